@@ -1,25 +1,20 @@
 // A chart without data, such as one whose rows are all hidden, keeps its title and its axes.
 
-import type { Context2d } from "../../canvas/context-2d.ts";
-import type { Rect } from "../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../chart-model.ts";
 import { paintCartesianPlot } from "./cartesian/plot.ts";
 import { isXyChart } from "./cartesian/series-roles.ts";
+import type { ChartPainting } from "./chart-painting.ts";
 import { isCartesian } from "./chart-route.ts";
 import { measureTitleBand, paintChartTitle, placeChartTitle } from "./texts/chart-title.ts";
 
-export function paintEmptyChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-): void {
+export function paintEmptyChart(painting: ChartPainting): void {
+  const { context, chart, rect, scale } = painting;
   // Files without axes say nothing about them.
   const hasAxes = chart.valAxisHidden !== undefined && (isCartesian(chart) || isXyChart(chart));
   if (hasAxes && !chart.view3D) {
     const unnamed = { ...chart, categories: [""], categoryLevels: undefined, showLegend: false };
     const single = { secondaryValAxis: undefined, secondaryCatAxis: undefined };
-    paintCartesianPlot(context, { ...unnamed, ...single, dataTable: undefined }, rect, scale);
+    const axes = { ...unnamed, ...single, dataTable: undefined };
+    paintCartesianPlot({ ...painting, chart: axes });
     return;
   }
   const band = measureTitleBand(chart, rect.w, scale);

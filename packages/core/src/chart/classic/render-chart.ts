@@ -10,6 +10,7 @@ import { englishWords } from "../../painted-words.ts";
 import type { ChartModel, ChartType } from "../chart-model.ts";
 import { paintCartesianPlot } from "./cartesian/plot.ts";
 import { paintChartNotice, paintOverBudgetNotice } from "./chart-notice.ts";
+import type { ChartPainting } from "./chart-painting.ts";
 import { chartPaintRoute, isCartesian } from "./chart-route.ts";
 import { emuToUnits } from "./chart-units.ts";
 import { chartElementCount, ELEMENT_BUDGET } from "./element-count.ts";
@@ -38,13 +39,7 @@ export interface CustomChartRenderer {
   ): boolean;
 }
 
-type ClassicPainter = (
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-) => void;
+type ClassicPainter = (painting: ChartPainting) => void;
 
 const otherPainters: ReadonlyMap<ChartType, ClassicPainter> = new Map<ChartType, ClassicPainter>([
   ["scatter", paintCartesianPlot],
@@ -81,41 +76,29 @@ export function renderChart(
   try {
     withFillLookup(fillLookup, () => {
       const model = regionalFormat ? { ...chart, regionalFormat } : chart;
-      paintChartModel(context, model, rect, scale, rotation, { threeD, regionMap, chartEx });
+      if (chartElementCount(model) > ELEMENT_BUDGET) {
+        paintOverBudgetNotice(context, model, rect);
+        return;
+      }
+      const painting = { context, chart: applyPlotVisibleOnly(model), rect, scale, rotation };
+      paintChartModel(painting, [threeD, regionMap, chartEx]);
     });
   } finally {
     context.restore();
   }
 }
 
-interface CustomRenderers {
-  readonly threeD: CustomChartRenderer | undefined;
-  readonly regionMap: CustomChartRenderer | undefined;
-  readonly chartEx: CustomChartRenderer | undefined;
-}
+type CustomRenderers = readonly (CustomChartRenderer | undefined)[];
 
-function paintChartModel(
-  context: Context2d,
-  model: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-  renderers: CustomRenderers,
-): void {
-  if (chartElementCount(model) > ELEMENT_BUDGET) {
-    paintOverBudgetNotice(context, model, rect);
-    return;
-  }
-  const chart = applyPlotVisibleOnly(model);
+function paintChartModel(painting: ChartPainting, renderers: CustomRenderers): void {
+  const { context, chart, rect, scale } = painting;
   const { words = englishWords } = chart;
   const effects = styleEffects(chart.chartAreaStyle, chart.chartStyleRoles?.chartArea);
-  paintWithEffects(context, effects, scale, () => {
-    paintChartArea(context, chart, rect, scale, rotation);
-  });
+  paintWithEffects(context, effects, scale, () => paintChartArea(painting));
   if (hasNoData(chart)) {
-    paintEmptyChart(context, chart, rect, scale);
+    paintEmptyChart(painting);
     if (!chart.authoredWithoutSeries) paintChartNotice(context, rect, words.noData, 12);
-  } else if (!paintByRoute(context, chart, rect, scale, rotation, renderers)) {
+  } else if (!paintByRoute(painting, renderers)) {
     paintChartNotice(context, rect, words.unsupportedChart, 11);
   }
   paintChartTextBoxes(context, chart, rect, scale);
@@ -136,32 +119,21 @@ function hasNoData(chart: ChartModel): boolean {
   );
 }
 
-function paintByRoute(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-  { threeD, regionMap, chartEx }: CustomRenderers,
-): boolean {
+function paintByRoute(painting: ChartPainting, renderers: CustomRenderers): boolean {
+  const { context, chart, rect, scale, rotation } = painting;
   if (chartPaintRoute(chart) === "legacy") {
-    const isPainted = [threeD, regionMap, chartEx].some((renderer) =>
+    const isPainted = renderers.some((renderer) =>
       renderer?.render(context, chart, rect, scale, rotation),
     );
     if (isPainted) return true;
   }
   const painter = isCartesian(chart) ? paintCartesianPlot : otherPainters.get(chart.chartType);
-  painter?.(context, chart, rect, scale, rotation);
+  painter?.(painting);
   return painter !== undefined;
 }
 
-function paintChartArea(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
+function paintChartArea(painting: ChartPainting): void {
+  const { context, chart, rect, scale, rotation } = painting;
   const { x, y, w, h } = rect;
   const traceArea = (grown = 0) => {
     const area = [x - grown, y - grown, w + 2 * grown, h + 2 * grown] as const;
@@ -170,7 +142,7 @@ function paintChartArea(
     else context.rect(...area);
   };
   const { chartFill, chartBorderLineFill, chartBorderColor, chartBorderWidthEmu } = chart;
-  if (chartFill) fillArea(context, chartFill, rect, scale, rotation, () => traceArea());
+  if (chartFill) fillArea(painting, chartFill, rect, () => traceArea());
 
   const brush = chartBorderLineFill
     ? fillBrush(chartBorderLineFill, context, { rect, rotation, patternScale: scale })

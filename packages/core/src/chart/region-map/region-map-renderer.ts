@@ -2,12 +2,12 @@
 // regions, and is fetched with the first map.
 
 import { type GeoPath, geoEqualEarth, geoIdentity, geoPath } from "d3-geo";
-import type { Context2d } from "../../canvas/context-2d.ts";
 import { colorToCss, parseColor } from "../../drawingml/colours.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../chart-model.ts";
 import { formatAxisValue } from "../classic/axes/value-axis.ts";
 import { chartFontFamily, fontText } from "../classic/chart-fonts.ts";
+import type { ChartPainting } from "../classic/chart-painting.ts";
 import { fontSizeToUnits } from "../classic/chart-units.ts";
 import { measureLabel, paintLabel } from "../classic/labels/label-block.ts";
 import { resolvePointLabel } from "../classic/labels/point-label.ts";
@@ -46,9 +46,10 @@ export const regionMapRenderer: CustomChartRenderer = {
       return shape ? [{ shape, mainland: mainlandOf(shape), index, region, value }] : [];
     });
     const colors = valueColors(chart, shown);
+    const painting = { context, chart, rect, scale, rotation };
     const withoutLegend = { ...chart, showLegend: false };
-    paintRadialChart(context, withoutLegend, rect, scale, rotation, ({ rect: room }) => {
-      const plot = chart.showLegend ? paintColorScale(context, chart, colors, room, scale) : room;
+    paintRadialChart({ ...painting, chart: withoutLegend }, ({ rect: room }) => {
+      const plot = chart.showLegend ? paintColorScale(painting, colors, room) : room;
       const target = {
         type: "FeatureCollection",
         features: shown.map(({ mainland }) => mainland),
@@ -78,7 +79,7 @@ export const regionMapRenderer: CustomChartRenderer = {
       };
       for (const shape of atlas.shapes) fill(shape, groundColor);
       for (const { shape, value } of shown) fill(shape, colors.colorOf(value));
-      paintRegionLabels(context, chart, shown, path, scale, rotation);
+      paintRegionLabels(painting, shown, path);
       context.restore();
     });
     return true;
@@ -100,11 +101,9 @@ function valueColors(chart: ChartModel, shown: readonly ShownRegion[]): ValueCol
 
 /** The legend of a map: a strip from its lowest to its highest colour. Returns what it leaves. */
 function paintColorScale(
-  context: Context2d,
-  chart: ChartModel,
+  { context, chart, scale }: ChartPainting,
   { low, high, colorOf }: ValueColors,
   room: Rect,
-  scale: number,
 ): Rect {
   if (!Number.isFinite(low)) return room;
   const { fontSizeHpt = 900, fontFace, color = "595959" } = chart.legendTextStyle ?? {};
@@ -144,13 +143,11 @@ function valueFormat({ series: [series] }: ChartModel) {
 
 /** Where they fit into their region. */
 function paintRegionLabels(
-  context: Context2d,
-  chart: ChartModel,
+  painting: ChartPainting,
   shown: readonly ShownRegion[],
   path: GeoPath,
-  scale: number,
-  rotation: number,
 ): void {
+  const { chart, scale } = painting;
   const [series] = chart.series;
   const defaults = { visible: false };
   const style = { fontSize: 8 * scale, color: "#404040" };
@@ -158,10 +155,10 @@ function paintRegionLabels(
     const label = resolvePointLabel(chart, series, index, region, value ?? undefined, defaults);
     if (!label) continue;
     const [[left, top], [right, bottom]] = path.bounds(mainland);
-    const block = measureLabel(context, chart, label, style, right - left, scale);
+    const block = measureLabel(painting, label, style, right - left);
     const { width: w, height: h } = block;
     if (w > right - left || h > bottom - top) continue;
     const [x, y] = path.centroid(mainland);
-    paintLabel(context, block, { x: x - w / 2, y: y - h / 2, w, h }, scale, rotation);
+    paintLabel(painting, block, { x: x - w / 2, y: y - h / 2, w, h });
   }
 }

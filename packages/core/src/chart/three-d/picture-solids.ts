@@ -8,11 +8,10 @@ import type { PlotSpace, Point } from "../classic/cartesian/plot-space.ts";
 import { currentFillLookup } from "../classic/pictures/fill-lookup.ts";
 import { chartFillRenderedSize } from "../classic/pictures/picture-keys.ts";
 import type { BoxView } from "./box-view.ts";
-import { type Cuboid, paintCuboid, type SolidPaint } from "./solids.ts";
+import { type Cuboid, paintCuboid } from "./solids.ts";
 
 /** False for bars that are filled in any other way. */
 export function paintPictureSolid(
-  paint: SolidPaint,
   space: PlotSpace,
   view: BoxView,
   body: BarBody,
@@ -25,7 +24,7 @@ export function paintPictureSolid(
   const [low, high] = room[axis];
   const length = high - low;
   const { width, height, perLength } = frontOf(view, room, axis);
-  const size = chartFillRenderedSize(fill, width / paint.scale, height / paint.scale);
+  const size = chartFillRenderedSize(fill, width / space.scale, height / space.scale);
   const picture = currentFillLookup()?.(fill, size);
   if (!picture) return false;
   const aspect = axis === "x" ? picture.width / picture.height : picture.height / picture.width;
@@ -43,7 +42,7 @@ export function paintPictureSolid(
   if (body.isBackward !== (axis === "x" && !view.isRightNearer)) copies.reverse();
   for (const whole of copies) {
     const shown = [Math.max(low, whole[0]), Math.min(high, whole[1])] as const;
-    paintCuboid(paint, view, { ...room, [axis]: shown }, fill, { ...room, [axis]: whole });
+    paintCuboid(space, view, { ...room, [axis]: shown }, fill, { ...room, [axis]: whole });
   }
   return true;
 }

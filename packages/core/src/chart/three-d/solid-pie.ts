@@ -1,10 +1,9 @@
 // Pies that lie aslant. They are laid out as flat ones and then pressed together, which keeps
 // labels apart that were apart before.
 
-import type { Context2d } from "../../canvas/context-2d.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../chart-model.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
+import type { ChartPainting, ChartSurface } from "../classic/chart-painting.ts";
 import { clamp, radians } from "../classic/chart-units.ts";
 import { paintLabel } from "../classic/labels/label-block.ts";
 import { layoutOutsideEndLabels, placeAtRim } from "../classic/labels/outside-labels.ts";
@@ -28,7 +27,7 @@ import {
   sliceValues,
 } from "../classic/radial/slices.ts";
 import { pointFill } from "../classic/styles/series-colors.ts";
-import { paintFace, type SolidPaint } from "./solids.ts";
+import { paintFace } from "./solids.ts";
 
 const USUAL_TILT = 30;
 /** The height of the rim, as a share of the radius. */
@@ -36,17 +35,12 @@ const THICKNESS = 0.2;
 /** The rim is painted in pieces that each span this much of the circle. */
 const edgeAngle = Math.PI / 60;
 
-export function paintSolidPie(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
+export function paintSolidPie(painting: ChartPainting): void {
+  const { chart, rect } = painting;
   const [series] = chart.series;
   const tilt = Math.sin(radians(clamp(chart.view3D?.rotX ?? USUAL_TILT, 10, 90)));
   const rise = THICKNESS * Math.sqrt(1 - tilt ** 2) * ((chart.view3D?.heightPercent ?? 100) / 100);
-  paintRadialChart(context, chart, rect, scale, rotation, ({ rect: plot, isManual }) => {
+  paintRadialChart(painting, ({ rect: plot, isManual }) => {
     if (!series) return;
     // The disc takes all of the plot's height but what its rim needs.
     const radius = Math.min(plot.w / 2, plot.h / (2 * tilt + rise)) * 0.96;
@@ -61,18 +55,15 @@ export function paintSolidPie(
     };
     const angle = chartAngle(chart.view3D?.rotY ?? chart.firstSliceAngle);
     const slices = layoutSlices(sliceValues(series), angle);
-    const flatChart = flat(rect);
-    const { radius: fontRadius } = largest;
+    const flatPainting = { ...painting, rect: flat(rect) };
     const measure = (disc: Ring) => {
-      const asked = [context, chart, series, slices, disc, flatChart, scale] as const;
-      const found = measurePieLabels(...asked, fontRadius, tilt);
+      const found = measurePieLabels(flatPainting, series, slices, disc, largest.radius, tilt);
       return found.map((label) => ({ ...label, height: label.height / tilt }));
     };
     const { ring, labels } = isManual
       ? { ring: largest, labels: measure(largest) }
       : fitDiscToLabels(largest, room, measure);
     const place = ({ x, y }: Point) => ({ x, y: plot.y + y * tilt });
-    const paint = { context, scale, rotation };
     const height = rise * ring.radius;
     // Those at the back first.
     const order = slices.toSorted(
@@ -81,16 +72,16 @@ export function paintSolidPie(
     for (const slice of order) {
       const fill = pointFill(series, slice.index, sliceColor(chart, slice.index));
       const pulled = explosionOf(series, slice.index);
-      paintSolidSlice(paint, slice, pulled, ring, place, height, fill);
+      paintSolidSlice(painting, slice, pulled, ring, place, height, fill);
     }
     // Those below the disc make way for its rim.
     const labelRoom = isManual ? flat({ ...rect, h: rect.h - height }) : room;
-    paintTiltedLabels(paint, labels, ring, labelRoom, rect, place, height, tilt);
+    paintTiltedLabels(painting, labels, ring, labelRoom, place, height, tilt);
   });
 }
 
 function paintSolidSlice(
-  paint: SolidPaint,
+  surface: ChartSurface,
   slice: Slice,
   pulled: number,
   whole: Ring,
@@ -109,7 +100,7 @@ function paintSolidSlice(
   const lowered = (points: readonly Point[]) => points.map(({ x, y }) => ({ x, y: y + height }));
   const wall = (points: readonly Point[]) => {
     const upper = points.map(place);
-    paintFace(paint, [...upper, ...lowered(upper).reverse()], fill, "side");
+    paintFace(surface, [...upper, ...lowered(upper).reverse()], fill, "side");
   };
   if (pulled > 0) {
     wall([centre, rim[0]!]);
@@ -124,15 +115,14 @@ function paintSolidSlice(
     visible = [];
   }
   const isWhole = sweep > 2 * Math.PI - 1e-9;
-  paintFace(paint, (isWhole ? rim : [centre, ...rim]).map(place), fill, "front");
+  paintFace(surface, (isWhole ? rim : [centre, ...rim]).map(place), fill, "front");
 }
 
 function paintTiltedLabels(
-  { context, scale, rotation }: SolidPaint,
+  painting: ChartPainting,
   labels: readonly SliceLabel[],
   ring: Ring,
   room: Rect,
-  chart: Rect,
   place: (point: Point) => Point,
   height: number,
   tilt: number,
@@ -153,7 +143,7 @@ function paintTiltedLabels(
     // Below the disc there is its rim.
     const drop = box && Math.sin(angle) > 0 ? height : 0;
     const automatic = { x, y: y + drop, w, h };
-    const moved = resolveManualLayout(block.label.manualLayout, chart, automatic);
-    paintLabel(context, block, moved ?? automatic, scale, rotation);
+    const moved = resolveManualLayout(block.label.manualLayout, painting.rect, automatic);
+    paintLabel(painting, block, moved ?? automatic);
   }
 }

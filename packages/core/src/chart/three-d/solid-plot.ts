@@ -1,9 +1,7 @@
 // Three-dimensional bars, lines and areas. Their values, stacks and scales are those of the
 // flat charts; what differs is where they are painted.
 
-import type { Context2d } from "../../canvas/context-2d.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../chart-model.ts";
 import { visibleBarBodies } from "../classic/bars/visible-bodies.ts";
 import { paintAxisTitles } from "../classic/cartesian/axes-painter.ts";
 import { primaryCrossing } from "../classic/cartesian/axis-places.ts";
@@ -13,6 +11,7 @@ import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
 import { seriesGroups } from "../classic/cartesian/series-roles.ts";
 import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
 import { computeChartFrame } from "../classic/chart-frame.ts";
+import type { ChartPainting } from "../classic/chart-painting.ts";
 import { barLabelPlace, type LabelPlace, paintXyDataLabels } from "../classic/labels/xy-labels.ts";
 import { seriesNames } from "../classic/legend/legend-entries.ts";
 import { paintLegend } from "../classic/legend/legend-painter.ts";
@@ -23,27 +22,19 @@ import {
 } from "../classic/texts/chart-title.ts";
 import { layoutPlotRoom, type PlotRoom, paintRoom, paintRoomLabels } from "./plot-room.ts";
 import { paintRibbon, paintSolidArea, paintSolidBars } from "./solid-series.ts";
-import type { SolidPaint } from "./solids.ts";
 
 /** This share of a series' depth stays free before and behind it. */
 const DEPTH_MARGIN = 0.3;
 
 export interface SolidFrame {
-  readonly context: Context2d;
   readonly data: CartesianData;
   readonly room: PlotRoom;
   readonly space: PlotSpace;
-  readonly paint: SolidPaint;
 }
 
 /** False for charts that have nothing to stand on. */
-export function paintSolidPlot(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): boolean {
+export function paintSolidPlot(painting: ChartPainting): boolean {
+  const { context, chart, rect, scale } = painting;
   const data = cartesianData(chart);
   if (!data || data.categories.source.texts.length === 0) return false;
   const isDeep = chart.plotGroups?.[0]?.grouping === "standard";
@@ -51,7 +42,7 @@ export function paintSolidPlot(
     ? seriesNames({ ...chart, series: data.series.map(({ series }) => series) })
     : [];
   const insets = plotInsets(context, data, rect, scale);
-  paintInRoom(context, data, insets, names, rect, scale, rotation, (frame) => {
+  paintInRoom(painting, data, insets, names, (frame) => {
     const layers = isDeep ? data.series.map((one) => [one]) : seriesGroups(data.series);
     paintLayers(frame, layers, rect);
   });
@@ -60,15 +51,13 @@ export function paintSolidPlot(
 
 /** Title, legend, titles of axes and the walls with their labels, around what is painted. */
 export function paintInRoom(
-  context: Context2d,
+  painting: ChartPainting,
   data: CartesianData,
   insets: PlotInsets,
   depthNames: readonly string[],
-  rect: Rect,
-  scale: number,
-  rotation: number,
   paintContent: (frame: SolidFrame) => void,
 ): void {
+  const { context, rect, scale, rotation } = painting;
   const { chart } = data;
   const { legLeftW, legRightW, legTopH, legBottomH } = insets.legendBands;
   const titleBand = measureTitleBand(chart, rect.w, scale);
@@ -91,11 +80,8 @@ export function paintInRoom(
   const room = layoutPlotRoom(context, data, plot, rect.h, scale, depthNames);
   const { categories, values } = room;
   const space: PlotSpace = {
-    context,
+    ...painting,
     chart,
-    rect,
-    scale,
-    rotation,
     categories,
     plot: { x: 0, y: 0, w: 1, h: 1 },
     values: values.values,
@@ -104,8 +90,7 @@ export function paintInRoom(
     pointAt: (x, value) => ({ x: categories.fractionOf(x), y: 1 - values.values.frac(value) }),
   };
   paintRoom(context, data, room, scale);
-  const paint = { context, scale, rotation };
-  paintContent({ context, data, room, space, paint });
+  paintContent({ data, room, space });
   paintRoomLabels(context, data, room, rect.x + rect.w - legRightW, scale);
   paintLegend(context, chart, insets.legend, rect, plot, titleBand.bandH + 2, scale, rotation);
   paintAxisTitles(
@@ -115,7 +100,7 @@ export function paintInRoom(
 }
 
 function paintLayers(
-  { room: { view }, space, paint, data }: SolidFrame,
+  { room: { view }, space, data }: SolidFrame,
   layers: readonly (readonly PlottedSeries[])[],
   rect: Rect,
 ): void {
@@ -132,10 +117,10 @@ function paintLayers(
     const near = view.isFrontNearer ? depth[0] : depth[1];
     const bars = layer.filter(({ kind }) => kind === "bar");
     const bodies = visibleBarBodies(space, bars);
-    paintSolidBars(paint, space, view, bodies.flat(), depth);
+    paintSolidBars(space, view, bodies.flat(), depth);
     for (const series of layer) {
-      if (series.kind === "area") paintSolidArea(paint, space, view, series, depth);
-      if (series.kind === "line") paintRibbon(paint, space, view, series, depth);
+      if (series.kind === "area") paintSolidArea(space, view, series, depth);
+      if (series.kind === "line") paintRibbon(space, view, series, depth);
       const own = new Map(bodies[bars.indexOf(series)]?.map((body) => [body.index, body]));
       const placeOf = (index: number, position: LabelPlace["position"] | undefined) => {
         const body = own.get(index);

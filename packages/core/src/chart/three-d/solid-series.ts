@@ -10,14 +10,13 @@ import { paletteColor, pointFill, variesByPoint } from "../classic/styles/series
 import type { BarShape } from "../series-model.ts";
 import type { BoxView } from "./box-view.ts";
 import { paintPictureSolid } from "./picture-solids.ts";
-import { type Cuboid, isFacing, paintCuboid, paintFace, type SolidPaint } from "./solids.ts";
+import { type Cuboid, isFacing, paintCuboid, paintFace } from "./solids.ts";
 import { paintTaperedSolid } from "./tapered-solids.ts";
 
 type Depth = readonly [front: number, back: number];
 
 /** `space` has a plot of the size 1, so that its places are fractions. */
 export function paintSolidBars(
-  paint: SolidPaint,
   space: PlotSpace,
   view: BoxView,
   bars: readonly BarBody[],
@@ -46,14 +45,14 @@ export function paintSolidBars(
       z: depth,
     };
     if (barShape === "box") {
-      if (!paintPictureSolid(paint, space, view, body, room, fill)) {
-        paintCuboid(paint, view, room, fill);
+      if (!paintPictureSolid(space, view, body, room, fill)) {
+        paintCuboid(space, view, room, fill);
       }
       continue;
     }
     const isRound = barShape === "cylinder" || barShape.startsWith("cone");
     const breadths = breadthsOf(body, barShape, isHorizontal ? room.x : room.y, space, tips);
-    paintTaperedSolid(paint, view, { room, isHorizontal, isRound, breadths }, fill);
+    paintTaperedSolid(space, view, { room, isHorizontal, isRound, breadths }, fill);
   }
 }
 
@@ -123,7 +122,6 @@ function fillOf({ series, color }: PlottedSeries): Fill {
 
 /** Bands that are seen from above or from below. */
 export function paintRibbon(
-  paint: SolidPaint,
   space: PlotSpace,
   view: BoxView,
   series: PlottedSeries,
@@ -139,13 +137,12 @@ export function paintRibbon(
         project(other.x, other.end, back),
         project(one.x, one.end, back),
       ];
-      paintFace(paint, corners, fill, isFacing(corners) ? "front" : "side");
+      paintFace(space, corners, fill, isFacing(corners) ? "front" : "side");
     }
   }
 }
 
 export function paintSolidArea(
-  paint: SolidPaint,
   space: PlotSpace,
   view: BoxView,
   series: PlottedSeries,
@@ -162,7 +159,7 @@ export function paintSolidArea(
       project(other.x, other.end, back),
       project(one.x, one.end, back),
     ];
-    if (isFacing(top)) paintFace(paint, top, fill, "top");
+    if (isFacing(top)) paintFace(space, top, fill, "top");
   }
   const sorted = run.toSorted((one, other) => one.x - other.x);
   const near = isRightNearer ? sorted.at(-1)! : sorted[0]!;
@@ -172,11 +169,11 @@ export function paintSolidArea(
     project(near.x, near.end, back),
     project(near.x, near.end, front),
   ];
-  paintFace(paint, end, fill, "side");
+  paintFace(space, end, fill, "side");
   const face = isFrontNearer ? front : back;
   const outline = [
     ...sorted.map(({ x, end: height }) => project(x, height, face)),
     ...sorted.toReversed().map(({ x, start }) => project(x, start, face)),
   ];
-  paintFace(paint, outline, fill, "front");
+  paintFace(space, outline, fill, "front");
 }

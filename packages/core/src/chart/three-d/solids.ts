@@ -5,14 +5,9 @@ import type { Context2d } from "../../canvas/context-2d.ts";
 import type { Fill } from "../../drawingml/drawing-records.ts";
 import { boundsOf } from "../../drawingml/rect-bounds.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
+import type { ChartSurface } from "../classic/chart-painting.ts";
 import { fillArea } from "../classic/styles/area-fill.ts";
 import type { BoxView } from "./box-view.ts";
-
-export interface SolidPaint {
-  readonly context: Context2d;
-  readonly scale: number;
-  readonly rotation: number;
-}
 
 export type FaceSide = "front" | "side" | "top" | "below";
 
@@ -40,7 +35,7 @@ export function traceFace(context: Context2d, corners: readonly Point[]): void {
 }
 
 export function paintFace(
-  { context, scale, rotation }: SolidPaint,
+  surface: ChartSurface,
   corners: readonly Point[],
   fill: Fill,
   side: FaceSide,
@@ -49,8 +44,9 @@ export function paintFace(
 ): void {
   // What has no colour has no shade, either.
   if (fill.fillType === "none") return;
+  const { context } = surface;
   const trace = () => traceFace(context, corners);
-  fillArea(context, fill, boundsOf(pictured), scale, rotation, trace);
+  fillArea(surface, fill, boundsOf(pictured), trace);
   const shade = shades[side];
   if (!shade) return;
   context.fillStyle = shade;
@@ -124,7 +120,7 @@ const cuboidFaces: readonly (readonly [FaceSide, readonly Corner[]])[] = [
 ];
 
 export function paintCuboid(
-  paint: SolidPaint,
+  surface: ChartSurface,
   { project }: BoxView,
   cuboid: Cuboid,
   fill: Fill,
@@ -135,6 +131,6 @@ export function paintCuboid(
     const faceOf = ({ x, y, z }: Cuboid) =>
       corners.map(([right, up, back]) => project(x[right], y[up], z[back]));
     const face = faceOf(cuboid);
-    if (isFacing(face)) paintFace(paint, face, fill, side, faceOf(pictured));
+    if (isFacing(face)) paintFace(surface, face, fill, side, faceOf(pictured));
   }
 }

@@ -1,14 +1,13 @@
 // Surfaces over categories and series, coloured by height: each colour is one step of the
 // value axis, and the legend lists the steps.
 
-import type { Context2d } from "../../canvas/context-2d.ts";
 import { colorToCss } from "../../drawingml/colours.ts";
-import type { Rect } from "../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../chart-model.ts";
 import { formatAxisValue } from "../classic/axes/value-axis.ts";
 import { cartesianData } from "../classic/cartesian/cartesian-data.ts";
 import { plotInsets } from "../classic/cartesian/plot-insets.ts";
 import { scaleOfAxis } from "../classic/cartesian/value-extents.ts";
+import type { ChartPainting } from "../classic/chart-painting.ts";
 import { seriesNames } from "../classic/legend/legend-entries.ts";
 import { measureLegend } from "../classic/legend/legend-layout.ts";
 import { paletteColor } from "../classic/styles/series-colors.ts";
@@ -25,13 +24,8 @@ interface GridPoint {
   readonly value: number;
 }
 
-export function paintSurface(
-  context: Context2d,
-  model: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): boolean {
+export function paintSurface(painting: ChartPainting): boolean {
+  const { context, chart: model, rect, scale } = painting;
   const chart: ChartModel = {
     ...model,
     view3D: model.view3D ?? fromAbove,
@@ -51,7 +45,7 @@ export function paintSurface(
   const depthNames = seriesNames({ ...chart, series: data.series.map(({ series }) => series) });
   // The axis must have the steps that the legend lists.
   const fixed = { ...data, values: { ...data.values, axis: { ...axis, ...boundsOf(majorLines) } } };
-  paintInRoom(context, fixed, insets, depthNames, rect, scale, rotation, (frame) => {
+  paintInRoom(painting, fixed, insets, depthNames, (frame) => {
     const paint = chart.isWireframe ? paintWires : paintCells;
     paint(frame, steps, colors);
   });
@@ -90,7 +84,8 @@ type Steps = readonly (readonly [low: number, high: number])[];
 
 /** The grid alone, coloured by height like the surface. */
 function paintWires(frame: SolidFrame, steps: Steps, colors: readonly string[]): void {
-  const { context, room, space, paint } = frame;
+  const { room, space } = frame;
+  const { context, scale } = space;
   const { count, last, pointAt } = gridOf(frame);
   const wires: (readonly [GridPoint, GridPoint])[] = [];
   for (let row = 0; row <= last; row++) {
@@ -101,7 +96,7 @@ function paintWires(frame: SolidFrame, steps: Steps, colors: readonly string[]):
     }
   }
   context.save();
-  context.lineWidth = paint.scale;
+  context.lineWidth = scale;
   for (const [at, [low, high]] of steps.entries()) {
     context.beginPath();
     for (const wire of wires) {
@@ -122,10 +117,9 @@ function paintWires(frame: SolidFrame, steps: Steps, colors: readonly string[]):
 }
 
 function paintCells(frame: SolidFrame, steps: Steps, colors: readonly string[]): void {
-  const { context, room, space, paint } = frame;
+  const { room, space } = frame;
   const { view } = room;
-  const { scale } = paint;
-  const { values } = space;
+  const { context, scale, values } = space;
   const { count, last, pointAt } = gridOf(frame);
   const columns = Array.from({ length: count - 1 }, (_, column) => column);
   const rows = Array.from({ length: last }, (_, row) => row);

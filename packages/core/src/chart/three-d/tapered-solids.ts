@@ -3,8 +3,9 @@
 
 import type { Fill } from "../../drawingml/drawing-records.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
+import type { ChartSurface } from "../classic/chart-painting.ts";
 import type { BoxView } from "./box-view.ts";
-import { type Cuboid, isFacing, paintFace, type SolidPaint, traceFace } from "./solids.ts";
+import { type Cuboid, isFacing, paintFace, traceFace } from "./solids.ts";
 
 export interface TaperedSolid {
   /** The room that it would fill as a cuboid. */
@@ -22,7 +23,7 @@ const ROUND_CORNERS = 36;
 const rimShade = "rgba(0, 0, 0, 0.35)";
 
 export function paintTaperedSolid(
-  paint: SolidPaint,
+  surface: ChartSurface,
   { project }: BoxView,
   { room, isHorizontal, isRound, breadths }: TaperedSolid,
   fill: Fill,
@@ -37,18 +38,18 @@ export function paintTaperedSolid(
       return isHorizontal ? project(along[end], place, depth) : project(place, along[end], depth);
     });
   const [low, high] = [ring(0), ring(1)];
-  if (isRound) paintMantle(paint, low, high, fill);
+  if (isRound) paintMantle(surface, low, high, fill);
   else {
     for (const [at, corner] of low.entries()) {
       const next = (at + 1) % low.length;
       const face = [corner, low[next]!, high[next]!, high[at]!];
-      if (isFacing(face)) paintFace(paint, face, fill, at % 2 === 0 ? "front" : "side");
+      if (isFacing(face)) paintFace(surface, face, fill, at % 2 === 0 ? "front" : "side");
     }
   }
   const ends = isHorizontal ? (["side", "side"] as const) : (["below", "top"] as const);
   const caps = [low.toReversed(), high];
   for (const [end, cap] of caps.entries()) {
-    if (breadths[end]! > 0 && isFacing(cap)) paintFace(paint, cap, fill, ends[end]!);
+    if (breadths[end]! > 0 && isFacing(cap)) paintFace(surface, cap, fill, ends[end]!);
   }
 }
 
@@ -72,7 +73,7 @@ function between([from, to]: readonly [number, number], share: number): number {
 
 /** Fills the mantle in one piece, since strips side by side would show their seams. */
 function paintMantle(
-  paint: SolidPaint,
+  surface: ChartSurface,
   low: readonly Point[],
   high: readonly Point[],
   fill: Fill,
@@ -92,16 +93,16 @@ function paintMantle(
   const lowArc = places.map((at) => low[at]!);
   const highArc = places.map((at) => high[at]!);
   const mantle = [...lowArc, ...highArc.toReversed()];
-  paintFace(paint, mantle, fill, "front");
+  paintFace(surface, mantle, fill, "front");
   if (seen === count) return;
-  shadeRims(paint, lowArc, highArc);
-  traceFace(paint.context, mantle);
-  paint.context.fill();
+  shadeRims(surface, lowArc, highArc);
+  traceFace(surface.context, mantle);
+  surface.context.fill();
 }
 
 /** Darker towards both rims, and alike along the whole body. */
 function shadeRims(
-  { context }: SolidPaint,
+  { context }: ChartSurface,
   lowArc: readonly Point[],
   highArc: readonly Point[],
 ): void {

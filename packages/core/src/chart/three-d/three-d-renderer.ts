@@ -8,12 +8,13 @@ import { paintSurface } from "./surface.ts";
 export const threeDRenderer: CustomChartRenderer = {
   render(context, chart, rect, scale, rotation) {
     const { chartType, view3D, series } = chart;
-    if (chartType === "surface") return paintSurface(context, chart, rect, scale, rotation);
+    const painting = { context, chart, rect, scale, rotation };
+    if (chartType === "surface") return paintSurface(painting);
     if (!view3D || series.length === 0) return false;
     if (chartType === "pie") {
-      paintSolidPie(context, chart, rect, scale, rotation);
+      paintSolidPie(painting);
       return true;
     }
-    return paintSolidPlot(context, chart, rect, scale, rotation);
+    return paintSolidPlot(painting);
   },
 };

@@ -7,6 +7,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { AxisCommon } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { type ChartFont, chartFontFamily, fontText } from "../chart-fonts.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { clamp, fontSizeToUnits, radians } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
@@ -114,13 +115,10 @@ export function axisTitleBand(title: AxisTitle | undefined, chartLength: number)
 
 /** Centred on a point, as far as the room around the plot allows, or where its author moved it. */
 export function paintAxisTitleText(
-  context: Context2d,
-  chart: ChartModel,
+  { context, chart, rect, scale }: ChartPainting,
   title: AxisTitle,
   x: number,
   y: number,
-  rect: Rect,
-  scale: number,
 ): void {
   const { axis, font, orientation, lines, width: w, room } = title;
   context.save();

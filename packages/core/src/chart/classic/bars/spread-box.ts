@@ -14,7 +14,7 @@ const LINE_PT = 1;
 export function paintSpread(space: PlotSpace, { bar, index, box }: BarBody): boolean {
   const spread = bar.series.spreads?.[index];
   if (!spread) return false;
-  const { context, chart, plot, values, scale, rotation } = space;
+  const { context, plot, values, scale } = space;
   const { low, lowerQuartile, median, upperQuartile, high, mean, points } = spread;
   const yOf = (value: number) => plot.y + (1 - values.frac(value)) * plot.h;
   const middle = box.x + box.w / 2;
@@ -41,7 +41,7 @@ export function paintSpread(space: PlotSpace, { bar, index, box }: BarBody): boo
   const [top, bottom] = [yOf(upperQuartile), yOf(lowerQuartile)];
   const body = { x: box.x, y: Math.min(top, bottom), w: box.w, h: Math.abs(bottom - top) };
   const trace = () => traceRect(context, body);
-  paintPoint(context, chart, bar.series, index, bar.color, body, trace, scale, rotation);
+  paintPoint(space, bar.series, index, bar.color, body, trace);
   trace();
   context.moveTo(body.x, yOf(median));
   context.lineTo(body.x + body.w, yOf(median));

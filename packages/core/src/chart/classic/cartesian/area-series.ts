@@ -29,7 +29,7 @@ export function paintArea(space: PlotSpace, area: PlottedSeries): void {
   context.save();
   clipToPlot(space, scale / 2);
   const fill = series.fill ?? ({ fillType: "solid", color } as const);
-  fillArea(context, fill, plot, scale, rotation, trace);
+  fillArea(space, fill, plot, trace);
   const line = resolveLineStyle(chart.chartexDataPointStyle, series, 0, color);
   if (!line.semanticFallback && applyLineStyle(context, line, scale, plot, rotation)) {
     context.lineJoin = "round";

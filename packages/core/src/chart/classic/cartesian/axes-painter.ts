@@ -100,7 +100,7 @@ export function paintSecondaryCategoryAxis(
 ): void {
   const named = data.secondaryCategories;
   if (!named || !layout?.bands || !secondaryValues) return;
-  const { context, chart, plot, scale, rect } = space;
+  const { context, chart, plot, scale } = space;
   const { axisSide, labelSide, gap } = layout.bands;
   const fraction = secondaryValues.values.frac(secondaryCrossing(chart, secondaryValues.values));
   const position = axisSide === "bottom" ? below : plot.y + (1 - fraction) * plot.h;
@@ -114,18 +114,19 @@ export function paintSecondaryCategoryAxis(
   const title = insets.secondaryCategoryTitle;
   if (!title) return;
   const y = edge + outward.dy * (layout.labels.height + 2 * scale + title.reach / 2);
-  paintAxisTitleText(context, chart, title, plot.x + plot.w / 2, y, rect, scale);
+  paintAxisTitleText(space, title, plot.x + plot.w / 2, y);
 }
 
 export function paintAxisTitles(
-  { context, chart, plot, rect, scale }: PlotSpace,
+  space: PlotSpace,
   layout: Pick<CartesianLayout, "insets" | "secondaryValues" | "lyingBarTitles">,
 ): void {
+  const { plot, rect, scale } = space;
   const { bottomTitle, sideTitle, secondarySideTitle, legendBands, isMirrored } = layout.insets;
   const { legLeftW, legRightW, legBottomH } = legendBands;
   const middle = { x: plot.x + plot.w / 2, y: plot.y + plot.h / 2 };
   const paint = ({ title }: TitleInset, x: number, y: number) => {
-    if (title) paintAxisTitleText(context, chart, title, x, y, rect, scale);
+    if (title) paintAxisTitleText(space, title, x, y);
   };
   const paintBelow = (title: TitleInset) =>
     paint(title, middle.x, rect.y + rect.h - legBottomH - title.band / 2);

@@ -19,11 +19,10 @@ export function paintBarGroup(
   group: readonly PlottedSeries[],
   all: readonly (readonly BarBody[])[],
 ): void {
-  const { context, chart, scale, rotation } = space;
   const bodies = all.map((own) => own.filter(({ isFlat }) => !isFlat));
   paintSeriesLines(space, group, bodies);
   paintConnectors(space, bodies);
-  const isVaried = variesByPoint(chart);
+  const isVaried = variesByPoint(space.chart);
   for (const body of bodies.flat()) {
     if (paintSpread(space, body) || paintPictureStack(space, body)) continue;
     const { bar, look, index } = body;
@@ -31,8 +30,8 @@ export function paintBarGroup(
       ? { ...body.box, h: Math.max(body.box.h, THINNEST) }
       : { ...body.box, w: Math.max(body.box.w, THINNEST) };
     const color = isVaried ? paletteColor(index) : bar.color;
-    const trace = () => traceRect(context, box);
-    paintPoint(context, chart, look, index, color, box, trace, scale, rotation);
+    const trace = () => traceRect(space.context, box);
+    paintPoint(space, look, index, color, box, trace);
   }
   paintMeanLines(space, bodies);
 }

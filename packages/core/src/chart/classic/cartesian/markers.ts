@@ -47,7 +47,7 @@ export function paintMarker(
   const box = { x: x - half, y: y - half, w: 2 * half, h: 2 * half };
   const trace = () => traceSymbol(context, symbol, x, y, half);
   const isStroked = crosses.has(symbol);
-  if (!isStroked) fillArea(context, fill, box, scale, 0, trace);
+  if (!isStroked) fillArea({ context, scale, rotation: 0 }, fill, box, trace);
   if (!isStroked && !line) return;
   const color = fill.fillType === "solid" ? fill.color : "404040";
   context.save();

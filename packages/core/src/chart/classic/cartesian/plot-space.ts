@@ -1,9 +1,8 @@
 // Where a value of a series lies on the canvas. Series on different axes have spaces of
 // their own in the same plot.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../../chart-model.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { clamp } from "../chart-units.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import type { ValueScale } from "../scales/value-scale.ts";
@@ -13,14 +12,8 @@ import type { CartesianLayout } from "./cartesian-layout.ts";
 import { secondaryCrossing } from "./secondary-bands.ts";
 import type { SeriesRole } from "./series-roles.ts";
 
-export interface PlotSpace {
-  readonly context: Context2d;
-  readonly chart: ChartModel;
-  /** The whole chart. */
-  readonly rect: Rect;
+export interface PlotSpace extends ChartPainting {
   readonly plot: Rect;
-  readonly scale: number;
-  readonly rotation: number;
   readonly categories: CategoryScale;
   readonly values: ValueScale;
   /** What bars and areas stand on. */
@@ -40,12 +33,9 @@ export type SpaceOf = (
 ) => PlotSpace;
 
 export function seriesSpaces(
-  context: Context2d,
+  painting: ChartPainting,
   { chart, values: primary }: CartesianData,
   layout: CartesianLayout,
-  rect: Rect,
-  scale: number,
-  rotation: number,
 ): SpaceOf {
   const { plot, secondaryValues, secondaryCategories } = layout;
   const spaces = new Map<string, PlotSpace>();
@@ -57,12 +47,9 @@ export function seriesSpaces(
     const { values } = (isSecondary && secondaryValues) || layout.values;
     const categories = (hasSecondaryCategories && secondaryCategories?.scale) || layout.categories;
     const space: PlotSpace = {
-      context,
+      ...painting,
       chart,
-      rect,
       plot,
-      scale,
-      rotation,
       categories,
       values,
       labelBoxes,

@@ -1,11 +1,9 @@
 // Paints everything that stands on axes: bars, lines, areas, points and their
 // combinations. Layout comes first; the rest is the order of painting.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../../chart-model.ts";
 import { chartexColumnGeometry } from "../bars/column-geometry.ts";
 import { paintOverBudgetNotice } from "../chart-notice.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { paintDataTable } from "../legend/data-table.ts";
 import { paintLegend } from "../legend/legend-painter.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
@@ -23,13 +21,8 @@ import { seriesSpaces } from "./plot-space.ts";
 import { paintBodies, paintLines } from "./series-painter.ts";
 import { isXyChart } from "./series-roles.ts";
 
-export function paintCartesianPlot(
-  context: Context2d,
-  model: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation = 0,
-): void {
+export function paintCartesianPlot(painting: ChartPainting): void {
+  const { context, chart: model, rect, scale, rotation } = painting;
   const columns = chartexColumnGeometry(model);
   const chart = columns?.kind === "columns" ? columns.delegateChart : model;
   const data = columns?.kind === "tooManyInputPoints" ? undefined : cartesianData(chart);
@@ -44,7 +37,7 @@ export function paintCartesianPlot(
   paintChartTitle(context, chart, title.x, title.top, title.width, frame.title.fontPx);
   if (!(plot.w > 0 && plot.h > 0)) return;
 
-  const spaceOf = seriesSpaces(context, data, layout, rect, scale, rotation);
+  const spaceOf = seriesSpaces(painting, data, layout);
   const { isHorizontal } = data.roles;
   const space = spaceOf({ isHorizontal, isSecondary: false, hasSecondaryCategories: false });
   paintShapeBox(context, chart.plotAreaStyle, plot, scale, rotation);

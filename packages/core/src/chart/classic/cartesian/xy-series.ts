@@ -30,8 +30,7 @@ export function paintXySeries(space: PlotSpace, series: PlottedSeries): void {
         context.beginPath();
         context.arc(x, y, radius, 0, 2 * Math.PI);
       };
-      const { scale, rotation } = space;
-      paintPoint(context, chart, series.series, index, series.color, box, trace, scale, rotation);
+      paintPoint(space, series.series, index, series.color, box, trace);
     }
   } else {
     paintLine(space, series, { xOf, isSmooth: series.series.smooth });

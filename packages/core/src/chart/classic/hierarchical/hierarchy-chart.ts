@@ -2,11 +2,11 @@
 // what their legend lists. What grows from a branch has its colour too, unless the author
 // gave it one of its own.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { paintOverBudgetNotice } from "../chart-notice.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { type LabelBlock, measureLabel } from "../labels/label-block.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { paintRadialChart } from "../radial/radial-chart.ts";
@@ -26,13 +26,10 @@ const TEXT_PT = 9;
 const BORDER_PT = 1;
 
 export function paintHierarchyChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
+  painting: ChartPainting,
   paintTree: (plot: HierarchyPlot) => void,
 ): void {
+  const { context, chart, rect, scale } = painting;
   const layout = checkHierarchyLayout(chart);
   if (layout.kind === "too-large") paintOverBudgetNotice(context, chart, rect);
   if (layout.kind !== "ok") return;
@@ -52,7 +49,7 @@ export function paintHierarchyChart(
     ],
   };
   const style = { fontSize: TEXT_PT * scale, color: "#ffffff" };
-  paintRadialChart(context, framed, rect, scale, rotation, (plot) => {
+  paintRadialChart({ ...painting, chart: framed }, (plot) => {
     context.save();
     context.strokeStyle = "#ffffff";
     context.lineWidth = BORDER_PT * scale;
@@ -61,7 +58,7 @@ export function paintHierarchyChart(
       branches,
       labelOf: (node, maxWidth) => {
         const label = labels.get(node);
-        return label && measureLabel(context, chart, label, style, maxWidth, scale);
+        return label && measureLabel(painting, label, style, maxWidth);
       },
       fill: (node) => {
         context.fillStyle = colorToCss(colors.get(node) ?? paletteColor(0));

@@ -1,9 +1,7 @@
 // A sunburst has a ring for each level of its tree. A node spans the same angle as all
 // that hangs from it.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../../chart-model.ts";
+import type { ChartPainting, ChartSurface } from "../chart-painting.ts";
 import { type LabelBlock, paintLabel } from "../labels/label-block.ts";
 import { chartAngle, type Ring, traceSlice } from "../radial/slices.ts";
 import type { HierarchyNode } from "./hierarchy.ts";
@@ -12,14 +10,9 @@ import { paintHierarchyChart } from "./hierarchy-chart.ts";
 /** Radians; what is narrower cannot be seen. */
 const NARROWEST = 1e-4;
 
-export function paintSunburstChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
-  paintHierarchyChart(context, chart, rect, scale, rotation, (plot) => {
+export function paintSunburstChart(painting: ChartPainting): void {
+  const { context } = painting;
+  paintHierarchyChart(painting, (plot) => {
     const { x, y, w, h } = plot.rect;
     const [cx, cy] = [x + w / 2, y + h / 2];
     const width = Math.min(w, h) / 2 / (levelsOf(plot.branches) + 0.5);
@@ -34,7 +27,7 @@ export function paintSunburstChart(
           traceSlice(context, ring, angle, angle + own);
           plot.fill(node);
           const block = plot.labelOf(node, Number.POSITIVE_INFINITY);
-          if (block) paintOnRing(context, block, ring, angle + own / 2, own, scale);
+          if (block) paintOnRing(painting, block, ring, angle + own / 2, own);
           // Leaves above the last level weigh more than what hangs from them.
           const below = node.children.reduce((sum, { weight }) => sum + weight, 0);
           paintNodes(node.children, angle, (below / node.weight) * own);
@@ -52,12 +45,11 @@ function levelsOf(nodes: readonly HierarchyNode[]): number {
 
 /** Along the ring if it fits there, else across it, else not at all. */
 function paintOnRing(
-  context: Context2d,
+  { context, scale }: ChartSurface,
   block: LabelBlock,
   { cx, cy, radius, holeRadius }: Ring,
   angle: number,
   sweep: number,
-  scale: number,
 ): void {
   const middle = (radius + holeRadius) / 2;
   const across = radius - holeRadius;
@@ -71,6 +63,7 @@ function paintOnRing(
   context.save();
   context.translate(cx + middle * Math.cos(angle), cy + middle * Math.sin(angle));
   context.rotate(upright);
-  paintLabel(context, block, { x: -width / 2, y: -height / 2, w: width, h: height }, scale, 0);
+  const box = { x: -width / 2, y: -height / 2, w: width, h: height };
+  paintLabel({ context, scale, rotation: 0 }, block, box);
   context.restore();
 }

@@ -1,9 +1,8 @@
 // A treemap shares a rectangle out among the nodes of its tree, each as large as it
 // weighs and as square as can be.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../../chart-model.ts";
+import type { ChartPainting, ChartSurface } from "../chart-painting.ts";
 import { type LabelBlock, paintLabel } from "../labels/label-block.ts";
 import { traceRect } from "../styles/area-fill.ts";
 import type { HierarchyNode } from "./hierarchy.ts";
@@ -12,16 +11,11 @@ import { paintHierarchyChart } from "./hierarchy-chart.ts";
 /** Points between a label and the edges of its rectangle. */
 const PADDING = 4;
 
-export function paintTreemapChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
+export function paintTreemapChart(painting: ChartPainting): void {
+  const { context, chart, scale } = painting;
   const isBanner = chart.chartexTreemap?.parentLabelLayout === "banner";
   const gap = PADDING * scale;
-  paintHierarchyChart(context, chart, rect, scale, rotation, (plot) => {
+  paintHierarchyChart(painting, (plot) => {
     const names: (() => void)[] = [];
     const paintNodes = (nodes: readonly HierarchyNode[], area: Rect) => {
       for (const [node, box] of squarify(nodes, area)) {
@@ -35,7 +29,7 @@ export function paintTreemapChart(
         }
         // Names of branches lie on their leaves, so those have theirs at the bottom.
         if (isFitting) {
-          names.push(() => paintInCorner(context, block, box, isParent, gap, scale));
+          names.push(() => paintInCorner(painting, block, box, isParent, gap));
         }
         const inner = { ...box, y: box.y + banner, h: box.h - banner };
         paintNodes(node.children, inner);
@@ -47,16 +41,15 @@ export function paintTreemapChart(
 }
 
 function paintInCorner(
-  context: Context2d,
+  { context, scale }: ChartSurface,
   block: LabelBlock,
   box: Rect,
   isAtTop: boolean,
   gap: number,
-  scale: number,
 ): void {
   const { width: w, height: h } = block;
   const y = isAtTop ? box.y + gap / 2 : box.y + box.h - h - gap / 2;
-  paintLabel(context, block, { x: box.x + gap, y, w, h }, scale, 0);
+  paintLabel({ context, scale, rotation: 0 }, block, { x: box.x + gap, y, w, h });
 }
 
 /** `nodes` come with the heaviest first. */

@@ -8,6 +8,7 @@ import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { turnedSize } from "../axes/turned-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import type { ChartPainting, ChartSurface } from "../chart-painting.ts";
 import { fontSizeToUnits, radians } from "../chart-units.ts";
 import { paintSwatch, type Swatch, swatchWidth } from "../legend/swatch.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
@@ -39,12 +40,10 @@ const LINE_SPACING = 1.15;
 const KEY_GAP = 4;
 
 export function measureLabel(
-  context: Context2d,
-  chart: ChartModel,
+  { context, chart, scale }: ChartPainting,
   label: PointLabel,
   style: LabelStyle,
   maxWidth: number,
-  scale: number,
 ): LabelBlock {
   const size =
     label.fontSizeHpt === undefined ? style.fontSize : fontSizeToUnits(label.fontSizeHpt, scale);
@@ -91,32 +90,26 @@ function plainLines(
 }
 
 /** Centred in the box, which may be larger. */
-export function paintLabel(
-  context: Context2d,
-  block: LabelBlock,
-  box: Rect,
-  scale: number,
-  rotation: number,
-): void {
+export function paintLabel(surface: ChartSurface, block: LabelBlock, box: Rect): void {
   const { rotation: turn } = block.label;
   if (!turn) {
-    paintUpright(context, block, box, scale, rotation);
+    paintUpright(surface, block, box);
     return;
   }
+  const { context, rotation } = surface;
   const { w, h } = block.own;
   context.save();
   context.translate(box.x + box.w / 2, box.y + box.h / 2);
   context.rotate(radians(turn));
-  paintUpright(context, block, { x: -w / 2, y: -h / 2, w, h }, scale, rotation + turn);
+  const turned = { ...surface, rotation: rotation + turn };
+  paintUpright(turned, block, { x: -w / 2, y: -h / 2, w, h });
   context.restore();
 }
 
 function paintUpright(
-  context: Context2d,
+  { context, scale, rotation }: ChartSurface,
   { label, lines, key, keyWidth, own: { w: width, h: height } }: LabelBlock,
   box: Rect,
-  scale: number,
-  rotation: number,
 ): void {
   paintShapeBox(context, label.labelBox, box, scale, rotation);
   const left = box.x + (box.w - width) / 2;

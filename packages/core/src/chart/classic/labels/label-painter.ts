@@ -4,6 +4,7 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { LabelPosition } from "../../series-model.ts";
+import type { ChartSurface } from "../chart-painting.ts";
 import { clamp } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { type LabelBlock, paintLabel } from "./label-block.ts";
@@ -50,14 +51,8 @@ export function placeLabel({ label, width, height }: LabelBlock, anchor: LabelAn
   };
 }
 
-export function drawDataLabel(
-  context: Context2d,
-  block: LabelBlock,
-  anchor: LabelAnchor,
-  scale: number,
-  rotation: number,
-): void {
-  paintLabel(context, block, placeLabel(block, anchor), scale, rotation);
+export function drawDataLabel(surface: ChartSurface, block: LabelBlock, anchor: LabelAnchor): void {
+  paintLabel(surface, block, placeLabel(block, anchor));
 }
 
 /**

@@ -6,6 +6,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { categoryText } from "../category-text.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { clamp } from "../chart-units.ts";
 import { pointSwatch } from "../legend/swatch.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
@@ -60,16 +61,14 @@ export function sliceLabelStyle(series: ChartSeries, index: number, radius: numb
  * is as high as this share of its width, which leaves less room on its slices.
  */
 export function measurePieLabels(
-  context: Context2d,
-  chart: ChartModel,
+  painting: ChartPainting,
   series: ChartSeries,
   slices: readonly Slice[],
   ring: Ring,
-  rect: Rect,
-  scale: number,
   fontRadius = ring.radius,
   tilt = 1,
 ): SliceLabel[] {
+  const { chart, rect } = painting;
   const fits = (block: LabelBlock, slice: Slice) =>
     fitsSlice({ ...block, height: block.height / tilt }, slice, ring);
   return slices.flatMap((slice): SliceLabel[] => {
@@ -77,8 +76,8 @@ export function measurePieLabels(
     if (!label) return [];
     const { inside, outside } = sliceLabelStyle(series, slice.index, fontRadius);
     const { position = "bestFit", manualLayout } = label;
-    const onSlice = () => measureLabel(context, chart, label, inside, ring.radius * 0.9, scale);
-    const besideDisc = () => measureLabel(context, chart, label, outside, rect.w / 5, scale);
+    const onSlice = () => measureLabel(painting, label, inside, ring.radius * 0.9);
+    const besideDisc = () => measureLabel(painting, label, outside, rect.w / 5);
     const pulled = explosionOf(series, slice.index);
     const place = (block: LabelBlock, isOutside: boolean): SliceLabel => {
       const { width, height } = block;
@@ -196,14 +195,12 @@ export function fitDiscToLabels<Label extends RimLabel & { readonly isOutside: b
 }
 
 export function paintPieDataLabels(
-  context: Context2d,
+  painting: ChartPainting,
   labels: readonly SliceLabel[],
   ring: Ring,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-  room = rect,
+  room = painting.rect,
 ): void {
+  const { context, rect, scale } = painting;
   const outside = labels.filter(({ isOutside }) => isOutside);
   const places = layoutOutsideEndLabels(outside, ring, room);
   const placed = labels.map((label) => {
@@ -224,7 +221,7 @@ export function paintPieDataLabels(
     Boolean(labelBox?.fill ?? labelBox?.fillPaint);
   for (const isFirst of [true, false]) {
     for (const { block, box } of placed) {
-      if (isFilled(block) === isFirst) paintLabel(context, block, box, scale, rotation);
+      if (isFilled(block) === isFirst) paintLabel(painting, block, box);
     }
   }
 }

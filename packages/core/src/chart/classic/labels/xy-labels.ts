@@ -39,7 +39,7 @@ export function paintXyDataLabels(
     value: number | undefined,
   ) => LabelPlace | undefined,
 ): void {
-  const { context, chart, plot, rect, scale, rotation, labelBoxes } = space;
+  const { context, chart, plot, rect, scale, labelBoxes } = space;
   const { series, shares, color } = plotted;
   if (!series.seriesDataLabels && !series.dataLabelOverrides) return;
   const fontSize = clamp(plot.h / 25, 9 * scale, 11 * scale);
@@ -68,14 +68,7 @@ export function paintXyDataLabels(
     const place = label && placeOf(index, label.position, value);
     if (!label || !place) continue;
     const textColor = `#${place.background ? readableOn(place.background) : darkText}`;
-    const block = measureLabel(
-      context,
-      chart,
-      label,
-      { fontSize, color: textColor, key },
-      rect.w / 3,
-      scale,
-    );
+    const block = measureLabel(space, label, { fontSize, color: textColor, key }, rect.w / 3);
     // Only what stands beside its point may reach over the names of an axis.
     const isBeside = plotted.isHorizontal || place.position === "l" || place.position === "r";
     const bounds = isBeside ? besidePlot : plot;
@@ -88,7 +81,7 @@ export function paintXyDataLabels(
     if (label.showLeaderLines && labelOverride(series.dataLabelOverrides, index)?.manualLayout) {
       paintLeaderLine(context, place, box, scale);
     }
-    paintLabel(context, block, box, scale, rotation);
+    paintLabel(space, block, box);
   }
 }
 

@@ -68,7 +68,7 @@ export function paintSwatch(
   const color = fillPaint.fillType === "solid" ? fillPaint.color : "555555";
   context.save();
   if (swatchStyle === "area") {
-    fillArea(context, fillPaint, box, scale, 0, () => traceRect(context, box));
+    fillArea({ context, scale, rotation: 0 }, fillPaint, box, () => traceRect(context, box));
     if (outline && applyChartLine(context, outline, scale, { color, width: scale }, box)) {
       // The border of a large shape would hide a small square.
       context.lineWidth = Math.min(context.lineWidth, width / 6);

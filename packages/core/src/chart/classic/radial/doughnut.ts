@@ -1,8 +1,6 @@
 // A doughnut has a ring for each series, the first one innermost.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../../chart-model.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { clamp } from "../chart-units.ts";
 import { measurePieLabels, paintPieDataLabels } from "../labels/pie-labels.ts";
 import { discRadius } from "./pie.ts";
@@ -11,14 +9,9 @@ import { chartAngle, largestExplosion, layoutSlices, paintSlices, sliceValues } 
 
 const AUTOMATIC_HOLE_PERCENT = 50;
 
-export function paintDoughnutChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
-  paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
+export function paintDoughnutChart(painting: ChartPainting): void {
+  const { chart } = painting;
+  paintRadialChart(painting, (plot) => {
     const holeShare = clamp(chart.holeSize ?? AUTOMATIC_HOLE_PERCENT, 1, 90) / 100;
     const ringShare = (1 - holeShare) / chart.series.length;
     // Slices that are pulled out need room as well.
@@ -35,9 +28,9 @@ export function paintDoughnutChart(
         holeRadius: hole + index * width,
       };
       const slices = layoutSlices(sliceValues(series), chartAngle(chart.firstSliceAngle));
-      paintSlices(context, chart, series, slices, ring, scale, rotation);
-      const labels = measurePieLabels(context, chart, series, slices, ring, rect, scale, radius);
-      paintPieDataLabels(context, labels, ring, rect, scale, rotation);
+      paintSlices(painting, series, slices, ring);
+      const labels = measurePieLabels(painting, series, slices, ring, radius);
+      paintPieDataLabels(painting, labels, ring);
     }
   });
 }

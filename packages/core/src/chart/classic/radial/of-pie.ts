@@ -1,11 +1,11 @@
 // A pie whose small points stand together in one slice, and are shown again beside it
 // in a second pie or a column.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { englishWords } from "../../../painted-words.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { measureLabel } from "../labels/label-block.ts";
 import { drawDataLabel } from "../labels/label-painter.ts";
 import {
@@ -32,14 +32,9 @@ import {
 const AUTOMATIC_SECOND_SIZE = 75;
 const AUTOMATIC_GAP = 100;
 
-export function paintOfPieChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
-  paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
+export function paintOfPieChart(painting: ChartPainting): void {
+  const { chart, rect } = painting;
+  paintRadialChart(painting, (plot) => {
     const [authored] = chart.series;
     if (!authored) return;
     const values = sliceValues(authored);
@@ -65,9 +60,9 @@ export function paintOfPieChart(
     const room = plot.isManual ? rect : plot.rect;
     const paintDisc = (ring: Ring, shown: readonly number[], startAngle: number) => {
       const slices = layoutSlices(shown, startAngle, whole);
-      const labels = measurePieLabels(context, chart, series, slices, ring, rect, scale, radius);
-      paintSlices(context, chart, series, slices, ring, scale, rotation);
-      return () => paintPieDataLabels(context, labels, ring, rect, scale, rotation, room);
+      const labels = measurePieLabels(painting, series, slices, ring, radius);
+      paintSlices(painting, series, slices, ring);
+      return () => paintPieDataLabels(painting, labels, ring, room);
     };
     // The slice of the small points comes last and looks to the right.
     const half = (together / whole) * Math.PI;
@@ -80,10 +75,10 @@ export function paintOfPieChart(
     const secondRadius = size * radius;
     const secondLeft = left + radius * (2 + gap);
     const edge = isColumn ? secondLeft : secondLeft + secondRadius;
-    paintSeriesLines(context, chart, first, half, { x: edge, height: 2 * secondRadius }, scale);
+    paintSeriesLines(painting, first, half, { x: edge, height: 2 * secondRadius });
     if (isColumn) {
       const column = { x: secondLeft, y: cy - secondRadius, w: secondRadius, h: 2 * secondRadius };
-      paintColumn(context, chart, series, small, whole, column, radius, rect, scale, rotation);
+      paintColumn(painting, series, small, whole, column, radius);
     } else {
       const second = { cx: edge, cy, radius: secondRadius, holeRadius: 0 };
       paintDisc(second, small, chartAngle())();
@@ -111,15 +106,13 @@ function smallPoints(
 
 /** Joins the corners of the shared slice with the top and the bottom of the second plot. */
 function paintSeriesLines(
-  context: Context2d,
-  { barGroupDecorations }: ChartModel,
+  { context, chart, scale }: ChartPainting,
   { cx, cy, radius }: Ring,
   half: number,
   second: { readonly x: number; readonly height: number },
-  scale: number,
 ): void {
   const angle = Math.min(half, Math.PI / 2);
-  const line = barGroupDecorations?.[0]?.seriesLines;
+  const line = chart.barGroupDecorations?.[0]?.seriesLines;
   context.save();
   if (applyChartLine(context, line, scale, { color: "A6A6A6", width: 0.75 * scale })) {
     context.beginPath();
@@ -133,17 +126,14 @@ function paintSeriesLines(
 }
 
 function paintColumn(
-  context: Context2d,
-  chart: ChartModel,
+  painting: ChartPainting,
   series: ChartSeries,
   values: readonly number[],
   whole: number,
   column: Rect,
   fontRadius: number,
-  rect: Rect,
-  scale: number,
-  rotation: number,
 ): void {
+  const { context, chart, rect } = painting;
   const total = sumOf(values);
   let top = column.y;
   for (const slice of layoutSlices(values, 0, whole)) {
@@ -151,21 +141,21 @@ function paintColumn(
     const box = { ...column, y: top, h: (values[index]! / total) * column.h };
     const trace = () => traceRect(context, box);
     const color = sliceColor(chart, index);
-    paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
+    paintPoint(painting, series, index, color, box, trace);
     top += box.h;
 
     const label = resolveSliceLabel(chart, series, slice);
     if (!label) continue;
     const middle = { y: box.y + box.h / 2, bounds: rect, chart: rect };
     const style = sliceLabelStyle(series, index, fontRadius);
-    const inside = measureLabel(context, chart, label, style.inside, rect.w / 3, scale);
+    const inside = measureLabel(painting, label, style.inside, rect.w / 3);
     if (inside.width <= box.w && inside.height <= box.h && label.position !== "outEnd") {
       const anchor = { ...middle, x: box.x + box.w / 2, position: "ctr" } as const;
-      drawDataLabel(context, inside, anchor, scale, rotation);
+      drawDataLabel(painting, inside, anchor);
     } else {
-      const outside = measureLabel(context, chart, label, style.outside, rect.w / 3, scale);
+      const outside = measureLabel(painting, label, style.outside, rect.w / 3);
       const anchor = { ...middle, x: box.x + box.w, position: "r" } as const;
-      drawDataLabel(context, outside, anchor, scale, rotation);
+      drawDataLabel(painting, outside, anchor);
     }
   }
 }

@@ -1,8 +1,6 @@
 // Pies show the shares of one series.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../../chart-model.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { fitDiscToLabels, measurePieLabels, paintPieDataLabels } from "../labels/pie-labels.ts";
 import { paintRadialChart, type RadialPlot } from "./radial-chart.ts";
 import {
@@ -14,14 +12,9 @@ import {
   sliceValues,
 } from "./slices.ts";
 
-export function paintPieChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
-  paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
+export function paintPieChart(painting: ChartPainting): void {
+  const { chart, rect } = painting;
+  paintRadialChart(painting, (plot) => {
     const [series] = chart.series;
     if (!series) return;
     const ring: Ring = {
@@ -31,14 +24,13 @@ export function paintPieChart(
       holeRadius: 0,
     };
     const slices = layoutSlices(sliceValues(series), chartAngle(chart.firstSliceAngle));
-    const measure = (disc: Ring) =>
-      measurePieLabels(context, chart, series, slices, disc, rect, scale, ring.radius);
+    const measure = (disc: Ring) => measurePieLabels(painting, series, slices, disc, ring.radius);
     const fitted = plot.isManual
       ? { ring, labels: measure(ring) }
       : fitDiscToLabels(ring, plot.rect, measure);
-    paintSlices(context, chart, series, slices, fitted.ring, scale, rotation);
+    paintSlices(painting, series, slices, fitted.ring);
     const room = plot.isManual ? rect : plot.rect;
-    paintPieDataLabels(context, fitted.labels, fitted.ring, rect, scale, rotation, room);
+    paintPieDataLabels(painting, fitted.labels, fitted.ring, room);
   });
 }
 

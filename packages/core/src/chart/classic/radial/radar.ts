@@ -3,13 +3,13 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
-import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { paintMarker, resolveMarker } from "../cartesian/markers.ts";
 import { categoryText } from "../category-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { measureLabel } from "../labels/label-block.ts";
 import { drawDataLabel } from "../labels/label-painter.ts";
@@ -44,20 +44,15 @@ const WIDEST_NAME = 0.3;
 const gridColor = "D9D9D9";
 const textColor = "#555555";
 
-export function paintRadarChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
-  paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
+export function paintRadarChart(painting: ChartPainting): void {
+  const { context, chart, scale } = painting;
+  paintRadialChart(painting, (plot) => {
     const spokes = Math.max(
       chart.categories.length,
       ...chart.series.map((own) => own.values.length),
     );
     if (spokes === 0) return;
-    const labels = measureCategories(context, chart, spokes, plot.rect.w * WIDEST_NAME, scale);
+    const labels = measureCategories(painting, spokes, plot.rect.w * WIDEST_NAME);
     const largest = discRadius(plot);
     const radius = plot.isManual
       ? largest
@@ -71,11 +66,11 @@ export function paintRadarChart(
       spokes,
       scale: valueAxisScale(chart, low, low === high ? 1 : high, radius / scale),
     };
-    paintWeb(context, chart, web, scale);
+    paintWeb(painting, web);
     for (const [index, series] of chart.series.entries()) {
-      paintSeries(context, chart, series, seriesColor(series, index), web, scale, rotation);
+      paintSeries(painting, series, seriesColor(series, index), web);
     }
-    if (!chart.valAxisHidden) paintValues(context, chart, web, scale);
+    if (!chart.valAxisHidden) paintValues(painting, web);
     for (const label of labels) {
       const { x, y, w, h } = placeAtRim(label, web);
       context.font = label.font;
@@ -85,9 +80,7 @@ export function paintRadarChart(
       const first = y + h / 2 - ((label.lines.length - 1) / 2) * label.lineHeight;
       writeLines(context, label.lines, x + w / 2, first, label.lineHeight);
     }
-    for (const series of chart.series) {
-      paintLabels(context, chart, series, web, rect, scale, rotation);
-    }
+    for (const series of chart.series) paintLabels(painting, series, web);
   });
 }
 
@@ -102,11 +95,9 @@ function pointAt({ cx, cy, radius, spokes }: Web, index: number, fraction: numbe
 }
 
 function measureCategories(
-  context: Context2d,
-  chart: ChartModel,
+  { context, chart, scale }: ChartPainting,
   spokes: number,
   maxWidth: number,
-  scale: number,
 ) {
   if (chart.catAxisHidden || chart.catAxisTickLabelPos === "none") return [];
   const size = fontSizeToUnits(chart.catAxisFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
@@ -128,7 +119,7 @@ function measureCategories(
 }
 
 /** Gridlines run from spoke to spoke. */
-function paintWeb(context: Context2d, chart: ChartModel, web: Web, scale: number): void {
+function paintWeb({ context, chart, scale }: ChartPainting, web: Web): void {
   const { cx, cy, radius, spokes } = web;
   const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
   const automatic = { color: gridColor, width: 0.75 * scale };
@@ -162,7 +153,7 @@ function paintWeb(context: Context2d, chart: ChartModel, web: Web, scale: number
   context.restore();
 }
 
-function paintValues(context: Context2d, chart: ChartModel, web: Web, scale: number): void {
+function paintValues({ context, chart, scale }: ChartPainting, web: Web): void {
   if (chart.valAxisTickLabelPos === "none") return;
   const size = fontSizeToUnits(chart.valAxisFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale);
   context.font = fontText({
@@ -191,15 +182,8 @@ function seriesPoints({ dispBlanksAs }: ChartModel, series: ChartSeries, web: We
   });
 }
 
-function paintSeries(
-  context: Context2d,
-  chart: ChartModel,
-  series: ChartSeries,
-  color: string,
-  web: Web,
-  scale: number,
-  rotation: number,
-): void {
+function paintSeries(painting: ChartPainting, series: ChartSeries, color: string, web: Web): void {
+  const { context, chart, scale } = painting;
   const { cx, cy, radius } = web;
   const points = seriesPoints(chart, series, web);
   const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
@@ -210,7 +194,7 @@ function paintSeries(
     traceAround(context, spans ? points.filter((point) => point !== undefined) : points);
   };
   if (isFilled) {
-    fillArea(context, series.fill ?? { fillType: "solid", color }, box, scale, rotation, trace);
+    fillArea(painting, series.fill ?? { fillType: "solid", color }, box, trace);
   }
   const hasLine = !series.lineHidden && (!isFilled || series.lineColor !== undefined);
   context.save();
@@ -242,15 +226,8 @@ function traceAround(context: Context2d, points: readonly (Point | undefined)[])
   }
 }
 
-function paintLabels(
-  context: Context2d,
-  chart: ChartModel,
-  series: ChartSeries,
-  web: Web,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
+function paintLabels(painting: ChartPainting, series: ChartSeries, web: Web): void {
+  const { chart, rect, scale } = painting;
   const defaults = { visible: false };
   const style = { fontSize: fontSizeToUnits(AUTOMATIC_SIZE_HPT, scale), color: textColor };
   for (const [index, point] of seriesPoints(chart, series, web).entries()) {
@@ -259,8 +236,8 @@ function paintLabels(
     const category = categoryText(chart, series, index);
     const label = resolvePointLabel(chart, series, index, category, value, defaults);
     if (!label) continue;
-    const block = measureLabel(context, chart, label, style, rect.w / 3, scale);
+    const block = measureLabel(painting, label, style, rect.w / 3);
     const anchor = { ...point, position: label.position ?? "t", bounds: rect, chart: rect };
-    drawDataLabel(context, block, anchor, scale, rotation);
+    drawDataLabel(painting, block, anchor);
   }
 }

@@ -1,10 +1,9 @@
 // What pies, doughnuts and radars share: title and legend around a round plot, which
 // stands in the middle of the room that they leave.
 
-import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { ChartModel } from "../../chart-model.ts";
 import { computeChartFrame } from "../chart-frame.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { measureLegend } from "../legend/legend-layout.ts";
 import { paintLegend } from "../legend/legend-painter.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
@@ -20,13 +19,10 @@ export interface RadialPlot {
 const GAP_FRACTION = 0.03;
 
 export function paintRadialChart(
-  context: Context2d,
-  chart: ChartModel,
-  rect: Rect,
-  scale: number,
-  rotation: number,
+  painting: ChartPainting,
   paintPlot: (plot: RadialPlot) => void,
 ): void {
+  const { context, chart, rect, scale, rotation } = painting;
   const { x, y, w, h } = rect;
   const legend = measureLegend(context, chart, w, h, scale);
   const titleBand = measureTitleBand(chart, w, scale);

@@ -4,6 +4,7 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
+import type { ChartPainting } from "../chart-painting.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { paintPoint } from "../styles/data-point.ts";
 import { paletteColor } from "../styles/series-colors.ts";
@@ -79,22 +80,19 @@ export function largestExplosion(series: ChartSeries): number {
 }
 
 export function paintSlices(
-  context: Context2d,
-  chart: ChartModel,
+  painting: ChartPainting,
   series: ChartSeries,
   slices: readonly Slice[],
   whole: Ring,
-  scale: number,
-  rotation: number,
 ): void {
   for (const slice of slices) {
     const { index, start, sweep } = slice;
     const ring = pulledRing(whole, slice, explosionOf(series, index));
     const { cx, cy, radius } = ring;
     const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
-    const trace = () => traceSlice(context, ring, start, start + sweep);
-    const color = sliceColor(chart, index);
-    paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
+    const trace = () => traceSlice(painting.context, ring, start, start + sweep);
+    const color = sliceColor(painting.chart, index);
+    paintPoint(painting, series, index, color, box, trace);
   }
 }
 

@@ -4,15 +4,14 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Fill, Rect } from "../../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../../drawingml/fill-brush.ts";
+import type { ChartSurface } from "../chart-painting.ts";
 import { paintPictureFillRect } from "../pictures/picture-fill.ts";
 
-/** False when the fill gives nothing to paint with; `rotation` is the host's, in degrees. */
+/** False when the fill gives nothing to paint with. */
 export function fillArea(
-  context: Context2d,
+  { context, scale, rotation }: ChartSurface,
   fill: Fill,
   rect: Rect,
-  scale: number,
-  rotation: number,
   tracePath: () => void,
 ): boolean {
   if (fill.fillType === "image") {

@@ -5,6 +5,7 @@ import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Fill, Rect } from "../../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../../drawingml/fill-brush.ts";
 import type { BoxStyle, ShapeStyle } from "../../look-model.ts";
+import type { ChartSurface } from "../chart-painting.ts";
 import { emuToUnits } from "../chart-units.ts";
 import { fillArea, traceRect } from "./area-fill.ts";
 import { dashPattern, lineCaps } from "./line-style.ts";
@@ -32,32 +33,21 @@ export function paintShapeBox(
 ): void {
   if (!style) return;
   const effects = styleEffects(style.style, style.effectFallbackStyle);
+  const surface = { context, scale, rotation };
   paintWithEffects(context, effects, scale, () => {
-    fillBox(context, style, rect, scale, rotation);
-    strokeBox(context, style, rect, scale, rotation);
+    fillBox(surface, style, rect);
+    strokeBox(surface, style, rect);
   });
 }
 
-function fillBox(
-  context: Context2d,
-  { fillPaint, fill }: BoxStyle,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
+function fillBox(surface: ChartSurface, { fillPaint, fill }: BoxStyle, rect: Rect): void {
   const paint = (area: Fill) =>
-    fillArea(context, area, rect, scale, rotation, () => traceRect(context, rect));
+    fillArea(surface, area, rect, () => traceRect(surface.context, rect));
   if (fillPaint && paint(fillPaint)) return;
   if (fill) paint({ fillType: "solid", color: fill });
 }
 
-function strokeBox(
-  context: Context2d,
-  style: BoxStyle,
-  rect: Rect,
-  scale: number,
-  rotation: number,
-): void {
+function strokeBox({ context, scale, rotation }: ChartSurface, style: BoxStyle, rect: Rect): void {
   const { borderFill, borderColor, borderWidthEmu } = style;
   const brush =
     (borderFill && fillBrush(borderFill, context, { rect, rotation, patternScale: scale })) ??
