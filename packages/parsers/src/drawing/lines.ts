@@ -12,6 +12,7 @@ import {
 } from "../xml/xml-element.ts";
 import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
 import { fillElement, readFill } from "./fills.ts";
+import { firstStated } from "./first-stated.ts";
 import { emuAttribute, fractionAttribute } from "./measures.ts";
 
 const DEFAULT_WIDTH = 9525;
@@ -23,13 +24,8 @@ export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | 
   if (!fill || fill.fillType === "none") return undefined;
 
   const elements = sources.map(({ element }) => element);
-  const first = <Value>(read: (element: XmlElement) => Value | undefined): Value | undefined => {
-    for (const element of elements) {
-      const value = read(element);
-      if (value !== undefined) return value;
-    }
-    return undefined;
-  };
+  const first = <Value>(read: (element: XmlElement) => Value | undefined) =>
+    firstStated(elements, read);
   return {
     width: Math.max(0, first((element) => emuAttribute(element, "w")) ?? DEFAULT_WIDTH),
     ...(fill.fillType === "solid" ? { color: fill.color } : { fill }),

@@ -9,6 +9,7 @@ import { child, type XmlElement } from "../xml/xml-element.ts";
 import type { DrawingContext, Sourced } from "./drawing-context.ts";
 import { readEffects, themeEffects } from "./effects.ts";
 import { fillElement, readFill, readFillElement, themeFill } from "./fills.ts";
+import { firstStated } from "./first-stated.ts";
 import { readLine, themeLine } from "./lines.ts";
 import { readBlur, readFillOverlay } from "./picture-effects.ts";
 import { readScene, readSolid } from "./scenes.ts";
@@ -29,31 +30,20 @@ export interface LookSource {
 export function readLook(looks: readonly LookSource[], groupFill?: Fill): ShapeLook {
   const lines = looks.flatMap((source) => lineOf(source) ?? []);
   return {
-    fill: firstOf(looks, (source) => fillOf(source, groupFill)) ?? null,
+    fill: firstStated(looks, (source) => fillOf(source, groupFill)) ?? null,
     stroke: readLine(lines, groupFill) ?? null,
-    ...firstOf(looks, effectsOf),
-    scene3d: firstOf(looks, (source) => {
+    ...firstStated(looks, effectsOf),
+    scene3d: firstStated(looks, (source) => {
       const scene = effectHost(source);
       const element = child(scene?.element, "a:scene3d");
       return element && readScene(element);
     }),
-    sp3d: firstOf(looks, (source) => {
+    sp3d: firstStated(looks, (source) => {
       const solid = effectHost(source);
       const element = child(solid?.element, "a:sp3d");
       return element && solid && readSolid(element, solid.context);
     }),
   };
-}
-
-function firstOf<Value>(
-  looks: readonly LookSource[],
-  read: (source: LookSource) => Value | undefined,
-): Value | undefined {
-  for (const source of looks) {
-    const value = read(source);
-    if (value !== undefined) return value;
-  }
-  return undefined;
 }
 
 function fillOf({ properties, style, context }: LookSource, groupFill?: Fill): Fill | undefined {

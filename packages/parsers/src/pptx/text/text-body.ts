@@ -11,6 +11,7 @@ import type {
 } from "@orvane/core/models/slide";
 import { colorOfRole } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
+import { firstStated } from "../../drawing/first-stated.ts";
 import { readPreset } from "../../drawing/geometry.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
 import { equationsOf } from "../../equation/aligned-equations.ts";
@@ -58,13 +59,8 @@ const anchors: ReadonlyMap<string, TextBody["verticalAnchor"]> = new Map([
 const MOST_COLUMNS = 16;
 
 function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraphs"> {
-  const first = <Value>(read: (frame: XmlElement) => Value | undefined): Value | undefined => {
-    for (const frame of frames) {
-      const value = read(frame);
-      if (value !== undefined) return value;
-    }
-    return undefined;
-  };
+  const first = <Value>(read: (frame: XmlElement) => Value | undefined) =>
+    firstStated(frames, read);
   const length = (name: string) => first((frame) => emuAttribute(frame, name));
   const flag = (name: string) => first((frame) => booleanAttribute(frame, name));
   const text = (name: string) => first((frame) => attribute(frame, name));
