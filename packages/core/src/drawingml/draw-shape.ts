@@ -12,6 +12,7 @@ import { strokePath } from "./long-strokes.ts";
 import { isRectOrShapeRadialGradient } from "./path-gradient.ts";
 import { pathFillShade } from "./preset-geometry.ts";
 import { contextEnclosureBox, enclosureRecordingContext } from "./recording-context.ts";
+import { grownRect } from "./rect-bounds.ts";
 import { acquireRetainedGeometry } from "./retained-geometry.ts";
 import { type PathSink, replayRetainedPath } from "./retained-path.ts";
 import {
@@ -194,9 +195,7 @@ class ShapePainter {
     }
     const { rect, stroke, transform } = this.#shape;
     const reach = stroke?.align === "in" ? 0 : ((stroke?.width ?? 0) * this.#scale) / 2;
-    const { x, y, w, h } = rect;
-    const host = { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
-    paintMasked(context, box, draw, (layer) => picture(layer, host, transform));
+    paintMasked(context, box, draw, (layer) => picture(layer, grownRect(rect, reach), transform));
   }
 }
 

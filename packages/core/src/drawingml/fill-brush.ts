@@ -6,7 +6,6 @@ import {
   type Affine,
   determinant,
   multiply,
-  type Point,
   rotationAbout,
   scaling,
   transformPoint,
@@ -22,7 +21,7 @@ import type { Fill, GradientFill, GradientStop, Rect } from "./drawing-records.t
 import { rectStrokeBox } from "./enclosure-box.ts";
 import { isRectOrShapeRadialGradient, rasterisePathGradient } from "./path-gradient.ts";
 import { patternBrush } from "./pattern-brush.ts";
-import { insetRect, turnedBounds } from "./rect-bounds.ts";
+import { centreOf, insetRect, turnedBounds } from "./rect-bounds.ts";
 
 export type Brush = string | CanvasGradient | CanvasPattern;
 
@@ -77,10 +76,6 @@ export function fillBrush(
 function isMirrored(context: Context2d): boolean {
   const transform = currentTransform(context);
   return transform !== undefined && determinant(transform) < 0;
-}
-
-function centreOf({ x, y, w, h }: Rect): Point {
-  return { x: x + w / 2, y: y + h / 2 };
 }
 
 /** Degrees by which a fill that keeps upright is turned back. */

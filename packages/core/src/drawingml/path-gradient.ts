@@ -22,7 +22,7 @@ import { colorToCss, parseColor } from "./colours.ts";
 import type { Fill, GradientFill, GradientStop, Rect } from "./drawing-records.ts";
 import { type Edge, type Focus, ParameterField, SHADE_STEPS } from "./path-gradient-field.ts";
 import { isStarShapedFrom, polygonEdges } from "./path-gradient-solver.ts";
-import { boundsOf } from "./rect-bounds.ts";
+import { boundsOf, centreOf } from "./rect-bounds.ts";
 
 /** Pixels of a side without its margins; one is lost to rounding outwards. */
 const LARGEST_INNER = 508;
@@ -65,7 +65,7 @@ export function rasterisePathGradient(
     return undefined;
   }
   const outline = outlineOf(drawOutline, context, fillRect);
-  const centre = { x: fillRect.x + fillRect.w / 2, y: fillRect.y + fillRect.h / 2 };
+  const centre = centreOf(fillRect);
   if (!isStarShapedFrom(outline, centre, fillRect)) return undefined;
 
   // A page that is painted again has its shapes in the same place.

@@ -12,6 +12,19 @@ export function cornersOf({ x, y, w, h }: Rect): readonly [Point, Point, Point, 
   ];
 }
 
+export function centreOf({ x, y, w, h }: Rect): Point {
+  return { x: x + w / 2, y: y + h / 2 };
+}
+
+export function squareAround({ x, y }: Point, radius: number): Rect {
+  return { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius };
+}
+
+/** Larger by the margin on each side. */
+export function grownRect({ x, y, w, h }: Rect, margin: number): Rect {
+  return { x: x - margin, y: y - margin, w: w + 2 * margin, h: h + 2 * margin };
+}
+
 /** Endless where there are no points. Outlines have more than a function takes arguments. */
 export function boundsOf(points: readonly Point[]): Rect {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];

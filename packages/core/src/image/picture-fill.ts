@@ -4,7 +4,7 @@
 import { rotationAbout } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
-import { insetRect, turnedBounds } from "../drawingml/rect-bounds.ts";
+import { centreOf, insetRect, turnedBounds } from "../drawingml/rect-bounds.ts";
 import type { ShapeTransform } from "../drawingml/shape-geometry.ts";
 import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
 import { drawCroppedImage } from "./draw-cropped-image.ts";
@@ -34,7 +34,7 @@ export function paintPictureFill(
   context.save();
   context.globalAlpha *= Math.min(1, Math.max(0, fill.alpha ?? 1));
   if (turnBack !== 0) {
-    const centre = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+    const centre = centreOf(box);
     const { a, b, c, d, e, f } = rotationAbout(centre, (-turnBack * Math.PI) / 180);
     context.transform(a, b, c, d, e, f);
   }

@@ -12,7 +12,7 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder } from "@orvane/core/drawingml/effect-layer";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
-import { rectAround } from "@orvane/core/drawingml/rect-bounds";
+import { grownRect, rectAround } from "@orvane/core/drawingml/rect-bounds";
 import { shapeEnclosureBox } from "@orvane/core/drawingml/retained-geometry";
 import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import { type DrawingmlShape, shapeTransform } from "@orvane/core/drawingml/shape-geometry";
@@ -106,8 +106,7 @@ function inkOf(command: DrawingCommand, toFrame: Affine): Rect {
   const { plan, effects: { shadow, glow } = {} } = command;
   const frame = boundsUnder(multiply(toFrame, shapeTransform(plan)), plan.rect);
   const reach = Math.max(glow?.radius ?? 0, shadow ? shadow.dist + shadow.blur : 0) / EMU_PER_POINT;
-  const { x, y, w, h } = rectAround(enclosureOf(plan, toFrame) ?? frame, frame);
-  return { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
+  return grownRect(rectAround(enclosureOf(plan, toFrame) ?? frame, frame), reach);
 }
 
 /** What cannot be painted must not take the others along. */

@@ -8,7 +8,7 @@ import { applyShapeTransform } from "@orvane/core/drawingml/draw-shape";
 import type { Fill, Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, paintAsOne, paintMasked } from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
-import { boundsOf } from "@orvane/core/drawingml/rect-bounds";
+import { boundsOf, grownRect } from "@orvane/core/drawingml/rect-bounds";
 import { shapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/warp-bends";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
@@ -84,10 +84,10 @@ function roomOf(command: WatermarkTextCommand): Rect {
     const [w, h] = fitShape ? [host.w, host.h] : [widthPt, heightPt];
     corners.push({ x: host.x + w, y: host.y + h });
   }
-  const { x: left, y: top, w, h } = boundsOf(corners);
+  const bounds = boundsOf(corners);
   // Letters may lean out of their place.
-  const reach = Math.max(w, h) / 8 + (outline?.widthPt ?? 0);
-  return { x: left - reach, y: top - reach, w: w + 2 * reach, h: h + 2 * reach };
+  const reach = Math.max(bounds.w, bounds.h) / 8 + (outline?.widthPt ?? 0);
+  return grownRect(bounds, reach);
 }
 
 function drawLetters(context: Context2d, command: WatermarkTextCommand, pen: Pen): void {

@@ -5,6 +5,7 @@ import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/a
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { lookupPresetShape } from "@orvane/core/drawingml/preset-geometry";
 import { projectedBounds } from "@orvane/core/drawingml/projected-image";
+import { centreOf } from "@orvane/core/drawingml/rect-bounds";
 import type { ShapeElement, SlideElement } from "@orvane/core/models/slide";
 import { sceneContains, sceneOf } from "./depth/scene.ts";
 import { shapeOutline } from "./element-outline.ts";
@@ -87,8 +88,8 @@ export function seenFrame(element: SlideElement): Rect {
   const scene = "scene3d" in element ? sceneOf(element, frame, 1) : undefined;
   if (!scene) return frame;
   const seen = projectedBounds([scene.near, scene.far], frame);
-  const turn = rotationAbout({ x: x + w / 2, y: y + h / 2 }, (rotation * Math.PI) / 180);
-  const centre = transformPoint(turn, { x: seen.x + seen.w / 2, y: seen.y + seen.h / 2 });
+  const turn = rotationAbout(centreOf(frame), (rotation * Math.PI) / 180);
+  const centre = transformPoint(turn, centreOf(seen));
   return { ...seen, x: centre.x - seen.w / 2, y: centre.y - seen.h / 2 };
 }
 

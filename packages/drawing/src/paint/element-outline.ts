@@ -13,7 +13,7 @@ import {
   addPresetSilhouette,
   isKnownPreset,
 } from "@orvane/core/drawingml/preset-geometry";
-import { rectAround } from "@orvane/core/drawingml/rect-bounds";
+import { grownRect, rectAround } from "@orvane/core/drawingml/rect-bounds";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
 import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
@@ -98,5 +98,5 @@ function inkOf(
       line && end ? lineEndExtent(end, line, scale, EMU_PER_POINT) : 0,
     ),
   );
-  return { x: ink.x - reach, y: ink.y - reach, w: ink.w + 2 * reach, h: ink.h + 2 * reach };
+  return grownRect(ink, reach);
 }

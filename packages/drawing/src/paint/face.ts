@@ -13,6 +13,7 @@ import { chain, flat as level, type Projection } from "@orvane/core/canvas/proje
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, type LayerPainter } from "@orvane/core/drawingml/effect-layer";
 import { projectedBounds } from "@orvane/core/drawingml/projected-image";
+import { centreOf } from "@orvane/core/drawingml/rect-bounds";
 import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { Effects3D, ElementBase } from "@orvane/core/models/slide";
 import { litBevelOf } from "./depth/bevel-light.ts";
@@ -82,7 +83,7 @@ export function paintOnFace(context: Context2d, face: Face, paint: LayerPainter)
  */
 export function seenFace(element: Solid, frame: Rect, scale: number): Projection | undefined {
   const scene = sceneOf(element, frame, scale);
-  const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  const centre = centreOf(frame);
   const turn = rotationAbout(centre, (element.rotation * Math.PI) / 180);
   return scene && chain({ ...turn, ...level }, scene.near);
 }
@@ -138,8 +139,8 @@ function paintUpright(
 }
 
 /** The way there is the way back. */
-function mirrorOf({ flipH, flipV }: Solid, { x, y, w, h }: Rect): Affine {
-  const centre = { x: x + w / 2, y: y + h / 2 };
+function mirrorOf({ flipH, flipV }: Solid, frame: Rect): Affine {
+  const centre = centreOf(frame);
   return multiply(
     multiply(translation(centre.x, centre.y), scaling(flipH ? -1 : 1, flipV ? -1 : 1)),
     translation(-centre.x, -centre.y),

@@ -12,6 +12,7 @@ import {
   createEnclosureRecord,
   recordEnclosureOp,
 } from "@orvane/core/drawingml/enclosure-record";
+import { grownRect } from "@orvane/core/drawingml/rect-bounds";
 import { noLine } from "@orvane/core/drawingml/stroke";
 
 /**
@@ -34,8 +35,7 @@ export function inkBounds(
     if (determinant(transform()) !== 0) ink.add(pathEnclosureBox(path, transform(), line));
   };
   const addRect = (x: number, y: number, w: number, h: number, reach = 0) => {
-    const grown = { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
-    ink.add(boundsUnder(transform(), grown));
+    ink.add(boundsUnder(transform(), grownRect({ x, y, w, h }, reach)));
   };
   /** Half the line, and as far again as its corners may stick out. */
   const lineReach = () =>

@@ -7,7 +7,7 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { paintInside } from "@orvane/core/drawingml/effect-layer";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
-import { fittedRect, insetRect } from "@orvane/core/drawingml/rect-bounds";
+import { fittedRect, grownRect, insetRect } from "@orvane/core/drawingml/rect-bounds";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
 import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
@@ -47,12 +47,9 @@ export function paintPicture(
   } else {
     const outline = pictureOutline(picture);
     const contour = contourWidth(picture, scale);
-    const placement = effectPlacement(outline, frame, stroke, scale, () => ({
-      x: frame.x - contour,
-      y: frame.y - contour,
-      w: frame.w + 2 * contour,
-      h: frame.h + 2 * contour,
-    }));
+    const placement = effectPlacement(outline, frame, stroke, scale, () =>
+      grownRect(frame, contour),
+    );
     const paint = (layer: Context2d) =>
       paintFace(
         layer,

@@ -3,6 +3,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
+import { centreOf } from "@orvane/core/drawingml/rect-bounds";
 import {
   type EffectPlacement,
   paintInnerShadow,
@@ -87,7 +88,7 @@ function paintShapeText(
   const { id, flipH, flipV } = shape;
   const seen = onTextRun && seenFace(shape, frame, scale);
   const rotation = textRotationOf(seen ? { ...shape, rotation: 0 } : shape);
-  const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  const centre = centreOf(frame);
   const against = body.upright ? textRotationOf(shape) : 0;
   const ownTurn = (body.rotation ?? 0) - against;
   // Diagrams state the room of their text as the text sees it.

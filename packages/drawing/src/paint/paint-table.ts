@@ -1,6 +1,7 @@
 // Paints a table: its ground, the fills and texts of its cells, and then all borders.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { centreOf } from "@orvane/core/drawingml/rect-bounds";
 import { shownImage } from "@orvane/core/image/shown-pictures";
 import type { TableElement } from "@orvane/core/models/slide";
 import { SharedParagraphLayouts } from "../text/paragraph-layouts.ts";
@@ -58,7 +59,7 @@ function paintCellText(
   const { body, growsRow } = text;
   const { pictures, onTextRun } = painting;
   const frame = frameOf(table, painting.scale);
-  const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
+  const centre = centreOf(frame);
   const horzOverflow = isHorizontalText(body.vert) ? (cell.horzOverflow ?? "clip") : undefined;
   context.save();
   if (horzOverflow === "clip") clipToColumn(context, box.x, box.w);

@@ -7,6 +7,7 @@ import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { blurFilter } from "@orvane/core/drawingml/effect-layer";
 import type { Reflection } from "@orvane/core/drawingml/effect-records";
+import { grownRect } from "@orvane/core/drawingml/rect-bounds";
 import { drawTextLayer } from "./text-layer.ts";
 
 /** `ink` is the text's own box; `scale` pixels to an EMU. */
@@ -23,12 +24,7 @@ export function paintRunReflection(
   if (!deviceToText) return;
   const blurPx = Math.max(0, blur * scale);
   const bottom = ink.y + ink.h;
-  const grown = {
-    x: ink.x - blurPx,
-    y: ink.y - blurPx,
-    w: ink.w + 2 * blurPx,
-    h: ink.h + 2 * blurPx,
-  };
+  const grown = grownRect(ink, blurPx);
   const layer = drawTextLayer(context, grown, (target) => {
     draw(target);
     target.globalCompositeOperation = "destination-in";

@@ -5,6 +5,7 @@ import { determinant } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { grownRect } from "@orvane/core/drawingml/rect-bounds";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { joinsToNext } from "@orvane/core/text/unicode/character-properties";
@@ -23,12 +24,7 @@ export function warpedLetters(
   bentTextOf: (piece: PlacedText) => BentText | undefined,
 ): LetterDrawing {
   const margin = Math.max(box.w, box.h) / 4;
-  const room = {
-    x: box.x - margin,
-    y: box.y - margin,
-    w: box.w + 2 * margin,
-    h: box.h + 2 * margin,
-  };
+  const room = grownRect(box, margin);
   return {
     mask: { roomOf: () => room, always: true },
     ink: box,

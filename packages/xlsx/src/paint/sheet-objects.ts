@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
+import { grownRect } from "@orvane/core/drawingml/rect-bounds";
 import { createLazyLoader } from "@orvane/core/lazy-module";
 import type { SheetAnchor, SheetObject, Worksheet } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
@@ -66,16 +67,11 @@ export class SheetObjects {
 
   paint(context: Context2d, sheet: OpenSheet, shown: Rect, pixelsPerUnit: number): void {
     for (const { object, area } of placedObjects(sheet)) {
-      const { x, y, w, h } = area;
+      const { x, y } = area;
       const ink = this.#prepared.peek(object)?.ink;
       const reach = ink
         ? { x: x + ink.x, y: y + ink.y, w: ink.w, h: ink.h }
-        : {
-            x: x - USUAL_REACH,
-            y: y - USUAL_REACH,
-            w: w + 2 * USUAL_REACH,
-            h: h + 2 * USUAL_REACH,
-          };
+        : grownRect(area, USUAL_REACH);
       if (meet(reach, shown)) this.#paintObject(context, object, area, pixelsPerUnit);
     }
   }

@@ -1,6 +1,7 @@
 // The axes around a plot with their labels and titles. The category axis stands where
 // its value axis has the value that it crosses at, usually zero.
 
+import { centreOf } from "../../../drawingml/rect-bounds.ts";
 import { paintAxisTitleText } from "../axes/axis-title.ts";
 import { paintCategoryAxisLine } from "../axes/category-axis.ts";
 import { paintCategoryLabels, paintSideLabels } from "../axes/category-labels.ts";
@@ -124,7 +125,7 @@ export function paintAxisTitles(
   const { plot, rect, scale } = space;
   const { bottomTitle, sideTitle, secondarySideTitle, legendBands, isMirrored } = layout.insets;
   const { legLeftW, legRightW, legBottomH } = legendBands;
-  const middle = { x: plot.x + plot.w / 2, y: plot.y + plot.h / 2 };
+  const middle = centreOf(plot);
   const paint = ({ title }: TitleInset, x: number, y: number) => {
     if (title) paintAxisTitleText(space, title, x, y);
   };

@@ -3,6 +3,7 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Fill } from "../../../drawingml/drawing-records.ts";
+import { squareAround } from "../../../drawingml/rect-bounds.ts";
 import type { ChartLine } from "../../look-model.ts";
 import type { ChartSeries, MarkerSymbol, PointOverride } from "../../series-model.ts";
 import { fillArea } from "../styles/area-fill.ts";
@@ -44,7 +45,7 @@ export function paintMarker(
   scale: number,
 ): void {
   const half = (size * scale) / 2;
-  const box = { x: x - half, y: y - half, w: 2 * half, h: 2 * half };
+  const box = squareAround({ x, y }, half);
   const trace = () => traceSymbol(context, symbol, x, y, half);
   const isStroked = crosses.has(symbol);
   if (!isStroked) fillArea({ context, scale, rotation: 0 }, fill, box, trace);

@@ -1,6 +1,7 @@
 // Points that have an x of their own: scatter charts, where lines may join them, and
 // bubbles, whose size is a third value.
 
+import { squareAround } from "../../../drawingml/rect-bounds.ts";
 import type { LabelPosition } from "../../series-model.ts";
 import { clamp } from "../chart-units.ts";
 import type { LabelPlace } from "../labels/xy-labels.ts";
@@ -25,7 +26,7 @@ export function paintXySeries(space: PlotSpace, series: PlottedSeries): void {
       const radius = bubbleRadius(space, series, index);
       if (radius <= 0 || !isInSight(space, xOf(index))) continue;
       const { x, y } = errorAnchor(index);
-      const box = { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius };
+      const box = squareAround({ x, y }, radius);
       const trace = () => {
         context.beginPath();
         context.arc(x, y, radius, 0, 2 * Math.PI);

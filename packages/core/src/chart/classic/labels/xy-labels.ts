@@ -1,6 +1,7 @@
 // The data labels of everything that stands on axes: bars, lines, areas and points.
 
 import { parseColor } from "../../../drawingml/colours.ts";
+import { centreOf } from "../../../drawingml/rect-bounds.ts";
 import type { LabelPosition } from "../../series-model.ts";
 import type { BarBody } from "../bars/visible-bodies.ts";
 import type { PlotSpace } from "../cartesian/plot-space.ts";
@@ -98,7 +99,7 @@ export function barLabelPlace(
   const position = wanted ?? (bar.grouping === "clustered" ? "outEnd" : "ctr");
   const [forward, backward] = bar.isHorizontal ? (["r", "l"] as const) : (["t", "b"] as const);
   const [out, back] = isBackward ? [backward, forward] : [forward, backward];
-  const middle = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+  const middle = centreOf(box);
   const edge = (side: LabelPosition) => ({
     x: side === "r" ? box.x + box.w : side === "l" ? box.x : middle.x,
     y: side === "t" ? box.y : side === "b" ? box.y + box.h : middle.y,

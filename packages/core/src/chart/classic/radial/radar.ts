@@ -3,6 +3,7 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
+import { squareAround } from "../../../drawingml/rect-bounds.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
@@ -121,7 +122,7 @@ function measureCategories(
 /** Gridlines run from spoke to spoke. */
 function paintWeb({ context, chart, scale }: ChartPainting, web: Web): void {
   const { cx, cy, radius, spokes } = web;
-  const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
+  const box = squareAround({ x: cx, y: cy }, radius);
   const automatic = { color: gridColor, width: 0.75 * scale };
   context.save();
   const { valAxisMajorGridlineStyle: gridline, catAxisMajorGridlineStyle: spoke } = chart;
@@ -186,7 +187,7 @@ function paintSeries(painting: ChartPainting, series: ChartSeries, color: string
   const { context, chart, scale } = painting;
   const { cx, cy, radius } = web;
   const points = seriesPoints(chart, series, web);
-  const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
+  const box = squareAround({ x: cx, y: cy }, radius);
   const isFilled = chart.radarStyle === "filled";
   const spans = isFilled || chart.dispBlanksAs === "span";
   const trace = () => {

@@ -2,6 +2,7 @@
 // below zero count by their size. Angles are the canvas's, clockwise from the right.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
+import { squareAround } from "../../../drawingml/rect-bounds.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import type { ChartPainting } from "../chart-painting.ts";
@@ -89,7 +90,7 @@ export function paintSlices(
     const { index, start, sweep } = slice;
     const ring = pulledRing(whole, slice, explosionOf(series, index));
     const { cx, cy, radius } = ring;
-    const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
+    const box = squareAround({ x: cx, y: cy }, radius);
     const trace = () => traceSlice(painting.context, ring, start, start + sweep);
     const color = sliceColor(painting.chart, index);
     paintPoint(painting, series, index, color, box, trace);
