@@ -3,11 +3,12 @@
 
 const MOST_READ = 500;
 
-const scripts: readonly (readonly [RegExp, string])[] = [
-  [/[\u3040-\u30ff]/, "ja"],
-  [/[\uac00-\ud7af]/, "ko"],
-  [/[\u0e00-\u0e7f]/, "th"],
-];
+/** Letters that no other language has. */
+export const ownLetters = {
+  ja: /[\u3040-\u30ff]/,
+  ko: /[\uac00-\ud7af]/,
+  th: /[\u0e00-\u0e7f]/,
+} as const;
 
 /** Common signs that simplified Chinese writes otherwise, and then those that only it has. */
 const TRADITIONAL =
@@ -36,8 +37,8 @@ function words(list: string): ReadonlySet<string> {
 /** A single name or number tells nothing: then it is the language that the person has. */
 export function languageOf(content: string, personLocale: string): string {
   const text = content.slice(0, MOST_READ).toLowerCase();
-  const written = scripts.find(([script]) => script.test(text))?.[1];
-  if (written) return written;
+  const written = Object.entries(ownLetters).find(([, letters]) => letters.test(text));
+  if (written) return written[0];
   if (/\p{Script=Han}/u.test(text)) {
     // Japanese of nothing but such signs has some of either kind.
     if (personLocale === "ja") return "ja";

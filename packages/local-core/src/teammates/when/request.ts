@@ -2,7 +2,7 @@
 // meet Ines on Friday" names two days, and only one of them is for us. When it isn't plain
 // which, nothing is read from it, and the person is asked.
 
-import { isTraditional } from "../spoken/language-of.ts";
+import { isTraditional, ownLetters } from "../spoken/language-of.ts";
 import type { Language } from "./language.ts";
 import { chinese } from "./languages/chinese.ts";
 import { english } from "./languages/english.ts";
@@ -55,9 +55,9 @@ interface Speaker {
 
 /** Those whose signs are the rarest come first. */
 const speakers: readonly Speaker[] = [
-  { language: japanese, signs: /[\u3040-\u30ff]/, localeOf: () => "ja" },
-  { language: korean, signs: /[\uac00-\ud7af]/, localeOf: () => "ko" },
-  { language: thai, signs: /[\u0e00-\u0e7f]/, localeOf: () => "th" },
+  { language: japanese, signs: ownLetters.ja, localeOf: () => "ja" },
+  { language: korean, signs: ownLetters.ko, localeOf: () => "ko" },
+  { language: thai, signs: ownLetters.th, localeOf: () => "th" },
   {
     language: chinese,
     signs: /\p{Script=Han}/u,
