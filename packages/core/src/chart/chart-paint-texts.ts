@@ -1,6 +1,7 @@
 // Every text that a chart can paint, so that fonts are fetched for just those
 // characters; "all" where the set has no bound. Order and repetition mean nothing.
 
+import { builtinDatePaintTexts } from "../excel-number-format/built-in-dates.ts";
 import {
   dateSectionPaintTexts,
   systemDatePaintTexts,
@@ -10,7 +11,6 @@ import { numeralPaintTexts } from "../excel-number-format/section-numerals.ts";
 import { splitFormatSections } from "../excel-number-format/sections.ts";
 import { numberSeparators, separatorPaintTexts } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
-import { builtinDatePaintTexts } from "./chart-number-format.ts";
 
 const printableAscii = Array.from({ length: 95 }, (_, at) => String.fromCharCode(0x20 + at)).join(
   "",

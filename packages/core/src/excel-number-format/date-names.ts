@@ -119,13 +119,25 @@ export function eastAsianWeekday(weekday: number, isShort: boolean, tag = ""): s
 const FORMATTER_LIMIT = 128;
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
-export function systemDateFormatter(kind: SystemFormat, locale: string): Intl.DateTimeFormat {
+export const shortDate = { year: "numeric", month: "numeric", day: "numeric" } as const;
+
+const systemStyles = {
+  longDate: { dateStyle: "full" },
+  shortDate,
+  time: { timeStyle: "medium" },
+} satisfies Record<SystemFormat | "shortDate", Intl.DateTimeFormatOptions>;
+
+export function systemDateFormatter(
+  kind: keyof typeof systemStyles,
+  locale: string,
+): Intl.DateTimeFormat {
   const key = `${kind} ${locale}`;
   const known = formatters.get(key);
   if (known) return known;
-  const style =
-    kind === "longDate" ? { dateStyle: "full" as const } : { timeStyle: "medium" as const };
-  const made = new Intl.DateTimeFormat([locale, "en-US"], { ...style, timeZone: "UTC" });
+  const made = new Intl.DateTimeFormat([locale, "en-US"], {
+    ...systemStyles[kind],
+    timeZone: "UTC",
+  });
   if (formatters.size >= FORMATTER_LIMIT) formatters.clear();
   formatters.set(key, made);
   return made;

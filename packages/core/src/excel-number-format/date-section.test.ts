@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { formatBuiltinDate } from "../chart/chart-number-format.ts";
+import { formatBuiltinDate } from "./built-in-dates.ts";
 import { formatDateWithCode } from "./date-section.ts";
 import { datePartsOf, dateToSerial, serialToDate } from "./date-serials.ts";
 

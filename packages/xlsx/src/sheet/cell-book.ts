@@ -1,6 +1,6 @@
 // What the cells of all sheets share: their looks, texts and number formats.
 
-import { shortDateCode } from "@orvane/core/chart/chart-number-format";
+import { shortDateCode } from "@orvane/core/excel-number-format/built-in-dates";
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import { formatCellNumber, formatCellText } from "@orvane/core/excel-number-format/format-number";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";

@@ -1,10 +1,10 @@
 // What a reader sees of a category: a number in the format and language it asks
 // for, any other text as it stands.
 
+import { formatBuiltinDate } from "../../excel-number-format/built-in-dates.ts";
 import { formatTextValueWithCode } from "../../excel-number-format/format-number.ts";
 import { type FormattedText, plainText } from "../../excel-number-format/formatted-text.ts";
 import type { ChartModel } from "../chart-model.ts";
-import { formatBuiltinDate } from "../chart-number-format.ts";
 import type { ChartSeries } from "../series-model.ts";
 import { holdCategoryBreaks, isNumericCategory } from "./statistics/category-side-data.ts";
 

@@ -1,6 +1,7 @@
 // Which texts and dates the category axes show. A line on the secondary axis may bring
 // categories of its own; everything else goes by those of the chart.
 
+import { formatBuiltinDate } from "../../../excel-number-format/built-in-dates.ts";
 import {
   formatNumberWithCode,
   formatTextValueWithCode,
@@ -8,7 +9,6 @@ import {
 import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import { formatBuiltinDate } from "../../chart-number-format.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import type { CategoryAxis } from "../axes/axis-records.ts";
 import { categoryText } from "../category-text.ts";

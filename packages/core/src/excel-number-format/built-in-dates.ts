@@ -1,28 +1,11 @@
-// The two built-in date formats that a chart's categories may carry instead of a
-// code: 14, the short date of the reader's language, and 22, the same with time.
+// The two built-in date formats that are known by number instead of a code: 14, the
+// short date of the reader's language, and 22, the same with time.
 
-import {
-  DIGITS,
-  type PaintTextSet,
-  sampledYears,
-  writesPlainDates,
-} from "../excel-number-format/date-paint-texts.ts";
-import { formatDateWithCode } from "../excel-number-format/date-section.ts";
-import { isValidDateSerial, serialToMs } from "../excel-number-format/date-serials.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
-
-const CACHE_LIMIT = 64;
-const formatters = new Map<string, Intl.DateTimeFormat>();
-const numbers = { year: "numeric", month: "numeric", day: "numeric", timeZone: "UTC" } as const;
-
-function shortDateFormatter(locale: string): Intl.DateTimeFormat {
-  const known = formatters.get(locale);
-  if (known) return known;
-  const made = new Intl.DateTimeFormat([locale, "en-US"], numbers);
-  if (formatters.size >= CACHE_LIMIT) formatters.clear();
-  formatters.set(locale, made);
-  return made;
-}
+import { shortDate, systemDateFormatter } from "./date-names.ts";
+import { DIGITS, type PaintTextSet, sampledYears, writesPlainDates } from "./date-paint-texts.ts";
+import { formatDateWithCode } from "./date-section.ts";
+import { isValidDateSerial, serialToMs } from "./date-serials.ts";
 
 function formatShortDate(
   serial: number,
@@ -30,7 +13,7 @@ function formatShortDate(
   locale = resolveRegionalFormat(),
 ): string {
   if (!isValidDateSerial(serial, date1904)) return "#";
-  return shortDateFormatter(locale).format(serialToMs(serial, date1904));
+  return systemDateFormatter("shortDate", locale).format(serialToMs(serial, date1904));
 }
 
 /**
@@ -38,10 +21,15 @@ function formatShortDate(
  * calendars they know the Buddhist years alone.
  */
 export function shortDateCode(locale: string): string {
-  const { calendar } = shortDateFormatter(locale).resolvedOptions();
+  const { calendar } = systemDateFormatter("shortDate", locale).resolvedOptions();
   const year = calendar === "buddhist" ? "b" : "y";
   const letters: Readonly<Record<string, string>> = { day: "d", month: "m", year };
-  const plain = { ...numbers, calendar: "gregory", numberingSystem: "latn" };
+  const plain = {
+    ...shortDate,
+    timeZone: "UTC",
+    calendar: "gregory",
+    numberingSystem: "latn",
+  };
   // Days and months of one digit tell whether a zero is to stand before them.
   return new Intl.DateTimeFormat([locale, "en-US"], plain)
     .formatToParts(Date.UTC(2001, 1, 3))
@@ -66,7 +54,7 @@ export function formatBuiltinDate(
 }
 
 function shortDatePaintTexts(locale = resolveRegionalFormat()): PaintTextSet {
-  const formatter = shortDateFormatter(locale);
+  const formatter = systemDateFormatter("shortDate", locale);
   if (!writesPlainDates(formatter)) {
     const moments = sampledYears((year) => [Date.UTC(year, 0, 28), Date.UTC(year, 11, 28)], 28);
     const texts = [Date.UTC(1900, 0, 1), ...moments].map((moment) => formatter.format(moment));
