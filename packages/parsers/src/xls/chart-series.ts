@@ -49,7 +49,10 @@ export function seriesMarkup(
   const isXy = /scatter|bubble/.test(name);
   const isPie = /pie|doughnut/i.test(name);
   const first = isLine ? FIRST_LINE : FIRST_AREA;
-  const color = paletteColor([], first + (index % AUTOMATIC_COLORS)) ?? "000000";
+  const own = ofAllPoints(formats);
+  // A series keeps its colour when others are removed, or move past it.
+  const place = own ? numberAt(own, 4) : index;
+  const color = paletteColor([], first + (place % AUTOMATIC_COLORS)) ?? "000000";
   const automatic = isLine ? { line: color } : { fill: color, line: "000000" };
   const data = (tag: string, kind: number) => pointsMarkup(tag, listed, kind, surroundings);
   const written = storedText(series, surroundings);
@@ -84,9 +87,12 @@ function invertedMarkup(fill: XmlElement): XmlElement {
   return element("c:extLst", {}, [element("c:ext", {}, [look])]);
 }
 
+const ofAllPoints = (formats: readonly ChartNode[]) =>
+  formats.find((format) => numberAt(format, 0) === ALL_POINTS);
+
 /** What a series doesn't say of itself, its group says for all. */
 function wholeFormat(formats: readonly ChartNode[], group: ChartNode): ChartNode | undefined {
-  const own = formats.find((format) => numberAt(format, 0) === ALL_POINTS);
+  const own = ofAllPoints(formats);
   const shared = nodeOf(group, chartType.dataFormat);
   return own && shared
     ? { ...own, children: [...own.children, ...shared.children] }

@@ -541,6 +541,22 @@ test.each([
   expect(drawn?.invertIfNegative === true).toBe(flags === 2);
 });
 
+test("bars keep their automatic colours when the ones before them are removed", () => {
+  const stayed = [2, 1].map((color, place) =>
+    node(
+      ...([chartType.series, words(1, 1, 2, 2)] as const),
+      node(chartType.dataFormat, words(0xffff, place, color, 0)),
+      record(chartType.seriesGroup, [2, 0]),
+    ),
+  );
+  const bars = record(chartType.bars, ...words(0, 50, 0));
+  const group = node(chartType.group, words(...Array(10).fill(0)), bars);
+  const chart = node(chartType.chart, [], ...stayed, node(chartType.axisGroup, words(0), group));
+  const sheet = readSheet(open(writtenWorkbook({ sheets: [[chart]], isChart: true })));
+  const colors = elementsOn(sheet, "chart")[0]?.chart.series.map(({ color }) => color);
+  expect(colors).toEqual(["FFFFCC", "993366"]);
+});
+
 test("automatic markers that no line joins, and titles without a font, look as they did", () => {
   const noLine = record(chartType.line, [4, 0], ...words(5, 0, 0, 0));
   const isAutomatic = 1;
