@@ -22,19 +22,22 @@ export interface FormulaSurroundings {
   readonly externalName: (place: number, index: number) => string | undefined;
 }
 
-const operators: Readonly<Record<number, string>> = {
-  3: "+",
-  4: "-",
-  5: "*",
-  6: "/",
-  7: "^",
-  8: "&",
-  9: "<",
-  10: "<=",
-  11: "=",
-  12: ">=",
-  13: ">",
-  14: "<>",
+/** How tightly an operation holds its operands: those that hold them less need brackets. */
+const rank = { compare: 1, join: 2, add: 3, multiply: 4, power: 5, percent: 6, sign: 7, whole: 8 };
+
+const operators: Readonly<Record<number, readonly [sign: string, rank: number]>> = {
+  3: ["+", rank.add],
+  4: ["-", rank.add],
+  5: ["*", rank.multiply],
+  6: ["/", rank.multiply],
+  7: ["^", rank.power],
+  8: ["&", rank.join],
+  9: ["<", rank.compare],
+  10: ["<=", rank.compare],
+  11: ["=", rank.compare],
+  12: [">=", rank.compare],
+  13: [">", rank.compare],
+  14: ["<>", rank.compare],
 };
 
 const token = {
@@ -67,42 +70,59 @@ const NAMED_FUNCTION = 255;
 /** Formulas that would be longer are not worth it. */
 const MOST_LETTERS = 8192;
 
+interface Part {
+  readonly text: string;
+  readonly rank: number;
+}
+
+/** Takes the last parts, if there are so many. */
+type Take = (count: number) => readonly Part[] | undefined;
+
 /** Undefined where it holds something that can't be computed. */
 export function formulaText(
   formula: Uint8Array,
   surroundings: FormulaSurroundings,
 ): string | undefined {
   const reader = new RecordReader({ data: formula, rest: [] });
-  const parts: string[] = [];
-  const take = (count: number) => (count > parts.length ? undefined : parts.splice(-count, count));
+  const parts: Part[] = [];
+  const take: Take = (count) => (count > parts.length ? undefined : parts.splice(-count, count));
   while (!reader.isAtEnd) {
     const stored = reader.u8();
     const kind = stored < 0x20 ? stored : (stored & 0x1f) | 0x20;
-    const sign = operators[kind];
-    const read = sign
-      ? take(2)?.join(sign)
-      : (readOperand(kind, reader, surroundings) ?? readStep(kind, reader, take));
-    if (read === undefined || read.length > MOST_LETTERS) return undefined;
-    if (read !== "") parts.push(sign ? `(${read})` : read);
+    const operand = readOperand(kind, reader, surroundings) ?? readCall(kind, reader, take);
+    const read =
+      operand === undefined ? operation(kind, take) : { text: operand, rank: rank.whole };
+    if (read === undefined || read.text.length > MOST_LETTERS) return undefined;
+    if (read.text !== "") parts.push(read);
   }
-  return parts.length === 1 ? parts[0] : undefined;
+  return parts.length === 1 ? parts[0]?.text : undefined;
+}
+
+/** The author's own brackets are stored, but some programs leave them out. */
+function operation(kind: number, take: Take): Part | undefined {
+  const held = (part: Part, least: number) => (part.rank < least ? `(${part.text})` : part.text);
+  const operator = operators[kind];
+  if (operator) {
+    const [sign, own] = operator;
+    const [left, right] = take(2) ?? [];
+    return left && right && { text: held(left, own) + sign + held(right, own + 1), rank: own };
+  }
+  const isKnown = kind >= token.plus && kind <= token.brackets;
+  const [part] = (isKnown && take(1)) || [];
+  if (!part) return undefined;
+  switch (kind) {
+    case token.percent:
+      return { text: `${held(part, rank.percent)}%`, rank: rank.percent };
+    case token.brackets:
+      return { text: `(${part.text})`, rank: rank.whole };
+    default:
+      return { text: (kind === token.plus ? "+" : "-") + held(part, rank.sign), rank: rank.sign };
+  }
 }
 
 /** Empty where nothing is added; a left out operand is a blank. */
-function readStep(
-  kind: number,
-  reader: RecordReader,
-  take: (count: number) => readonly string[] | undefined,
-): string | undefined {
+function readCall(kind: number, reader: RecordReader, take: Take): string | undefined {
   switch (kind) {
-    case token.plus:
-      return take(1)?.[0];
-    case token.minus:
-      return wrapped("(-", take(1), ")");
-    case token.percent:
-      return wrapped("(", take(1), "%)");
-    case token.brackets:
-      return "";
     case token.hint: {
       const hint = reader.u8();
       const value = reader.u16();
@@ -119,7 +139,7 @@ function readStep(
       const number = reader.u16() & 0x7fff;
       if (number === NAMED_FUNCTION) {
         const [name, ...given] = take(count) ?? [];
-        return name && wrapped(`${name}(`, given, ")");
+        return name && wrapped(`${name.text}(`, given, ")");
       }
       const known = storedFunction(number);
       return known && wrapped(`${known.name}(`, count === 0 ? [] : take(count), ")");
@@ -129,8 +149,8 @@ function readStep(
   }
 }
 
-const wrapped = (before: string, parts: readonly string[] | undefined, after: string) =>
-  parts && `${before}${parts.join(",")}${after}`;
+const wrapped = (before: string, parts: readonly Part[] | undefined, after: string) =>
+  parts && `${before}${parts.map(({ text }) => text).join(",")}${after}`;
 
 function readOperand(
   kind: number,

@@ -6,7 +6,7 @@ import type { CellRange, CellValue, SheetCell, SheetRow } from "@orvane/core/mod
 import { viewOf } from "../compound/byte-view.ts";
 import { isNothing } from "../xlsx/gathered-formulas.ts";
 import { heightWithin } from "../xlsx/sheet-measures.ts";
-import { type FormulaSurroundings, formulaText } from "./formula-text.ts";
+import { formulaText } from "./formula-text.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import { placesOfSheet, RecordReader, recordAt, recordType } from "./xls-records.ts";
 import { readFontChanges, readText, richText, type TextEdition } from "./xls-text.ts";
@@ -129,7 +129,7 @@ function readRowFacts(reader: RecordReader, { hasMeasuredRows }: XlsGlobals): Ro
 function readCells(
   stream: Uint8Array,
   at: number,
-  { edition, fontOf, formulaNames, wantsResults }: XlsGlobals,
+  { edition, fontOf, formulaNames, wantsResults, keepsFormulas }: XlsGlobals,
   commonFormulas: CommonFormulas,
 ): SheetCell[] {
   const record = recordAt(stream, at);
@@ -188,9 +188,8 @@ function readCells(
       const { tokens, array } =
         common === undefined ? { tokens: own } : readCommonFormula(stream, common);
       const isFurther = array && !(array.startRow === row && array.startCol === first);
-      const formula = isFurther
-        ? undefined
-        : usedFormula(tokens, surroundings, isOpen, wantsResults);
+      const isUsed = isOpen || keepsFormulas || isAskedFor(tokens, wantsResults);
+      const formula = isUsed && !isFurther ? formulaText(tokens, surroundings) : undefined;
       return [
         {
           ...cell(first, style, value),
@@ -228,17 +227,11 @@ const LINKING_CALL = 0x0167;
 /** How one ends that makes a subtotal, which others leave out. */
 const TOTALLING_CALL = 0x0158;
 
-/** Most others are not worth their text, unless they are to be computed. */
-function usedFormula(
-  formula: Uint8Array,
-  surroundings: FormulaSurroundings,
-  isOpen: boolean,
-  wantsResults: boolean,
-): string | undefined {
+/** Most others are not worth their text. */
+function isAskedFor(formula: Uint8Array, wantsResults: boolean): boolean {
   const hasCall = (call: number) =>
     formula.some((byte, at) => byte === (call & 0xff) && formula[at + 1] === call >> 8);
-  const isUsed = isOpen || hasCall(LINKING_CALL) || (wantsResults && hasCall(TOTALLING_CALL));
-  return isUsed ? formulaText(formula, surroundings) : undefined;
+  return hasCall(LINKING_CALL) || (wantsResults && hasCall(TOTALLING_CALL));
 }
 
 function finite(number: number): CellValue {

@@ -40,6 +40,8 @@ export interface XlsGlobals {
    * result is to be found, and today's spreadsheets compute such a workbook when they open it.
    */
   readonly wantsResults: boolean;
+  /** All of them are wanted as texts, and not only those that are computed. */
+  readonly keepsFormulas: boolean;
   /** Programs that say how they compute draw sheets, too. Others may not know how high texts are. */
   readonly hasMeasuredRows: boolean;
   readonly palette: Palette;
@@ -64,7 +66,7 @@ function editionOf(stream: Uint8Array): number {
   return isWorkbook ? viewOf(beginning.data).getUint16(0, true) : 0;
 }
 
-export function readGlobals(stream: Uint8Array): XlsGlobals {
+export function readGlobals(stream: Uint8Array, keepsFormulas: boolean): XlsGlobals {
   const records = new Map<number, XlsRecord[]>();
   const ofBooks: XlsRecord[] = [];
   for (const record of xlsRecords(stream)) {
@@ -125,6 +127,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
     activeSheet: view?.u16() ?? 0,
     date1904: first(recordType.date1904)?.u16() === 1,
     wantsResults: calculationOf(first(recordType.calculation)) < TODAYS_CALCULATION,
+    keepsFormulas,
     hasMeasuredRows: first(recordType.calculation) !== undefined,
     styles: readXlsStyles(styles, fonts),
     sharedStrings: all(recordType.sharedStrings).flatMap((record) =>

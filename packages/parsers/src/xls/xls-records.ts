@@ -9,6 +9,7 @@ export const recordType = {
   formula: 0x0006,
   end: 0x000a,
   header: 0x0014,
+  footer: 0x0015,
   externalSheets: 0x0017,
   note: 0x001c,
   definedName: 0x0018,

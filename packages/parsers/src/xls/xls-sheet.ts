@@ -33,6 +33,7 @@ const framing: ReadonlySet<number> = new Set([
   ...[recordType.column, recordType.defaultColumnWidth, recordType.standardWidth],
   ...[recordType.defaultRowHeight, recordType.mergedCells, recordType.view, recordType.pane],
   ...[recordType.drawing, recordType.object, recordType.drawnText],
+  ...[recordType.header, recordType.footer],
   ...[recordType.note, recordType.link, recordType.linkTip, recordType.hidingFilter],
 ]);
 

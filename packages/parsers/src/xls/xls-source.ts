@@ -17,6 +17,7 @@ import { NotOoxmlError } from "../package/parser-limits.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { borrowCells, type LendingBook } from "../xlsx/borrowed-cells.ts";
 import { BookResults } from "../xlsx/missing-results.ts";
+import { type PageTexts, pageTexts } from "../xlsx/page-texts.ts";
 import { emptyWorksheet } from "../xlsx/sheet-measures.ts";
 import {
   readSheetUnits,
@@ -34,8 +35,9 @@ import { readXlsConditions, type XlsConditions } from "./xls-conditions.ts";
 import { readDrawings, readOlderDrawings, type SheetSurroundings } from "./xls-drawings.ts";
 import { readGlobals, type StoredSheet, type XlsGlobals } from "./xls-globals.ts";
 import { readXlsLinks } from "./xls-links.ts";
-import { recordAt, recordType } from "./xls-records.ts";
+import { RecordReader, recordAt, recordType } from "./xls-records.ts";
 import { collectRecords, readXlsFrame, type SheetFrame, type SheetRecords } from "./xls-sheet.ts";
+import { readText } from "./xls-text.ts";
 
 /** A digit of the usual font is 7 pixels wide. */
 const EMU_PER_DIGIT = 7 * 9525;
@@ -85,7 +87,8 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   readonly #conditions: XlsConditions;
   readonly #results: BookResults;
 
-  constructor(bytes: Uint8Array, limits: WorkbookLimits) {
+  /** Who only shows the cells has no need of their formulas. */
+  constructor(bytes: Uint8Array, limits: WorkbookLimits, keepsFormulas = false) {
     this.#limits = limits;
     this.file = {
       usage: noResourceUsage,
@@ -100,7 +103,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       throw new OoxmlError("encrypted", "The file is protected with a password.");
     }
     this.#stream = stream;
-    this.#globals = readGlobals(stream);
+    this.#globals = readGlobals(stream, keepsFormulas);
     const { drawingGroup } = this.#globals;
     this.#conditions = readXlsConditions(stream, this.#globals);
     const { sheets, names, date1904, wantsResults, sharedStrings } = this.#globals;
@@ -166,6 +169,21 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       };
     };
     return readSheetUnits({ name: sheet?.name ?? "" }, open, this.#limits, () => noResourceUsage);
+  }
+
+  readPageTexts(index: number): PageTexts | undefined {
+    const { edition, sheets } = this.#globals;
+    const sheet = sheets[index];
+    if (!sheet) return undefined;
+    const { records } = this.#open(sheet);
+    const textOf = (type: number) => {
+      const [record] = records.get(type) ?? [];
+      const isEmpty = !record || record.data.length === 0;
+      return isEmpty
+        ? ""
+        : readText(new RecordReader(record), edition, edition.isOlder ? 1 : 2).text;
+    };
+    return pageTexts(textOf(recordType.header), textOf(recordType.footer));
   }
 
   get #lending(): LendingBook {

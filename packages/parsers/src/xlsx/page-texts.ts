@@ -12,11 +12,16 @@ export interface PageTexts {
 export function readPageTexts({ file }: WorkbookFile, sheetPart: string): PageTexts {
   const { tree } = file.readLongXml(sheetPart, "x:sheetData");
   const texts = child(tree, "x:headerFooter");
-  return {
-    header: plainText(child(texts, "x:oddHeader")?.text ?? ""),
-    footer: plainText(child(texts, "x:oddFooter")?.text ?? ""),
-  };
+  return pageTexts(
+    child(texts, "x:oddHeader")?.text ?? "",
+    child(texts, "x:oddFooter")?.text ?? "",
+  );
 }
+
+export const pageTexts = (header: string, footer: string): PageTexts => ({
+  header: plainText(header),
+  footer: plainText(footer),
+});
 
 /** No text of a file holds it. */
 const AMPERSAND = "\0";

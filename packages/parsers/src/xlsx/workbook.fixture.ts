@@ -174,7 +174,9 @@ function chartFrame(_: string, at: number): string {
 }
 
 const textFrame = (paragraphs: string) =>
-  `<xdr:oneCellAnchor><xdr:grpSp><xdr:sp><xdr:txBody>${paragraphs}</xdr:txBody></xdr:sp></xdr:grpSp></xdr:oneCellAnchor>`;
+  `<xdr:oneCellAnchor><xdr:ext cx="1905000" cy="952500"/><xdr:grpSp><xdr:sp>
+    <xdr:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="1905000" cy="952500"/></a:xfrm><a:prstGeom prst="rect"/></xdr:spPr>
+    <xdr:txBody>${paragraphs}</xdr:txBody></xdr:sp></xdr:grpSp></xdr:oneCellAnchor>`;
 
 function pictureFrame({ crop, transform }: NonNullable<WorkbookParts["picture"]>): string {
   return `<xdr:oneCellAnchor><xdr:ext cx="1905000" cy="952500"/><xdr:pic><xdr:blipFill>

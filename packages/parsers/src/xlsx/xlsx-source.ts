@@ -1,15 +1,13 @@
 // An .xlsx as its viewer reads it: first what all its sheets share, then one sheet at a time.
 
-import type { CellComment, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
+import type { WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import type { OfficePackage } from "../package/office-package.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { borrowCells } from "./borrowed-cells.ts";
-import { readCellComments } from "./cell-comments.ts";
 import { CellPictures } from "./cell-pictures.ts";
 import { readStyles } from "./cell-styles.ts";
 import { type PageTexts, readPageTexts } from "./page-texts.ts";
 import { readRows } from "./sheet-cells.ts";
-import { readTextBoxes } from "./text-boxes.ts";
 import { WorkbookFile } from "./workbook-file.ts";
 import { readObjects, readWorksheet } from "./worksheet.ts";
 import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
@@ -57,16 +55,6 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
       limits,
       () => file.usage,
     );
-  }
-
-  readComments(sheet: number): CellComment[] {
-    const part = this.#partOf(sheet);
-    return part === undefined ? [] : readCellComments(this.#workbook, part);
-  }
-
-  readTextBoxes(sheet: number): string[] {
-    const part = this.#partOf(sheet);
-    return part === undefined ? [] : readTextBoxes(this.#workbook, part);
   }
 
   readPageTexts(sheet: number): PageTexts | undefined {

@@ -123,7 +123,7 @@ async function openWorkbook(bytes: Uint8Array) {
   const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
   if (CompoundFile.open(bytes)) {
     const { XlsSource } = await import("@orvane/parsers/xls/xls-source");
-    return new XlsSource(bytes, limits);
+    return new XlsSource(bytes, limits, true);
   }
   const { XlsxSource } = await import("@orvane/parsers/xlsx/xlsx-source");
   return new XlsxSource(await openPackage(bytes), limits);

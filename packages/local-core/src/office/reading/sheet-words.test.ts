@@ -1,3 +1,12 @@
+import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { recordType } from "@orvane/parsers/xls/xls-records";
+import {
+  type Content,
+  record,
+  words,
+  writtenWorkbook,
+} from "@orvane/parsers/xls/xls-records.fixture";
+import { XlsSource } from "@orvane/parsers/xls/xls-source";
 import { openWorkbook } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test } from "vitest";
 import { sheetWords } from "./sheet-words.ts";
@@ -58,4 +67,22 @@ test("the names of all sheets come first, before a long one", () => {
   const row = "<sheetData><row r='1'><c r='A1'><v>1</v></c></row></sheetData>";
   const words = [...sheetWords(openWorkbook({ sheets: [row, row] }))];
   expect(words.slice(0, 3)).toEqual(["Sheets: Sheet 1; Sheet 2", "## Sheet 1", "A1: 1"]);
+});
+
+test.each<[string, Content]>([
+  ["with the author's brackets", [[1, 0x15]]],
+  ["with those that its program left out", []],
+])("an older workbook tells its formulas, %s, and its header", (_name, brackets) => {
+  const sum: Content = [[1, 0x44], ...words(0, 0xc001), [1, 0x1e], ...words(2), [1, 3]];
+  const tokens: Content = [...sum, ...brackets, [1, 0x1e], ...words(3), [1, 5], [1, 0x13]];
+  const length = 14 + brackets.length;
+  const formula: Content = [...words(0, 0, 0), [8, -15], ...words(0, 0, 0, length), ...tokens];
+  const sheet = [
+    record(recordType.header, ...words(11), [1, 0], "&LFor Ann&P"),
+    record(recordType.formula, ...formula),
+  ];
+  const source = new XlsSource(writtenWorkbook({ sheets: [sheet] }), defaultResourcePolicy, true);
+  expect([...sheetWords(source)].join("\n")).toBe(`## Sheet 1
+A1: -15 (=-((B1+2)*3))
+[Header: For Ann…]`);
 });

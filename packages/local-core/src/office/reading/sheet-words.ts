@@ -8,6 +8,7 @@ import type {
   CellValue,
   RichText,
   SheetCell,
+  SheetObject,
   SheetRow,
   WorkbookModel,
   Worksheet,
@@ -28,9 +29,7 @@ import { columnName } from "../sheets/sheet.ts";
 export interface WorkbookSource {
   readFrame(): WorkbookModel;
   readPieces(sheet: number): Iterable<WorksheetUnit>;
-  readComments?(sheet: number): readonly CellComment[];
-  readTextBoxes?(sheet: number): readonly string[];
-  readPageTexts?(sheet: number): PageTexts | undefined;
+  readPageTexts(sheet: number): PageTexts | undefined;
 }
 
 /** Only who knows the author's country can tell 3/4/2026 from 4/3/2026. */
@@ -48,6 +47,8 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
     yield `## ${name}`;
     let hidden: ReadonlySet<number> = new Set();
     let links: readonly CellLink[] = [];
+    let comments: readonly CellComment[] = [];
+    let texts: readonly string[] = [];
     /** Cells that show where they lead. */
     const addresses = new Set<string>();
     let looks: ConditionalLooks | undefined;
@@ -69,9 +70,11 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
       if (unit.kind === "begun") {
         hidden = hiddenColumns(unit.worksheet);
         links = unit.worksheet.links ?? [];
+        comments = unit.worksheet.comments ?? [];
         ruled = changesTexts(unit.worksheet, cells) ? unit.worksheet : undefined;
       } else if (unit.kind === "finished") {
         isDamaged = unit.added.parseError !== undefined;
+        texts = writtenTexts(unit.added.objects ?? [], comments);
         if (ruled) looks = openLooks({ ...ruled, ...unit.added, rows: waiting.flat() }, cells);
         for (const rows of waiting) yield wordsOf(rows);
         yield* afterRows(unit.added);
@@ -79,21 +82,39 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
       else yield wordsOf(unit.rows);
     }
     if (isDamaged) continue;
-    const { header = "", footer = "" } = source.readPageTexts?.(index) ?? {};
+    const { header = "", footer = "" } = source.readPageTexts(index) ?? {};
     const around = [header && `[Header: ${header}]`, footer && `[Footer: ${footer}]`];
-    const remarks = (source.readComments?.(index) ?? []).flatMap(({ row, col, messages }) =>
+    const remarks = comments.flatMap(({ row, col, messages }) =>
       messages.map(
         ({ author, text }) =>
           `[comment on ${columnName(col - 1)}${row}${author ? ` by ${author}` : ""}: ${text}]`,
       ),
     );
-    const texts = (source.readTextBoxes?.(index) ?? []).map((text) => `[text box: ${text}]`);
-    const others = [...around, ...texts, ...linkWords(links, addresses), ...remarks].filter(
+    const boxes = texts.map((text) => `[text box: ${text}]`);
+    const others = [...around, ...boxes, ...linkWords(links, addresses), ...remarks].filter(
       (one) => one !== "",
     );
     if (others.length > 0) yield others.join("\n");
   }
 }
+
+/** What is written on shapes. Comments that always stand open are among these. */
+const writtenTexts = (
+  objects: readonly SheetObject[],
+  comments: readonly CellComment[],
+): readonly string[] => {
+  const told = comments.flatMap(({ messages }) => messages.map(({ text }) => text)).filter(Boolean);
+  return objects.flatMap(({ elements }) =>
+    elements.flatMap((element) => {
+      const { paragraphs = [] } = (element.type === "shape" && element.textBody) || {};
+      const lines = paragraphs.map(({ runs }) =>
+        runs.map((run) => (run.type === "text" ? run.text : "\n")).join(""),
+      );
+      const text = lines.join("\n").trim();
+      return text === "" || told.some((one) => text.endsWith(one)) ? [] : [text];
+    }),
+  );
+};
 
 /** Colours aren't told. */
 const changesTexts = ({ conditionalFormats }: Worksheet, cells: CellBook): boolean =>
