@@ -9,8 +9,13 @@ const counted = (bytes: readonly number[]) => [...word(bytes.length), ...bytes];
 const long = (bytes: readonly number[]) => [...word(bytes.length), 0, 0, ...bytes];
 
 /** `parts` of a table style are its table, its paragraphs and its letters. */
-function style(kind: number, basis: number, parts: readonly (readonly number[])[]) {
-  const facts = [...word(0), ...word(kind | (basis << 4)), ...word(parts.length), 0, 0, 0, 0];
+function style(
+  kind: number,
+  basis: number,
+  parts: readonly (readonly number[])[],
+  purpose = 0xffe,
+) {
+  const facts = [...word(purpose), ...word(kind | (basis << 4)), ...word(parts.length), 0, 0, 0, 0];
   const name = [...word(1), 0x41, 0, 0, 0];
   return counted([
     ...facts,
@@ -18,6 +23,18 @@ function style(kind: number, basis: number, parts: readonly (readonly number[])[
     ...parts.flatMap((part) => [...counted(part), ...part.slice(0, part.length % 2)]),
   ]);
 }
+
+const names = { font: () => undefined, author: () => undefined, characterStyle: () => undefined };
+const colors = { scheme: plainTheme.colors, colorMap: standardColorMap };
+
+test("a heading is one in every language, and is found by the name that its author sees", () => {
+  const facts = [...word(1), ...word(10), ...Array(16).fill(0)];
+  const stored = [...counted(facts), ...style(1, 0xfff, [[0, 0], []], 2)];
+  const styles = new StoredStyles(new StreamBytes(Uint8Array.from(stored)));
+  const sheet = new StyleSheet(styles.markup(names), "styles", colors);
+  expect(sheet.nameOf("0")).toBe("heading 2");
+  expect(sheet.paragraphStyleNamed("A")).toBe("0");
+});
 
 test("reads what lies below all styles, and what a table style says of some cells", () => {
   const facts = [...word(4), ...word(10), 0, 0, ...word(1), ...Array(12).fill(0), 4, 0, 0, 0, 0, 0];
@@ -37,8 +54,6 @@ test("reads what lies below all styles, and what a table style says of some cell
     ...style(2, 0xfff, [bold]),
   ];
   const styles = new StoredStyles(new StreamBytes(Uint8Array.from(stored)));
-  const names = { font: () => undefined, author: () => undefined, characterStyle: () => undefined };
-  const colors = { scheme: plainTheme.colors, colorMap: standardColorMap };
   const sheet = new StyleSheet(styles.markup(names), "styles", colors);
   expect(sheet.defaultRun.fontSize).toBe(12);
   expect(sheet.defaultParagraph).toMatchObject({ spaceAfter: { points: 6 } });

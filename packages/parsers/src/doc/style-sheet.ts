@@ -15,6 +15,8 @@ const kinds = { 1: "paragraph", 2: "character", 3: "table", 4: "numbering" } as 
 interface StoredStyle {
   readonly kind: (typeof kinds)[keyof typeof kinds];
   readonly name: string;
+  /** What the author's program calls it, and may call it otherwise, with commas between. */
+  readonly aliases: string;
   readonly basis: number;
   readonly paragraph?: Uint8Array;
   readonly run?: Uint8Array;
@@ -100,7 +102,7 @@ export class StoredStyles {
   }
 
   #styleMarkup(style: StoredStyle, index: number, names: NameLists): XmlElement {
-    const { kind, name, basis, paragraph, run } = style;
+    const { kind, name, aliases, basis, paragraph, run } = style;
     const isOnBelow = (code: number) => this.isOn(basis, code);
     return element(
       "w:style",
@@ -111,6 +113,7 @@ export class StoredStyles {
       },
       [
         setting("name", name),
+        setting("aliases", aliases),
         ...(basis === NO_STYLE ? [] : [setting("basedOn", basis)]),
         ...(paragraph ? [element("w:pPr", {}, readParagraph(paragraph).properties)] : []),
         ...(run ? [readRun(run, names, isOnBelow).look] : []),
@@ -142,7 +145,11 @@ function readDefaults(facts: StreamBytes): Defaults {
 
 /** What a style is for stands beside its name, which may be in any language. */
 const PURPOSE_BITS = 0xfff;
-const LINK_PURPOSE = 85;
+const LAST_HEADING = 9;
+const usualNames: Readonly<Record<number, string>> = { 62: "Title", 85: "Hyperlink" };
+
+const usualName = (purpose: number) =>
+  purpose > 0 && purpose <= LAST_HEADING ? `heading ${purpose}` : usualNames[purpose];
 
 /** A name, and then what the style states of each kind, each at an even place. */
 function readStyle(stored: StreamBytes, baseBytes: number): StoredStyle | undefined {
@@ -150,8 +157,8 @@ function readStyle(stored: StreamBytes, baseBytes: number): StoredStyle | undefi
   const kind = kinds[(kindAndBasis & 0xf) as keyof typeof kinds];
   if (!kind) return undefined;
   const letters = stored.word(baseBytes);
-  const isOfLinks = (stored.word(0) & PURPOSE_BITS) === LINK_PURPOSE;
-  const name = isOfLinks ? "Hyperlink" : stored.text(baseBytes + 2, letters);
+  const aliases = stored.text(baseBytes + 2, letters);
+  const name = usualName(stored.word(0) & PURPOSE_BITS) ?? aliases;
   const parts: Uint8Array[] = [];
   let at = baseBytes + 2 + (letters + 1) * 2;
   for (let left = stored.word(4) & 0xf; left > 0; left--) {
@@ -160,7 +167,7 @@ function readStyle(stored: StreamBytes, baseBytes: number): StoredStyle | undefi
     parts.push(stored.part(at + 2, size).bytes);
     at += 2 + size;
   }
-  const style = { kind, name, basis: kindAndBasis >> 4 };
+  const style = { kind, name, aliases, basis: kindAndBasis >> 4 };
   const [first, second, third] = parts;
   switch (kind) {
     case "paragraph":
