@@ -5,7 +5,7 @@ import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { fillMarkup } from "../office-art/art-markup.ts";
 import { readPictureList } from "../office-art/art-pictures.ts";
-import { artSwitch } from "../office-art/art-properties.ts";
+import { artProperty, artSwitch } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
 import type { PictureParts } from "../office-art/picture-parts.ts";
@@ -95,6 +95,7 @@ export class AnchoredDrawings {
       element("wp:anchor", anchorAttributes(place), [
         ...positions(place),
         element("wp:extent", { cx: Math.round(frame.width), cy: Math.round(frame.height) }),
+        element("wp:docPr", { descr: shape.properties.text(artProperty.description) }),
         wrapMarkup(place),
         element("a:graphic", {}, [element("a:graphicData", {}, [content])]),
       ]),

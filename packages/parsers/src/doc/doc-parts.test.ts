@@ -159,7 +159,9 @@ test("shows lines and metafiles that stand in the text, as the oldest programs l
   ];
   const color = [...short(0x181), ...long(0x0000ff)];
   const leftHalfCut = [...short(0x102), ...long(0x8000)];
-  const look = record(0xf00b, 2, [...leftHalfCut, ...color]);
+  const description = [...short(0x8381), ...long(4)];
+  const letters = [0x48, 0, 0x69, 0];
+  const look = record(0xf00b, 3, [...leftHalfCut, ...color, ...description, ...letters]);
   const line = inline(0x64, record(0xf004, 0, [...record(0xf00a, 1, Array(8).fill(0)), ...look]));
   const metafile = [1, 0, 9, 0, 0, 3];
   const data = Uint8Array.from([...line, ...inline(8, metafile, [100, 30, 60, 10])]);
@@ -173,7 +175,13 @@ test("shows lines and metafiles that stand in the text, as the oldest programs l
   });
   const [drawn, picture] = paragraphsOf({ body }).map(({ runs }) => runs[0]);
   const size = { widthPt: 100, heightPt: 2 };
-  expect(drawn).toMatchObject({ ...size, type: "shape", inline: true, fill: { color: "FF0000" } });
+  expect(drawn).toMatchObject({
+    ...size,
+    type: "shape",
+    inline: true,
+    fill: { color: "FF0000" },
+    description: "Hi",
+  });
   expect(picture).toMatchObject({ ...size, type: "image", mimeType: "image/x-wmf" });
   expect(picture?.type === "image" && [...parts.read(picture.imagePath)]).toEqual(metafile);
 });

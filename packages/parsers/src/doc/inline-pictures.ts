@@ -4,7 +4,7 @@
 import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtPicture, type LinkedPicture, readPicture } from "../office-art/art-pictures.ts";
-import { ArtProperties } from "../office-art/art-properties.ts";
+import { ArtProperties, artProperty } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
 import { PICTURE_KIND, pictureParts, type ShapeFrame } from "../office-art/shape-parts.ts";
@@ -76,6 +76,7 @@ export function inlineMarkup(inline: InlinePicture, picture?: LinkedPicture): Xm
   return element("w:drawing", {}, [
     element("wp:inline", {}, [
       element("wp:extent", { cx: frame.width, cy: frame.height }),
+      element("wp:docPr", { descr: shape.properties.text(artProperty.description) }),
       element("a:graphic", {}, [element("a:graphicData", {}, [contentMarkup(inline, picture)])]),
     ]),
   ]);

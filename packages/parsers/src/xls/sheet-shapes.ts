@@ -1,6 +1,7 @@
 // The shapes of a sheet as those of a newer drawing.
 
 import { lookMarkup } from "../office-art/art-markup.ts";
+import { artProperty } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
@@ -32,7 +33,8 @@ export function shapeLinkId({ id }: ArtShape): string {
 
 function namesMarkup(shape: ArtShape): XmlElement {
   const link = element("a:hlinkClick", { "r:id": shapeLinkId(shape) });
-  return element("p:nvPr", {}, [element("p:cNvPr", { id: shape.id }, [link])]);
+  const descr = shape.properties.text(artProperty.description);
+  return element("p:nvPr", {}, [element("p:cNvPr", { id: shape.id, descr }, [link])]);
 }
 
 /** Nothing for shapes that are never seen. Remarks on cells are, if their author left them open. */
