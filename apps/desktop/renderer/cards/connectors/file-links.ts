@@ -7,6 +7,7 @@ import { SERVICE_HOSTS } from "@orvane/protocol/service";
 import { snakeKey } from "@orvane/protocol/tool-words";
 import { unescaped } from "@orvane/protocol/unescaped";
 import { isOwnHost } from "../../data/web-origin.ts";
+import { fileExtension } from "../../design/files/names.ts";
 
 export interface FileLink {
   readonly name: string;
@@ -97,7 +98,7 @@ export function parseFileLink(
   const name = candidates.find(Boolean)?.split(/[\\/]/).at(-1) || "attachment";
   const link = {
     name,
-    ext: fileExtensionOf(name) || fileExtensionOf(lastSegment),
+    ext: fileExtension(name) || fileExtension(lastSegment),
     originalUrl: text,
     expired: false,
     host: null,
@@ -163,8 +164,4 @@ function fileNameFromDisposition(disposition: string): string | undefined {
   const [, double, single, bare] =
     /filename\s*=\s*(?:"([^"]*)"|'([^']*)'|([^;\s]+))/i.exec(disposition) ?? [];
   return unescaped(double ?? single ?? bare ?? "").trim() || undefined;
-}
-
-function fileExtensionOf(name: string): string {
-  return /\.([a-z\d]{1,8})$/i.exec(name.trim())?.[1]?.toLowerCase() ?? "";
 }

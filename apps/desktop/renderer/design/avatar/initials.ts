@@ -4,7 +4,7 @@ const parentheses = /[()（）]/g;
 const eastAsian = /[\u3400-\u9fff\u3040-\u30ff\uac00-\ud7af]/;
 /** They are written before the consonant that they are said after. */
 const thaiVowel = /^[\u0e40-\u0e44]/;
-const signs = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+let signs: Intl.Segmenter | undefined;
 
 /** Given names stand last in East Asian names, and first in others. */
 export function personInitial(name: string): string {
@@ -22,6 +22,7 @@ export function placeInitial(name: string): string {
 
 /** Whole, as a flag of two halves is, and as one capital: that of "ß" would be two. */
 function firstSign(name: string): string | undefined {
+  signs ??= new Intl.Segmenter(undefined, { granularity: "grapheme" });
   const [first] = signs.segment(name.replace(thaiVowel, ""));
   const sign = first?.segment;
   const capital = sign?.toUpperCase();
