@@ -2,12 +2,11 @@
 // agents show a copy: their own file is read once somebody edits it.
 
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
-import { ChevronRight } from "lucide-react";
-import { useId, useState } from "react";
+import { useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
-import { mergeClassNames } from "../../design/class-names.ts";
+import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
@@ -28,8 +27,7 @@ interface AgentFileSectionProps {
 export function AgentFileSection({ agent, assets, relPath, title, empty }: AgentFileSectionProps) {
   const workspaceId = useWorkspaceId();
   const text = useAgentText();
-  const id = useId();
-  const [expanded, setExpanded] = useState(false);
+  const { open, id, button } = useFold();
   const { t } = useI18n();
   const begun = useUnsavedFiles(agent.id)(relPath);
   const [isEditing, setIsEditing] = useState(begun !== undefined);
@@ -52,26 +50,18 @@ export function AgentFileSection({ agent, assets, relPath, title, empty }: Agent
   return (
     <li>
       <button
-        type="button"
-        aria-expanded={expanded}
-        aria-controls={id}
-        onClick={() => setExpanded(!expanded)}
+        {...button}
         className="flex min-h-11 w-full items-center gap-3 px-4 py-2 text-left hover:bg-accent/40"
       >
         <span className="@xl:flex min-w-0 grow items-baseline gap-3">
           <span className="block w-36 shrink-0 font-medium">{title}</span>
           <span className="block min-w-0 grow truncate text-muted-foreground text-xs">
-            {!expanded && summary}
+            {!open && summary}
           </span>
         </span>
-        <ChevronRight
-          className={mergeClassNames(
-            "size-4 shrink-0 text-muted-foreground transition-transform duration-fast",
-            expanded && "rotate-90",
-          )}
-        />
+        <FoldArrow open={open} className="text-muted-foreground" />
       </button>
-      {expanded && (
+      {open && (
         <div id={id} className="flex flex-col items-start gap-2 px-4 pb-4">
           {isEditing ? (
             <AgentFileEditor

@@ -1,10 +1,10 @@
 // How an agent runs and what it reads, for those who may change it.
 
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
-import { ChevronRight, SlidersHorizontal } from "lucide-react";
+import { SlidersHorizontal } from "lucide-react";
 import { useRef, useState } from "react";
 import { Button } from "../../design/button.tsx";
-import { mergeClassNames } from "../../design/class-names.ts";
+import { FoldArrow } from "../../design/fold.tsx";
 import { Fact, Facts } from "../../design/settings.tsx";
 import type { PlainRestOf } from "../../i18n/provider.tsx";
 import { useUnsavedFiles } from "./agent-file-editor.tsx";
@@ -59,12 +59,7 @@ export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
           <span className="min-w-0 grow truncate text-right text-muted-foreground text-xs">
             {[modelLabel, budgetLabel].filter(Boolean).join(" · ")}
           </span>
-          <ChevronRight
-            className={mergeClassNames(
-              "size-4 shrink-0 text-muted-foreground transition-transform duration-fast",
-              open && "rotate-90",
-            )}
-          />
+          <FoldArrow open={open} className="text-muted-foreground" />
         </button>
       </h2>
       {open && (

@@ -21,6 +21,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
+import { useFold } from "../../design/fold.tsx";
 import { Input } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
@@ -114,8 +115,7 @@ interface ProgramCardProps {
 
 function ProgramCard({ computer, program, isUsed, canDetect, onDetect }: ProgramCardProps) {
   const text = useNamespacedT("settings.computers");
-  const [open, setOpen] = useState(false);
-  const id = useId();
+  const { open, id, button } = useFold();
   const { error, models, custom } = program;
   const hasFailed = Boolean(error) && models.length === 0;
   const canEdit = computer.can.edit;
@@ -124,10 +124,7 @@ function ProgramCard({ computer, program, isUsed, canDetect, onDetect }: Program
       className={mergeClassNames("min-w-0 rounded-xl border bg-card", error && "border-warning/60")}
     >
       <button
-        type="button"
-        aria-expanded={open}
-        aria-controls={id}
-        onClick={() => setOpen(!open)}
+        {...button}
         className="flex w-full flex-col gap-2 rounded-xl p-3 text-left hover:bg-muted/60"
       >
         <span className="flex w-full items-center gap-2.5">

@@ -1,8 +1,9 @@
 // A heading that unfolds what to do, and the steps below it that are taken by a command.
 
 import type { LucideIcon } from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import type { ReactNode } from "react";
 import { Collapsible } from "../../design/collapsible.tsx";
+import { useFold } from "../../design/fold.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 
 interface FoldingPanelProps {
@@ -21,15 +22,11 @@ export function FoldingPanel({
   children,
 }: FoldingPanelProps) {
   const text = useNamespacedT("settings.computers");
-  const [open, setOpen] = useState(initiallyOpen);
-  const id = useId();
+  const { open, id, button } = useFold(initiallyOpen);
   return (
     <div className="rounded-xl border bg-card">
       <button
-        type="button"
-        aria-expanded={open}
-        aria-controls={id}
-        onClick={() => setOpen(!open)}
+        {...button}
         className="flex w-full items-start gap-3 rounded-xl px-3.5 py-3 text-left hover:bg-muted/60"
       >
         {Icon && <Icon className="mt-0.5 size-4 shrink-0 text-muted-foreground" />}

@@ -2,11 +2,12 @@
 
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { TopicSession } from "@orvane/protocol/records/inbox";
-import { Archive, ChevronRight } from "lucide-react";
+import { Archive } from "lucide-react";
 import { type ReactNode, useEffect, useId, useState } from "react";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Collapsible } from "../../design/collapsible.tsx";
+import { FoldArrow } from "../../design/fold.tsx";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useShortTimeLabel } from "../../i18n/short-time.ts";
@@ -56,7 +57,7 @@ export function ArchivedSection({ open, onToggle, count, ruled, children }: Arch
         onClick={onToggle}
         className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left text-muted-foreground hover:bg-accent/60"
       >
-        <FoldMark open={open} />
+        <FoldArrow open={open} className="size-3.5 text-faint-foreground" />
         <Archive className="size-4" />
         {t("settings.chat.archived_section")}
         <span className="ml-auto text-xs tabular-nums">{count}</span>
@@ -65,17 +66,6 @@ export function ArchivedSection({ open, onToggle, count, ruled, children }: Arch
         {children}
       </Collapsible>
     </section>
-  );
-}
-
-function FoldMark({ open }: { readonly open: boolean }) {
-  return (
-    <ChevronRight
-      className={mergeClassNames(
-        "size-3.5 shrink-0 text-faint-foreground transition-transform",
-        open && "rotate-90",
-      )}
-    />
   );
 }
 
@@ -169,7 +159,7 @@ function TopicSection({
         onClick={onToggle}
         className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left hover:bg-accent/60"
       >
-        <FoldMark open={open} />
+        <FoldArrow open={open} className="size-3.5 text-faint-foreground" />
         <AgentAvatar
           name={agent.name}
           avatar={agent.avatar}

@@ -1,7 +1,7 @@
 // The side list of all agents and people, one section for each kind.
 
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
-import { ChevronRight, Plus, UserPlus, X } from "lucide-react";
+import { Plus, UserPlus, X } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
@@ -16,6 +16,7 @@ import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Collapsible } from "../../design/collapsible.tsx";
+import { FoldArrow } from "../../design/fold.tsx";
 import { useLinesInSight } from "../../design/lines-in-sight.ts";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -231,12 +232,7 @@ function DirectorySectionHeader({
         onClick={onToggle}
         className="flex h-7 w-full items-center gap-1.5 rounded-md px-2 text-left font-medium text-[0.6875rem] text-muted-foreground uppercase tracking-wide hover:text-foreground"
       >
-        <ChevronRight
-          className={mergeClassNames(
-            "size-3.5 transition-transform duration-fast",
-            expanded && "rotate-90",
-          )}
-        />
+        <FoldArrow open={expanded} className="size-3.5" />
         <span className="grow truncate">{label}</span>
         {count !== null && <span className="tabular-nums">{count}</span>}
       </button>

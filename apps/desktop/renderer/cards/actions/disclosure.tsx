@@ -1,6 +1,5 @@
-import { ChevronRight } from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
-import { mergeClassNames } from "../../design/class-names.ts";
+import type { ReactNode } from "react";
+import { FoldArrow, useFold } from "../../design/fold.tsx";
 
 interface DisclosureProps {
   readonly show: string;
@@ -10,23 +9,17 @@ interface DisclosureProps {
 
 /** A line that unfolds what stands behind it. */
 export function Disclosure({ show, hide = show, children }: DisclosureProps) {
-  const [open, setOpen] = useState(false);
-  const contentId = useId();
+  const { open, id, button } = useFold();
   return (
     <div className="flex min-w-0 flex-col gap-1.5">
       <button
-        type="button"
-        aria-expanded={open}
-        aria-controls={contentId}
-        onClick={() => setOpen(!open)}
+        {...button}
         className="flex w-fit max-w-full items-center gap-1 text-left text-muted-foreground hover:text-foreground"
       >
-        <ChevronRight
-          className={mergeClassNames("size-3.5 shrink-0 transition-transform", open && "rotate-90")}
-        />
+        <FoldArrow open={open} className="size-3.5" />
         <span className="min-w-0 break-words">{open ? hide : show}</span>
       </button>
-      {open && <div id={contentId}>{children}</div>}
+      {open && <div id={id}>{children}</div>}
     </div>
   );
 }

@@ -10,9 +10,10 @@ import {
 } from "@orvane/protocol/cards/spec/contents";
 import type { UiNode, UiSpec } from "@orvane/protocol/cards/spec/nodes";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
-import { ChevronRight, CircleCheck } from "lucide-react";
-import { useContext, useEffect, useId, useMemo, useState } from "react";
+import { CircleCheck } from "lucide-react";
+import { useContext, useEffect, useMemo, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { UiCardErrorBoundary } from "../../prose/error-boundaries.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { UiSubmitContext } from "../../prose/submit-context.ts";
@@ -126,16 +127,12 @@ interface SubmittedCardProps {
 
 function SubmittedCard({ nodes, env }: SubmittedCardProps) {
   const text = useThreadsText();
-  const bodyId = useId();
-  const [open, setOpen] = useState(false);
+  const { open, id, button } = useFold();
   const title = fillTemplate(firstUiTitle(nodes) ?? "", env.scope);
   return (
     <div className="wrap-anywhere @container w-full rounded-xl border bg-card text-ui">
       <button
-        type="button"
-        aria-expanded={open}
-        aria-controls={bodyId}
-        onClick={() => setOpen(!open)}
+        {...button}
         className="flex w-full items-center gap-2 rounded-xl px-4 py-2.5 text-left hover:bg-muted/60"
       >
         <CircleCheck className="size-4 shrink-0 text-success" />
@@ -143,15 +140,10 @@ function SubmittedCard({ nodes, env }: SubmittedCardProps) {
           {title && `${title} · `}
           {text("ui_submitted")}
         </span>
-        <ChevronRight
-          className={mergeClassNames(
-            "ml-auto size-4 shrink-0 text-muted-foreground transition-transform",
-            open && "rotate-90",
-          )}
-        />
+        <FoldArrow open={open} className="ml-auto text-muted-foreground" />
       </button>
       {open && (
-        <div id={bodyId} className="flex flex-col gap-3 border-t p-4">
+        <div id={id} className="flex flex-col gap-3 border-t p-4">
           <UiNodeList nodes={nodes} env={env} />
         </div>
       )}

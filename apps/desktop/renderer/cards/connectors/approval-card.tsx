@@ -7,9 +7,8 @@ import type {
   ConnectorApprovalNotice,
 } from "@orvane/protocol/records/approvals";
 import { humanizeKey } from "@orvane/protocol/tool-words";
-import { ChevronRight } from "lucide-react";
 import { useMemo, useState } from "react";
-import { mergeClassNames } from "../../design/class-names.ts";
+import { FoldArrow } from "../../design/fold.tsx";
 import { useToast } from "../../design/toast.tsx";
 import {
   type NamespacedText,
@@ -161,12 +160,10 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
         onClick={() => setExpanded(!expanded)}
         className="flex min-w-0 items-center gap-1 text-left text-muted-foreground hover:text-foreground"
       >
-        <ChevronRight
+        <FoldArrow
           {...(!expanded && { role: "img", "aria-label": text("expand") })}
-          className={mergeClassNames(
-            "size-3.5 shrink-0 transition-transform",
-            expanded && "rotate-90",
-          )}
+          open={expanded}
+          className="size-3.5"
         />
         <span className="truncate">
           {expanded

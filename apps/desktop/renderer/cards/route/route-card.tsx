@@ -6,14 +6,13 @@ import {
   ArrowRight,
   Bike,
   Car,
-  ChevronRight,
   ExternalLink,
   Footprints,
   type LucideIcon,
   TramFront,
 } from "lucide-react";
-import { useId, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { formatLocaleNumber } from "../../i18n/format.ts";
 import { type NamespacedText, useI18n } from "../../i18n/provider.tsx";
 import { useMapsEmbedKey } from "../../prose/place-embed.tsx";
@@ -229,27 +228,21 @@ function RideStep({ step, text, locale }: Words & { readonly step: UiRouteStep }
 }
 
 function RouteTurns({ route, text, locale }: Words & { readonly route: UiRoute }) {
-  const [open, setOpen] = useState(false);
-  const listId = useId();
+  const { open, id, button } = useFold();
   const { steps, omitted = 0 } = route;
   if (steps.length === 0) return null;
   return (
     <div>
       <button
-        type="button"
-        aria-expanded={open}
-        aria-controls={listId}
-        onClick={() => setOpen(!open)}
+        {...button}
         className="flex items-center gap-1 text-muted-foreground hover:text-foreground"
       >
         {text("route_card.turns", { n: steps.length + omitted })}
-        <ChevronRight
-          className={mergeClassNames("size-4 transition-transform", open && "rotate-90")}
-        />
+        <FoldArrow open={open} />
       </button>
       {open && (
         <ol
-          id={listId}
+          id={id}
           className="mt-2 flex list-decimal flex-col gap-1 pl-6 marker:text-muted-foreground"
         >
           {steps.map(({ text: turn, meters }, index) => (

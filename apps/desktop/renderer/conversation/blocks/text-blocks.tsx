@@ -1,16 +1,8 @@
-import {
-  Brain,
-  Check,
-  ChevronRight,
-  Copy,
-  ExternalLink,
-  FileDiff,
-  Quote,
-  ScrollText,
-} from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import { Brain, Check, Copy, ExternalLink, FileDiff, Quote, ScrollText } from "lucide-react";
+import type { ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useCopied } from "../../design/copied.ts";
+import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { rewriteMapSearchLink } from "../../prose/map-links.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";
@@ -138,15 +130,11 @@ export function DiffBlockView({ block }: { readonly block: BlockOf<"diff"> }) {
 
 export function ReasoningBlockView({ block }: { readonly block: BlockOf<"reasoning"> }) {
   const { t } = useI18n();
-  const [open, setOpen] = useState(false);
-  const region = useId();
+  const { open, id, button } = useFold();
   return (
     <div className={frame}>
       <button
-        type="button"
-        aria-expanded={open}
-        aria-controls={region}
-        onClick={() => setOpen(!open)}
+        {...button}
         className="flex w-full items-center gap-2 px-3 py-2 text-left text-muted-foreground hover:bg-muted/60"
       >
         <Brain className="size-4 shrink-0" />
@@ -154,12 +142,10 @@ export function ReasoningBlockView({ block }: { readonly block: BlockOf<"reasoni
         <span dir="auto" className="min-w-0 grow truncate text-ui">
           · {block.summary}
         </span>
-        <ChevronRight
-          className={mergeClassNames("size-4 shrink-0 transition-transform", open && "rotate-90")}
-        />
+        <FoldArrow open={open} />
       </button>
       {open && (
-        <div id={region} className="border-t px-3 py-2.5">
+        <div id={id} className="border-t px-3 py-2.5">
           <MessageProse content={block.detail} variant="agent" />
         </div>
       )}
