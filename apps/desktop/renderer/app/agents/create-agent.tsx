@@ -30,10 +30,10 @@ import {
   DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { uniqueName } from "../computers/agent-programs.ts";
-import { Field } from "./field.tsx";
 import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts";
 import { LocalRuntimeFields } from "./local-runtime-fields.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";

@@ -9,9 +9,9 @@ import { useProgramDetection } from "../../conversation/panes/program-detection.
 import { useComputersList } from "../../data/computers.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
+import { Field } from "../../design/field.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
-import { Field } from "./field.tsx";
 import { type LocalBinding, withProgram } from "./local-binding.ts";
 import { useAgentText } from "./models.ts";
 import { LocalThinkingField } from "./thinking-select.tsx";

@@ -7,11 +7,11 @@ import { useProgramDetection } from "../../conversation/panes/program-detection.
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { Field } from "../../design/field.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { displayVersion } from "../computers/agent-programs.ts";
 import { LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
-import { Field } from "./field.tsx";
 import { type LocalBinding, withProgram } from "./local-binding.ts";
 import { useAgentText } from "./models.ts";
 import { LocalThinkingField } from "./thinking-select.tsx";

@@ -3,9 +3,9 @@
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useEffect, useId, useRef, useState } from "react";
 import { useModelsQuery } from "../../data/models.ts";
+import { Field } from "../../design/field.tsx";
 import { SelectField, type SelectOption } from "../../design/select.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
-import { Field } from "./field.tsx";
 import { type LocalBinding, THINKING_PROGRAM } from "./local-binding.ts";
 import {
   defaultLocalThinkingLevel,

@@ -14,6 +14,7 @@ import {
   DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
@@ -115,8 +116,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
         <DialogDescription>{text("profile_description")}</DialogDescription>
       </DialogHeader>
       <div className="grid gap-5 sm:grid-cols-[9rem_minmax(0,1fr)]">
-        <div className="flex flex-col gap-1.5">
-          <span className="font-medium">{text("computer_logo")}</span>
+        <Field label={text("computer_logo")}>
           <ImageUploadList
             computerId={computer.id}
             defaultPreviews={preview ? [preview] : []}
@@ -124,12 +124,9 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
             emptyHint={text("computer_logo_hint")}
             onChange={takeLogo}
           />
-        </div>
+        </Field>
         <div className="flex flex-col gap-4">
-          <div className="flex flex-col gap-1.5">
-            <label htmlFor={`${id}-name`} className="font-medium">
-              {text("computer_name")}
-            </label>
+          <Field label={text("computer_name")} htmlFor={`${id}-name`}>
             <Input
               id={`${id}-name`}
               autoFocus
@@ -138,11 +135,8 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
               value={name}
               onChange={({ target }) => setName(target.value)}
             />
-          </div>
-          <div className="flex flex-col gap-1.5">
-            <label htmlFor={`${id}-description`} className="font-medium">
-              {text("computer_description")}
-            </label>
+          </Field>
+          <Field label={text("computer_description")} htmlFor={`${id}-description`}>
             <Textarea
               id={`${id}-description`}
               rows={4}
@@ -154,7 +148,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
             <span className="text-right text-muted-foreground text-xs tabular-nums">
               {description.length}/{DESCRIPTION_LIMIT}
             </span>
-          </div>
+          </Field>
         </div>
       </div>
       {upload === "failed" && (

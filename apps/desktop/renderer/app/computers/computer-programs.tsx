@@ -21,6 +21,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { useFold } from "../../design/fold.tsx";
 import { Input } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -263,10 +264,7 @@ function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDi
             <DialogTitle>{text("custom_title")}</DialogTitle>
             <DialogDescription>{text("custom_description")}</DialogDescription>
           </DialogHeader>
-          <div className="flex flex-col gap-1.5">
-            <label htmlFor={id} className="font-medium">
-              {text("custom_path")}
-            </label>
+          <Field label={text("custom_path")} htmlFor={id} hint={text("custom_path_hint")}>
             <Input
               id={id}
               autoFocus
@@ -275,8 +273,7 @@ function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDi
               placeholder="/usr/local/bin/my-fleet-agent"
               onChange={({ target }) => setPath(target.value)}
             />
-            <p className="text-muted-foreground text-xs">{text("custom_path_hint")}</p>
-          </div>
+          </Field>
           <p className="rounded-lg bg-muted px-3 py-2 font-mono text-[0.6875rem]">
             {text("custom_protocol")}
           </p>

@@ -29,6 +29,7 @@ import {
   DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { Input } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { SearchField } from "../../design/search-field.tsx";
@@ -126,10 +127,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
     >
       <DialogTitle>{t("settings.chat.new_group")}</DialogTitle>
       <div className="-mx-5 flex min-h-0 flex-col gap-4 overflow-y-auto px-5 py-1">
-        <div className="shrink-0">
-          <label htmlFor={NAME_ID} className="mb-1.5 block font-medium">
-            {t("settings.chat.group_name_required_label")}
-          </label>
+        <Field label={t("settings.chat.group_name_required_label")} htmlFor={NAME_ID}>
           <Input
             id={NAME_ID}
             autoFocus
@@ -143,13 +141,13 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
           <p
             aria-live="polite"
             className={mergeClassNames(
-              "mt-1 h-4 text-muted-foreground text-xs",
+              "h-4 text-muted-foreground text-xs",
               touched && "text-destructive",
             )}
           >
             {nameHint && t(`settings.chat.${nameHint}`)}
           </p>
-        </div>
+        </Field>
         <fieldset className="grid shrink-0 grid-cols-2 gap-2">
           {visibilities.map(([value, Icon]) => (
             <label

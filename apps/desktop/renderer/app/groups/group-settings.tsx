@@ -25,6 +25,7 @@ import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { Dialog, DialogContent, DialogTitle, useUnsaved } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
@@ -270,18 +271,17 @@ function SettingsView({ record, name, rules, onMembers, onClose }: SettingsViewP
           />
         </LabeledControlRow>
         <div className="px-3.5 py-2.5">
-          <label htmlFor={RULES_ID} className="mb-1.5 block font-medium">
-            {t("settings.chat.group_agent_instructions_label")}
-          </label>
-          <Textarea
-            id={RULES_ID}
-            rows={2}
-            value={rules.text}
-            readOnly={!canEdit}
-            placeholder={canEdit ? t("settings.chat.group_agent_instructions_placeholder") : ""}
-            onChange={(event) => rules.setText(event.target.value)}
-            onBlur={rules.save}
-          />
+          <Field label={t("settings.chat.group_agent_instructions_label")} htmlFor={RULES_ID}>
+            <Textarea
+              id={RULES_ID}
+              rows={2}
+              value={rules.text}
+              readOnly={!canEdit}
+              placeholder={canEdit ? t("settings.chat.group_agent_instructions_placeholder") : ""}
+              onChange={(event) => rules.setText(event.target.value)}
+              onBlur={rules.save}
+            />
+          </Field>
           <ScriptedNote
             agentIds={members.filter(({ kind }) => kind === "agent").map(({ id }) => id)}
           />
@@ -343,20 +343,19 @@ function NameField({ record: { group }, name: [name, setName], canEdit }: NameFi
     <div className="flex items-end gap-3">
       <AvatarButton group={group} disabled={!canEdit} />
       <div className="min-w-0 grow">
-        <label htmlFor={NAME_ID} className="mb-1.5 block font-medium">
-          {t("settings.chat.group_name_label")}
-        </label>
-        <Input
-          id={NAME_ID}
-          maxLength={LONGEST_GROUP_NAME}
-          value={name}
-          readOnly={!canEdit}
-          placeholder={t("settings.chat.group_name_placeholder")}
-          onChange={(event) => setName(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key === "Enter" && !isComposingEvent(event.nativeEvent)) save();
-          }}
-        />
+        <Field label={t("settings.chat.group_name_label")} htmlFor={NAME_ID}>
+          <Input
+            id={NAME_ID}
+            maxLength={LONGEST_GROUP_NAME}
+            value={name}
+            readOnly={!canEdit}
+            placeholder={t("settings.chat.group_name_placeholder")}
+            onChange={(event) => setName(event.target.value)}
+            onKeyDown={(event) => {
+              if (event.key === "Enter" && !isComposingEvent(event.nativeEvent)) save();
+            }}
+          />
+        </Field>
       </div>
       {isNew && (
         <Button disabled={pending} onClick={save}>

@@ -11,6 +11,7 @@ import {
   DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { Input } from "../../design/input.tsx";
 import { Facts } from "../../design/settings.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
@@ -88,10 +89,7 @@ function AddForm({
   };
   return (
     <form noValidate onSubmit={submit} className="flex flex-col gap-4">
-      <div>
-        <label htmlFor={fieldId} className="mb-1.5 block font-medium">
-          {nameLabel}
-        </label>
+      <Field label={nameLabel} htmlFor={fieldId}>
         <Input
           id={fieldId}
           required
@@ -101,7 +99,7 @@ function AddForm({
           onFocus={({ target }) => target.select()}
           onChange={({ target }) => setTyped(target.value)}
         />
-      </div>
+      </Field>
       {blockedBecause && (
         <p role="status" className="text-muted-foreground">
           {blockedBecause}

@@ -17,6 +17,7 @@ import {
   DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { NumberField } from "../../design/number-field.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
@@ -146,27 +147,24 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
         />
       </div>
       {isLimited ? (
-        <label htmlFor={fieldId} className="flex flex-col gap-1.5 font-medium">
-          {t("workspace.credit_limit_label")}
+        <Field
+          label={t("workspace.credit_limit_label")}
+          htmlFor={fieldId}
+          hint={t("workspace.credit_limit_hint")}
+          problem={isWrong ? t("workspace.credit_limit_invalid") : undefined}
+        >
           <NumberField
             id={fieldId}
             min={0}
             value={amount}
             aria-invalid={isWrong || undefined}
+            aria-describedby={isWrong ? `${fieldId}-problem` : undefined}
             onValueChange={setAmount}
             onKeyDown={(event) => {
               if (event.key === "Enter" && !isComposingEvent(event.nativeEvent)) void save();
             }}
           />
-          <span
-            className={mergeClassNames(
-              "font-normal text-muted-foreground text-xs",
-              isWrong && "text-destructive",
-            )}
-          >
-            {t(isWrong ? "workspace.credit_limit_invalid" : "workspace.credit_limit_hint")}
-          </span>
-        </label>
+        </Field>
       ) : (
         <p className="text-muted-foreground text-xs">{t("workspace.credit_limit_off_hint")}</p>
       )}

@@ -8,6 +8,7 @@ import { useTyped } from "../../data/unsaved.ts";
 import { personInitial } from "../../design/avatar/initials.ts";
 import { Button } from "../../design/button.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { Input } from "../../design/input.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -76,8 +77,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
         }}
         onRemove={() => type({ image: "" })}
       />
-      <label htmlFor={`${id}-name`} className="flex flex-col gap-1.5 font-medium">
-        {text("name")}
+      <Field label={text("name")} htmlFor={`${id}-name`}>
         <Input
           id={`${id}-name`}
           value={name}
@@ -87,14 +87,10 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
           placeholder={text("name_placeholder")}
           onChange={(event) => type({ name: event.target.value })}
         />
-      </label>
-      <div className="flex flex-col gap-1.5">
-        <label htmlFor={`${id}-email`} className="font-medium">
-          {text("email")}
-        </label>
+      </Field>
+      <Field label={text("email")} htmlFor={`${id}-email`} hint={text("email_hint")}>
         <Input id={`${id}-email`} value={me.email ?? ""} readOnly />
-        <p className="text-muted-foreground text-xs">{text("email_hint")}</p>
-      </div>
+      </Field>
       <div className="flex gap-2">
         <Button type="submit" loading={pending} disabled={!isDirty || !wanted || isUploading}>
           {text(pending ? "saving" : "save")}

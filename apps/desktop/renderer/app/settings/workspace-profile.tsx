@@ -14,6 +14,7 @@ import {
   DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
+import { Field } from "../../design/field.tsx";
 import { Input } from "../../design/input.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -98,8 +99,7 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
           fallback="initial"
         />
       </div>
-      <label htmlFor={nameId} className="flex flex-col gap-1.5 font-medium">
-        {t("workspace.name_label")}
+      <Field label={t("workspace.name_label")} htmlFor={nameId}>
         <Input
           id={nameId}
           value={name}
@@ -108,7 +108,7 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
           disabled={busy}
           onChange={(event) => setName(event.target.value)}
         />
-      </label>
+      </Field>
       <DialogFooter>
         <Button variant="outline" disabled={busy} onClick={onClose}>
           {t("workspace.cancel")}

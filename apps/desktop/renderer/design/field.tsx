@@ -4,12 +4,15 @@ interface FieldProps {
   readonly label: string;
   /** Absent for controls that say their label themselves. */
   readonly htmlFor?: string;
+  /** Stands below the control while nothing is wrong with it. */
+  readonly hint?: string;
   /** What is wrong with it. The control names it as "{htmlFor}-problem". */
   readonly problem?: string | undefined;
   readonly children: ReactNode;
 }
 
-export function Field({ label, htmlFor, problem, children }: FieldProps) {
+/** A control of a form, below its label. */
+export function Field({ label, htmlFor, hint, problem, children }: FieldProps) {
   return (
     <div className="flex min-w-0 flex-col gap-1.5">
       {htmlFor ? (
@@ -20,10 +23,12 @@ export function Field({ label, htmlFor, problem, children }: FieldProps) {
         <span className="font-medium">{label}</span>
       )}
       {children}
-      {problem && (
+      {problem ? (
         <p id={`${htmlFor}-problem`} role="alert" className="text-destructive text-xs">
           {problem}
         </p>
+      ) : (
+        hint && <p className="text-muted-foreground text-xs">{hint}</p>
       )}
     </div>
   );
