@@ -29,7 +29,7 @@ import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
 import { checkLater } from "./store/check-later.ts";
 import type { AccountRow } from "./store/rows.ts";
-import { endQuestionsOfGoneAccounts } from "./teammates/approvals.ts";
+import { endGoneQuestions } from "./teammates/approvals.ts";
 import { dropStaleGrants } from "./teammates/grants.ts";
 import { OpenQuestions } from "./teammates/open-questions.ts";
 import { ScheduledTasks } from "./teammates/scheduled-tasks.ts";
@@ -124,7 +124,7 @@ export class LocalCore extends CoreBase {
     this.attempt(() =>
       this.change((changes) => {
         dropStaleGrants(this.store, workspaceId, personId, accounts);
-        endQuestionsOfGoneAccounts(this, personId, changes);
+        endGoneQuestions(this, personId, changes);
         changes.tell("connectors", "connectors_changed");
       }),
     );

@@ -11,6 +11,7 @@ import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, type Unchecked } from "../input.ts";
+import { type EndNeeds, endGoneQuestions } from "../teammates/approvals.ts";
 import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
 import type { Teammates } from "../teammates/teammates.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -73,16 +74,22 @@ export const connectSpace: Command<
   tellHost(call, workspaceId, changes);
 };
 
-export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds> = (
+export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & EndNeeds> = (
   call,
   args,
   changes,
 ) => {
   const workspaceId = text(args, "workspaceId");
   const found = linkOf(call.store, workspaceId) ?? notFound("The computer");
-  unlink(call, linkToChange(call, found.id));
+  disconnect(call, found.id, changes);
   tellHost(call, workspaceId, changes);
 };
+
+export function disconnect(call: Call<EndNeeds>, id: string, changes: Changes): void {
+  const link = linkToChange(call, id);
+  unlink(call, link);
+  endGoneQuestions(call.core, link.account_id, changes);
+}
 
 export function tellHost(call: Call<HostNeeds>, workspaceId: string, changes: Changes): void {
   if (!call.caller.isHere) return;

@@ -4,17 +4,11 @@
 import type { ComputerRecord, UserComputer } from "@orvane/protocol/records/computers";
 import type { Call } from "../call.ts";
 import { setAccess } from "../computer/access.ts";
-import {
-  computerRecord,
-  type LinkRow,
-  linkById,
-  linkOf,
-  linkToChange,
-  unlink,
-} from "../computer/links.ts";
+import { computerRecord, type LinkRow, linkById, linkOf, linkToChange } from "../computer/links.ts";
 import type { MemberComputers } from "../computer/member-computers.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import {
+  disconnect,
   type HostNeeds,
   setComputerFlags,
   tellHost,
@@ -22,6 +16,7 @@ import {
 } from "../computer/this-computer.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, requiredName, text } from "../input.ts";
+import type { EndNeeds } from "../teammates/approvals.ts";
 import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -37,7 +32,7 @@ function tell({ call, workspaceId, changes }: WebRequest<never, HostNeeds>): voi
   tellHost(call, workspaceId, changes);
 }
 
-export interface ComputerRouteNeeds extends HostNeeds, DecisionNeeds {
+export interface ComputerRouteNeeds extends HostNeeds, DecisionNeeds, EndNeeds {
   readonly memberComputers: MemberComputers | undefined;
   readonly programs: LocalPrograms;
 }
@@ -95,7 +90,7 @@ export const computerRoutes = {
       changes.lists("/api/app/computers");
       return {};
     }
-    unlink(call, linkToChange(call, params.id));
+    disconnect(call, params.id, changes);
     tell(request);
     return {};
   },

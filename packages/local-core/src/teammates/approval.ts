@@ -19,7 +19,7 @@ export const canFollow = (next: ApprovalStatus, before: ApprovalStatus): boolean
 
 const refusals: { readonly [answer: string]: string } = {
   late: "Nobody answered for a day",
-  gone: "The account isn't connected any more",
+  gone: "The account or computer isn't connected any more",
 };
 
 export class Approval {

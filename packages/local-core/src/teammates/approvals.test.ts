@@ -142,6 +142,13 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   await core.call("PATCH", `/api/app/me/computers/${me?.id}`, { auto_allow_all: true });
   await core.until(isIdle, 20_000);
   expect(await status()).toBe("done");
+
+  const asking = { auto_allow_all: false, auto_allow_read: false };
+  await core.call("PATCH", `/api/app/me/computers/${me?.id}`, asking);
+  await ask("Go on", using("run_command", { command: "true" }), { text: "Then not." });
+  await core.run("host.disconnectSpace", { workspaceId });
+  await core.until(isIdle, 20_000);
+  expect(await status()).toBe("expired");
 });
 
 test("a step without a question says by itself that it failed", async () => {

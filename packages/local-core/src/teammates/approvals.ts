@@ -13,6 +13,7 @@ import type {
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
+import { linkOf } from "../computer/links.ts";
 import { conversationById, takesPart } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
@@ -220,22 +221,32 @@ export function endApproval(core: CoreBase, id: string, status: ApprovalStatus):
   );
 }
 
-/** Nobody can say yes for an account that was disconnected. */
-export function endQuestionsOfGoneAccounts(
-  core: CoreWith<AskNeeds & { questions: OpenQuestions }>,
+export type EndNeeds = AskNeeds & { readonly questions: OpenQuestions };
+
+/** Nobody can say yes any more for an account or a computer that was disconnected. */
+export function endGoneQuestions(
+  core: CoreWith<EndNeeds>,
   personId: string,
   changes: Changes,
 ): void {
   const open = core.store.all<ApprovalRow>(
-    `SELECT * FROM approvals WHERE account_id = ? AND kind = 'connector' AND status = 'pending'`,
+    `SELECT * FROM approvals
+     WHERE account_id = ? AND status = 'pending' AND kind IN ('computer', 'connector')`,
     personId,
   );
   for (const row of open) {
     const kept = JSON.parse(row.record) as Kept;
-    if (kept.wish.kind !== "connector" || core.connectors.find(kept.wish.accountId)) continue;
+    if (!isGone(core, row, kept)) continue;
     noteStatus(core.store, row, kept, "expired", changes);
     changes.afterwards(() => core.questions.tell(row.id, "gone"));
   }
+}
+
+function isGone({ store, connectors }: CoreWith<AskNeeds>, row: ApprovalRow, kept: Kept): boolean {
+  if (kept.wish.kind === "connector") return !connectors.find(kept.wish.accountId);
+  if (kept.wish.kind !== "computer" || isElsewhere(kept)) return false;
+  const { workspace_id: workspaceId } = conversationById(store, row.conversation_id);
+  return linkOf(store, workspaceId)?.account_id !== row.account_id;
 }
 
 /** The programs that did it ended with the last run, but for what is taken up anew. */

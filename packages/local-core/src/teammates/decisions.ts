@@ -22,7 +22,7 @@ import { isAllowed, keepGrant } from "./grants.ts";
 import { type LateNeeds, refusalTaken, speakOn, takeUp } from "./late-answers.ts";
 import type { OpenQuestions } from "./open-questions.ts";
 
-export type DecisionNeeds = LateNeeds & { questions: OpenQuestions };
+export type DecisionNeeds = LateNeeds & { readonly questions: OpenQuestions };
 
 interface Decision {
   readonly isApproved: boolean;

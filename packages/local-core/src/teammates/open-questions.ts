@@ -6,7 +6,7 @@ export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
 /**
  * What a question comes to. It is "late" when nobody answered in time, "left" when its asker has
- * ended, or waits no longer, and "gone" when the account that it was about is.
+ * ended, or waits no longer, and "gone" when the account or computer that it was about is.
  */
 export type Verdict = "yes" | "no" | "late" | "left" | "gone";
 
