@@ -24,7 +24,7 @@ import type { CoreWith } from "../core-base.ts";
 import { optionalText, text } from "../input.ts";
 import type { RequestWish } from "../teammates/answers/reply.ts";
 import { findApproval } from "../teammates/approvals.ts";
-import { endRequest, type RequestNeeds } from "../teammates/requests.ts";
+import { endOtherRequests, endRequest, type RequestNeeds } from "../teammates/requests.ts";
 import { requireRole } from "../workspace/access.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import { connectPage, endPage, leavingPage } from "./page.ts";
@@ -193,6 +193,9 @@ export class ConnectPages {
   #done(visit: Visit, account: Account): PageAnswer {
     for (const [secret, one] of this.#visits) if (one === visit) this.#visits.delete(secret);
     this.#tellRequest(visit, account);
+    this.#core.attempt(() =>
+      this.#core.change((changes) => endOtherRequests(this.#core, account, changes)),
+    );
     return this.#end("done_title", "done");
   }
 

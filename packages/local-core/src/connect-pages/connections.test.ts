@@ -147,26 +147,35 @@ test("an always allowed tool runs unasked until that is taken back, or the tool 
   expect((await accounts())[0]?.grants).toEqual([]);
 });
 
-test("an authorisation that has ended is asked for, and then the teammate goes on", async () => {
-  await connect();
-  const session = await core.session(workspaceId);
-  const question = await ask(session, tea);
-  server.accessTokens.clear();
-  server.refreshTokens.clear();
-  await core.call("POST", `${question}/approve`);
-  await core.until(() => latest()?.kind === "request");
-  const request = pathOf(latest() as Question);
-  expect(await accounts()).toMatchObject([{ status: "expired" }]);
-  const { url } = await core.call<{ url: string }>("POST", `${request}/open`);
-  await agree(await openPage(readConnectPage(url)), { name: "Work" });
-  expect(await core.call("GET", request)).toMatchObject({ status: "connected" });
-  await core.until(() => latest()?.kind === "connector" && latest()?.status === "pending");
-  const again = pathOf(latest() as Question);
-  expect(await core.call("GET", again)).toMatchObject({ account_name: "Work" });
-  await core.call("POST", `${again}/approve`);
-  await core.until(() => server.calls.length === 1);
-  expect(await accounts()).toMatchObject([{ status: "connected" }]);
-});
+test.each(["card", "settings"])(
+  "an authorisation that has ended is asked for; once the %s gave it, the teammate goes on",
+  async (from) => {
+    await connect();
+    const session = await core.session(workspaceId);
+    const question = await ask(session, tea);
+    server.accessTokens.clear();
+    server.refreshTokens.clear();
+    await core.call("POST", `${question}/approve`);
+    await core.until(() => latest()?.kind === "request");
+    const request = pathOf(latest() as Question);
+    const [expired] = await accounts();
+    expect(expired).toMatchObject({ status: "expired" });
+    if (from === "card") {
+      const { url } = await core.call<{ url: string }>("POST", `${request}/open`);
+      await agree(await openPage(readConnectPage(url)), { name: "Work" });
+    } else {
+      const page = await openPage({ connector: expired?.connector });
+      await agree(page, { do: "reconnect", account: expired?.id ?? "", name: "Work" });
+    }
+    expect(await core.call("GET", request)).toMatchObject({ status: "connected" });
+    await core.until(() => latest()?.kind === "connector" && latest()?.status === "pending");
+    const again = pathOf(latest() as Question);
+    expect(await core.call("GET", again)).toMatchObject({ account_name: "Work" });
+    await core.call("POST", `${again}/approve`);
+    await core.until(() => server.calls.length === 1);
+    expect(await accounts()).toMatchObject([{ status: "connected" }]);
+  },
+);
 
 test("in a group only the account's owner is asked, and opens it to the others", async () => {
   await connect();

@@ -8,9 +8,10 @@ import type { Answering } from "./answering.ts";
 import type { Reply, RequestWish } from "./answers/reply.ts";
 import { connectedReply } from "./answers/tools.ts";
 import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.ts";
-import { openAccountTo } from "./grants.ts";
+import { openAccountTo, placeOfAccount } from "./grants.ts";
 import { speakOn } from "./late-answers.ts";
 import { offeredTools } from "./offered-tools.ts";
+import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import { wishFor } from "./tool-wish.ts";
@@ -38,10 +39,40 @@ export function endRequest(
     noteStatus(core.store, row, { ...kept, shown }, "error", changes);
     return;
   }
-  const asking = askingOf(core.store, row);
-  openAccountTo(core.store, asking, outcome.id);
+  openAccountTo(core.store, askingOf(core.store, row), outcome.id);
+  grant(core, row, outcome, changes);
+}
+
+/** The account was connected again in the settings, or at the request of another conversation. */
+export function endOtherRequests(
+  core: CoreWith<RequestNeeds>,
+  account: Account,
+  changes: Changes,
+): void {
+  const rows = core.store.all<ApprovalRow>(
+    `SELECT * FROM approvals
+     WHERE kind = 'request' AND status IN ('requested', 'pending') AND created_at > ?
+       AND record ->> '$.wish.accountId' = ?`,
+    Date.now() - QUESTION_LIFETIME_MS,
+    account.id,
+  );
+  for (const row of rows) {
+    // Where it may not be used, its owner has yet to say so.
+    const place = placeOfAccount(core.store, askingOf(core.store, row), account.id);
+    if (place?.allowed !== false) grant(core, row, account, changes);
+  }
+}
+
+function grant(
+  core: CoreWith<RequestNeeds>,
+  row: ApprovalRow,
+  account: Account,
+  changes: Changes,
+): void {
+  const kept = JSON.parse(row.record) as Kept<RequestWish>;
+  const reply = goOn(core, kept.wish, account, askingOf(core.store, row));
   noteStatus(core.store, row, kept, kept.wish.ask === "access" ? "granted" : "connected", changes);
-  speakOn(core, row, kept, goOn(core, kept.wish, outcome, asking), changes);
+  speakOn(core, row, kept, reply, changes);
 }
 
 function goOn(
