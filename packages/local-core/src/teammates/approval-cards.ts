@@ -16,6 +16,7 @@ import { isProtected } from "../computer/allowed.ts";
 import { linkOf } from "../computer/links.ts";
 import type { CoreBase } from "../core-base.ts";
 import { notFound } from "../failure.ts";
+import type { Store } from "../store/store.ts";
 import type { PostWish, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
 import { findEntry } from "./catalogue.ts";
 import { type Asking, placeOfAccount } from "./grants.ts";
@@ -71,7 +72,8 @@ export function cardFor(
     }
     case "post": {
       const input = { message: wish.message };
-      const call = { tool: "post_message", input, account_name: "", place: null };
+      const group = groupName(store, wish);
+      const call = { tool: "post_message", input, account_name: "", place: null, group };
       return {
         shown: { status: "pending", ...call, reach: "once" },
         notice: { type: "notice", key: "connector_approval", approval: callNotice(id, wish) },
@@ -126,6 +128,10 @@ export function computerRecord(
     input,
   };
 }
+
+/** It may have another one since it was asked about. */
+const groupName = (store: Store, wish: PostWish): string =>
+  store.value<string>("SELECT name FROM groups WHERE id = ?", wish.groupId) ?? wish.groupName;
 
 export const callNotice = (id: string, wish: ToolWish | PostWish): ConnectorApprovalNotice =>
   wish.kind === "post"

@@ -423,8 +423,10 @@ test("nothing is said in a group that the person didn't mention, but what they a
 
   // A card may write whatever it likes upon its button.
   await ask("[ui-submit ref=a rev=1] Tell @file", post);
+  await core.call("PATCH", `/api/app/groups/${group.id}`, { name: "Ledger" });
+  expect(await read()).toMatchObject({ group: "Ledger" });
   await core.restart();
   await decide("approve");
   await core.until(async () => (await said()).includes("4711"));
-  await core.until(async () => JSON.stringify(await blocks()).includes("sent_to_group"));
+  await core.until(async () => JSON.stringify(await blocks()).includes('"groupName":"Ledger"'));
 });

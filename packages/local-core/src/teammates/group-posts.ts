@@ -8,6 +8,7 @@ import { tellNewMessage } from "../conversation/message-news.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreBase } from "../core-base.ts";
+import { groupById } from "../workspace/groups.ts";
 import type { PostWish } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
 import { personLocale } from "./spoken/person-locale.ts";
@@ -43,7 +44,7 @@ export function postInGroup(
     });
     tellNewMessage(core.store, conversation, posted, changes);
     tellReaders(core, conversation, posted, changes);
-    const post = { groupId, groupName, seq: posted.seq };
+    const post = { groupId, groupName: groupById(core.store, groupId).name, seq: posted.seq };
     return { outcome: "done", text: "", notices: [{ type: "notice", key: "sent_to_group", post }] };
   });
 }

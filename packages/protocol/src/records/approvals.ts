@@ -72,6 +72,8 @@ export interface ConnectorApproval {
   } | null;
   /** Each is asked about for itself. */
   readonly reach?: "once";
+  /** The group that a post is for, by the name that it has now. */
+  readonly group?: string;
 }
 
 export interface ConnectorRequestNotice {

@@ -51,7 +51,7 @@ export function ConnectorApprovalCard({
     { reasons: (failure) => (failure.code === "already_decided" ? null : errorText(failure)) },
   );
   const { data, error, outcome, busy } = question;
-  const title = showControls(approval.title);
+  const title = showControls(data?.group ?? approval.title);
   const decide = async (decision: Decision) => {
     const decided = await question.decide(decision);
     if (decided && decision === "tool")
