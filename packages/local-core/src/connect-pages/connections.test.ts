@@ -93,6 +93,14 @@ test("a server is connected in the browser, asked for with a question, and withd
   await hears(session, "None yet");
 });
 
+test("a teammate that asked for a server hears of one that is connected in the settings", async () => {
+  const session = await core.session(workspaceId);
+  const request = await ask(session, "Which tools do you have?");
+  await connect();
+  expect(await core.call("GET", request)).toMatchObject({ status: "connected" });
+  await hears(session, "create_page");
+});
+
 test("an address that no longer leads to its server can be put right", async () => {
   await connect();
   const [before] = await accounts();

@@ -4,6 +4,7 @@ import type { Account, Connectors } from "@orvane/connectors";
 import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Changes } from "../changes.ts";
 import type { CoreWith } from "../core-base.ts";
+import { readOwnerKey } from "../workspace/owner-key.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply, RequestWish } from "./answers/reply.ts";
 import { connectedReply } from "./answers/tools.ts";
@@ -43,24 +44,33 @@ export function endRequest(
   grant(core, row, outcome, changes);
 }
 
-/** The account was connected again in the settings, or at the request of another conversation. */
+/** The account was connected in the settings, or at the request of another conversation. */
 export function endOtherRequests(
   core: CoreWith<RequestNeeds>,
   account: Account,
   changes: Changes,
 ): void {
+  const { workspaceId, personId } = readOwnerKey(account.owner);
   const rows = core.store.all<ApprovalRow>(
-    `SELECT * FROM approvals
-     WHERE kind = 'request' AND status IN ('requested', 'pending') AND created_at > ?
-       AND record ->> '$.wish.accountId' = ?`,
+    `SELECT a.* FROM approvals a JOIN conversations c ON c.id = a.conversation_id
+     WHERE a.kind = 'request' AND a.status IN ('requested', 'pending') AND a.created_at > ?
+       AND a.account_id = ? AND c.workspace_id = ?`,
     Date.now() - QUESTION_LIFETIME_MS,
-    account.id,
+    personId,
+    workspaceId,
   );
   for (const row of rows) {
+    if (!isMetBy((JSON.parse(row.record) as Kept<RequestWish>).wish, account)) continue;
     // Where it may not be used, its owner has yet to say so.
     const place = placeOfAccount(core.store, askingOf(core.store, row), account.id);
     if (place?.allowed !== false) grant(core, row, account, changes);
   }
+}
+
+/** Some ask for one account, others for a certain server, and the rest for any. */
+function isMetBy({ accountId, address, connector }: RequestWish, account: Account): boolean {
+  if (accountId !== undefined) return accountId === account.id;
+  return address === undefined ? connector === "" : new URL(address).href === account.address;
 }
 
 function grant(
