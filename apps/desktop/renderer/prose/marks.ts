@@ -94,6 +94,8 @@ const indentedHeading = / {1,3}#{1,6} [^\n]*(?:$|\n[ \t]*(?:\n|$))/y;
 /** A remark in code that goes on, and the star before each further line of it. */
 const begunRemark = /^[ \t]*\/\*(?!.*\*\/)/;
 const remarkStar = /[ \t]*\*(?=[\s/]|$)/y;
+/** Pasted cells have tabs between them. With a single one, an office program's item does. */
+const cellMark = /(?:#{1,6}(?=\t)|(?:[-*+>]|\d{1,9}[.)])(?=\t[^\t\n]*\t))/y;
 /** Below words "- " is an item that is yet to be filled in, to the parser a heading's line. */
 const emptyItem = /[ \t]*-[ \t]+(?=\n|$)/y;
 const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
@@ -249,6 +251,8 @@ class MarkReader {
     const star = this.#isInRemark && this.#match(remarkStar, at)?.[0];
     this.#isInRemark = isByPerson && (star ? !line.includes("*/") : begunRemark.test(line));
     if (star) return this.#keep(at, star.length);
+    const cell = isByPerson && this.#match(cellMark, at)?.[0];
+    if (cell) return this.#keep(at, cell.length);
     this.#readRow(line, at + line.length === this.#text.length);
     const indent = this.#items.indentOf(line);
     if (indent) this.#exchange(at, indent);

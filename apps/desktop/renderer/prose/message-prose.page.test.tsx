@@ -210,18 +210,22 @@ test("What people write keeps its lines, and nothing beside them is added", asyn
   expect(container.querySelectorAll("br")).toHaveLength(5);
 });
 
-test("Pasted cells stand below one another", async () => {
-  const content = "Name\tNumber\tPrice\nORGANIC ORANGES\t\t0,80\nTea\t2\t3,50\n\nif a:\n\tb";
+test("Pasted cells are a table, and code and items that hold tabs aren't", async () => {
+  const cells = "\tQ1\tQ2\n#\t\t0,80\n1.\t2\t**3**";
+  const others = "if a:\n\tb\n\tc\n\n•\tone\n•\ttwo\n\n1.\tone\n2.\ttwo";
+  const content = `Here:\n${cells}\nAll right?\n\n${others}`;
   const container = await show({ content, variant: "human" });
-  const [cells, code] = container.querySelectorAll("p");
-  const leftOf = (words: string) => {
-    const text = [...(cells?.childNodes ?? [])].find((node) => node.textContent?.endsWith(words));
-    const range = new Range();
-    range.setStart(text as Node, (text?.textContent?.length ?? 0) - words.length);
-    return Math.round(range.getBoundingClientRect().left);
-  };
-  expect(new Set(["Price", "0,80", "3,50"].map(leftOf)).size).toBe(1);
-  expect(code?.style.tabSize).toBe("");
+  const rows = [...container.querySelectorAll("tr")].map(({ cells }) =>
+    Array.from(cells, ({ textContent }) => textContent),
+  );
+  expect(rows).toEqual([
+    ["", "Q1", "Q2"],
+    ["#", "", "0,80"],
+    ["1.", "2", "3"],
+  ]);
+  expect(Array.from(container.querySelectorAll("p, li"), ({ textContent }) => textContent)).toEqual(
+    ["Here:", "All right?", "if a:\tb\tc", "•\tone•\ttwo", "one", "two"],
+  );
 });
 
 test("What agents wrap is one line, and what they end are several", async () => {

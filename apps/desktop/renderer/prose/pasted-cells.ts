@@ -1,35 +1,101 @@
-// Cells of a spreadsheet are pasted with tabs between them. Stops that are as wide as the widest
-// cell keep them in their columns.
+// Cells of a spreadsheet, or of a table in a page, are pasted a row a line, with tabs between
+// them. They show as the table that they were.
 
-import type { Element, Root } from "hast";
+import type { Element, ElementContent, Root } from "hast";
+import { asItself } from "./doubles.ts";
 import { textOf } from "./node-text.ts";
 
-/** A line of a message has room for so many. */
-const MOST_DIGITS = 48;
+type Row = readonly (readonly ElementContent[])[];
 
-/** About as many digits are as wide. */
-function widthOf(cell: string): number {
-  const capitals = cell.match(/\p{Lu}/gu)?.length ?? 0;
-  const eastAsian = cell.match(/[\u2e80-\uffff]/g)?.length ?? 0;
-  return cell.length * 0.95 + capitals * 0.2 + eastAsian;
+interface Part {
+  readonly isTable: boolean;
+  readonly rows: readonly Row[];
 }
 
-function stopsOf(text: string): number | undefined {
-  const rows = text.split("\n").map((line) => line.split("\t"));
-  if (rows.length < 2 || rows.some((cells) => cells.length < 2)) return undefined;
-  const widest = Math.max(...rows.flatMap((cells) => cells.slice(0, -1)).map(widthOf));
-  const stop = Math.ceil(widest + 1.5);
-  const isFitting = rows.every(
-    (cells) => stop * (cells.length - 1) + widthOf(cells.at(-1) ?? "") <= MOST_DIGITS,
-  );
-  return widest > 0 && isFitting ? stop : undefined;
-}
+/** At a line's start, a tab is a double by now. */
+const parting = new RegExp(`([\\n\\t${asItself("\t")}])`);
+const listMark = /^(?:[^\p{L}\p{N}\s]|\(?[\p{L}\p{N}]{1,3}[.)])$/u;
 
-export function alignCells(parent: Root | Element): void {
-  for (const child of parent.children) {
-    if (child.type !== "element") continue;
-    const stop = child.tagName === "p" ? stopsOf(textOf(child)) : undefined;
-    if (stop !== undefined) child.properties.style = `tab-size: ${stop}ch`;
-    else alignCells(child);
+/** Nothing where words in bold, or the like, go over several cells. */
+function rowsOf({ children }: Element): readonly Row[] | undefined {
+  const rows: ElementContent[][][] = [[[]]];
+  for (const child of children) {
+    if (child.type !== "text" && parting.test(textOf(child))) return undefined;
+    const pieces = child.type === "text" ? child.value.split(parting) : [child];
+    for (const piece of pieces) {
+      const row = rows.at(-1);
+      if (piece === "\n") rows.push([[]]);
+      else if (typeof piece === "string" && parting.test(piece)) row?.push([]);
+      else if (piece !== "")
+        row?.at(-1)?.push(typeof piece === "string" ? { type: "text", value: piece } : piece);
+    }
   }
+  return rows;
+}
+
+/** Code is indented with tabs as well, and office programs put one behind the mark of an item. */
+function areCells(rows: readonly Row[]): boolean {
+  const first = rows.map(([cell = []]) => cell.map(textOf).join("").trim());
+  const isList = rows.every(({ length }, at) => length === 2 && listMark.test(first[at] ?? ""));
+  return rows.length > 1 && rows[0]?.length !== 1 && first.some((words) => words !== "") && !isList;
+}
+
+/** People also write above and below the cells, without an empty line. */
+function partsOf(rows: readonly Row[]): readonly Part[] {
+  const runs: Row[][] = [];
+  for (const row of rows) {
+    const run = runs.at(-1);
+    if (run && (run[0]?.length === 1) === (row.length === 1)) run.push(row);
+    else runs.push([row]);
+  }
+  const parts: Part[] = [];
+  for (const run of runs) {
+    const isTable = areCells(run);
+    const last = parts.at(-1);
+    if (isTable || !last || last.isTable) parts.push({ isTable, rows: run });
+    else parts.splice(-1, 1, { isTable, rows: [...last.rows, ...run] });
+  }
+  return parts;
+}
+
+const text = (value: string): ElementContent => ({ type: "text", value });
+
+/** What stands apart again is put together as it was written. */
+const joined = (parts: readonly (readonly ElementContent[])[], between: string) =>
+  parts.flatMap((part, index) => (index === 0 ? part : [text(between), ...part]));
+
+function withTables(paragraph: Element): readonly Element[] {
+  const parts = partsOf(rowsOf(paragraph) ?? []);
+  if (!parts.some(({ isTable }) => isTable)) return [paragraph];
+  const element = (tagName: string, children: readonly ElementContent[]): Element => ({
+    ...paragraph,
+    tagName,
+    children: [...children],
+  });
+  return parts.map(({ isTable, rows }) => {
+    if (!isTable)
+      return element(
+        "p",
+        joined(
+          rows.map((row) => joined(row, "\t")),
+          "\n",
+        ),
+      );
+    const drawn = rows.map((row) =>
+      element(
+        "tr",
+        row.map((cell) => element("td", cell)),
+      ),
+    );
+    return element("table", [element("tbody", drawn)]);
+  });
+}
+
+export function drawCells(parent: Root | Element): void {
+  parent.children = parent.children.flatMap((child): ElementContent[] => {
+    if (child.type !== "element") return [child as ElementContent];
+    if (child.tagName === "p") return [...withTables(child)];
+    drawCells(child);
+    return [child];
+  });
 }

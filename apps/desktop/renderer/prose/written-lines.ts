@@ -8,7 +8,7 @@ import { findDirections } from "./directions.ts";
 import { isDisplay } from "./doubles.ts";
 import { textOf } from "./node-text.ts";
 import { FULL_LINE } from "./passages.ts";
-import { alignCells } from "./pasted-cells.ts";
+import { drawCells } from "./pasted-cells.ts";
 import { putBack } from "./put-back.ts";
 import { titleRemarks } from "./remark-titles.ts";
 
@@ -84,5 +84,5 @@ const endPeoplesLines: Plugin<[], Root> = () => (tree) => endLines(tree, () => t
 /** Both kinds of text end with the same steps. */
 export const treeSteps = {
   agent: [...usualSteps, titleRemarks, endAgentsLines, putBack, findDirections],
-  human: [...usualSteps, () => alignCells, endPeoplesLines, putBack, findDirections],
+  human: [...usualSteps, () => drawCells, endPeoplesLines, putBack, findDirections],
 };

@@ -67,9 +67,16 @@ export function remapMentionRanges(
   return validMentionRanges(after, shiftMentionRanges(ranges, diffTextEdit(before, after, caret)));
 }
 
+/** Cells and code that were pasted may begin with tabs, and mean something by them. */
+export function trimmedText(text: string): string {
+  const words = text.trim();
+  const tabs = words.includes("\n") ? /\t*$/.exec(text.slice(0, text.indexOf(words)))?.[0] : "";
+  return tabs + words;
+}
+
 export function trimmedMentionText(text: string, ranges: MentionRanges) {
-  const lead = text.length - text.trimStart().length;
-  const trimmed = text.trim();
+  const trimmed = trimmedText(text);
+  const lead = text.indexOf(trimmed);
   const moved = ranges.map((range) => ({ ...range, offset: range.offset - lead }));
   return { text: trimmed, ranges: validMentionRanges(trimmed, moved) };
 }

@@ -1,6 +1,6 @@
 // Quotes wait above the text, are kept with the draft, and leave as markdown.
 
-import { type MentionRanges, trimmedMentionText } from "./mention-edits.ts";
+import { type MentionRanges, trimmedMentionText, trimmedText } from "./mention-edits.ts";
 
 export interface QuoteItem {
   readonly id: string;
@@ -17,7 +17,7 @@ function newQuoteId(): string {
 }
 
 function normalizeNewlines(text: string): string {
-  return text.replaceAll("\r\n", "\n").trim();
+  return trimmedText(text.replaceAll("\r\n", "\n"));
 }
 
 function stripQuoteMarks(text: string): string {
