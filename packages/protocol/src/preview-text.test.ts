@@ -48,4 +48,5 @@ test.each([
   ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],
   ["So: [the report](https://a.b/c?key=d", "So: the report"],
   ["**~~€50~~ €40** or ~~*more*~~", "€50 €40 or more"],
+  ["~Monday~ Tuesday, ~5 to ~6 in ~/a or ~/b", "Monday Tuesday, ~5 to ~6 in ~/a or ~/b"],
 ])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));

@@ -53,6 +53,8 @@ const strong =
   /(?<![a-z\d)\]]\*{0,3}(?=\*\*[a-z\d_([]))(\*\*|~~)(?=[^\s*~])((?:(?!\1|\n\s*\n)[\s\S])*[^\s*~])\1/gi;
 /** "count(*)", "*.txt" and "/*" say nothing louder. */
 const slanted = /(?<![\w*)\]./])\*((?:\.\.|[^\s*.,;:=/?!)\]}])(?:[^*]*[^\s*/(])?)\*(?![\w*])/g;
+/** "~5" is about as many, and "~/notes" a folder. */
+const struck = /(?<![\w~])~(?=[^\s~/])([^~\n]*[^\s~])~(?![\w~/])/g;
 /** Inside a word "_" belongs to a name, as of a file; "__init__" and "__FILE__" are whole names. */
 const underlined =
   /(?<=^|[\s("'“[{*])(__?)(?!(?:[a-z\d_]+|[A-Z\d_]+)__)([^\s_](?:.{0,300}?[^\s_])?)\1(?![\p{L}\p{N}_/])/gu;
@@ -67,6 +69,7 @@ export const withoutStress = (line: string) =>
   line
     .replace(starredNames, keepSigns)
     .replace(strong, "$2")
+    .replace(struck, "$1")
     .replace(slanted, "$1")
     .replace(underlined, "$2")
     // Those around others of these.
