@@ -1,6 +1,7 @@
 // A message as markdown, for copying and for screen readers.
 
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
+import { trimmedText } from "../composer/mention-edits.ts";
 
 /** The fence is longer than any run of backticks in the code. */
 export function fencedCode(code: string, language?: string | null): string {
@@ -16,7 +17,7 @@ function tableRow(cells: readonly string[]): string {
 function blockToMarkdown(block: MessageBlock): string {
   switch (block.type) {
     case "text":
-      return block.billingNotice ? "" : block.text.trim();
+      return block.billingNotice ? "" : trimmedText(block.text);
     case "code":
       return block.code.trim() && fencedCode(block.code, block.language);
     case "quote":
