@@ -247,6 +247,15 @@ test("a hosted teammate asks its person, who is far away, before it posts for th
   await models.close();
 });
 
+const picture = async ({ core }: TestCore, url = "") => {
+  const path = url.replace("/api/app/files/", "/_media/files/");
+  const { contentType, streamId = "" } = await core.fetchMedia(null, path, null);
+  const bytes = await core.readMedia(streamId);
+  // What comes is kept once it has ended.
+  await core.readMedia(streamId);
+  return [contentType, String(bytes && Buffer.from(bytes))];
+};
+
 test("a guest joins by link, reads on without a connection, and what was written then arrives once", async () => {
   const ann = await begin("Ann");
   const { code, ...place } = await shareGroup(ann);
@@ -279,7 +288,9 @@ test("a guest joins by link, reads on without a connection, and what was written
     waiting: ["From the train sending"],
   });
   const { outbox } = await ben.get<GroupSnapshot>("conv.open", place);
-  expect(outbox[0]?.attachments_preview).toMatchObject([{ name: "view.png", size_bytes: 5 }]);
+  const [view] = outbox[0]?.attachments_preview ?? [];
+  expect(view).toMatchObject({ name: "view.png", size_bytes: 5 });
+  expect(await picture(ben, view?.url)).toEqual(["image/png", "Hills"]);
   expect(await staged()).toEqual([]);
   const draft = { ...place, text: "Home by nine", entities: [] };
   ben.events.splice(0);
@@ -299,20 +310,13 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ben.until(async () => (await shellOf(ben)).online);
   const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
   const [sent] = messages.at(-1)?.attachments?.images ?? [];
-  const picture = async () => {
-    const path = sent?.url.replace("/api/app/files/", "/_media/files/") ?? "";
-    const { contentType, streamId = "" } = await ben.core.fetchMedia(null, path, null);
-    const bytes = await ben.core.readMedia(streamId);
-    await ben.core.readMedia(streamId);
-    return [contentType, String(bytes && Buffer.from(bytes))];
-  };
-  expect(await picture()).toEqual(["image/png", "Hills"]);
+  expect(await picture(ann, sent?.url)).toEqual(["image/png", "Hills"]);
   await ben.run("conv.stageAttachment", { ...place, files });
   await ben.until(async () => (await staged())[0]?.status === "ready");
   const mine = (await staged())[0]?.attachment_id;
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
-  expect(await picture()).toEqual(["image/png", "Hills"]);
+  expect(await picture(ann, sent?.url)).toEqual(["image/png", "Hills"]);
   const lost = { attachmentIds: [mine, "lost"] };
   await ben.send(place.workspaceId, place.convStreamId, "With a file", lost);
   await house.reopen();

@@ -10,7 +10,7 @@ import type { ForeignMedia } from "../files/media.ts";
 
 const MOST_KEPT = 5000;
 const PAUSE_MS = 1000;
-const LARGEST_PICTURE = 16 * 1024 * 1024;
+export const LARGEST_PICTURE = 16 * 1024 * 1024;
 const MOST_PICTURE_BYTES = 256 * 1024 * 1024;
 
 type Success = Extract<CoreResult, { readonly ok: true }>;
@@ -83,7 +83,7 @@ export class SeenAnswers {
         done(null, part);
       },
       flush: (done) => {
-        this.#keepPicture(account, key, contentType, Buffer.concat(parts));
+        this.keepPicture(account, key, contentType, Buffer.concat(parts));
         done();
       },
     });
@@ -91,7 +91,7 @@ export class SeenAnswers {
     return { ...media, chunks: pipeline(chunks, passed, () => undefined) };
   }
 
-  #keepPicture(account: string, key: string, type: string, bytes: Uint8Array): void {
+  keepPicture(account: string, key: string, type: string, bytes: Uint8Array): void {
     this.#attempt(() =>
       this.#database.transaction(() => {
         this.#database

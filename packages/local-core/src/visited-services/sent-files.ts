@@ -2,6 +2,7 @@
 // know; the call that it belongs to tells the name.
 
 import { randomUUID } from "node:crypto";
+import { readFile } from "node:fs/promises";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { type Arguments, record, text } from "../input.ts";
 import { SUCCESS } from "./known-answers.ts";
@@ -11,7 +12,7 @@ type Forward = (context: string, name: string, argsText: string) => Promise<stri
 
 export class SentFiles {
   /** What each staged file was made of, should it fail. */
-  readonly #stagedFrom = new Map<string, Arguments>();
+  readonly #stagedFrom = new Map<string, Arguments & { readonly files: readonly unknown[] }>();
 
   readonly #access: TransferAccess;
   readonly #forward: Forward;
@@ -42,6 +43,14 @@ export class SentFiles {
     this.#stagedFrom.delete(localId);
     await this.#forward(context, "conv.cancelStagedAttachment", JSON.stringify(args));
     return this.stage(context, before);
+  }
+
+  /** What a file was made of, once the service has it. Nothing for one that was asked for before. */
+  async takeBytes(localId: string): Promise<Uint8Array | undefined> {
+    const { localPath, data } = record(this.#stagedFrom.get(localId)?.files?.[0]);
+    this.#stagedFrom.delete(localId);
+    if (typeof data === "string") return Buffer.from(data, "base64");
+    return typeof localPath === "string" ? readFile(localPath) : undefined;
   }
 
   /** Calls what takes files. Without `sources`, `args` themselves describe the only one. */

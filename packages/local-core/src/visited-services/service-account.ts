@@ -21,6 +21,7 @@ import type { ToldLanguage } from "../account/person-language.ts";
 import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
+import { fileKeyIn } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
@@ -29,7 +30,7 @@ import { withKeptPreviews } from "./kept-previews.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { RevisionScale } from "./revision-scale.ts";
-import type { SeenAnswers } from "./seen-answers.ts";
+import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
 import { SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
 import { idsIn, ServiceOutbox } from "./service-outbox.ts";
@@ -318,6 +319,7 @@ export class ServiceAccount {
         const streamId = text(record(JSON.parse(argsText)), "convStreamId");
         const kept = this.#drafts.of(streamId);
         return change<DraftData>(({ draft, staged }) => {
+          void this.#keepPictures(staged);
           const unsent = this.#outbox.of(streamId, new Set(), staged);
           const leaving = unsent.flatMap((one) => one.attachments_preview.map(({ id }) => id));
           const dropped = this.#drafts.dropped.map(({ localId }) => localId);
@@ -406,6 +408,16 @@ export class ServiceAccount {
     const convStreamId = text(file, "convStreamId");
     this.#tell(`conv:${convStreamId}`, "draft_changed", { convStreamId });
     return undefined;
+  }
+
+  /** Pages show what was chosen from memory, and don't ask for it before they begin anew. */
+  async #keepPictures(staged: DraftData["staged"]): Promise<void> {
+    for (const { local_id, mime_type, size_bytes, preview_url = "" } of staged) {
+      const key = fileKeyIn(preview_url);
+      if (!key || !mime_type.startsWith("image/") || size_bytes > LARGEST_PICTURE) continue;
+      const bytes = await this.#files.takeBytes(local_id).catch(() => undefined);
+      if (bytes) this.#watch.seen.keepPicture(this.row.key, key, mime_type, bytes);
+    }
   }
 
   /** The files of a draft, which is asked for in the same words as its conversation. */
