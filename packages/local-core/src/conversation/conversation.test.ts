@@ -15,6 +15,7 @@ import { TestCore } from "../test-core.ts";
 import { fillWorkspace } from "../test-workspace.ts";
 import { conversationById } from "./access.ts";
 import { addMessage } from "./messages.ts";
+import { plainTextOf } from "./plain-text.ts";
 
 let core: TestCore;
 let workspaceId: string;
@@ -568,4 +569,13 @@ describe("search", () => {
       await expect(search(odd)).resolves.toBeInstanceOf(Array);
     },
   );
+});
+
+test.each([
+  ["Look", "Look\n· oak.png\n· list.txt"],
+  ["", "oak.png\n· list.txt"],
+])("the names of files stand apart from %j", (content, plainText) => {
+  const images = [{ id: "1", url: "", alt: "oak.png" }];
+  const files = [{ name: "list.txt", url: "", size: 1 }];
+  expect(plainTextOf({ content, entities: [], attachments: { images, files } })).toBe(plainText);
 });

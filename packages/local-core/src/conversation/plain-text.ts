@@ -8,18 +8,22 @@ import type { ChatBody, GroupBody } from "./message-bodies.ts";
 /** As it was written; or, for what an agent wrote, without what its readers don't see. */
 export function plainTextOf(body: ChatBody | GroupBody, isReadByPeople = false): string {
   const read = isReadByPeople ? answerAsRead : (text: string) => text;
-  const parts =
+  const words =
     "blocks" in body
       ? wordsOf(body.blocks).map((block) =>
           block.type === "text" ? read(textOfBlock(block), block.isCutOff) : textOfBlock(block),
         )
-      : [
-          read(body.content, body.is_cut_off),
-          ...(body.attachments?.images ?? []).map(({ alt }) => alt ?? ""),
-          ...(body.attachments?.files ?? []).map(({ name }) => name),
-          textOfCard(body.ui),
-        ];
-  return parts.filter(Boolean).join("\n");
+      : [read(body.content, body.is_cut_off), textOfCard(body.ui)];
+  const names = namesOfFiles(body).filter(Boolean);
+  // On one line, a name would look like the last of the words.
+  return [words.filter(Boolean).join("\n"), ...names].filter(Boolean).join("\n· ");
+}
+
+function namesOfFiles(body: ChatBody | GroupBody): readonly string[] {
+  if ("blocks" in body)
+    return body.blocks.flatMap((block) => (block.type === "attachment" ? [block.name] : []));
+  const { images = [], files = [] } = body.attachments ?? {};
+  return [...images.map(({ alt }) => alt ?? ""), ...files.map(({ name }) => name)];
 }
 
 /** What a model's server says of its own trouble is not the teammate's word. */
@@ -52,14 +56,13 @@ function textOfBlock(block: MessageBlock): string {
       return block.lines.map(({ text }) => text).join("\n");
     case "list":
       return block.items.join("\n");
-    case "attachment":
-      return block.name;
     case "table":
       return [block.headers, ...block.rows].map((cells) => cells.join(" ")).join("\n");
     case "metric":
       return block.items.map(({ label, value }) => `${label} ${value}`).join("\n");
     case "chart":
       return block.label;
+    case "attachment":
     // What led to an answer is none of its words.
     case "steps":
     case "reasoning":
