@@ -1,11 +1,9 @@
 // The displays, as far as windows are concerned. Only a window can ask for them.
 
 import type { Rect } from "../host.ts";
+import { isWithinReach } from "../within-reach.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 
-/** So much of a window must be on some display for a person to get hold of it. */
-const VISIBLE_WIDTH = 120;
-const VISIBLE_HEIGHT = 80;
 /** Some window managers put a window's title bar above the place that it is given. */
 const TITLE_BAR = 40;
 
@@ -78,7 +76,7 @@ export class Screens {
   }
 
   #areaOf(window: Rect): Rect | undefined {
-    return this.workAreas?.find((area) => overlaps(area, window));
+    return this.workAreas?.find((area) => isWithinReach(window, area));
   }
 }
 
@@ -90,13 +88,4 @@ function roomFor({ width, height }: Size, area: Rect | undefined): Size {
 function spanOf(ranges: readonly (readonly [start: number, size: number])[]) {
   const starts = ranges.map(([start]) => start);
   return [Math.min(...starts), Math.max(...ranges.map(([start, size]) => start + size))] as const;
-}
-
-function overlaps(area: Rect, window: Rect): boolean {
-  const shared = (start: number, size: number, otherStart: number, otherSize: number) =>
-    Math.min(start + size, otherStart + otherSize) - Math.max(start, otherStart);
-  return (
-    shared(area.x, area.width, window.x, window.width) >= VISIBLE_WIDTH &&
-    shared(area.y, area.height, window.y, window.height) >= VISIBLE_HEIGHT
-  );
 }

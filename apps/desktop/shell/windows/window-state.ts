@@ -4,6 +4,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { writeSettingsFile } from "@orvane/local-core/settings-file";
 import type { HostWindow, System } from "../../platform/host.ts";
+import { isWithinReach } from "../../platform/within-reach.ts";
 
 interface SavedWindowState {
   readonly x: number;
@@ -22,9 +23,6 @@ export interface WindowBounds {
 }
 
 const SETTLE_MS = 250;
-/** So much of a window must lie on a display for it to count as seen there. */
-const SEEN_WIDTH = 120;
-const SEEN_HEIGHT = 80;
 /** Window systems refuse larger ones, and then there would be no window at all. */
 const LARGEST = 32_767;
 
@@ -66,15 +64,8 @@ export class WindowStateStore {
   #isSeen({ x, y, width, height }: SavedWindowState): boolean {
     if (typeof x !== "number" || typeof y !== "number") return false;
     const areas = this.#system.workAreas();
-    const overlap = (start: number, size: number, otherStart: number, otherSize: number) =>
-      Math.min(start + size, otherStart + otherSize) - Math.max(start, otherStart);
     return (
-      areas === undefined ||
-      areas.some(
-        (area) =>
-          overlap(x, width, area.x, area.width) >= SEEN_WIDTH &&
-          overlap(y, height, area.y, area.height) >= SEEN_HEIGHT,
-      )
+      areas === undefined || areas.some((area) => isWithinReach({ x, y, width, height }, area))
     );
   }
 
