@@ -33,12 +33,12 @@ export interface PinnedAddress {
 }
 
 /**
- * Only https. With a pinned address the connection goes there, whatever the name
- * resolves to by then; the certificate must be the name's all the same.
+ * Only https. The connection goes to the pinned address, whatever the name resolves to by
+ * then; the certificate must be the name's all the same.
  */
 export function forwardRequest(
   { url, method, headers, body }: HostRequest,
-  pinned?: PinnedAddress,
+  pinned: PinnedAddress,
   /** Certificates to trust in place of the usual ones. */
   ca?: string,
 ): Promise<HostResponse> {
@@ -48,8 +48,8 @@ export function forwardRequest(
   return new Promise((resolve) => {
     const failed = () => resolve({ status: 502, headers: [], body: null });
     const request = httpsRequest({
-      host: pinned?.address ?? hostname,
-      ...(pinned && { family: pinned.family }),
+      host: pinned.address,
+      family: pinned.family,
       port: target.port || 443,
       ...(isIP(hostname) ? {} : { servername: hostname }),
       // Node checks the certificate for this name.

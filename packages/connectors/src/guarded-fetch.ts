@@ -21,7 +21,7 @@ export interface AnswerLimits {
 }
 
 /** `home` is the server that the person named; whatever else is asked, it led to. */
-export function guardedFetch(home: URL, limits: AnswerLimits = {}): FetchLike {
+export function guardedFetch(home: URL, limits: AnswerLimits): FetchLike {
   return async (address, init) => {
     const request = new Request(address, init);
     const url = new URL(request.url);

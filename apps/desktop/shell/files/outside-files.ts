@@ -20,7 +20,7 @@ export function isOutside(url: unknown): url is string {
 }
 
 /** Every step is checked anew: a redirect may lead anywhere. */
-async function fetchOutside(url: string, fetch: Fetch = fetchElsewhere): Promise<HostResponse> {
+async function fetchOutside(url: string, fetch: Fetch): Promise<HostResponse> {
   let address = url;
   for (let step = 0; step <= MOST_REDIRECTS; step += 1) {
     address = address.replace(/^http:/i, "https:");

@@ -68,7 +68,7 @@ export function customOutlines(
   { x, y, w, h }: Rect,
   headTrim: number,
   tailTrim: number,
-  charge?: Charge,
+  charge: Charge,
 ): CustomOutline[] {
   const paints = paint?.length === subpaths.length ? paint : undefined;
   const parts = paints ? subpaths.map((subpath) => [subpath]) : [subpaths];

@@ -137,7 +137,7 @@ export function paintInside(
   box: Rect,
   addOutline: (sink: PathSink) => void,
   paint: LayerPainter,
-  fillRule?: CanvasFillRule,
+  fillRule: CanvasFillRule,
 ): void {
   const drawMask = (layer: Context2d) => {
     layer.beginPath();

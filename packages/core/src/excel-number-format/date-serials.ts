@@ -11,7 +11,7 @@ export function isValidDateSerial(serial: number, date1904 = false): boolean {
   return serial >= 0 && serial < (date1904 ? 2_957_004 : 2_958_466);
 }
 
-export function serialToMs(serial: number, date1904 = false): number {
+export function serialToMs(serial: number, date1904: boolean): number {
   const days = !date1904 && serial < 60 ? serial + 1 : serial;
   const ms = (date1904 ? EPOCH_1904 : EPOCH_1900) + Math.round(days * DAY_MS);
   return isValidDateSerial(serial, date1904) ? Math.min(ms, LAST_MOMENT) : ms;

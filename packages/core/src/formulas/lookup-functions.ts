@@ -22,7 +22,7 @@ import {
 } from "./values.ts";
 
 /** Halves the list again and again, so that one that isn't sorted gives what it does elsewhere. */
-function placeInSorted(wanted: Value, list: readonly Value[], isFalling = false): number {
+function placeInSorted(wanted: Value, list: readonly Value[], isFalling: boolean): number {
   let found = -1;
   let [first, last] = [0, list.length - 1];
   while (first <= last) {

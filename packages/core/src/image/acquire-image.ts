@@ -50,7 +50,7 @@ export async function decodeOwnImage(
   path: string,
   mimeType: string,
   load: ImageLoader,
-  options: AcquireOptions = {},
+  options: AcquireOptions,
   owner: object = load,
 ): Promise<ImageBitmap | undefined> {
   if (isSvgType(mimeType)) {

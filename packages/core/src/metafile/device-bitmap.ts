@@ -74,7 +74,7 @@ export function decodeDeviceBitmap(
   info: ByteRange,
   bits: ByteRange,
   budget: DecodedPixelBudget,
-  hasAlpha = false,
+  hasAlpha: boolean,
 ): DeviceBitmap | undefined {
   const header = readHeader(view, info);
   const bitmap = header && decodePixels(view, header, bits, info.at + info.size, budget);

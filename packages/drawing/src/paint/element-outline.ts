@@ -67,7 +67,7 @@ export function effectPlacement(
   frame: Rect,
   line: Line | null | undefined,
   scale: number,
-  measureMore?: () => Rect | undefined,
+  measureMore: () => Rect | undefined,
 ): EffectPlacement {
   return {
     frame,
@@ -75,7 +75,7 @@ export function effectPlacement(
     // Most elements have no effects, and measuring all outlines takes its time.
     get ink() {
       const ink = inkOf(outline, frame, line, scale);
-      return rectAround(ink, measureMore?.() ?? ink);
+      return rectAround(ink, measureMore() ?? ink);
     },
   };
 }

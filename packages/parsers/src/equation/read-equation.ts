@@ -12,7 +12,7 @@ import {
 type ColorOf = (run: XmlElement) => string | undefined;
 
 /** Reads an `m:oMath`, or any element that holds parts of an equation. */
-function readEquation(element: XmlElement | undefined, colorOf?: ColorOf): MathNode[] {
+function readEquation(element: XmlElement | undefined, colorOf: ColorOf): MathNode[] {
   return (
     element?.children.flatMap((part) => {
       const node = readNode(part, colorOf);
@@ -78,7 +78,7 @@ const strikes: readonly (readonly [string, EnclosingLine])[] = [
   ["m:strikeTLBR", "falling"],
 ];
 
-function readNode(element: XmlElement, colorOf?: ColorOf): MathNode | undefined {
+function readNode(element: XmlElement, colorOf: ColorOf): MathNode | undefined {
   const part = (name: string) => readEquation(child(element, name), colorOf);
   const cells = (row: XmlElement) =>
     childrenOf(row, "m:e").map((cell) => readEquation(cell, colorOf));
@@ -212,14 +212,14 @@ function alignRows(lines: readonly (readonly MathNode[])[]): MathNode {
   return { kind: "array", rows, ...(isAligned && { isAligned }) };
 }
 
-function readLetters(run: XmlElement, colorOf?: ColorOf): MathNode | undefined {
+function readLetters(run: XmlElement, colorOf: ColorOf): MathNode | undefined {
   const text = childrenOf(run, "m:t")
     .map((letters) => letters.text)
     .join("");
   if (text === "") return undefined;
   const properties = child(run, "m:rPr");
   const style = attribute(child(properties, "m:sty"), "m:val");
-  const color = colorOf?.(run);
+  const color = colorOf(run);
   return {
     kind: "run",
     text,

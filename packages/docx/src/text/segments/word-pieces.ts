@@ -23,7 +23,7 @@ export interface WordOptions {
   readonly cutsWideSpaces?: boolean;
 }
 
-export function wordPieces(text: string, options: WordOptions = {}): readonly string[] {
+export function wordPieces(text: string, options: WordOptions): readonly string[] {
   let pieces: readonly string[] = text.match(words) ?? [];
   if (pieces.some((word) => word.length > MOST_AT_ONCE)) {
     pieces = pieces.flatMap((word) => stretchesOf(word, MOST_AT_ONCE));

@@ -88,7 +88,7 @@ export function faceProjection(
   camera: Camera,
   width: number,
   height: number,
-  depth = 0,
+  depth: number,
 ): Projection {
   const preset = cameraPreset(camera.prst);
   const rotation = cameraRotation(preset, camera.rot);

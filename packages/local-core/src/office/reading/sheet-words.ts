@@ -192,9 +192,9 @@ function rowWords(
 const struck = (text: string, isStruck: boolean | undefined): string =>
   isStruck && text.trim() !== "" ? `~~${text}~~` : text;
 
-const richWords = ({ text, runs = [{ text }] }: RichText, font?: CellFont): string =>
+const richWords = ({ text, runs = [{ text }] }: RichText, font: CellFont): string =>
   runs
-    .map(({ text: own, font: { name = font?.name, strike = font?.strike } = {} }) =>
+    .map(({ text: own, font: { name = font.name, strike = font.strike } = {} }) =>
       struck(readableSigns(own, name), strike),
     )
     .join("");
