@@ -370,7 +370,7 @@ test("slides hold lists in lists, and go on where there are too many points", as
     slides: [
       {
         title: "**Why**",
-        markdown: "- Shade\n  - In [summer][1]\n\n[1]: https://example.com",
+        markdown: "- [Call](tel:+431234)\n  - In [summer][1]\n\n[1]: https://example.com",
         notes: "Hi",
       },
       { title: "Many", markdown: many, notes: "" },
@@ -378,7 +378,9 @@ test("slides hold lists in lists, and go on where there are too many points", as
     ],
   });
   const text = await read("slides", bytes);
-  expect(text).toContain("Why\n\n- Shade\n  - In [summer](<https://example.com/>)\n\n> Hi");
+  expect(text).toContain(
+    "Why\n\n- [Call](<tel:+431234>)\n  - In [summer](<https://example.com/>)\n\n> Hi",
+  );
   expect(text).toMatch(/Many \(1\/\d\)[\s\S]*- Point 30\b/);
   expect(partOf(bytes, "ppt/slides/slide2.xml")).toContain('type="title"');
 });

@@ -8,6 +8,7 @@ import {
   TextRun,
 } from "docx";
 import type { PhrasingContent } from "mdast";
+import { linkTarget } from "../link-target.ts";
 import { isCalculation, type ReadMarkdown } from "../markdown.ts";
 import { textWidth } from "../text-width.ts";
 import { codeFont, colors } from "./document-look.ts";
@@ -112,9 +113,9 @@ function linked(
   inner: (look: Look) => ParagraphChild[],
   around: Surroundings,
 ): ParagraphChild[] {
-  const url = URL.canParse(address) ? new URL(address) : undefined;
-  if (url && /^(?:https?|mailto|tel):$/.test(url.protocol))
-    return [new ExternalHyperlink({ link: url.href, children: inner({ style: "Hyperlink" }) })];
+  const link = linkTarget(address);
+  if (link !== undefined)
+    return [new ExternalHyperlink({ link, children: inner({ style: "Hyperlink" }) })];
   if (!address.startsWith("#"))
     around.leaveOut("Links that lead to no page of the web are written as words.");
   return inner({});

@@ -1,6 +1,7 @@
 // Slides as a model asks for them: their points are Markdown, with lists inside of lists.
 
 import type { BlockContent, DefinitionContent, PhrasingContent, RootContent } from "mdast";
+import { linkTarget } from "../link-target.ts";
 import {
   htmlText,
   isCalculation,
@@ -122,9 +123,8 @@ class SlideReader {
         case "link":
         case "linkReference": {
           const url = node.type === "link" ? node.url : (this.#read.addressOf(node) ?? "");
-          const isWeb = /^(?:https?|mailto):/.test(url) && URL.canParse(url);
-          const link = isWeb ? { link: new URL(url).href } : {};
-          return this.#runs(node.children, { ...look, ...link });
+          const link = linkTarget(url);
+          return this.#runs(node.children, { ...look, ...(link !== undefined && { link }) });
         }
         case "image":
         case "imageReference":
