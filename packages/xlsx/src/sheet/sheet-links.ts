@@ -7,6 +7,7 @@ import { covers } from "@orvane/core/models/cell-ranges";
 import type { DrawingLink } from "@orvane/core/models/slide";
 import type { CellLink, SheetCell, SheetRef } from "@orvane/core/models/workbook";
 import { canOpenExternally } from "@orvane/core/viewer/external-link";
+import { isWebOrMail } from "@orvane/core/web-or-mail";
 import { hasTab } from "../workbook/xlsx-workbook.ts";
 import type { CellBook } from "./cell-book.ts";
 import { cellsOfRow, type OpenSheet } from "./open-sheet.ts";
@@ -29,9 +30,6 @@ export type FoundLink =
 
 /** Whoever points at a link is told of it, even while rules take all the time that they may. */
 const FOLLOWING_MS = 50;
-
-/** What other programs are told of. They open more than this one. */
-const SHARED_ADDRESS = /^(?:https?|mailto):/i;
 
 /** More than merged cells usually have. Only few links reach over as many. */
 const MANY_CELLS = 32;
@@ -66,7 +64,7 @@ export class SheetLinks {
   sharedAddress(cell: SheetCell): string | undefined {
     const { target } = this.#ownAt(cell) ?? this.#computed(cell) ?? {};
     const url = target?.kind === "external" ? target.url.trim() : "";
-    return SHARED_ADDRESS.test(url) ? url : undefined;
+    return isWebOrMail(url) ? url : undefined;
   }
 
   #add(link: CellLink): void {

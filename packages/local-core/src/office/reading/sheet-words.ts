@@ -14,6 +14,7 @@ import type {
   Worksheet,
   WorksheetUnit,
 } from "@orvane/core/models/workbook";
+import { isWebOrMail } from "@orvane/core/web-or-mail";
 import { chartText } from "@orvane/parsers/markdown/chart-text";
 import { pictureText } from "@orvane/parsers/markdown/markdown-text";
 import { numberText } from "@orvane/parsers/markdown/number-text";
@@ -56,7 +57,7 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
       const own = cells.lookOf(cell.styleIndex);
       const look = looks?.lookAt(cell.row, cell.col, cell, own) ?? own;
       const text = cellText(cell, book, look);
-      if (/^(?:https?|mailto):/.test(text)) addresses.add(text);
+      if (isWebOrMail(text)) addresses.add(text);
       return text;
     };
     let isDamaged = false;

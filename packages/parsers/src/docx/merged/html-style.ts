@@ -2,6 +2,7 @@
 
 import { POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";
+import { isWebOrMail } from "@orvane/core/web-or-mail";
 import { lengthOf, type StyleText } from "../../vml/style-text.ts";
 import { colorIn, readLineHeight, readLines, readMargins, readRoom } from "./html-box.ts";
 import { cascade, type MarkNames, readDeclarations } from "./html-sheet.ts";
@@ -188,7 +189,7 @@ function readLook(
   outer: LetterLook,
 ): LetterLook {
   const address = attributes.get("href") ?? "";
-  const isLink = /^(?:https?|mailto):/i.test(address);
+  const isLink = isWebOrMail(address);
   const weight = rules.get("font-weight") ?? /\bbold\b/.exec(rules.get("font") ?? "")?.[0];
   const place = entryOf(places, rules.get("vertical-align"));
   const slant = rules.get("font-style");
