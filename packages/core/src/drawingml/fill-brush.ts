@@ -14,6 +14,7 @@ import {
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { patternTransformOf } from "../canvas/pattern-frame.ts";
 import type { Surface } from "../canvas/surfaces.ts";
+import { radians } from "../radians.ts";
 import { brushSurfaceUnavailable, createBrushSurface, surfacePattern } from "./brush-surface.ts";
 import type { OutlineRoutine } from "./captured-outline.ts";
 import { colorToCss } from "./colours.ts";
@@ -84,7 +85,7 @@ function counterRotation({ rotWithShape }: GradientFill, rotation: number): numb
 }
 
 function turnBack(frame: Rect, degrees: number): Affine {
-  return rotationAbout(centreOf(frame), (-degrees * Math.PI) / 180);
+  return rotationAbout(centreOf(frame), radians(-degrees));
 }
 
 function addStops(gradient: CanvasGradient, stops: readonly GradientStop[]): CanvasGradient {
@@ -127,7 +128,7 @@ function linearGradient(
 ): CanvasGradient {
   // A level or upright line has no height or width, but its stroke has colours to show.
   const [w, h] = [rect.w || 1, rect.h || 1];
-  const angle = (fill.angle * Math.PI) / 180;
+  const angle = radians(fill.angle);
   let direction = { x: Math.cos(angle), y: Math.sin(angle) };
   if (fill.scaled === true) {
     direction = { x: w > 0 ? direction.x / w : 0, y: h > 0 ? direction.y / h : 0 };

@@ -16,6 +16,7 @@ import {
 } from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { releaseSurface } from "../canvas/surfaces.ts";
+import { radians } from "../radians.ts";
 import { brushSurfaceUnavailable, createBrushSurface, surfacePattern } from "./brush-surface.ts";
 import { captureDrawnOutline, type OutlineRoutine, type Polygon } from "./captured-outline.ts";
 import { colorToCss, parseColor } from "./colours.ts";
@@ -82,7 +83,7 @@ export function rasterisePathGradient(
   const last = lastPatterns.get(fill);
   if (last?.place === place) return last.pattern;
 
-  const turn = (counterRotation * Math.PI) / 180;
+  const turn = radians(counterRotation);
   const covered = [
     ...[...outline, cornersOf(gradientRect)]
       .flat()

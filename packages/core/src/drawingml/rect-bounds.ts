@@ -1,5 +1,6 @@
 import type { Point } from "../canvas/affine.ts";
 import type { Size } from "../image/image-limits.ts";
+import { radians } from "../radians.ts";
 import type { Edges, Rect } from "./drawing-records.ts";
 
 /** Around the rectangle, from its top left. */
@@ -39,7 +40,7 @@ export function boundsOf(points: readonly Point[]): Rect {
 
 /** What a box takes up once it is turned about its centre. */
 export function turnedBounds({ x, y, w, h }: Rect, degrees: number): Rect {
-  const angle = (degrees * Math.PI) / 180;
+  const angle = radians(degrees);
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   const [width, height] = [w * cos + h * sin, w * sin + h * cos];
   return { x: x + (w - width) / 2, y: y + (h - height) / 2, w: width, h: height };

@@ -4,6 +4,7 @@
 
 import type { Context2d } from "../canvas/context-2d.ts";
 import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.ts";
+import { radians } from "../radians.ts";
 import { colorToCss } from "./colours.ts";
 import type { Rect } from "./drawing-records.ts";
 import {
@@ -39,7 +40,7 @@ export function drawInnerShadow(
     context.fillStyle = colorToCss(color, alpha);
     context.fillRect(0, 0, area.w, area.h);
     // What stays is where the shape, once moved, no longer covers itself.
-    const angle = (dir * Math.PI) / 180;
+    const angle = radians(dir);
     context.globalCompositeOperation = "destination-out";
     context.filter = blurFilter(radius);
     context.drawImage(silhouette.canvas, distance * Math.cos(angle), distance * Math.sin(angle));

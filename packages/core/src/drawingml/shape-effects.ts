@@ -15,6 +15,7 @@ import {
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import { cornerShares } from "../image/picture-tiles.ts";
+import { radians } from "../radians.ts";
 import { colorToCss } from "./colours.ts";
 import type { ShapePainting } from "./draw-shape.ts";
 import type { Fill, Rect } from "./drawing-records.ts";
@@ -302,10 +303,10 @@ function about({ x, y }: Point, transform: Affine): Affine {
 }
 
 function unitVector(degrees: number): Point {
-  const angle = (degrees * Math.PI) / 180;
+  const angle = radians(degrees);
   return { x: Math.cos(angle), y: Math.sin(angle) };
 }
 
 function tangent(degrees: number): number {
-  return Math.tan((degrees * Math.PI) / 180);
+  return Math.tan(radians(degrees));
 }

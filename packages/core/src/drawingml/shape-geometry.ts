@@ -4,6 +4,7 @@
 
 import { type Affine, multiply, rotation, scaling, translation } from "../canvas/affine.ts";
 import { WorkBudgetError } from "../errors/coded-errors.ts";
+import { radians } from "../radians.ts";
 import { lineEndTrims, restrokeTrimmedOutline } from "./connector-restroke.ts";
 import { customLineEnds, customOutlines, emitCustomSubpaths } from "./custom-geometry.ts";
 import type {
@@ -131,7 +132,7 @@ export function shapeTransform({
   const { rotationDeg, flipH, flipV } = transform;
   const [x, y] = [rect.x + rect.w / 2, rect.y + rect.h / 2];
   return multiply(
-    multiply(translation(x, y), rotation((rotationDeg * Math.PI) / 180)),
+    multiply(translation(x, y), rotation(radians(rotationDeg))),
     multiply(scaling(flipH ? -1 : 1, flipV ? -1 : 1), translation(-x, -y)),
   );
 }

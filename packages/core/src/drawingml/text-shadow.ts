@@ -1,5 +1,6 @@
 import { determinant, identity } from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
+import { radians } from "../radians.ts";
 import { colorToCss } from "./colours.ts";
 import type { Shadow } from "./effect-records.ts";
 
@@ -15,7 +16,7 @@ export function castShadow(
   // Shadows know nothing of the canvas's transform, so its scale is put into their lengths.
   const transform = currentTransform(context) ?? identity;
   const devicePx = scale * (Math.sqrt(Math.abs(determinant(transform))) || 1);
-  const angle = (dir * Math.PI) / 180;
+  const angle = radians(dir);
   context.shadowColor = colorToCss(color, alpha);
   context.shadowBlur = blur * devicePx;
   context.shadowOffsetX = Math.cos(angle) * dist * devicePx;

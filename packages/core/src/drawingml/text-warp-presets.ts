@@ -1,5 +1,6 @@
 // The shapes into which text is bent, by their names.
 
+import { radians } from "../radians.ts";
 import type { TextWarp, WarpEdge } from "./text-warp.ts";
 
 /** An edge by its height alone. */
@@ -37,7 +38,7 @@ function flattened(side: number, middle: number): WarpEdge {
 /** Angles are degrees, clockwise from the right. */
 function arc(from: number, to: number, radiusX = 0.5, radiusY = radiusX, y = 0.5): WarpEdge {
   return (along) => {
-    const angle = ((from + (to - from) * along) * Math.PI) / 180;
+    const angle = radians(from + (to - from) * along);
     return { x: 0.5 + radiusX * Math.cos(angle), y: y + radiusY * Math.sin(angle) };
   };
 }

@@ -4,6 +4,7 @@
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { Crop } from "../drawingml/drawing-records.ts";
 import { OoxmlError } from "../errors/coded-errors.ts";
+import { radians } from "../radians.ts";
 import { type ContentFrame, contentFrameOf, type DrawableImage } from "./content-frame.ts";
 import type { Size } from "./image-limits.ts";
 import { resolveSourceCrop, type SourceCrop } from "./source-crop.ts";
@@ -98,7 +99,7 @@ export function applyHostTransform(
   context.globalAlpha *= alpha;
   if (rotation === 0 && !flipH && !flipV) return;
   context.translate(centerX, centerY);
-  context.rotate((rotation * Math.PI) / 180);
+  context.rotate(radians(rotation));
   context.scale(flipH ? -1 : 1, flipV ? -1 : 1);
   context.translate(-centerX, -centerY);
 }

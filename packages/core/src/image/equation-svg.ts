@@ -4,6 +4,7 @@
 
 import type { Context2d } from "../canvas/context-2d.ts";
 import { pauses } from "../next-task.ts";
+import { radians } from "../radians.ts";
 import { type DrawingContext, OutlineCollector } from "./outline-collector.ts";
 
 export interface EquationSvg {
@@ -206,7 +207,7 @@ function applyTransform(context: DrawingContext, transform: string): void {
     const [a = 0, b, c = 0, d = 0, e = 0, f = 0] = numbersOf(list);
     if (kind === "translate") context.translate(a, b ?? 0);
     else if (kind === "scale") context.scale(a, b ?? a);
-    else if (kind === "rotate") context.rotate((a * Math.PI) / 180);
+    else if (kind === "rotate") context.rotate(radians(a));
     else if (kind === "matrix") context.transform(a, b ?? 0, c, d, e, f);
   }
 }

@@ -6,6 +6,7 @@ import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
 import { centreOf, insetRect, turnedBounds } from "../drawingml/rect-bounds.ts";
 import type { ShapeTransform } from "../drawingml/shape-geometry.ts";
+import { radians } from "../radians.ts";
 import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
 import { drawCroppedImage } from "./draw-cropped-image.ts";
 import type { Size } from "./image-limits.ts";
@@ -35,7 +36,7 @@ export function paintPictureFill(
   context.globalAlpha *= Math.min(1, Math.max(0, fill.alpha ?? 1));
   if (turnBack !== 0) {
     const centre = centreOf(box);
-    const { a, b, c, d, e, f } = rotationAbout(centre, (-turnBack * Math.PI) / 180);
+    const { a, b, c, d, e, f } = rotationAbout(centre, radians(-turnBack));
     context.transform(a, b, c, d, e, f);
   }
   const covered = turnedBounds(box, turnBack);

@@ -2,6 +2,7 @@
 
 import type { Affine, Point } from "../canvas/affine.ts";
 import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
+import { radians } from "../radians.ts";
 import type { Box, CollectedPath, DeviceContext } from "./device-context.ts";
 import { figureTarget, finishSteps } from "./gradient-steps.ts";
 import { isReflected } from "./mapping.ts";
@@ -285,8 +286,8 @@ export function drawAngleArc(
 ): void {
   if (!Number.isFinite(startDegrees) || !Number.isFinite(sweepDegrees)) return;
   // The record's angles run the other way.
-  const start = (-startDegrees * Math.PI) / 180;
-  const sweep = (-Math.min(Math.max(sweepDegrees, -360), 360) * Math.PI) / 180;
+  const start = radians(-startDegrees);
+  const sweep = radians(-Math.min(Math.max(sweepDegrees, -360), 360));
   const points = arcPoints({ cx: x, cy: y, rx: radius, ry: radius, start, sweep });
   draw(dc, "line", points.length / 2, (outline, toCanvas) => {
     continueFigure(dc, outline);

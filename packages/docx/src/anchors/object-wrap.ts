@@ -2,6 +2,7 @@
 // turned with the object, and no finer than an eye can tell.
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
+import { radians } from "@orvane/core/radians";
 import { cornersOf } from "../paragraph/paragraph-wrap.ts";
 import { boundsOf, validateWrapPolygon } from "../text/floats/wrap-polygons.ts";
 import { intersectionOf, type Point, type RectPt, unionBounds } from "../text/rects.ts";
@@ -81,7 +82,7 @@ function turnedAbout(
 ): readonly Point[] {
   if (degrees % 360 === 0) return points;
   const [middleX, middleY] = [xPt + widthPt / 2, yPt + heightPt / 2];
-  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+  const [cos, sin] = [Math.cos(radians(degrees)), Math.sin(radians(degrees))];
   return points.map((point) => {
     const [x, y] = [point.xPt - middleX, point.yPt - middleY];
     return { xPt: middleX + x * cos - y * sin, yPt: middleY + x * sin + y * cos };

@@ -6,6 +6,7 @@ import { POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import type { TextRect } from "@orvane/core/models/word-drawings";
+import { radians } from "@orvane/core/radians";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
@@ -260,5 +261,5 @@ function turnedBack({ xPt, yPt, widthPt, heightPt }: RectPt, box: RectPt, degree
 
 function turnAbout({ xPt, yPt, widthPt, heightPt }: RectPt, degrees: number): Affine {
   if (degrees % 360 === 0) return identity;
-  return rotationAbout({ x: xPt + widthPt / 2, y: yPt + heightPt / 2 }, (degrees * Math.PI) / 180);
+  return rotationAbout({ x: xPt + widthPt / 2, y: yPt + heightPt / 2 }, radians(degrees));
 }

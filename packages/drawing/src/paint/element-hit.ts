@@ -7,6 +7,7 @@ import { lookupPresetShape } from "@orvane/core/drawingml/preset-geometry";
 import { projectedBounds } from "@orvane/core/drawingml/projected-image";
 import { centreOf } from "@orvane/core/drawingml/rect-bounds";
 import type { ShapeElement, SlideElement } from "@orvane/core/models/slide";
+import { radians } from "@orvane/core/radians";
 import { sceneContains, sceneOf } from "./depth/scene.ts";
 import { shapeOutline } from "./element-outline.ts";
 import type { TableExtent } from "./paint-table.ts";
@@ -21,7 +22,7 @@ export function elementContainsPoint(
 ): boolean {
   const { x, y, width, height, rotation, flipH, flipV } = element;
   const centre = { x: x + width / 2, y: y + height / 2 };
-  const upright = transformPoint(rotationAbout(centre, (-rotation * Math.PI) / 180), point);
+  const upright = transformPoint(rotationAbout(centre, radians(-rotation)), point);
   const own = {
     x: flipH ? 2 * centre.x - upright.x : upright.x,
     y: flipV ? 2 * centre.y - upright.y : upright.y,
@@ -88,7 +89,7 @@ export function seenFrame(element: SlideElement): Rect {
   const scene = "scene3d" in element ? sceneOf(element, frame, 1) : undefined;
   if (!scene) return frame;
   const seen = projectedBounds([scene.near, scene.far], frame);
-  const turn = rotationAbout(centreOf(frame), (rotation * Math.PI) / 180);
+  const turn = rotationAbout(centreOf(frame), radians(rotation));
   const centre = transformPoint(turn, centreOf(seen));
   return { ...seen, x: centre.x - seen.w / 2, y: centre.y - seen.h / 2 };
 }

@@ -4,6 +4,7 @@
 import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
 import { type Projection, projectPoint, unproject } from "@orvane/core/canvas/projection";
 import type { Slide, SlideCell } from "@orvane/core/models/slide";
+import { radians } from "@orvane/core/radians";
 import type { PaintedTextRun } from "../text/text-body.ts";
 
 export interface ElementTextRun extends PaintedTextRun {
@@ -38,7 +39,7 @@ export function turnTextBox(
 ): PaintedTextRun {
   const { shapeX, shapeY, shapeW, shapeH } = run;
   const own = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
-  const { x, y } = transformPoint(rotationAbout(centre, (degrees * Math.PI) / 180), own);
+  const { x, y } = transformPoint(rotationAbout(centre, radians(degrees)), own);
   return { ...run, shapeX: x - shapeW / 2, shapeY: y - shapeH / 2, rotation: degrees + ownTurn };
 }
 
@@ -49,7 +50,7 @@ export function turnTextBox(
 export function toTextPlane(run: ElementTextRun): (point: Point) => Point | undefined {
   const { shapeX, shapeY, shapeW, shapeH, rotation, textBodyRotation = 0, seen } = run;
   const centre = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
-  const back = rotationAbout(centre, (-(rotation + textBodyRotation) * Math.PI) / 180);
+  const back = rotationAbout(centre, radians(-(rotation + textBodyRotation)));
   const unseen = seen && unproject(seen);
   return (point) => {
     const upright = seen ? unseen && projectPoint(unseen, point) : point;

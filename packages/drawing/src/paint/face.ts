@@ -16,6 +16,7 @@ import { projectedBounds } from "@orvane/core/drawingml/projected-image";
 import { centreOf } from "@orvane/core/drawingml/rect-bounds";
 import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { Effects3D, ElementBase } from "@orvane/core/models/slide";
+import { radians } from "@orvane/core/radians";
 import { litBevelOf } from "./depth/bevel-light.ts";
 import { drawThroughCamera } from "./depth/draw-through-camera.ts";
 import { drawWithBevels } from "./depth/draw-with-bevels.ts";
@@ -84,7 +85,7 @@ export function paintOnFace(context: Context2d, face: Face, paint: LayerPainter)
 export function seenFace(element: Solid, frame: Rect, scale: number): Projection | undefined {
   const scene = sceneOf(element, frame, scale);
   const centre = centreOf(frame);
-  const turn = rotationAbout(centre, (element.rotation * Math.PI) / 180);
+  const turn = rotationAbout(centre, radians(element.rotation));
   return scene && chain({ ...turn, ...level }, scene.near);
 }
 

@@ -13,6 +13,7 @@ import {
 import { shownImage } from "@orvane/core/image/shown-pictures";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
+import { radians } from "@orvane/core/radians";
 import { paintTextBody } from "../text/text-body.ts";
 import {
   type ElementOutline,
@@ -118,7 +119,7 @@ function paintShapeText(
 
 /** Text that lies across its shape has that shape's height for its width. */
 function boxAcross(box: Rect, turnInShape: number): Rect {
-  const isOnSide = Math.abs(Math.sin((turnInShape * Math.PI) / 180)) > Math.SQRT1_2;
+  const isOnSide = Math.abs(Math.sin(radians(turnInShape))) > Math.SQRT1_2;
   if (!isOnSide) return box;
   const { x, y, w, h } = box;
   return { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w };

@@ -10,6 +10,7 @@ import type { TextWarp } from "@orvane/core/drawingml/text-warp";
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { SlideTextRun, TextBody } from "@orvane/core/models/slide";
+import { radians } from "@orvane/core/radians";
 import { textBodyRect } from "@orvane/core/text/body/body-geometry";
 import { storedFontScale } from "./autofit.ts";
 import { frameColumns } from "./body-columns.ts";
@@ -177,7 +178,7 @@ function paintTurned(
       textBodyRotation,
     });
   context.translate(x + w / 2, y + h / 2);
-  context.rotate((textBodyRotation * Math.PI) / 180);
+  context.rotate(radians(textBodyRotation));
   const turnedBox = { x: -h / 2, y: -w / 2, w: h, h: w };
   const turned = { ...painting, onTextRun: onTextRun && report, layouts: undefined };
   const isEastAsian = body.vert === "eaVert" || body.vert === "mongolianVert";

@@ -8,6 +8,7 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { blurFilter } from "@orvane/core/drawingml/effect-layer";
 import type { Reflection } from "@orvane/core/drawingml/effect-records";
 import { grownRect } from "@orvane/core/drawingml/rect-bounds";
+import { radians } from "@orvane/core/radians";
 import { drawTextLayer } from "./text-layer.ts";
 
 /** `ink` is the text's own box; `scale` pixels to an EMU. */
@@ -33,7 +34,7 @@ export function paintRunReflection(
   });
   if (!layer) return;
 
-  const angle = (dir * Math.PI) / 180;
+  const angle = radians(dir);
   context.save();
   context.translate(
     ink.x + Math.cos(angle) * dist * scale,

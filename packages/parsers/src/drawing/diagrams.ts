@@ -1,6 +1,7 @@
 // A diagram is stored as data, and as the shapes that were last drawn of it. Its data
 // names the part with the shapes, among the relationships of the page that shows it.
 
+import { radians } from "@orvane/core/radians";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { diagramBoxes } from "./diagram-boxes.ts";
@@ -40,12 +41,12 @@ export function findDiagramDrawing(
 export function diagramTextOffset(shape: Frame, text: Frame): { right: number; down: number } {
   const right = text.x + text.width / 2 - shape.x - shape.width / 2;
   const down = text.y + text.height / 2 - shape.y - shape.height / 2;
-  const turn = (-shape.rotation * Math.PI) / 180;
+  const turn = radians(-shape.rotation);
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
   return { right: right * cos - down * sin, down: right * sin + down * cos };
 }
 
 /** Whether a turned text has its lines along the height of what it stands in. */
 export function runsAcross({ rotation }: Frame): boolean {
-  return Math.abs(Math.sin((rotation * Math.PI) / 180)) > Math.SQRT1_2;
+  return Math.abs(Math.sin(radians(rotation))) > Math.SQRT1_2;
 }

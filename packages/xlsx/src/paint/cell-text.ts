@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
+import { radians } from "@orvane/core/radians";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
@@ -314,7 +315,7 @@ const LEAST_SLANT = 15;
 export function slopeOf(rotation = 0): number {
   const angle = rotation > 90 ? 90 - rotation : rotation;
   const isSlanted = rotation < 180 && Math.abs(angle) >= LEAST_SLANT && Math.abs(angle) < 90;
-  return isSlanted ? 1 / Math.tan((angle * Math.PI) / 180) : 0;
+  return isSlanted ? 1 / Math.tan(radians(angle)) : 0;
 }
 
 const isFlat = (rotation: number) => slopeOf(rotation) === 0 && rotation % 90 !== 0;

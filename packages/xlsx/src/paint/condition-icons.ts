@@ -3,6 +3,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { entryOf } from "@orvane/core/entry-of";
+import { radians } from "@orvane/core/radians";
 
 const ICON_SIDE = 16;
 const MIDDLE = ICON_SIDE / 2;
@@ -76,7 +77,7 @@ function arrow(color: string, degrees: number): Icon {
   return (context) => {
     context.save();
     context.translate(MIDDLE, MIDDLE);
-    context.rotate((degrees * Math.PI) / 180);
+    context.rotate(radians(degrees));
     context.translate(-MIDDLE, -MIDDLE);
     upwards(context);
     context.restore();

@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
+import { radians } from "@orvane/core/radians";
 import {
   graphemeClusterOffsets,
   graphemeClusters,
@@ -51,7 +52,7 @@ export function unbrokenLine(cell: CellText, font: CellFont): Piece[] {
 
 /** How far a text is turned to the right on the screen, in radians. */
 export function leaningOf(rotation: number): number {
-  return ((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180;
+  return radians(rotation > 90 ? rotation - 90 : -rotation);
 }
 
 /** The room that turned lines take. */

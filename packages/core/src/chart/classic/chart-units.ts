@@ -11,10 +11,6 @@ export function fontSizeToUnits(sizeHpt: number, scale: number): number {
   return (sizeHpt / 100) * scale;
 }
 
-export function radians(degrees: number): number {
-  return (degrees * Math.PI) / 180;
-}
-
 export function clamp(value: number, low: number, high: number): number {
   return Math.min(high, Math.max(low, value));
 }

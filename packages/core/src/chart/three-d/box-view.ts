@@ -4,9 +4,10 @@
 
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import { boundsOf } from "../../drawingml/rect-bounds.ts";
+import { radians } from "../../radians.ts";
 import type { ChartModel } from "../chart-model.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
-import { clamp, radians } from "../classic/chart-units.ts";
+import { clamp } from "../classic/chart-units.ts";
 
 export interface BoxView {
   readonly project: (x: number, y: number, z: number) => Point;

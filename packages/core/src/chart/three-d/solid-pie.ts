@@ -2,9 +2,10 @@
 // labels apart that were apart before.
 
 import type { Rect } from "../../drawingml/drawing-records.ts";
+import { radians } from "../../radians.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
 import type { ChartPainting, ChartSurface } from "../classic/chart-painting.ts";
-import { clamp, radians } from "../classic/chart-units.ts";
+import { clamp } from "../classic/chart-units.ts";
 import { paintLabel } from "../classic/labels/label-block.ts";
 import { layoutOutsideEndLabels, placeAtRim } from "../classic/labels/outside-labels.ts";
 import {

@@ -8,6 +8,7 @@ import type { Fill, ImageFill } from "../../drawingml/drawing-records.ts";
 import { EMU_PER_POINT } from "../../drawingml/emu.ts";
 import { fillBrush } from "../../drawingml/fill-brush.ts";
 import { insetRect } from "../../drawingml/rect-bounds.ts";
+import { radians } from "../../radians.ts";
 import { contentFrameOf } from "../content-frame.ts";
 import { drawCroppedImage } from "../draw-cropped-image.ts";
 import { paintPictureTiles, tilePadding } from "../paint-picture-tiles.ts";
@@ -124,7 +125,7 @@ function paintImage(
   let covered = { x: 0, y: 0, w: width, h: height };
   if (rotationOfHost !== 0) {
     context.translate(width / 2, height / 2);
-    context.rotate((-rotationOfHost * Math.PI) / 180);
+    context.rotate(radians(-rotationOfHost));
     context.translate(-width / 2, -height / 2);
     const diagonal = Math.hypot(width, height);
     covered = { x: (width - diagonal) / 2, y: (height - diagonal) / 2, w: diagonal, h: diagonal };

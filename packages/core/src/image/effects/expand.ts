@@ -3,6 +3,7 @@
 
 import { type Affine, invert, multiply, type Point, translation } from "../../canvas/affine.ts";
 import type { PictureEffect, Reflection, Shadow } from "../../drawingml/effect-records.ts";
+import { radians } from "../../radians.ts";
 import { cornerShares } from "../picture-tiles.ts";
 import type { EffectGeometry } from "./composite.ts";
 import { type ImageEffectRecipe, samplingOf } from "./recipe.ts";
@@ -78,7 +79,7 @@ export function direction(degrees: number): Point {
     const quarter = (((degrees / 90) % 4) + 4) % 4;
     return quarterTurns[quarter]!;
   }
-  const angle = (degrees * Math.PI) / 180;
+  const angle = radians(degrees);
   return { x: Math.cos(angle), y: Math.sin(angle) };
 }
 
@@ -162,7 +163,7 @@ export function transformMatrix(
 }
 
 function tangent(degrees: number): number {
-  return Math.tan((degrees * Math.PI) / 180);
+  return Math.tan(radians(degrees));
 }
 
 function skewAngle(tangentOfAngle: number): number {

@@ -1,6 +1,7 @@
 // Outlines of what EMF+ records draw, in pixels of the canvas.
 
 import { type Affine, identity, type Point } from "../../canvas/affine.ts";
+import { radians } from "../../radians.ts";
 import { Outline, rectanglesOutline } from "../outline.ts";
 import { arcPoints } from "../shapes.ts";
 import { type PlusPath, type PlusRect, type PlusRegion, pointFlags } from "./plus-objects.ts";
@@ -40,7 +41,7 @@ export function arcOutline(
   const [rx, ry] = [width / 2, height / 2];
   const [cx, cy] = [x + rx, y + ry];
   const onEllipse = (degrees: number) => {
-    const angle = (degrees * Math.PI) / 180;
+    const angle = radians(degrees);
     return Math.atan2(rx * Math.sin(angle), ry * Math.cos(angle));
   };
   const start = onEllipse(startDegrees);

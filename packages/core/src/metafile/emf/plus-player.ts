@@ -12,6 +12,7 @@ import {
   translation,
 } from "../../canvas/affine.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
+import { radians } from "../../radians.ts";
 import type { DeviceContext, Target } from "../device-context.ts";
 import { PlusDrawing } from "./plus-drawing.ts";
 import { PIXEL_UNIT, PlusImages, type PlusPlacement } from "./plus-images.ts";
@@ -136,7 +137,7 @@ export class EmfPlusPlayer {
         this.#transform(scaling(parameters.f32(), parameters.f32()), flags);
         return;
       case T.ROTATE_WORLD_TRANSFORM:
-        this.#transform(rotation((parameters.f32() * Math.PI) / 180), flags);
+        this.#transform(rotation(radians(parameters.f32())), flags);
         return;
       case T.SET_PAGE_TRANSFORM:
         this.#set({ pageUnit: flags & 0xff, pageScale: parameters.f32() });

@@ -5,6 +5,7 @@ import { type Point, translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection, projectPoint } from "@orvane/core/canvas/projection";
 import { cornersOf } from "@orvane/core/drawingml/rect-bounds";
 import type { Effects3D, Rot3 } from "@orvane/core/models/slide";
+import { radians } from "@orvane/core/radians";
 import { type CameraPreset, cameraPreset } from "./camera-presets.ts";
 
 type SceneCamera = NonNullable<NonNullable<Effects3D["scene3d"]>["camera"]>;
@@ -46,7 +47,7 @@ function cameraRotation(preset: CameraPreset, rot?: Rot3): Rotation {
 }
 
 export function cosAndSine(degrees: number): readonly [cos: number, sin: number] {
-  const angle = (degrees * Math.PI) / 180;
+  const angle = radians(degrees);
   return [Math.cos(angle), Math.sin(angle)];
 }
 

@@ -4,11 +4,12 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { radians } from "../../../radians.ts";
 import type { AxisCommon } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { type ChartFont, chartFontFamily, fontText } from "../chart-fonts.ts";
 import type { ChartPainting } from "../chart-painting.ts";
-import { clamp, fontSizeToUnits, radians } from "../chart-units.ts";
+import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
 import { wrapLabel, writeLines } from "../texts/label-lines.ts";

@@ -5,9 +5,10 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { radians } from "../../../radians.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
-import { clamp, fontSizeToUnits, radians } from "../chart-units.ts";
+import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
 import { fitLabel, wrapLabel, wrapLabelWithin, writeLines } from "../texts/label-lines.ts";
 import type { CategoryAxis } from "./axis-records.ts";

@@ -2,7 +2,7 @@
 // groups, each beside its members, with lines between the groups.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import { radians } from "../chart-units.ts";
+import { radians } from "../../../radians.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { fitLabel, writeLines } from "../texts/label-lines.ts";

@@ -2,7 +2,7 @@
 // the place on the axis that they name.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import { radians } from "../chart-units.ts";
+import { radians } from "../../../radians.ts";
 import { writeLines } from "../texts/label-lines.ts";
 import type { Outward } from "./tick-marks.ts";
 

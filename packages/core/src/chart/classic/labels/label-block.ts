@@ -4,12 +4,13 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { radians } from "../../../radians.ts";
 import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { turnedSize } from "../axes/turned-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import type { ChartPainting, ChartSurface } from "../chart-painting.ts";
-import { fontSizeToUnits, radians } from "../chart-units.ts";
+import { fontSizeToUnits } from "../chart-units.ts";
 import { paintSwatch, type Swatch, swatchWidth } from "../legend/swatch.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
 import { wrapLabel } from "../texts/label-lines.ts";

@@ -3,6 +3,7 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { squareAround } from "../../../drawingml/rect-bounds.ts";
+import { radians } from "../../../radians.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import type { ChartPainting } from "../chart-painting.ts";
@@ -36,7 +37,7 @@ export function sumOf(values: readonly number[]): number {
 
 /** Degrees clockwise from the top, as charts store them. */
 export function chartAngle(degrees = 0): number {
-  return ((degrees - 90) * Math.PI) / 180;
+  return radians(degrees - 90);
 }
 
 /** Points without a value have no slice. The whole may be more than what is shown here. */

@@ -6,6 +6,7 @@ import { determinant, multiply, translation } from "../../../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { ShapeEffects } from "../../../drawingml/effect-records.ts";
+import { radians } from "../../../radians.ts";
 import type { ShapeStyle } from "../../look-model.ts";
 import { emuToUnits } from "../chart-units.ts";
 
@@ -43,7 +44,7 @@ export function paintWithEffects(
     };
     if (glow) cast(colorToCss(glow.color, glow.alpha), pixels(glow.radius), 0, 0);
     if (shadow) {
-      const angle = (shadow.dir * Math.PI) / 180;
+      const angle = radians(shadow.dir);
       const distance = pixels(shadow.dist);
       cast(
         colorToCss(shadow.color, shadow.alpha),
