@@ -125,12 +125,13 @@ class BlockWriter {
   }
 
   #framed(paragraph: Paragraph, text: string): string {
-    const { styleId, numbering, indentLeft = 0 } = paragraph;
+    const { styleId, outlineLevel, numbering, indentLeft = 0 } = paragraph;
     const style = (styleId && this.#styleName(styleId)) || styleId || "";
-    const [, level] = /^heading\s*([1-6])$/i.exec(style) ?? [];
     const number = this.#numberOf(paragraph);
     if (/^title$/i.test(style)) return `# ${text}`;
-    if (level) return `${"#".repeat(Number(level))} ${number ? `${number} ` : ""}${text}`;
+    if (outlineLevel !== undefined) {
+      return `${"#".repeat(Math.min(6, outlineLevel + 1))} ${number ? `${number} ` : ""}${text}`;
+    }
     if (!numbering) return text;
     const indent = "  ".repeat(Math.max(0, Math.min(8, Math.round(indentLeft / 36) - 1)));
     return `${indent}${number || "-"} ${text}`;

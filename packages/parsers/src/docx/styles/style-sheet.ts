@@ -37,7 +37,7 @@ const DEEPEST_CHAIN = 64;
 
 /** Some programs leave it to the name of a style that its text is a heading. */
 function headingLook(name = ""): ParagraphLook {
-  const level = /^heading ([1-9])$/i.exec(name)?.[1];
+  const level = /^heading ?([1-9])$/i.exec(name)?.[1];
   return level ? { outlineLevel: Number(level) - 1 } : plainParagraph;
 }
 
@@ -106,7 +106,7 @@ export class StyleSheet {
   #readParagraphStyle(id: string | undefined): ParagraphStyle {
     const chain = this.#chainOf("paragraph", id);
     const looks = chain.map((style) => ({
-      ...headingLook(propertyValue(style, "w:name")),
+      ...headingLook(propertyValue(style, "w:name") ?? attribute(style, "w:styleId")),
       ...readParagraphLook(child(style, "w:pPr"), this.#colors),
     }));
     const numbering = looks.findLastIndex(({ numberingId }) => numberingId !== undefined);

@@ -404,6 +404,7 @@ test("writes a document as Markdown", () => {
   const cell = (text: string, look = "") => `<w:tc>${paragraph(run(text), look)}</w:tc>`;
   const body =
     paragraph(run("Plan *A*"), '<w:pStyle w:val="Heading2"/>') +
+    paragraph(run("Aims"), '<w:pStyle w:val="Aims"/>') +
     paragraph(
       "<m:oMath><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r></m:den></m:f></m:oMath>",
     ) +
@@ -425,9 +426,12 @@ test("writes a document as Markdown", () => {
     ) +
     `<w:tbl><w:tr>${cell("a")}${cell("b")}</w:tr><w:tr>${cell("", numbered)}${cell("d")}</w:tr></w:tbl>`;
   const footnotes = `<w:footnote w:id="3">${paragraph(run("Because"))}</w:footnote>`;
-  const file = documentFile(body, { styles: style("Heading2", ""), numbering, footnotes });
+  const ownHeading = style("Aims", '<w:pPr><w:outlineLvl w:val="2"/></w:pPr>');
+  const styles = style("Heading2", "") + ownHeading;
+  const file = documentFile(body, { styles, numbering, footnotes });
   expect([...writeMarkdown(open(file).file)]).toEqual([
     "## Plan \\*A\\*",
+    "### Aims",
     "$\\frac{a}{2}$",
     "- [deleted by Ann: Zero]",
     "1. First",
