@@ -162,10 +162,8 @@ function linkOf(type: string, instruction: string): Link | undefined {
     const anchor = place < 0 ? undefined : words[place + 1];
     const [address] = words;
     const hasAddress = address !== undefined && !address.startsWith("\\");
-    return {
-      ...(hasAddress && { hyperlink: address }),
-      ...(anchor !== undefined && { hyperlinkAnchor: anchor }),
-    };
+    if (hasAddress) return { hyperlink: anchor === undefined ? address : `${address}#${anchor}` };
+    return anchor === undefined ? {} : { hyperlinkAnchor: anchor };
   }
   const refersToPlace = type === "ref" || type === "pageRef" || type === "noteRef";
   const [bookmark] = words;

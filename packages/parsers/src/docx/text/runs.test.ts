@@ -66,7 +66,7 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
   [
     "a link that a field makes",
     field('HYPERLINK "https://example.org/a b" \\l "top"', run("go")),
-    [{ text: "go", hyperlink: "https://example.org/a b", hyperlinkAnchor: "top" }],
+    [{ text: "go", hyperlink: "https://example.org/a b#top" }],
   ],
   [
     "the inner one of nested fields",
