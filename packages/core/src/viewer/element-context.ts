@@ -42,7 +42,7 @@ export class ElementContextController<Types extends FormatTypes> {
     const { wrapper, options } = hooks;
     const { signal } = this.#listeners;
     const { enableTextSelection, enableElementSelection, onContextMenu } = options;
-    if (enableTextSelection && (options.onSelectionContextChange || enableElementSelection)) {
+    if (enableTextSelection && this.#isHeard) {
       const { ownerDocument } = wrapper;
       ownerDocument.addEventListener("selectionchange", () => this.emitChange(), { signal });
     }
@@ -66,8 +66,15 @@ export class ElementContextController<Types extends FormatTypes> {
     return this.#element;
   }
 
+  /** To ask what is selected has the page lay out all that is new on it. */
+  get #isHeard(): boolean {
+    const { onSelectionContextChange, enableElementSelection } = this.#hooks.options;
+    return onSelectionContextChange !== undefined || enableElementSelection === true;
+  }
+
   /** Tells the viewer's user, unless nothing has changed. Selected text replaces an element. */
   emitChange(): void {
+    if (!this.#isHeard) return;
     const { getContext, options } = this.#hooks;
     const context = getContext();
     if (context?.kind === "text") this.clear();

@@ -61,7 +61,6 @@ export function readDocxTextSelectionContext(
   for (const run of root.querySelectorAll<HTMLElement>(`${selectionSurface} [data-run-index]`)) {
     if (range.intersectsNode(run)) places.set(...placeOfRun(run));
   }
-  // To ask for it has the page lay out all that is new on it.
   const text = (selectedText ?? selection.toString()).slice(0, maxTextCharacters);
   return { kind: "text", text, places: [...places.values()] };
 }

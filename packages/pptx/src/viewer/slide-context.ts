@@ -133,7 +133,6 @@ export function readPptxTextSelectionContext(
     const place = placeOfRun(run);
     places.set(`${place.slideIndex}/${place.elementIndex}`, place);
   }
-  // To ask for it has the page lay out all that is new on it.
   const text = (selectedText ?? selection.toString()).slice(0, maxTextCharacters);
   return { kind: "text", text, places: [...places.values()] };
 }
