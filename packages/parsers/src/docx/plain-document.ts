@@ -4,7 +4,9 @@
 import { strToU8, zipSync } from "fflate";
 
 const openXml = "http://schemas.openxmlformats.org";
-const spaces = `xmlns:w="${openXml}/wordprocessingml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;
+const drawingMl = `${openXml}/drawingml/2006`;
+const spaces = `xmlns:w="${openXml}/wordprocessingml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"
+  xmlns:wp="${drawingMl}/wordprocessingDrawing" xmlns:a="${drawingMl}/main" xmlns:pic="${drawingMl}/picture"`;
 
 const part = (name: string, content: string) => `<w:${name} ${spaces}>${content}</w:${name}>`;
 
@@ -50,7 +52,7 @@ const gradient = `<a:gradFill rotWithShape="1"><a:gsLst><a:gs pos="0"><a:schemeC
 const shadow = `<a:effectStyle><a:effectLst><a:outerShdw blurRad="57150" dist="19050" dir="5400000">
   <a:srgbClr val="000000"><a:alpha val="63000"/></a:srgbClr></a:outerShdw></a:effectLst></a:effectStyle>`;
 const outline = `<a:ln w="6350" cap="flat">${fill}<a:prstDash val="solid"/></a:ln>`;
-const theme = `<a:theme xmlns:a="${openXml}/drawingml/2006/main" name="Plain"><a:themeElements>
+const theme = `<a:theme xmlns:a="${drawingMl}/main" name="Plain"><a:themeElements>
   <a:clrScheme name="Plain"><a:dk1><a:sysClr val="windowText" lastClr="000000"/></a:dk1>
   <a:lt1><a:sysClr val="window" lastClr="FFFFFF"/></a:lt1>${colors.join("")}</a:clrScheme>
   <a:fontScheme name="Plain"><a:majorFont>${ownFonts("Cambria")}</a:majorFont>
@@ -113,6 +115,17 @@ function paragraph(at: number): string {
     ${run("•", fontOf("Symbol"))}</w:p>`;
 }
 
+const pixel =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+const size = 'cx="914400" cy="457200"';
+const picture = `<wp:extent ${size}/><wp:docPr id="1" name="Picture"/><a:graphic><a:graphicData uri="${drawingMl}/picture">
+  <pic:pic><pic:blipFill><a:blip r:embed="r9"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr>
+  <a:xfrm><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm><a:prstGeom prst="rect"/></pic:spPr></pic:pic></a:graphicData></a:graphic>`;
+const pictures = `<w:p><w:r><w:drawing><wp:inline>${picture}</wp:inline></w:drawing></w:r>
+  <w:r><w:drawing><wp:anchor distL="114300" distR="114300" relativeHeight="2" behindDoc="0" allowOverlap="1">
+  <wp:positionH relativeFrom="column"><wp:align>right</wp:align></wp:positionH><wp:positionV relativeFrom="paragraph">
+  <wp:posOffset>0</wp:posOffset></wp:positionV><wp:wrapSquare wrapText="bothSides"/>${picture}</wp:anchor></w:drawing></w:r></w:p>`;
+
 function table(seed: number): string {
   const columns = [1200, 3000, 2400, 2400];
   const grid = columns.map((width) => `<w:gridCol w:w="${width}"/>`).join("");
@@ -146,7 +159,9 @@ const section = `<w:sectPr><w:headerReference w:type="default" r:id="r2"/><w:foo
 
 export function plainDocument(paragraphs: number): ArrayBuffer {
   const count = Array.from({ length: paragraphs }, (_, at) => at);
-  const blocks = count.map((at) => (at % 10 === 2 ? table(at) : "") + paragraph(at));
+  const blocks = count.map(
+    (at) => (at % 10 === 2 ? table(at) : "") + (at % 20 === 1 ? pictures : "") + paragraph(at),
+  );
   const notes = count.map(
     (at) => `<w:footnote w:id="${at + 2}"><w:p>${run(textOf(8, at))}</w:p></w:footnote>`,
   );
@@ -164,6 +179,7 @@ export function plainDocument(paragraphs: number): ArrayBuffer {
       ["settings", "settings.xml"],
       ["theme", "theme.xml"],
       ["fontTable", "fontTable.xml"],
+      ["image", "pixel.png"],
     ),
     "styles.xml": part("styles", styles),
     "numbering.xml": part("numbering", numbering),
@@ -177,5 +193,6 @@ export function plainDocument(paragraphs: number): ArrayBuffer {
     "document.xml": part("document", `<w:body>${blocks.join("")}${section}</w:body>`),
   };
   const files = Object.entries(parts).map(([name, text]) => [name, strToU8(text)] as const);
-  return zipSync(Object.fromEntries(files)).buffer;
+  const png = Uint8Array.from(atob(pixel), (byte) => byte.charCodeAt(0));
+  return zipSync({ ...Object.fromEntries(files), "pixel.png": png }).buffer;
 }
