@@ -29,7 +29,7 @@ test("a sheet is told as people see it, with what they can't see", () => {
     addresses: ["https://example.com/"],
     textBox:
       "<a:p><a:r><a:t>Ask </a:t></a:r><a:r><a:t>Ann</a:t></a:r></a:p><a:p><a:r><a:t>first</a:t></a:r></a:p>",
-    comments: `<authors><author>Ann</author></authors><commentList><comment ref="A1" authorId="0"><text><t>Why?</t></text></comment></commentList>`,
+    comments: `<authors><author>Ann</author></authors><commentList><comment ref="A1" authorId="0"><text><t>first</t></text></comment></commentList>`,
   });
   expect([...sheetWords(source)].join("\n")).toBe(`## Sheet 1
 A1: Thursday 18 June; B1: 2020-06-18; D1: 0.707106781 (hidden column)
@@ -41,7 +41,7 @@ A5: -7.5; B5: 2020-06-18; C5: 4006381333931; D5: =IF(A5>0,A5,"") (shows nothing)
 [text box: Ask Ann
 first]
 [link on C3: https://example.com/]
-[comment on A1 by Ann: Why?]`);
+[comment on A1 by Ann: first]`);
 });
 
 test("rules say how numbers read, and what is struck out", () => {

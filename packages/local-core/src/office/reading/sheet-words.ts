@@ -99,12 +99,18 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
   }
 }
 
-/** What is written on shapes. Comments that always stand open are among these. */
+const withoutBlanks = (text: string) => text.replace(/\s+/g, "");
+
+/** What is written on shapes. Comments that always stand open are among these, with their author. */
 const writtenTexts = (
   objects: readonly SheetObject[],
   comments: readonly CellComment[],
 ): readonly string[] => {
-  const told = comments.flatMap(({ messages }) => messages.map(({ text }) => text)).filter(Boolean);
+  const told = new Set(
+    comments.flatMap(({ messages }) =>
+      messages.flatMap(({ author, text }) => [text, `${author}:${text}`].map(withoutBlanks)),
+    ),
+  );
   return objects.flatMap(({ elements }) =>
     elements.flatMap((element) => {
       const { paragraphs = [] } = (element.type === "shape" && element.textBody) || {};
@@ -112,7 +118,7 @@ const writtenTexts = (
         runs.map((run) => (run.type === "text" ? run.text : "\n")).join(""),
       );
       const text = lines.join("\n").trim();
-      return text === "" || told.some((one) => text.endsWith(one)) ? [] : [text];
+      return text === "" || told.has(withoutBlanks(text)) ? [] : [text];
     }),
   );
 };
