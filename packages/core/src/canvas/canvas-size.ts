@@ -75,11 +75,18 @@ export function showPicture(canvas: PaintCanvas, frame: CanvasFrame, picture: Im
   }
 }
 
-/** The canvas keeps its size, and shows nothing. */
+/** The canvas shows nothing, and gives back the memory of its picture. */
 export function emptyCanvas(canvas: HTMLCanvasElement): void {
   const shown = canvas.getContext("bitmaprenderer");
-  if (shown) shown.transferFromImageBitmap(null);
-  else canvas.getContext("2d")?.reset();
+  if (!shown) {
+    canvas.getContext("2d")?.reset();
+    return;
+  }
+  // The browser fills a canvas without a picture with empty pixels, which takes long for many.
+  // One that has none at all would keep its picture.
+  canvas.width = 1;
+  canvas.height = 1;
+  shown.transferFromImageBitmap(null);
 }
 
 function fitCanvas(canvas: PaintCanvas, { area, pixels }: CanvasFrame): void {
