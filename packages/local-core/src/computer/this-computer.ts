@@ -133,12 +133,13 @@ export function computerStatus(call: Parameters<typeof thisComputer>[0]): Comput
 
 export const setPaused: Command<
   "computer.setPaused",
-  HostNeeds & {
-    programs: LocalPrograms;
-    services: Services | undefined;
-    teammates: Teammates;
-    turns: Turns;
-  }
+  HostNeeds &
+    DecisionNeeds & {
+      programs: LocalPrograms;
+      services: Services | undefined;
+      teammates: Teammates;
+      turns: Turns;
+    }
 > = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
   const { account } = call.caller;
@@ -146,9 +147,11 @@ export const setPaused: Command<
   else tellComputer(call, changes);
   call.core.programs.accessChanged(!isPaused(call.core));
   if (isPaused(call.core)) changes.afterwards(() => call.core.turns.stopPrograms());
-  else if (account)
+  else if (account) {
+    answerAllowed(call, changes);
     for (const workspaceId of workspacesWithComputerOf(call))
       call.core.teammates.goOnWithComputer(workspaceId, account, changes);
+  }
   changes.afterwards(() => call.core.services?.computerChanged());
 };
 

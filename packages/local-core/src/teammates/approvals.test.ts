@@ -138,8 +138,9 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   // Without access, nothing could come of a yes.
   await core.run("computer.setPaused", { paused: true });
   await expect(decide("approve")).rejects.toThrow("computer_off");
-  await core.run("computer.setPaused", { paused: false });
   await core.call("PATCH", `/api/app/me/computers/${me?.id}`, { auto_allow_all: true });
+  expect(await status()).toBe("pending");
+  await core.run("computer.setPaused", { paused: false });
   await core.until(isIdle, 20_000);
   expect(await status()).toBe("done");
 
@@ -240,6 +241,12 @@ test("a question outlives its program, and its yes is taken up anew", async () =
   };
   await core.restart();
   expect(await listed()).toMatchObject({ asking: true });
+  // What is allowed from now on is no yes to it.
+  const me = (await core.call<{ computers: { id: string }[] }>("GET", "/api/app/me/computers"))
+    .computers[0]?.id;
+  for (const isAllowed of [true, false])
+    await core.call("PATCH", `/api/app/me/computers/${me}`, { auto_allow_all: isAllowed });
+  expect(await status()).toBe("pending");
   await decide("approve");
   expect(await listed()).not.toHaveProperty("asking");
   await core.until(async () => words(await blocks()).includes("a.txt is written."));

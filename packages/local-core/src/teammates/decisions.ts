@@ -52,7 +52,10 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   return answered;
 }
 
-/** What this person has allowed by now, in their settings or with another question, goes on. */
+/**
+ * What this person has allowed by now, in their settings or with another question, goes on. Where
+ * nobody waits any more, it may no longer be wanted: that takes a yes of its own.
+ */
 export function answerAllowed(call: Call<DecisionNeeds>, changes: Changes): void {
   const { core, store, account } = call;
   const open = store.all<ApprovalRow>(
@@ -61,13 +64,14 @@ export function answerAllowed(call: Call<DecisionNeeds>, changes: Changes): void
     account.id,
   );
   for (const { id, record } of open) {
+    if (!core.questions.isAwaited(id)) continue;
     const { wish } = JSON.parse(record) as Kept;
     const found = findApproval(call, recordKindOf(wish), id);
-    if (found.record.status !== "pending" || isElsewhere(found.kept)) continue;
+    if (isElsewhere(found.kept)) continue;
     const asking = askingOf(store, found.row);
     const isYes =
       wish.kind === "computer"
-        ? answerAhead(core, asking, wish) === true
+        ? !isPaused(core) && answerAhead(core, asking, wish) === true
         : isAllowed(store, asking, wish);
     if (isYes) answer(call, found, true, changes);
   }
