@@ -77,13 +77,17 @@ export class SeenAnswers {
     const isPicture = status === 200 && contentType.startsWith("image/");
     if (!isPicture || contentLength > LARGEST_PICTURE) return media;
     const parts: Uint8Array[] = [];
+    let size = 0;
     const passed = new Transform({
       transform: (part: Uint8Array, _encoding, done) => {
-        parts.push(part);
+        size += part.length;
+        // Not every answer tells its length ahead.
+        if (size <= LARGEST_PICTURE) parts.push(part);
         done(null, part);
       },
       flush: (done) => {
-        this.keepPicture(account, key, contentType, Buffer.concat(parts));
+        if (size <= LARGEST_PICTURE)
+          this.keepPicture(account, key, contentType, Buffer.concat(parts));
         done();
       },
     });
