@@ -9,7 +9,7 @@ type Row = readonly (readonly ElementContent[])[];
 
 interface Part {
   readonly isTable: boolean;
-  readonly rows: readonly Row[];
+  readonly rows: Row[];
 }
 
 /** At a line's start, a tab is a double by now. */
@@ -53,7 +53,7 @@ function partsOf(rows: readonly Row[]): readonly Part[] {
     const isTable = areCells(run);
     const last = parts.at(-1);
     if (isTable || !last || last.isTable) parts.push({ isTable, rows: run });
-    else parts.splice(-1, 1, { isTable, rows: [...last.rows, ...run] });
+    else for (const row of run) last.rows.push(row);
   }
   return parts;
 }
