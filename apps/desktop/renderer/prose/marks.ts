@@ -173,6 +173,7 @@ class MarkReader {
       if (!found) break;
       at = this.#readMark(found[0], found.index);
     }
+    this.#keepLastCell(this.#text.length);
     const text = this.#parts.join("") + this.#text.slice(this.#done);
     if (!this.#isUnended || this.#endsInCode) return text;
     const ending = this.#ending + this.#emphasis.ending;
@@ -217,6 +218,7 @@ class MarkReader {
     const end = at + mark.length;
     switch (mark.charAt(0)) {
       case "\n":
+        this.#keepLastCell(at);
         return this.#readLineStart(end);
       case "`":
         return this.#readCode(mark, at);
@@ -282,6 +284,14 @@ class MarkReader {
     }
     const number = isByPerson && this.#match(yearFirst, at);
     return number ? this.#keep(at, number[0].trimEnd().length) : start;
+  }
+
+  /** The parser drops the blanks at a line's end, and with them the empty cells of a pasted row. */
+  #keepLastCell(lineEnd: number): void {
+    const tab = lineEnd - 1;
+    if (!this.#writing.isByPerson || tab < this.#done || this.#text.charAt(tab) !== "\t") return;
+    const line = this.#lineAbove(lineEnd + 1);
+    if (/[\p{L}\p{N}]/u.test(line) && !line.endsWith("|")) this.#keep(tab, 1);
   }
 
   #lineAt(at: number): string {

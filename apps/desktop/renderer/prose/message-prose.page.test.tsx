@@ -211,8 +211,8 @@ test("What people write keeps its lines, and nothing beside them is added", asyn
 });
 
 test("Pasted cells are a table, and code and items that hold tabs aren't", async () => {
-  const cells = "\tQ1\tQ2\n#\t\t0,80\n1.\t2\t**3**";
-  const others = "if a:\n\tb\n\tc\n\n•\tone\n•\ttwo\n\n1.\tone\n2.\ttwo";
+  const cells = "\tQ1\tQ2\n#\t\t0,80\nTea\t\t\n1.\t2\t**3**";
+  const others = "if a:\n\tb\n\tc\n\n•\tone\n•\ttwo\n\n1.\tone\n2.\ttwo\n\nA\tB\nC\t";
   const content = `Here:\n${cells}\nAll right?\n\n${others}`;
   const container = await show({ content, variant: "human" });
   const rows = [...container.querySelectorAll("tr")].map(({ cells }) =>
@@ -221,7 +221,10 @@ test("Pasted cells are a table, and code and items that hold tabs aren't", async
   expect(rows).toEqual([
     ["", "Q1", "Q2"],
     ["#", "", "0,80"],
+    ["Tea", "", ""],
     ["1.", "2", "3"],
+    ["A", "B"],
+    ["C", ""],
   ]);
   expect(Array.from(container.querySelectorAll("p, li"), ({ textContent }) => textContent)).toEqual(
     ["Here:", "All right?", "if a:\tb\tc", "•\tone•\ttwo", "one", "two"],

@@ -67,11 +67,14 @@ export function remapMentionRanges(
   return validMentionRanges(after, shiftMentionRanges(ranges, diffTextEdit(before, after, caret)));
 }
 
-/** Cells and code that were pasted may begin with tabs, and mean something by them. */
+/** Cells and code that were pasted may begin and end with tabs, and mean something by them. */
 export function trimmedText(text: string): string {
   const words = text.trim();
-  const tabs = words.includes("\n") ? /\t*$/.exec(text.slice(0, text.indexOf(words)))?.[0] : "";
-  return tabs + words;
+  if (!words.includes("\n")) return words;
+  const start = text.indexOf(words);
+  const [before = ""] = text.slice(0, start).split(/[^\t]/).slice(-1);
+  const [after = ""] = /^\t*/.exec(text.slice(start + words.length)) ?? [];
+  return before + words + after;
 }
 
 export function trimmedMentionText(text: string, ranges: MentionRanges) {

@@ -130,9 +130,9 @@ test("Quotes lead the message, and its mentions move with the text", () => {
   expect(entities.map(({ offset, length }) => content.slice(offset, offset + length))).toEqual([
     "@Anna",
   ]);
-  // The first cell of a table is often empty.
-  expect(composeOutgoingMessage([], " \n\tMay\n@Anna\t5\n", [anna(7)])).toEqual({
-    content: "\tMay\n@Anna\t5",
+  // The first cell of a table is often empty, and so is the last.
+  expect(composeOutgoingMessage([], " \n\tMay\n@Anna\t\n", [anna(7)])).toEqual({
+    content: "\tMay\n@Anna\t",
     entities: [anna(5)],
   });
   expect(composeOutgoingMessage(quotes.slice(1), " ", [])).toEqual({
