@@ -2,7 +2,10 @@
 // keeps layout testable without any font.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { unquoteFamily } from "@orvane/core/fonts/family-key";
+import { defaultFontSet } from "@orvane/core/fonts/font-set";
 import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
+import { forgetOldest } from "@orvane/core/forget-oldest";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { routeCanvasFont } from "./font-routes.ts";
 import { inkedText, LetterSums } from "./letter-sums.ts";
@@ -44,12 +47,28 @@ interface MeasuredFormat {
   readonly descent: number;
 }
 
+/** Documents mostly use the same fonts, and the beginning of one those of the rest. */
+const measured = new Map<string, MeasuredFormat>();
+const MOST_MEASURED = 500;
+
+/** Each that comes may have letters that others have stood in for. */
+function loadedFaces(): ReadonlyMap<string, string> {
+  const faces = new Map<string, string>();
+  for (const { status, family, weight, style, unicodeRange } of defaultFontSet() ?? []) {
+    if (status !== "loaded") continue;
+    const name = unquoteFamily(family);
+    faces.set(name, `${faces.get(name) ?? ""}${weight} ${style} ${unicodeRange};`);
+  }
+  return faces;
+}
+
 export function createCanvasTextMeasurer({
   context,
   namedFamiliesDraw = () => false,
   lineHeightRatio = () => undefined,
 }: CanvasMeasuring): TextMeasurer {
   const setFormat = createFormatSetter(context);
+  const faces = [...loadedFaces()];
   const routes = new WeakMap<FontRoute, Map<string, MeasuredFormat>>();
   let last: { readonly request: MeasureRequest; readonly format: MeasuredFormat } | undefined;
 
@@ -66,6 +85,15 @@ export function createCanvasTextMeasurer({
   }
 
   function measureFormat(format: CanvasFormat): MeasuredFormat {
+    const own = faces.filter(([family]) => format.font.includes(family));
+    const key = JSON.stringify([format, own]);
+    const known = measured.get(key) ?? beginFormat(format);
+    measured.set(key, known);
+    forgetOldest(measured, MOST_MEASURED);
+    return known;
+  }
+
+  function beginFormat(format: CanvasFormat): MeasuredFormat {
     setFormat(format);
     const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(" ");
     const texts = new LetterSums((text) => {

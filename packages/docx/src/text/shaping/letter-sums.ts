@@ -22,7 +22,7 @@ export function inkedText(metrics: TextMetrics): InkedText {
 }
 
 /** For fewer texts than that, their letters are the longer way. */
-const TEXTS_BEFORE_LETTERS = 100;
+const TEXTS_BEFORE_LETTERS = 25;
 /**
  * Letters that join, carry marks of their own, or make signs of three with an "f". The dot of the
  * Catalan "l·l" may sink into its neighbours; where an ellipsis stands, its neighbours decide.
