@@ -51,16 +51,15 @@ export function paintCanvas(
   paint: (context: Context2d) => void,
 ): void {
   fitCanvas(canvas, frame);
-  const context = canvas.getContext("2d") as Context2d | null;
-  if (context) {
-    const { a, b, c, d, e, f } = frame.toPixels;
-    context.setTransform(a, b, c, d, e, f);
-    paint(context);
-  } else {
-    const surface = new OffscreenCanvas(1, 1);
-    paintCanvas(surface, frame, paint);
-    showPicture(canvas, frame, surface.transferToImageBitmap());
-  }
+  const { pixels, toPixels } = frame;
+  const own = canvas.getContext("2d") as Context2d | null;
+  const surface = own ? undefined : new OffscreenCanvas(pixels.width, pixels.height);
+  const context = own ?? surface?.getContext("2d");
+  if (!context) throw new Error("Could not get 2D context");
+  const { a, b, c, d, e, f } = toPixels;
+  context.setTransform(a, b, c, d, e, f);
+  paint(context);
+  if (surface) showPicture(canvas, frame, surface.transferToImageBitmap());
 }
 
 /** The canvas takes over the picture, which was painted for this frame. */
