@@ -88,11 +88,11 @@ function shareAxis({ secondaryValAxis, ...chart }: ChartModel): SecondaryValAxis
 }
 
 function histogramColumns(chart: ChartModel, series: ChartSeries): ColumnGeometry {
-  const { chartexHistogramBinning = {}, date1904, regionalFormat } = chart;
+  const { chartexHistogramBinning = {}, catAxisFormatCode, date1904, regionalFormat } = chart;
   const bins = binHistogram(
     series.values,
     chartexHistogramBinning,
-    series.valFormatCode,
+    catAxisFormatCode || series.valFormatCode,
     date1904,
     regionalFormat,
   );

@@ -169,9 +169,10 @@ describe("the texts of a chart", () => {
         chartType: "histogram",
         series: [testSeries([1, 2, 2, 9])],
         chartexHistogramBinning: { binCount: 2 },
+        catAxisFormatCode: "0.0",
         valAxisHidden: true,
       },
-      ["[1, 5)", "[5, 9]"],
+      ["[1.0, 5.0)", "[5.0, 9.0]"],
     ],
     [
       "count series without a name in the table of their values",
