@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { element, readPart } from "./chart.fixture.ts";
 
-const level = (values: readonly (string | number)[]) =>
-  `<cx:lvl ptCount="${values.length}">${values
+const level = (values: readonly (string | number)[], format = "") =>
+  `<cx:lvl ptCount="${values.length}" formatCode="${format}">${values
     .map((value, idx) => (value === "" ? "" : `<cx:pt idx="${idx}">${value}</cx:pt>`))
     .join("")}</cx:lvl>`;
 
@@ -14,11 +14,13 @@ function readExtended(
   rest = "",
 ) {
   const names =
-    levels.length > 0 ? `<cx:strDim type="cat">${levels.map(level).join("")}</cx:strDim>` : "";
+    levels.length > 0
+      ? `<cx:strDim type="cat">${levels.map((names) => level(names)).join("")}</cx:strDim>`
+      : "";
   return readPart(
     element(
       "cx:chartSpace",
-      `<cx:chartData><cx:data id="7">${names}<cx:numDim type="val">${level(values)}</cx:numDim></cx:data></cx:chartData>
+      `<cx:chartData><cx:data id="7">${names}<cx:numDim type="val">${level(values, "$0")}</cx:numDim></cx:data></cx:chartData>
        <cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="${layout}"><cx:dataId val="7"/>
          <cx:layoutPr>${settings}</cx:layoutPr></cx:series>${rest}</cx:plotAreaRegion>
          <cx:axis id="0"><cx:valScaling min="auto" max="9"/></cx:axis></cx:plotArea></cx:chart>`,
@@ -113,10 +115,21 @@ test.each([
       [1, 2],
       '<cx:subtotals><cx:idx val="1"/></cx:subtotals>',
     ),
-    { chartType: "waterfall", subtotalIndices: [1], categories: ["a", "b"] },
+    {
+      chartType: "waterfall",
+      subtotalIndices: [1],
+      categories: ["a", "b"],
+    },
   ],
 ])("%s", (_name, chart, expected) => {
   expect(chart).toMatchObject(expected);
+});
+
+test.each([
+  ["amounts are written as such beside their steps", "waterfall", "", "$0"],
+  ["a histogram counts its amounts", "clusteredColumn", "<cx:binning/>", undefined],
+])("%s", (_name, layout, settings, format) => {
+  expect(readExtended(layout, [], [1, 2], settings)?.valAxisFormatCode).toBe(format);
 });
 
 test.each([

@@ -88,7 +88,13 @@ export function readExtendedChart(scope: ChartScope): ChartModel {
     ...readKindData(chartType, bodies, lines[0], scope),
     ...readTitleMembers(child(chart, "cx:title"), look, scope),
     ...readLegend(child(chart, "cx:legend"), look, scope),
-    ...readExtendedAxes(plotArea, first?.data.formatCode, look, scope),
+    // A histogram counts its values, whatever these are.
+    ...readExtendedAxes(
+      plotArea,
+      chartType === "histogram" ? undefined : first?.data.formatCode,
+      look,
+      scope,
+    ),
     ...readChartArea(scope),
     ...look.roles,
   };
