@@ -18,6 +18,14 @@ test.each<[string, Partial<ChartModel>, number]>([
     600,
   ],
   [
+    "so do the values of a histogram, which shows none of them",
+    {
+      chartType: "histogram",
+      series: [testSeries(values(12_000), { seriesDataLabels: { showVal: true } })],
+    },
+    600,
+  ],
+  [
     "bars between such lines count for every point",
     {
       series: [testSeries(values(12_000), { seriesType: "line", showMarker: false })],

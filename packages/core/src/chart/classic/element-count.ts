@@ -6,7 +6,10 @@ import type { ChartSeries } from "../series-model.ts";
 
 export const ELEMENT_BUDGET = 10_000;
 const OVER_BUDGET = ELEMENT_BUDGET + 1;
-/** Lines and areas are one path whatever their length, so this many of their points cost as one. */
+/**
+ * Lines and areas are one path whatever their length, and histograms a few bins, so this many of
+ * their points cost as one.
+ */
 const PATH_POINTS = 20;
 
 /** One over the budget for charts that are too large, or whose groups do not fit their series. */
@@ -82,6 +85,7 @@ function* seriesCounts(
 
 /** Nothing is painted for single points. */
 function isPath(chart: ChartModel, series: ChartSeries): boolean {
+  if (chart.chartType === "histogram") return true;
   const { seriesType, showMarker, seriesDataLabels, dataPointOverrides, dataLabelOverrides } =
     series;
   const isLine = (seriesType === "line" || seriesType === "scatter") && showMarker === false;
