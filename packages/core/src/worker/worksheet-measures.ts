@@ -60,41 +60,6 @@ export interface WorksheetOperation {
   readonly usage?: ResourceUsage;
 }
 
-export interface PassedWorksheetLimit extends WorksheetOperation {
-  readonly resource: string;
-  readonly metric: string;
-  readonly limit: number;
-  readonly observed: number;
-  /** Every limit can be raised by the caller, but for that of delimited text. */
-  readonly configurable?: boolean;
-}
-
-export function worksheetLimitError(passed: PassedWorksheetLimit): OoxmlResourceLimitError {
-  const { operation, part, resource, metric, limit, observed, usage = noResourceUsage } = passed;
-  const isDelimitedText = resource === "delimited-text-source";
-  const configurable = passed.configurable ?? !isDelimitedText;
-  const details = (seen: number): ResourceLimitDetails => ({
-    stage: resource === "worksheet-json" ? "serialization" : "parsing",
-    violation: {
-      format: "xlsx",
-      operation,
-      resource,
-      metric,
-      ...(part !== undefined && { part }),
-      limit,
-      observed: seen,
-      configurable,
-      scalable: !configurable && isDelimitedText,
-      usage,
-    },
-  });
-  // People read the whole number; the record says no more than that the limit was passed.
-  return new OoxmlResourceLimitError(
-    resourceLimitMessage(details(observed)),
-    details(Math.min(observed, limit + 1)),
-  );
-}
-
 /** Fails with the first limit that is passed. */
 export function checkWorksheetModelLimits(
   { rows, cells, ownedUtf8Bytes }: WorksheetMeasures,
@@ -121,13 +86,28 @@ export function checkWorksheetJsonLimit(
 }
 
 function check(
-  operation: WorksheetOperation,
+  { operation, part, usage = noResourceUsage }: WorksheetOperation,
   resource: string,
   metric: string,
   observed: number,
   limit: number,
 ): void {
-  if (observed > limit) {
-    throw worksheetLimitError({ ...operation, resource, metric, limit, observed });
-  }
+  if (observed <= limit) return;
+  const details = (seen: number): ResourceLimitDetails => ({
+    stage: resource === "worksheet-json" ? "serialization" : "parsing",
+    violation: {
+      format: "xlsx",
+      operation,
+      resource,
+      metric,
+      ...(part !== undefined && { part }),
+      limit,
+      observed: seen,
+      configurable: true,
+      scalable: false,
+      usage,
+    },
+  });
+  // People read the whole number; the record says no more than that the limit was passed.
+  throw new OoxmlResourceLimitError(resourceLimitMessage(details(observed)), details(limit + 1));
 }
