@@ -86,6 +86,7 @@ function resolveContext(
     spaceBeforePt: paragraph.spaceBefore ?? 0,
     spaceAfterPt: paragraph.spaceAfter ?? 0,
     baseRtl,
+    inTable,
     isJustified: justified.has(alignment),
     stretchLastLine: alignment === "distribute",
     tabStops: tabStops(paragraph, compat),

@@ -31,6 +31,7 @@ export interface ParagraphLineContext {
   readonly spaceBeforePt: number;
   readonly spaceAfterPt: number;
   readonly baseRtl: boolean;
+  readonly inTable: boolean;
   readonly isJustified: boolean;
   readonly stretchLastLine: boolean;
   readonly tabStops: readonly TabStop[];

@@ -41,6 +41,7 @@ export function retainedLinesOf(
     spaceBeforePt: 0,
     spaceAfterPt: 0,
     baseRtl: false,
+    inTable: false,
     isJustified: alignment === "both",
     stretchLastLine: false,
     tabStops: [],

@@ -221,12 +221,12 @@ function displayMathOf(
 const numberPattern = /^[+\-\u2212(]?\p{Sc}?[\p{Nd}.,'\u2019\s]+\)?[%\p{Sc}]?$/u;
 
 /**
- * A number alone in its paragraph goes to a decimal stop without any tab before it. The stop's
- * distance counts from the left edge of the text.
+ * In a table, a number alone in its paragraph goes to a decimal stop without any tab before it.
+ * The stop's distance counts from the left edge of the text.
  */
 function automaticDecimalTab({
   paragraph,
-  context: { baseRtl, physicalIndentLeftPt, physicalIndentRightPt },
+  context: { baseRtl, inTable, physicalIndentLeftPt, physicalIndentRightPt },
   measured,
   availableWidthPt,
 }: RetainedLinesRequest): number | undefined {
@@ -235,7 +235,7 @@ function automaticDecimalTab({
     (least, stop) => (least && least.pos <= stop.pos ? least : stop),
     undefined,
   );
-  if (first?.alignment !== "decimal") return undefined;
+  if (!inTable || first?.alignment !== "decimal") return undefined;
   const segments = measured.lines.flatMap(({ layout }) => layout.segments);
   if (segments.some(({ kind }) => kind === "tab")) return undefined;
   const text = segments.map((segment) => (segment.kind === "text" ? segment.text : "")).join("");

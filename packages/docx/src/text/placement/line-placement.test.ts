@@ -428,18 +428,20 @@ test("the dots of two contents lines lie below each other", () => {
   expect((long.origin.xPt - short.origin.xPt) % 5).toBe(0);
 });
 
-test("a number alone has its point on its decimal stop", () => {
+test("a number alone in a table cell has its point on its decimal stop", () => {
   const tabStops = [{ pos: 80, alignment: "decimal" }] as const;
-  const start = (text: string) => retainedLinesOf(text, { context: { tabStops } })[0]!.bounds.xPt;
+  const inCell = { tabStops, inTable: true } as const;
+  const start = (text: string, context: ParagraphSettings["context"] = inCell) =>
+    retainedLinesOf(text, { context })[0]!.bounds.xPt;
   expect(start("(1,234.50)")).toBe(50);
   expect(start("1,234")).toBe(55);
   expect(start("12a")).toBe(0);
-  expect(["−5.25", "$1.25", "1.25 €"].map(start)).toEqual([70, 70, 75]);
+  expect(start("1,234", { tabStops })).toBe(0);
+  expect(["−5.25", "$1.25", "1.25 €"].map((text) => start(text))).toEqual([70, 70, 75]);
   // Nothing of it stands beyond the line, which is 200 wide.
-  const far = { tabStops: [{ pos: 190, alignment: "decimal" }] } as const;
-  expect(retainedLinesOf("1.23456", { context: far })[0]!.bounds.xPt).toBe(200 - 35);
-  const [inRtl] = retainedLinesOf("12.5", { context: { tabStops, baseRtl: true } });
-  expect(inRtl!.bounds.xPt).toBe(200 - 80 - 10);
+  const far = { ...inCell, tabStops: [{ pos: 190, alignment: "decimal" }] };
+  expect(start("1.23456", far)).toBe(200 - 35);
+  expect(start("12.5", { ...inCell, baseRtl: true })).toBe(200 - 80 - 10);
 });
 
 test("Arabic letters stay joined where their word is spaced, or changes its colour", () => {
