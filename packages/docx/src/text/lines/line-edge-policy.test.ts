@@ -1,10 +1,13 @@
+import type { FieldBoundary } from "@orvane/core/models/word-text";
 import { expect, test } from "vitest";
 import { deriveCompatSwitches } from "../runs/compat-switches.ts";
+import type { ParagraphRun } from "../runs/paragraph-run.ts";
 import {
   isOverflowPunctuation,
   type JustificationRequest,
   justificationModeOf,
   kashidaLineFit,
+  kashidaLineFitEligible,
   lineEndJustificationMode,
 } from "./line-edge-policy.ts";
 
@@ -72,4 +75,14 @@ test("Arabic lines keep room for longer strokes out of their own width, once out
     });
   expect(fit(15)).toEqual({ fraction: 0.8, reserveShare: 0, rtlVisiblePrefix: false });
   expect(fit(14)).toEqual({ fraction: 1, reserveShare: 0.2, rtlVisiblePrefix: false });
+});
+
+test("an Arabic paragraph with a field in it is fitted by what is seen of its lines", () => {
+  const compat = deriveCompatSwitches({ compatibilityMode: 15 });
+  const facts = { alignment: "highKashida", compat, baseRtl: true, wordWrap: true } as const;
+  const runs = [{ type: "text", text: "كتاب" }] as unknown as ParagraphRun[];
+  const boundary = { boundary: "begin", runIndex: 0 } as FieldBoundary;
+  const isEligible = (complexFieldBoundaries: FieldBoundary[]) =>
+    kashidaLineFitEligible(facts, { complexFieldBoundaries }, runs, true);
+  expect([isEligible([]), isEligible([boundary])]).toEqual([true, false]);
 });

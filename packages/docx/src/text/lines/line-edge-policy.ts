@@ -5,6 +5,7 @@
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
+import type { ParagraphAcquisitionInput } from "../../paragraph/paragraph-acquisition-input.ts";
 import type { CompatSwitches } from "../runs/compat-switches.ts";
 import type { ParagraphRun } from "../runs/paragraph-run.ts";
 import { hangingPunctuation } from "../segments/punctuation-sets.ts";
@@ -143,7 +144,7 @@ export interface KashidaFacts {
 /** Paragraphs of one plain Arabic run are fitted without a look at their visible ends. */
 export function kashidaLineFitEligible(
   facts: KashidaFacts,
-  paragraph: Pick<Paragraph, "numbering" | "__complexFieldBoundaries">,
+  paragraph: Pick<ParagraphAcquisitionInput, "numbering" | "complexFieldBoundaries">,
   runs: readonly ParagraphRun[],
   isHorizontal: boolean,
 ): boolean {
@@ -156,7 +157,7 @@ export function kashidaLineFitEligible(
     (alignment === "mediumKashida" || alignment === "highKashida") &&
     isHorizontal &&
     !paragraph.numbering &&
-    !paragraph.__complexFieldBoundaries?.length &&
+    !paragraph.complexFieldBoundaries?.length &&
     runs.length === 1 &&
     run?.type === "text" &&
     !run.rtl &&

@@ -439,7 +439,7 @@ test("a number alone in a table cell has its point on its decimal stop", () => {
   expect(start("1,234", { tabStops })).toBe(0);
   expect(["−5.25", "$1.25", "1.25 €"].map((text) => start(text))).toEqual([70, 70, 75]);
   // Nothing of it stands beyond the line, which is 200 wide.
-  const far = { ...inCell, tabStops: [{ pos: 190, alignment: "decimal" }] };
+  const far = { ...inCell, tabStops: [{ pos: 190, alignment: "decimal" }] } as const;
   expect(start("1.23456", far)).toBe(200 - 35);
   expect(start("12.5", { ...inCell, baseRtl: true })).toBe(200 - 80 - 10);
 });
