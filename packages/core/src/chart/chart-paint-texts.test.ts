@@ -1,11 +1,10 @@
 import { describe, expect, test } from "vitest";
+import { formatBuiltinDate } from "../excel-number-format/built-in-dates.ts";
 import { formatNumberText } from "../excel-number-format/format-number.ts";
-import { collectChartPaintTexts, isKnownChartImage } from "./chart-paint-texts.ts";
+import { collectChartPaintTexts } from "./chart-paint-texts.ts";
 
-const characters = (chart: unknown, locale: string) => {
-  const texts = collectChartPaintTexts(chart, locale);
-  return texts === "all" ? "all" : new Set(texts.join(""));
-};
+const characters = (chart: unknown, locale: string) =>
+  new Set(collectChartPaintTexts(chart, locale).join(""));
 
 describe("what a chart can paint", () => {
   test("every printed character is in the list, for random codes, values and languages", () => {
@@ -54,7 +53,6 @@ describe("what a chart can paint", () => {
       );
       const locale = locales[random(locales.length)] ?? "en-US";
       const listed = characters({ formatCode: code }, locale);
-      if (listed === "all") continue;
       const printed = formatNumberText(random(90000) + random(1000) / 1000, code, false, locale);
       expect({
         code,
@@ -71,6 +69,7 @@ describe("what a chart can paint", () => {
   test("names follow the code's language, and faces are no texts", () => {
     const texts = collectChartPaintTexts(
       {
+        chartType: "regionMap",
         formatCode: "[$-40C]mmmm",
         fontFace: "Nobody",
         series: [{ name: "Nord" }],
@@ -81,18 +80,11 @@ describe("what a chart can paint", () => {
     expect(texts).not.toContain("Nobody");
   });
 
-  test("what has no bound is all characters", () => {
-    expect(collectChartPaintTexts({ chartType: "regionMap" }, "en-US")).toBe("all");
-    expect(
-      collectChartPaintTexts({ fill: { imagePath: "c.heic", mimeType: "image/heic" } }, "en-US"),
-    ).toBe("all");
-    expect(collectChartPaintTexts({ catFormatBuiltinId: 22 }, "ar-EG")).toBe("all");
-    expect(collectChartPaintTexts({ catFormatBuiltinId: 22 }, "en-US")).toContain(" :");
+  test("dates are listed in the digits and calendars of every language", () => {
+    for (const locale of ["en-US", "ar-EG", "th-TH", "fa-IR", "bg-BG", "ko-KR"]) {
+      const listed = characters({ catFormatBuiltinId: 22 }, locale);
+      const printed = formatBuiltinDate(22, 45_678.9, false, locale) ?? "";
+      expect([...printed].filter((character) => !listed.has(character))).toEqual([]);
+    }
   });
-});
-
-test("known pictures are told by ending or type", () => {
-  expect(isKnownChartImage("b.EMF", undefined)).toBe(true);
-  expect(isKnownChartImage("a.png", "image/PNG")).toBe(true);
-  expect(isKnownChartImage("a.png", undefined)).toBe(false);
 });

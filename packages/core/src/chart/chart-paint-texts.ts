@@ -1,5 +1,5 @@
 // Every text that a chart can paint, so that fonts are fetched for just those
-// characters; "all" where the set has no bound. Order and repetition mean nothing.
+// characters. Order and repetition mean nothing.
 
 import { builtinDatePaintTexts } from "../excel-number-format/built-in-dates.ts";
 import {
@@ -17,22 +17,9 @@ const printableAscii = Array.from({ length: 95 }, (_, at) => String.fromCharCode
 );
 const fixedCharacters = `${printableAscii}…≤≥−²³⁴⁵⁶�`;
 
-const imageTypes = new Set(
-  "png jpeg jpg gif bmp webp tiff svg+xml wmf emf".split(" ").map((type) => `image/${type}`),
-);
-
-export function isKnownChartImage(path: string | undefined, mimeType: string | undefined): boolean {
-  return (
-    /\.(?:wmf|emf|wmz|emz)$/i.test(path ?? "") || imageTypes.has((mimeType ?? "").toLowerCase())
-  );
-}
-
 const fontFaceKey = /^(?:[a-z]*fontFace|themeMajorFontLatin|themeMinorFontLatin)$/i;
 
-export function collectChartPaintTexts(
-  chart: unknown,
-  locale = resolveRegionalFormat(),
-): string[] | "all" {
+export function collectChartPaintTexts(chart: unknown, locale = resolveRegionalFormat()): string[] {
   const texts = [fixedCharacters];
   const visited = new Set<object>();
   const formatLists = new Set<object>();
@@ -40,19 +27,15 @@ export function collectChartPaintTexts(
   const builtinIds = new Set<number>();
   const waiting: unknown[] = [chart];
 
-  /** False when the code can print more than can be listed. */
-  const addFormat = (code: string): boolean => {
-    if (expanded.has(code)) return true;
+  const addFormat = (code: string) => {
+    if (expanded.has(code)) return;
     expanded.add(code);
     for (const section of splitFormatSections(code)) {
       texts.push(...numeralPaintTexts(section));
       if (!isDateTimeSection(section)) continue;
       texts.push(...dateSectionPaintTexts(section, locale));
-      const system = systemDatePaintTexts(section, locale);
-      if (system && !system.complete) return false;
-      texts.push(...(system?.texts ?? []));
+      texts.push(...systemDatePaintTexts(section, locale));
     }
-    return true;
   };
 
   while (waiting.length > 0) {
@@ -67,19 +50,13 @@ export function collectChartPaintTexts(
     visited.add(value);
     const isList = Array.isArray(value);
     const record = value as Readonly<Record<string, unknown>>;
-    if (!isList) {
-      if (record.chartType === "regionMap") return "all";
-      const { imagePath, mimeType, catFormatBuiltinId: id } = record;
-      const type = typeof mimeType === "string" ? mimeType : undefined;
-      if (typeof imagePath === "string" && !isKnownChartImage(imagePath, type)) return "all";
-      if (id === 14 || id === 22) builtinIds.add(id);
-    }
+    if (typeof record.catFormatBuiltinId === "number") builtinIds.add(record.catFormatBuiltinId);
     for (const [key, member] of Object.entries(record)) {
       const isFormat = isList ? formatLists.has(value) : /format/i.test(key);
       if (typeof member === "string") {
         if (!isList && fontFaceKey.test(key)) continue;
         texts.push(member);
-        if (isFormat && !addFormat(member)) return "all";
+        if (isFormat) addFormat(member);
       } else if (typeof member === "object" && member !== null) {
         if (isFormat && Array.isArray(member)) formatLists.add(member);
         waiting.push(member);
@@ -88,10 +65,6 @@ export function collectChartPaintTexts(
   }
 
   texts.push(...separatorPaintTexts(numberSeparators(locale)));
-  for (const id of builtinIds) {
-    const dates = builtinDatePaintTexts(id, locale);
-    if (dates && !dates.complete) return "all";
-    texts.push(...(dates?.texts ?? []));
-  }
+  for (const id of builtinIds) texts.push(...builtinDatePaintTexts(id, locale));
   return texts;
 }

@@ -68,10 +68,9 @@ export async function prepareChart(
   sources: ChartSources,
 ): Promise<ChartPainter> {
   const { faceNames, regionalFormat, words, onFailure } = sources;
-  const texts = collectChartPaintTexts(authored, regionalFormat);
   const fontNeed = {
     families: chartFontFamilies(authored),
-    text: texts === "all" ? "" : texts.join(""),
+    text: collectChartPaintTexts(authored, regionalFormat).join(""),
   };
   const [{ threeD, regionMap, chartEx }, names] = await Promise.all([
     renderersFor(authored, sources),

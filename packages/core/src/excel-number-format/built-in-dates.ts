@@ -3,7 +3,7 @@
 
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { shortDate, systemDateFormatter } from "./date-names.ts";
-import { DIGITS, type PaintTextSet, sampledYears, writesPlainDates } from "./date-paint-texts.ts";
+import { writtenOn } from "./date-paint-texts.ts";
 import { formatDateWithCode } from "./date-section.ts";
 import { isValidDateSerial, serialToMs } from "./date-serials.ts";
 
@@ -53,30 +53,7 @@ export function formatBuiltinDate(
   return `${date} ${formatDateWithCode(serial, "h:mm", date1904, locale)}`;
 }
 
-function shortDatePaintTexts(locale = resolveRegionalFormat()): PaintTextSet {
-  const formatter = systemDateFormatter("shortDate", locale);
-  if (!writesPlainDates(formatter)) {
-    const moments = sampledYears((year) => [Date.UTC(year, 0, 28), Date.UTC(year, 11, 28)], 28);
-    const texts = [Date.UTC(1900, 0, 1), ...moments].map((moment) => formatter.format(moment));
-    return { texts, complete: false };
-  }
-  const texts = [DIGITS];
-  for (const sample of [Date.UTC(1900, 0, 1), Date.UTC(2000, 11, 31), Date.UTC(9999, 11, 31)]) {
-    for (const { type, value } of formatter.formatToParts(sample)) {
-      if (type === "literal") texts.push(value);
-      else if (!/^(year|month|day)$/.test(type) || !/^[0-9]+$/.test(value)) {
-        return { texts: [...texts, value], complete: false };
-      }
-    }
-  }
-  return { texts, complete: true };
-}
-
-export function builtinDatePaintTexts(
-  id: number,
-  locale = resolveRegionalFormat(),
-): PaintTextSet | undefined {
-  if (id !== 14 && id !== 22) return undefined;
-  const { texts, complete } = shortDatePaintTexts(locale);
-  return id === 14 ? { texts, complete } : { texts: [...texts, DIGITS, " :"], complete };
+export function builtinDatePaintTexts(id: number, locale = resolveRegionalFormat()): string[] {
+  if (id !== 14 && id !== 22) return [];
+  return writtenOn([Date.UTC(2000, 11, 31)], systemDateFormatter("shortDate", locale));
 }

@@ -1,20 +1,11 @@
 // Every character that a date section can print, for choosing the parts of a
-// font that a document needs. Samples count as complete only where the platform
-// writes Gregorian dates with the digits 0 to 9.
+// font that a document needs. The digits 0 to 9 are always among them.
 
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { dateNamesFor, eastAsianWeekday, halvesOfDay, systemDateFormatter } from "./date-names.ts";
 import { FIRST_YEAR_OF_ERA, japaneseEras, japaneseQuarters, taiwaneseEra } from "./eras.ts";
 import { localeTagInfo } from "./locale-tags.ts";
 import { sectionCalendar } from "./section-calendar.ts";
-
-export interface PaintTextSet {
-  readonly texts: readonly string[];
-  /** False: samples that may miss some output. */
-  readonly complete: boolean;
-}
-
-export const DIGITS = "0123456789";
 
 export function dateSectionPaintTexts(section: string, locale = resolveRegionalFormat()): string[] {
   const texts: string[] = [];
@@ -42,13 +33,9 @@ export function dateSectionPaintTexts(section: string, locale = resolveRegionalF
   return texts;
 }
 
-export function systemDatePaintTexts(
-  section: string,
-  locale = resolveRegionalFormat(),
-): PaintTextSet | undefined {
+export function systemDatePaintTexts(section: string, locale = resolveRegionalFormat()): string[] {
   const kind = localeTagInfo(section)?.system;
-  if (!kind || /^en-US(-|$)/.test(locale)) return undefined;
-  const formatter = systemDateFormatter(kind, locale);
+  if (!kind || /^en-US(-|$)/.test(locale)) return [];
   const samples =
     kind === "time"
       ? Array.from({ length: 24 }, (_, hour) => Date.UTC(2000, 0, 1, hour))
@@ -56,24 +43,20 @@ export function systemDatePaintTexts(
           ...Array.from({ length: 7 }, (_, day) => Date.UTC(2001, 0, 1 + day)),
           ...Array.from({ length: 12 }, (_, month) => Date.UTC(2001, month, 28)),
         ];
-  const texts = samples.map((moment) => formatter.format(moment));
-  if (writesPlainDates(formatter)) return { texts: [...texts, DIGITS], complete: true };
-  const years = sampledYears((year) => [Date.UTC(year, 0, 1), Date.UTC(year, 11, 31)], 1);
-  return { texts: [...texts, ...years.map((moment) => formatter.format(moment))], complete: false };
+  return writtenOn(samples, systemDateFormatter(kind, locale));
 }
 
-export function writesPlainDates(formatter: Intl.DateTimeFormat): boolean {
+/**
+ * What a formatter writes at these moments. Other calendars and digits are sampled over the
+ * years: two days of each that people use, then one of every tenth.
+ */
+export function writtenOn(moments: readonly number[], formatter: Intl.DateTimeFormat): string[] {
   const { calendar, numberingSystem } = formatter.resolvedOptions();
-  return calendar === "gregory" && numberingSystem === "latn";
-}
-
-/** Two days of each year that people use, then one of every tenth. */
-export function sampledYears(
-  daysOf: (year: number) => readonly number[],
-  laterDay: number,
-): number[] {
-  const days: number[] = [];
-  for (let year = 1899; year <= 2101; year += 1) days.push(...daysOf(year));
-  for (let year = 2110; year <= 9990; year += 10) days.push(Date.UTC(year, 0, laterDay));
-  return days;
+  const days = [...moments];
+  if (calendar !== "gregory" || numberingSystem !== "latn") {
+    for (let year = 1899; year <= 2101; year += 1)
+      days.push(Date.UTC(year, 0, 1), Date.UTC(year, 11, 31));
+    for (let year = 2110; year <= 9990; year += 10) days.push(Date.UTC(year, 0, 1));
+  }
+  return days.map((moment) => formatter.format(moment));
 }
