@@ -32,14 +32,14 @@ export function chartexColumnGeometry(chart: ChartModel): ColumnGeometry | undef
   if (chartType !== "pareto" && chartType !== "histogram") return undefined;
   const [first] = series;
   if (!first) return columnChart(chart, [], [], []);
-  if (chartType === "histogram") return histogramColumns(chart, first);
 
   const isBar = ({ seriesType = "bar" }: ChartSeries) => seriesType === "bar";
+  const line = series.find((one) => !isBar(one));
+  if (chartType === "histogram") return histogramColumns(chart, first, line);
   const bars = series.filter(isBar);
   if (bars.reduce((sum, { values }) => sum + values.length, 0) > MOST_VALUES) {
     return { kind: "tooManyInputPoints" };
   }
-  const line = series.find((one) => !isBar(one));
   return paretoColumns(chart, bars, line);
 }
 
@@ -87,7 +87,12 @@ function shareAxis({ secondaryValAxis, ...chart }: ChartModel): SecondaryValAxis
   };
 }
 
-function histogramColumns(chart: ChartModel, series: ChartSeries): ColumnGeometry {
+/** With a line of shares, the bins are ranked as other categories are. */
+function histogramColumns(
+  chart: ChartModel,
+  series: ChartSeries,
+  line: ChartSeries | undefined,
+): ColumnGeometry {
   const { chartexHistogramBinning = {}, catAxisFormatCode, date1904, regionalFormat } = chart;
   const bins = binHistogram(
     series.values,
@@ -98,7 +103,11 @@ function histogramColumns(chart: ChartModel, series: ChartSeries): ColumnGeometr
   );
   if (bins.kind !== "bins") return bins;
   const bar = { ...series, values: bins.counts, categories: undefined, valFormatCode: undefined };
-  return columnChart({ ...chart, categoriesNumeric: false }, bins.categories, [bar], []);
+  const { categories } = bins;
+  const binned: ChartModel = { ...chart, categories, categoriesNumeric: false };
+  return line
+    ? paretoColumns({ ...binned, chartType: "pareto" }, [bar], line)
+    : columnChart(binned, categories, [bar], []);
 }
 
 /** The categories are those of the first series, in its order. */

@@ -175,6 +175,17 @@ describe("the texts of a chart", () => {
       ["[1.0, 5.0)", "[5.0, 9.0]"],
     ],
     [
+      "rank the bins of a histogram that adds up their shares",
+      {
+        chartType: "histogram",
+        series: [testSeries([1, 8, 9, 9]), testSeries([], { seriesType: "line" })],
+        chartexHistogramBinning: { binCount: 2 },
+        valAxisHidden: true,
+        secondaryValAxis: { majorUnit: 0.5 },
+      },
+      ["0%", "50%", "100%", "[5, 9]", "[1, 5)"],
+    ],
+    [
       "count series without a name in the table of their values",
       { dataTable: {}, valAxisHidden: true },
       ["a", "b", "1", "2", "Series1"],
