@@ -145,7 +145,7 @@ function tabStops(
   { tabStops: own = [], indentLeft: pos = 0, indentFirst = 0 }: Paragraph,
   { noTabHangInd }: CompatSwitches,
 ): readonly TabStop[] {
-  const isStop = !noTabHangInd && indentFirst < 0 && pos > 0;
+  const isStop = !noTabHangInd && indentFirst < 0;
   if (!isStop || own.some((stop) => stop.pos === pos)) return own;
   return [...own, { pos, alignment: "left" }];
 }

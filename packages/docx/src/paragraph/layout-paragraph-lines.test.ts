@@ -175,9 +175,10 @@ test("a line with nothing but a break is as high as one with text", () => {
   expect(broken?.advancePt).toBeCloseTo(4 * (text?.advancePt ?? 0));
 });
 
-test("the first tab of hanging text leads to its other lines", () => {
+test.each([0, 2000])("the first tab of hanging text leads to its other lines, at %d", (left) => {
   const tab = "<w:r><w:tab/></w:r>";
-  const indents = '<w:ind w:left="2000" w:hanging="2000"/>';
+  const later = '<w:tabs><w:tab w:val="left" w:pos="4000"/></w:tabs>';
+  const indents = `${later}<w:ind w:left="${left}" w:hanging="2000"/>`;
   const [hanging] = paragraphsOf(paragraph(run("a") + tab + run("b"), indents));
   const texts = hanging?.lines[0]?.placements.filter((item) => item.kind === "text");
   expect(texts?.[1]?.origin.xPt).toBeCloseTo((texts?.[0]?.origin.xPt ?? 0) + 100);

@@ -59,3 +59,8 @@ test.each([
   const { xPt, widthPt } = line!.placements.at(-1)!.bounds;
   expect(xPt + widthPt).toBe(endPt);
 });
+
+test("text before the margin is led to it by a tab", () => {
+  const [line] = retainedLinesOf("one\ttwo", { breaking: { tabOrigin: -36 } });
+  expect(line!.placements.at(-1)!.bounds.xPt).toBe(36);
+});

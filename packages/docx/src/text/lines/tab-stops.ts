@@ -5,21 +5,21 @@ import type { TabStop } from "@orvane/core/models/word-text";
 
 const LEAST_ADVANCE = 1e-6;
 
-/** Default stops go on behind the last one of the paragraph's own. */
+/** Default stops go on behind the last one of the paragraph's own, and stand before the margin too. */
 export function nextTabStop(
   position: number,
   stops: readonly TabStop[],
   interval: number,
 ): TabStop | undefined {
   let own: TabStop | undefined;
-  let last = 0;
+  let last = position;
   for (const stop of stops) {
     if (stop.alignment === "bar") continue;
     last = Math.max(last, stop.pos);
     if (stop.pos > position && (!own || stop.pos < own.pos)) own = stop;
   }
   if (interval <= 0) return own;
-  const pos = Math.ceil((Math.max(position, last) + LEAST_ADVANCE) / interval) * interval;
+  const pos = Math.ceil((last + LEAST_ADVANCE) / interval) * interval;
   return own && own.pos <= pos ? own : { pos, alignment: "left" };
 }
 
