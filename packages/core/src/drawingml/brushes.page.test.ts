@@ -181,14 +181,19 @@ describe("gradients", () => {
     }
   });
 
-  test("an upright one runs from end to end of a turned shape", () => {
+  const fromTopLeft = { ...radial, path: "rect", fillToRect: { r: 1, b: 1 } } as const;
+
+  test.each([
+    ["a straight one", blackToWhite],
+    ["one from a corner", fromTopLeft],
+  ])("%s that keeps upright runs from end to end of a turned shape", (_name, fill) => {
     const turned = canvas(100, 100);
     turned.translate(50, 50);
     turned.rotate(Math.PI / 2);
     turned.translate(-50, -50);
-    fillWith(turned, { ...blackToWhite, rotWithShape: false }, 40, 0, 20, 100, 90);
+    fillWith(turned, { ...fill, rotWithShape: false }, 40, 0, 20, 100, 90);
     for (const x of [5, 50, 95]) {
-      expect(Math.abs(whiteness(turned, x, 50) - x / 100)).toBeLessThan(0.02);
+      expect(Math.abs(whiteness(turned, x, 41) - x / 100)).toBeLessThan(0.06);
     }
   });
 

@@ -108,7 +108,7 @@ function untiledGradient(
     ? rasterisePathGradient(
         fill,
         context,
-        insetRect(frame, fill.tileRect),
+        rect,
         frame,
         drawOutline,
         enclosure ?? rectStrokeBox(context, frame),

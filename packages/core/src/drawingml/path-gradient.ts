@@ -65,8 +65,16 @@ export function rasterisePathGradient(
   ) {
     return undefined;
   }
-  const outline = outlineOf(drawOutline, context, fillRect);
   const centre = centreOf(fillRect);
+  const turn = radians(counterRotation);
+  // An upright gradient follows the outline as it is seen, turned.
+  const toUpright = rotationAbout(centre, turn);
+  const outline = outlineOf(drawOutline, context, fillRect).map((polygon) =>
+    polygon.map(([x, y]) => {
+      const seen = transformPoint(toUpright, { x, y });
+      return [seen.x, seen.y] as const;
+    }),
+  );
   if (!isStarShapedFrom(outline, centre, fillRect)) return undefined;
 
   // A page that is painted again has its shapes in the same place.
@@ -83,14 +91,13 @@ export function rasterisePathGradient(
   const last = lastPatterns.get(fill);
   if (last?.place === place) return last.pattern;
 
-  const turn = radians(counterRotation);
   const covered = [
     ...[...outline, cornersOf(gradientRect)]
       .flat()
       .map(([x, y]) => transformPoint(userToDevice, { x, y })),
     ...(enclosure ? cornersOf(enclosure).map(([x, y]) => ({ x, y })) : []),
   ];
-  const turned = multiply(userToDevice, multiply(rotationAbout(centre, turn), deviceToUser));
+  const turned = multiply(userToDevice, multiply(toUpright, deviceToUser));
   const raster = placeRaster(covered, counterRotation === 0 ? undefined : turned);
   const rasterToDevice = raster?.toDevice;
   const deviceToRaster = rasterToDevice && invert(rasterToDevice);
