@@ -197,6 +197,13 @@ describe("gradients", () => {
     }
   });
 
+  test("the sides beside the corner that a gradient starts from have no line of its end", () => {
+    const context = canvas();
+    fillWith(context, fromTopLeft, 0.6, 0.6, 199, 99);
+    expect(whiteness(context, 50, 0)).toBeLessThan(0.3);
+    expect(whiteness(context, 0, 25)).toBeLessThan(0.3);
+  });
+
   test("a level line shows the colours of an upright gradient", () => {
     const context = canvas();
     const brush = fillBrush({ ...blackToWhite, angle: 90 }, context, {

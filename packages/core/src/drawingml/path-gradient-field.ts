@@ -140,7 +140,8 @@ export class ParameterField {
 
   /** Pixels beyond the outline have the last colour. */
   paint(pixels: Uint8ClampedArray, shades: Uint8ClampedArray): void {
-    for (const [at, parameter] of this.#parameters.entries()) {
+    for (let at = 0; at < this.#parameters.length; at++) {
+      const parameter = this.#parameterNear(at);
       const shade =
         parameter <= 0
           ? 0
@@ -151,6 +152,19 @@ export class ParameterField {
         pixels[at * 4 + channel] = shades[shade * 4 + channel] ?? 0;
       }
     }
+  }
+
+  /** A pixel that the outline just passes by is seen at its edge, and looks like those inside. */
+  #parameterNear(at: number): number {
+    const own = this.#parameters[at]!;
+    if (own >= 0) return own;
+    for (const row of [0, -this.#width, this.#width]) {
+      for (const column of [0, -1, 1]) {
+        const near = this.#parameters[at + row + column]!;
+        if (near >= 0) return near;
+      }
+    }
+    return 1;
   }
 }
 
