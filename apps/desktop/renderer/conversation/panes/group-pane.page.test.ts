@@ -1,12 +1,14 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import axe from "axe-core";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { inboxOf, orchardCore } from "../../dev/orchard.ts";
+import { agentRow, inboxOf, orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
+import { message, snapshot } from "../../dev/workspace-answers.ts";
 
 const can = {
   mention_everyone: true,
@@ -148,6 +150,28 @@ test("Where there is no room for both, a thread stands in its group's place", as
   // Its title leads to the message that it began with.
   await page.getByRole("button", { name: "Thread", exact: true }).click();
   await expect.element(composer()).toBeVisible();
+});
+
+test("Whoever comes back to a group writes to the group, not into the thread beside it", async () => {
+  const group = core.answers["conv.open"] as GroupSnapshot;
+  core.answers["conv.open"] = ({ convStreamId: id }: { readonly convStreamId: string }) => {
+    if (id.startsWith("session:")) return snapshot([message("m", "agent", "Reed was here")]);
+    return id.startsWith("thread:")
+      ? { ...group, conv_stream_id: id, meta: said("m1", "Fern", "Ripe") }
+      : group;
+  };
+  const { rows } = core.answers["inbox.open"] as InboxSnapshot;
+  core.answers["inbox.open"] = inboxOf([...rows, agentRow("Reed")]);
+  core.emit("inbox:w1", "inbox_changed");
+  await page.getByText("The pears are ripe").hover();
+  await page.getByRole("button", { name: "Reply in thread" }).first().click();
+  const reply = page.getByPlaceholder("Reply in thread");
+  await expect.element(reply).toHaveFocus();
+  await page.getByRole("button", { name: /^Reed/ }).click();
+  await expect.element(reply).not.toBeInTheDocument();
+  await page.getByRole("button", { name: /^Harvest/ }).click();
+  await expect.element(reply).toBeEnabled();
+  await expect.element(composer()).toHaveFocus();
 });
 
 test("An answer to a teammate's message says its words, without tags and half-open marks", async () => {

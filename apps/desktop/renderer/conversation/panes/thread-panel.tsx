@@ -4,7 +4,7 @@ import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversa
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import { X } from "lucide-react";
-import { type KeyboardEvent, useEffect, useMemo, useRef } from "react";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
@@ -38,7 +38,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
   const { workspaceId, groupId, rootId, seedRoot, record, standaloneWindow, hidden, onClose } =
     props;
   const { t } = useI18n();
-  const { setRightPanelWidth, scrollToMessage } = useWorkbenchActions();
+  const { setRightPanelWidth, scrollToMessage, isJustSelected } = useWorkbenchActions();
   const convStreamId = `thread:${groupId}:${rootId}`;
   const { data } = useCoreQuery<"conv.open", GroupSnapshot>([`conv:${convStreamId}`], "conv.open", {
     workspaceId,
@@ -72,10 +72,16 @@ export function ThreadPanel(props: ThreadPanelProps) {
   useEffect(() => {
     if (!hidden) setRightPanelWidth(width);
   }, [hidden, width, setRightPanelWidth]);
+  // One that comes back with its group leaves the focus to it, if that is in sight.
+  const [takesFocus, setTakesFocus] = useState(() => !isJustSelected(`group:${groupId}`));
+  useLayoutEffect(() => {
+    if (!panel.current?.previousElementSibling?.checkVisibility()) setTakesFocus(true);
+  }, []);
   // Until its composer is there, whoever has opened the thread writes into the thread.
   useEffect(() => {
-    if (!isCovered() && !panel.current?.contains(document.activeElement)) panel.current?.focus();
-  }, []);
+    if (takesFocus && !isCovered() && !panel.current?.contains(document.activeElement))
+      panel.current?.focus();
+  }, [takesFocus]);
   const close = () => {
     onClose();
     focusComposer("main");
@@ -149,7 +155,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
           billing={props.billing}
           surface="thread"
           threadRootId={rootId}
-          autoFocus
+          autoFocus={takesFocus}
           members={members}
           canMentionAll={record?.group.can?.mention_everyone ?? false}
         />

@@ -247,8 +247,10 @@ export class Workbench {
     );
   };
 
-  openThread = (rootId: string): void =>
+  openThread = (rootId: string): void => {
+    this.#justSelected = null;
     this.#panel({ kind: "open_thread", rootId, convStreamId: this.#state.activeConvStreamId });
+  };
   openArtifact = (file: AttachmentOpenRequest): void =>
     this.#panel({ kind: "open_artifact", file, convStreamId: this.#state.activeConvStreamId });
   closeThread = (): void =>
@@ -304,6 +306,8 @@ export class Workbench {
   setGlobalSearchOpen = (globalSearchOpen: boolean): void => this.#update({ globalSearchOpen });
   setShortcutsOpen = (shortcutsOpen: boolean): void => this.#update({ shortcutsOpen });
   setUpdateDialogOpen = (updateDialogOpen: boolean): void => this.#update({ updateDialogOpen });
+
+  isJustSelected = (convStreamId: ConvStreamId): boolean => this.#justSelected === convStreamId;
 
   /** Answers yes once for the conversation that was selected last. */
   takeJustSelected = (convStreamId: ConvStreamId): boolean => {
@@ -410,17 +414,15 @@ export class Workbench {
     const convStreamId = containingConversation(asked);
     const { messageId, words } = "messageId" in place ? place : {};
     this.#gone.delete(convStreamId);
+    this.#justSelected = ref?.kind === "thread" ? null : convStreamId;
     if (ref?.kind === "thread") {
       this.#panels = rightPanelReducer(this.#panels, {
         kind: "open_thread",
         rootId: ref.rootMessageId,
         convStreamId,
       });
-    } else {
-      if (convStreamId === this.#state.activeConvStreamId && messageId === undefined) {
-        this.#panels = rightPanelReducer(this.#panels, { kind: "close_thread", convStreamId });
-      }
-      this.#justSelected = convStreamId;
+    } else if (convStreamId === this.#state.activeConvStreamId && messageId === undefined) {
+      this.#panels = rightPanelReducer(this.#panels, { kind: "close_thread", convStreamId });
     }
     return {
       activeConvStreamId: convStreamId,
