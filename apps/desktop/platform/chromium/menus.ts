@@ -27,8 +27,8 @@ const roleKeys: Partial<Readonly<Record<MenuRole, string>>> = {
 /** Neither the page nor the browser acts on these as we want it. */
 const ownRoleKeys = new Set<MenuRole>(["quit", "reload", "forceReload"]);
 
-/** Standard items that only macOS knows. */
-const macRoles = new Set<MenuRole>(["services", "hide", "hideOthers", "unhide", "front"]);
+/** What a system does with its own programs. It takes our windows for the browser's. */
+const missingRoles = new Set<MenuRole>(["services", "hideOthers", "unhide", "front"]);
 
 /** Keys with which the browser would open windows, bars, files and pages of its own. */
 const browserKeys = [
@@ -142,7 +142,8 @@ export class DrawnMenus implements Menus {
   #draw(template: readonly MenuItem[], actions: Map<number, MenuItem>): readonly DrawnMenuItem[] {
     const { os } = this.#app;
     const drawn = template
-      .filter(({ role }) => os === "macos" || !role || !macRoles.has(role))
+      .filter(({ role }) => !role || !missingRoles.has(role))
+      .filter(({ role }) => role !== "hide" || os === "macos")
       .map((item): DrawnMenuItem => {
         this.#lastNumber += 1;
         actions.set(this.#lastNumber, item);
