@@ -272,6 +272,14 @@ test("the line above notes begins where the lines of its section do", () => {
   expect(ruleOf("<w:bidi/>")).toMatchObject({ from: { xPt: 540 - 144 }, to: { xPt: 540 } });
 });
 
+test("the line above endnotes that go on reaches over all of their columns", () => {
+  const mention = `<w:p><w:r><w:endnoteReference w:id="2"/></w:r></w:p>`;
+  const endnotes = `<w:endnote w:id="2">${text("note ".repeat(3000))}</w:endnote>`;
+  const columns = '<w:sectPr><w:cols w:num="2"/></w:sectPr>';
+  const [, next] = pagesOf(mention + columns, { endnotes, settings: inMode(15) });
+  expect(next!.rules.map(({ line }) => [line.from.xPt, line.to.xPt])).toEqual([[72, 540]]);
+});
+
 test("rows of a table make room for the footnote of a row above them", () => {
   const row = (content: string) => `<w:tr><w:tc>${content}</w:tc></w:tr>`;
   const mention = `<w:p><w:r><w:t>r0</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;

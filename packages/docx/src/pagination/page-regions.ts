@@ -4,6 +4,7 @@
 import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
 import type { SectionColumn } from "../prepare/section-layout.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
+import type { RectPt } from "../text/rects.ts";
 import { notesTopAbove } from "./note-stack.ts";
 import type { Arrival, NoteArea, PageDraft, PageRegion } from "./page-draft.ts";
 
@@ -15,6 +16,13 @@ export function regionOf(page: PageDraft): PageRegion {
 
 export function columnOf({ columns, columnIndex }: PageRegion): SectionColumn {
   return columns[columnIndex] ?? { xPt: 0, wPt: 0 };
+}
+
+/** From the first column to the last, with the gaps between them. */
+export function spanOf(columns: readonly SectionColumn[]): Pick<RectPt, "xPt" | "widthPt"> {
+  const xPt = Math.min(...columns.map((column) => column.xPt));
+  const endPt = Math.max(...columns.map((column) => column.xPt + column.wPt));
+  return { xPt, widthPt: endPt - xPt };
 }
 
 export function deepestPt({ endsPt, topPt }: PageRegion): number {

@@ -8,7 +8,15 @@ import { layoutNote } from "./layout-note.ts";
 import { noteSeparator } from "./note-separators.ts";
 import { clearOfFloatsPt } from "./note-stack.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
-import { canRelocate, columnOf, locationOf, moveCursor, regionOf, roomIn } from "./page-regions.ts";
+import {
+  canRelocate,
+  columnOf,
+  locationOf,
+  moveCursor,
+  regionOf,
+  roomIn,
+  spanOf,
+} from "./page-regions.ts";
 
 export function placeNoteAtEnd(
   session: LayoutSession,
@@ -24,11 +32,13 @@ export function placeNoteAtEnd(
   if (clearPt < page.contentBottomPt) region.cursorPt = clearPt;
   else if (canRelocate(page)) return movedTo(cursor);
   const opens = isFirst || !region.columnHasContent;
+  const { pageWideEndnoteArea: isShared } = session.input.compat;
+  const span = isShared ? spanOf(region.columns) : { xPt, widthPt };
   const drawn = opens
-    ? noteSeparator(session, page, kind, { xPt, widthPt }, !isFirst || cursor !== undefined)
+    ? noteSeparator(session, page, kind, span, !isFirst || cursor !== undefined)
     : { heightPt: 0 };
   // One line parts all columns of notes from the text, but each keeps the room for it.
-  const isBeside = session.input.compat.pageWideEndnoteArea && region.columnIndex > 0;
+  const isBeside = isShared && region.columnIndex > 0;
   const separator = { parts: [], rules: [], ...(isBeside ? { heightPt: drawn.heightPt } : drawn) };
   const room = {
     heightPt: roomIn(page) - separator.heightPt,

@@ -12,7 +12,7 @@ import type { PendingNote } from "./flow-position.ts";
 import { continuationNotice, noteSeparator } from "./note-separators.ts";
 import { isSamePlace, noteRoom } from "./note-stack.ts";
 import type { NoteArea, PageDraft, PlacedStory } from "./page-draft.ts";
-import { columnOf, regionOf } from "./page-regions.ts";
+import { columnOf, regionOf, spanOf } from "./page-regions.ts";
 
 const COLUMN_GAP_PT = 36;
 
@@ -234,12 +234,6 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
     }
   }
   return area();
-}
-
-function spanOf(columns: NotePlace["columns"]): Pick<RectPt, "xPt" | "widthPt"> {
-  const xPt = Math.min(...columns.map((column) => column.xPt));
-  const endPt = Math.max(...columns.map((column) => column.xPt + column.wPt));
-  return { xPt, widthPt: endPt - xPt };
 }
 
 function equalColumns(
