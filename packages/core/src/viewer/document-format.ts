@@ -72,6 +72,8 @@ export interface DocumentFormat<Types extends FormatTypes>
   /** The message for whoever asks about a document before there is one. */
   readonly missingMessage: string;
   load(source: string | ArrayBuffer, signal: AbortSignal): Promise<Types["document"]>;
+  /** No unit comes before all above it, and showing one holds up the next. */
+  readonly comesInOrder?: boolean;
   /** Units that are still to come count, too, if their number is known. */
   unitCount(document: Types["document"]): number;
   /** The size at zoom 1. */

@@ -24,6 +24,7 @@ const unitHeight = 540;
 
 export class PaintedDocument implements ShownDocument {
   readonly publications = new LayoutPublications();
+  isLaidOut = true;
   /** Set when the last units will not come. */
   layoutFailure: Error | undefined;
   readonly failures = new PartFailureLog<PartFailure>(
@@ -41,7 +42,7 @@ export class PaintedDocument implements ShownDocument {
   }
 
   get layoutComplete(): boolean {
-    return this.layoutFailure === undefined;
+    return this.isLaidOut && this.layoutFailure === undefined;
   }
 
   async waitUntilLayoutComplete(): Promise<void> {
@@ -77,6 +78,7 @@ function unitText(unit: number): string {
 
 class PaintedFormat implements DocumentFormat<PaintedTypes> {
   readonly missingMessage = "";
+  readonly comesInOrder = true;
   /** Documents are handed over in advance, by their names. */
   readonly documents = new Map<string, PaintedDocument>();
 

@@ -74,6 +74,21 @@ test("a long document holds slots and pixels only for what is near the viewport"
   await expect.poll(() => mountedUnits(viewer!)).toEqual([497, 498, 499]);
 });
 
+test("what is out of sight is painted after the last unit has come, or when the reader goes there", async () => {
+  const document = new PaintedDocument(5);
+  document.isLaidOut = false;
+  const { list } = await open(document);
+  expect(mountedUnits(viewer!)).toEqual([0, 1]);
+  document.isLaidOut = true;
+  viewer!.relayout();
+  await expect.poll(() => mountedUnits(viewer!)).toEqual([0, 1, 2]);
+
+  document.isLaidOut = false;
+  list.viewport.scrollHost.scrollTop = 1;
+  viewer!.relayout();
+  await expect.poll(() => mountedUnits(viewer!)).toEqual([0, 1, 2]);
+});
+
 test("pages stay as sharp as the screen when the browser zooms", async () => {
   const { list } = await open(new PaintedDocument(3), { dpr: undefined });
   vi.stubGlobal("devicePixelRatio", 2);

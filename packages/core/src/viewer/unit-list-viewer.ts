@@ -60,6 +60,7 @@ export abstract class UnitListViewer<
       commentFormat: options.comments ? format.comments?.(document) : undefined,
       sizeOf: (unit) =>
         this.document ? format.sizeOf(this.document, unit) : { contentWidth: 0, contentHeight: 0 },
+      isHeldUp: () => format.comesInOrder === true && !this.hasAllUnits,
       onPlaced: (slot) => this.selection.redrawOutline(slot),
       onRecycled: (slot) => this.onRecycled(slot),
       onActiveCommentChange: () => {

@@ -49,6 +49,8 @@ export interface UnitListHooks<Run>
   readonly places: UnitPlaces;
   readonly features: SlotFeatures;
   readonly commentFormat: CommentFormat | undefined;
+  /** Whether units are still to come that wait for what is shown. */
+  isHeldUp(): boolean;
   /** The size at zoom 1. */
   sizeOf(unit: number): ContentSize;
   /** A slot has been given its place. */
@@ -182,8 +184,7 @@ export class UnitList<Run> {
     this.#pool = new SlotPool({
       scrollHost,
       count: column.count,
-      range: () =>
-        column.rangeAt(scrollHost.scrollTop, scrollHost.clientHeight, metrics.overscan()),
+      range: () => this.placesNear(this.#overscan()),
       unitAt: (place) => this.#units[place]!,
       createSlot: () =>
         createPageSlot(ownerDocument, shadow, {
@@ -292,6 +293,12 @@ export class UnitList<Run> {
     this.zoom.destroy();
     this.comments?.destroy();
     this.viewport.destroy();
+  }
+
+  /** What is out of sight comes after the last unit, unless the reader is on the way to it. */
+  #overscan(): number {
+    const canWait = this.#hooks.isHeldUp() && this.viewport.scrollHost.scrollTop === 0;
+    return canWait ? 0 : this.#metrics.overscan();
   }
 
   /** Paints anew for a screen, or a zoom of the browser, whose pixels have another size. */

@@ -67,6 +67,7 @@ const DOCUMENT_START = "_top";
 
 export class PageFormat implements DocumentFormat<PageTypes> {
   readonly missingMessage = "Document not loaded";
+  readonly comesInOrder = true;
   readonly #options: PageViewerOptions;
   #showTrackedChanges: boolean | undefined;
 
