@@ -2,6 +2,7 @@
 // CSS pixels of the whole unit, and the canvas has the device's pixels of the area.
 
 import type { Size } from "../image/image-limits.ts";
+import { nextTask } from "../next-task.ts";
 import { type Affine, multiply, scaling, translation } from "./affine.ts";
 import type { Context2d } from "./context-2d.ts";
 import type { PaintCanvas } from "./paint-turns.ts";
@@ -60,6 +61,19 @@ export function paintCanvas(
   context.setTransform(a, b, c, d, e, f);
   paint(context);
   if (surface) showPicture(canvas, frame, surface.transferToImageBitmap());
+}
+
+/**
+ * What a worker has painted for its page. The canvas is of no use afterwards: the browser
+ * finishes it at the end of the task, and may ask the page for that, which must not be busy with
+ * the picture by then.
+ */
+export async function takePicture(canvas: OffscreenCanvas): Promise<ImageBitmap> {
+  const picture = canvas.transferToImageBitmap();
+  canvas.width = 0;
+  canvas.height = 0;
+  await nextTask();
+  return picture;
 }
 
 /** The canvas takes over the picture, which was painted for this frame. */

@@ -1,6 +1,7 @@
 // Lays out and paints one document, wherever it runs, and answers what its page asks. It rests
 // in between, so that whoever asks is answered soon.
 
+import { takePicture } from "@orvane/core/canvas/canvas-size";
 import { supersedePaints } from "@orvane/core/canvas/paint-turns";
 import { preloadClassicChartRenderer } from "@orvane/core/chart/classic-chart-loader";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
@@ -249,7 +250,7 @@ export class DocumentCore implements DocumentCalls {
     this.#canvases.set(id, canvas);
     try {
       const isPainted = await renderDocumentPage(canvas, page, { ...options, pictures });
-      return isPainted ? { picture: canvas.transferToImageBitmap(), failures } : undefined;
+      return isPainted ? { picture: await takePicture(canvas), failures } : undefined;
     } finally {
       this.#canvases.delete(id);
       this.#onPainted();

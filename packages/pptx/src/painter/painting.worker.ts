@@ -1,6 +1,7 @@
 // Paints slides beside the page. Slides come once and stay; what takes a page (pictures of the
 // file, SVG, the choice of fonts) is asked of it.
 
+import { takePicture } from "@orvane/core/canvas/canvas-size";
 import { supersedePaints } from "@orvane/core/canvas/paint-turns";
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import type { WorkerErrorPayload } from "@orvane/core/errors/error-details";
@@ -69,7 +70,7 @@ const calls: PaintingCalls = {
       canvases.delete(id);
     }
     if (!isPainted) return undefined;
-    const picture = wantsPicture && { picture: canvas.transferToImageBitmap() };
+    const picture = wantsPicture && { picture: await takePicture(canvas) };
     return { ...picture, runs: JSON.stringify(runs), tables, pictureFailures };
   },
 
