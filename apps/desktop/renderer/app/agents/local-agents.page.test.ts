@@ -12,6 +12,7 @@ const models = [
   { id: "swift", name: "Swift", supported_reasoning_efforts: ["low"] },
 ];
 const desk = computer("Desk", {
+  logo_url: "/api/app/files/desk.png",
   agents: [program("Fern"), program("Codex", { models, default_model_id: "deep" })],
 });
 const binding = { runtime_kind: "local", local_runtime_id: "Desk", local_agent_driver: "codex" };
@@ -43,6 +44,8 @@ const choose = async (label: string, option: string) => {
 test("A new local agent takes its program's name and model, until told otherwise", async () => {
   await page.getByRole("button", { name: /^New agent/ }).click();
   await page.getByRole("button", { name: /^Local computer/ }).click();
+  const logo = page.getByRole("img", { name: "Desk" });
+  await expect.element(logo).toHaveAttribute("src", expect.stringMatching(/_media\/files\/desk/));
   const name = page.getByRole("textbox", { name: "Name" });
   await expect.element(name).toHaveValue("Fern 2");
   await choose("Local agent", "Codex");

@@ -6,7 +6,6 @@ import { ArrowLeft, Pencil, PlugZap, Trash2, Unplug } from "lucide-react";
 import { useState } from "react";
 import { useComputersList } from "../../data/computers.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { toMediaUrl } from "../../data/media-url.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
@@ -131,7 +130,7 @@ function ComputerHeader({ computer, thisComputer, onBack }: ComputerViewProps) {
       <span className="relative shrink-0">
         <ComputerPlatformIcon
           size="lg"
-          url={toMediaUrl(computer.logo_url) ?? null}
+          url={computer.logo_url}
           name={name}
           platform={computer.platform}
         />

@@ -5,7 +5,6 @@ import { nameFilter } from "@orvane/protocol/search-text";
 import { BotMessageSquare } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useComputersList } from "../../data/computers.ts";
-import { toMediaUrl } from "../../data/media-url.ts";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { PageHeader } from "../../design/settings.tsx";
@@ -132,11 +131,7 @@ function ComputerCard({ computer, ownLabel, onOpen }: ComputerCardProps) {
       className="flex min-w-0 flex-col gap-2.5 rounded-xl border bg-card p-3.5 text-left transition-colors duration-fast hover:bg-muted/60"
     >
       <span className="flex w-full items-start gap-3">
-        <ComputerPlatformIcon
-          url={toMediaUrl(computer.logo_url) ?? null}
-          name={name}
-          platform={computer.platform}
-        />
+        <ComputerPlatformIcon url={computer.logo_url} name={name} platform={computer.platform} />
         <span className="min-w-0 grow">
           <span className="flex items-center gap-1.5">
             <span className="truncate font-medium">{name}</span>
