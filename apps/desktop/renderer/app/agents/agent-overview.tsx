@@ -30,6 +30,7 @@ interface AgentOverviewProps {
   readonly budgetLabel: string;
   readonly computerName: string | undefined;
   readonly onEdit: (part: FormPart) => void;
+  /** Only of an agent that works on somebody's computer. */
   readonly onOpenComputer: (() => void) | undefined;
 }
 
@@ -119,12 +120,12 @@ function Setup({
       >
         {budgetLabel}
       </Fact>
-      {assets && assets.has_computer !== false && (
+      {(onOpenComputer || (assets && assets.has_computer !== false)) && (
         <Fact
           term={text("page_computer")}
           action={onOpenComputer && button("page_open", onOpenComputer)}
         >
-          {computerName ?? text("page_computer_cloud")}
+          {computerName ?? (onOpenComputer ? "—" : text("page_computer_cloud"))}
         </Fact>
       )}
       {builtin > 0 && (

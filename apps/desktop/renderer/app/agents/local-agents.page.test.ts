@@ -83,6 +83,8 @@ test("A level that another model lacks is given up, and said so", async () => {
   answers["/api/app/agents/agent-fern"] = { agent };
   await page.getByRole("complementary", { name: "Members" }).getByText("Fern").click();
   await expect.element(page.getByText("Local · Desk")).toBeVisible();
+  await page.getByRole("button", { name: /^Advanced settings/ }).click();
+  await expect.element(page.getByRole("button", { name: "Open", exact: true })).toBeVisible();
   await page.getByRole("button", { name: "Edit profile" }).click();
   await choose("Model on this computer", "Swift");
   await expect.element(page.getByText(/Reset to Default; save to apply/)).toBeVisible();

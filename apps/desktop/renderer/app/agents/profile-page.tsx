@@ -20,6 +20,7 @@ import { RuntimeIcon } from "../../design/runtime-icon.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { OfflineBadge } from "../../prose/people/offline-badge.tsx";
+import { useComputerName } from "../computers/computer-identity.tsx";
 import { AgentActivity } from "./agent-activity.tsx";
 import { AgentOverview } from "./agent-overview.tsx";
 import { BusyDots } from "./busy-dots.tsx";
@@ -82,6 +83,7 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
   const [edited, setEdited] = useState<FormPart>();
   const canManageSpending = useWorkspaceRecord()?.can.manage_spending ?? false;
   const { isLocal, computer } = useLocalRuntime(agent);
+  const nameOf = useComputerName();
   const { data: assets } = useApiQuery(
     "GET /api/app/agents/{id}/assets",
     { id: agent.id, workspaceId },
@@ -101,7 +103,7 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
         modelLabel={modelLabel}
         budgetLabel={budgetLabel}
         onEdit={setEdited}
-        computerName={computer?.name}
+        computerName={computer && nameOf(computer)}
         onOpenComputer={
           isLocal && agent.local_runtime_id ? () => openSettings("computers") : undefined
         }
