@@ -28,6 +28,8 @@ interface AgentOverviewProps {
   readonly assets: AgentAssets | undefined;
   readonly modelLabel: string | undefined;
   readonly budgetLabel: string;
+  /** The form has no limit for everybody, nor for every agent. */
+  readonly canSetLimit: boolean;
   readonly computerName: string | undefined;
   readonly onEdit: (part: FormPart) => void;
   /** Only of an agent that works on somebody's computer. */
@@ -98,6 +100,7 @@ function Setup({
   assets,
   modelLabel,
   budgetLabel,
+  canSetLimit,
   computerName,
   onEdit,
   onOpenComputer,
@@ -116,7 +119,7 @@ function Setup({
       </Fact>
       <Fact
         term={text("field_monthly_budget")}
-        action={button("page_change", () => onEdit("limit"))}
+        action={canSetLimit && button("page_change", () => onEdit("limit"))}
       >
         {budgetLabel}
       </Fact>

@@ -85,6 +85,8 @@ test("A level that another model lacks is given up, and said so", async () => {
   await expect.element(page.getByText("Local · Desk")).toBeVisible();
   await page.getByRole("button", { name: /^Advanced settings/ }).click();
   await expect.element(page.getByRole("button", { name: "Open", exact: true })).toBeVisible();
+  // Of its credits, nothing can be set.
+  expect(page.getByRole("button", { name: "Change", exact: true }).elements()).toHaveLength(1);
   await page.getByRole("button", { name: "Edit profile" }).click();
   await choose("Model on this computer", "Swift");
   await expect.element(page.getByText(/Reset to Default; save to apply/)).toBeVisible();

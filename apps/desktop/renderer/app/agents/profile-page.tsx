@@ -102,6 +102,7 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
         assets={assets}
         modelLabel={modelLabel}
         budgetLabel={budgetLabel}
+        canSetLimit={canManageSpending && !isLocal}
         onEdit={setEdited}
         computerName={computer && nameOf(computer)}
         onOpenComputer={
