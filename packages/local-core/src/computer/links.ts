@@ -81,7 +81,7 @@ export function computerRecord(
     model: "",
     state: isOnline ? "online" : "offline",
     version: `vyn ${version}`,
-    client: { name: "orvane-desktop", dev: stage !== "production", version },
+    client: { name: "orvane-desktop", dev: stage === "dev", version },
     vyn_update: null,
     host_update: null,
     last_seen_at: Date.now(),
