@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
+import { emptyGroup } from "../../conversation/rows/group-list.tsx";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
@@ -37,6 +38,30 @@ test("A close request takes the file while it is worked in, else the window", as
   expect(askToClose()).toBe(true);
   await expect.element(panel).not.toBeInTheDocument();
   expect(askToClose()).toBe(false);
+});
+
+test("A close request takes the thread that a notice led to, not the window", async () => {
+  await expect.element(page.getByText("See")).toBeVisible();
+  const sender = { kind: "agent", id: "agent-fern", name: "Fern", avatar: null } as const;
+  const root = {
+    id: "m1",
+    created_at: "2026-03-02T10:00:00Z",
+    sender,
+    content: "The pears are ripe",
+  };
+  core.answers["conv.open"] = ({ convStreamId }: { readonly convStreamId: string }) => ({
+    ...emptyGroup,
+    conv_stream_id: convStreamId,
+    loading: false,
+    meta: convStreamId.startsWith("thread:") ? root : null,
+    messages: convStreamId.startsWith("thread:") ? [] : [root],
+  });
+  const convStreamId = "thread:harvest:m1";
+  core.emit("navigation", "navigate_to", { workspaceId: "", convStreamId });
+  const reply = page.getByPlaceholder("Reply in thread");
+  await expect.element(reply).toHaveFocus();
+  expect(askToClose()).toBe(true);
+  await expect.element(reply).not.toBeInTheDocument();
 });
 
 test("A close request takes a dialog, and what is written there only when asked", async () => {

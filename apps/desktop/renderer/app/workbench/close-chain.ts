@@ -57,18 +57,19 @@ function handleCloseRequest(workbench: Workbench, zone: { current: FocusZone }):
   return false;
 }
 
+function follow(zone: { current: FocusZone }, element: Element | null): void {
+  const next = focusZoneOf(element);
+  if (next !== "keep") zone.current = next;
+}
+
 /** Draws nothing. */
 export function CloseRequestChain() {
   const workbench = useWorkbenchActions();
   const zone = useRef<FocusZone>(null);
 
   useEffect(() => {
-    const follow = (element: Element | null) => {
-      const next = focusZoneOf(element);
-      if (next !== "keep") zone.current = next;
-    };
-    const onEvent = ({ target }: Event) => follow(target instanceof Element ? target : null);
-    follow(document.activeElement);
+    const onEvent = ({ target }: Event) => follow(zone, target instanceof Element ? target : null);
+    follow(zone, document.activeElement);
     document.addEventListener("focusin", onEvent, true);
     document.addEventListener("pointerdown", onEvent, true);
     const offs = [
@@ -91,6 +92,8 @@ export function CloseRequestChain() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new place is what ends the zone
   useEffect(() => {
     zone.current = null;
+    // The thread that was chosen may have the focus already.
+    follow(zone, document.activeElement);
   }, [workspaceId, convStreamId, page]);
   useEffect(() => {
     const hasThread = threadRootId !== undefined;
