@@ -66,6 +66,11 @@ function controlAfter(list: Element | null): HTMLElement | undefined {
   );
 }
 
+/** What is done in a popup that a message has opened is told to the list, too. */
+function isOfList({ currentTarget, target }: MouseEvent): boolean {
+  return currentTarget.contains(target as Node);
+}
+
 export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const { listRef, ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot } = options;
   const { t, locale } = useI18n();
@@ -211,6 +216,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   };
 
   const onPointerDown = (event: PointerEvent) => {
+    if (!isOfList(event)) return;
     menu.notePress(event);
     if ((event.target as Element).closest("[data-key-bar]")) return;
     setChosen(null);
@@ -222,8 +228,9 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
    * Where words are composed from several keys, the composer must have the focus before the
    * first of them: a letter that brings it there would already be typed.
    */
-  const onClick = ({ target }: MouseEvent) => {
-    const isIdle = !(target as Element).closest(`${controls}, img, video`) && selectedText() === "";
+  const onClick = (event: MouseEvent) => {
+    const isOnControl = (event.target as Element).closest(`${controls}, img, video`) !== null;
+    const isIdle = isOfList(event) && !isOnControl && selectedText() === "";
     if (isIdle && composedLanguages.test(locale)) composerNear(listRef.current)?.focus();
   };
 

@@ -597,6 +597,16 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   expect(chosen()).toBeUndefined();
 });
 
+test("The menu of a message leads to a reaction by the mouse alone", async () => {
+  const react = vi.fn();
+  stage = new Stage(3, { actionsOf: (id) => ({ label: id, text: id, react }) });
+  await settled();
+  await page.getByText(/end of m1001/).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Add reaction" }).click();
+  await page.getByRole("button", { name: "🎉" }).click();
+  expect(react).toHaveBeenCalledWith("🎉", "bar");
+});
+
 test("Without a composer Tab leaves the list for what follows it", async () => {
   stage = new Stage(5);
   const button = document.createElement("button");
