@@ -7,7 +7,7 @@ import type {
   CoreTopic,
   DomainEvent,
 } from "@orvane/protocol/core-events";
-import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import { type CoreResult, coreFailure, TOPIC_LIMIT } from "@orvane/protocol/core-protocol";
 import type { ReadRouteName, RouteAnswer } from "@orvane/protocol/web-routes";
 
 type Answer = unknown | ((params: Readonly<Record<string, never>>) => unknown);
@@ -100,8 +100,10 @@ export class CoreDouble {
     return { ok: true, rev, data: structuredClone(orEmptyList(name, call.params, data)) };
   }
 
+  /** As the shell does, it hears of no topic that is too long. */
   #listen(topics: readonly string[], listener: DomainEventListener): () => void {
-    const subscription = { topics, listener };
+    const heard = topics.filter(({ length }) => length <= TOPIC_LIMIT);
+    const subscription = { topics: heard, listener };
     this.subscriptions.add(subscription);
     return () => this.subscriptions.delete(subscription);
   }

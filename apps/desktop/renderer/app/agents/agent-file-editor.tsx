@@ -22,6 +22,19 @@ export function useUnsavedFiles(agentId: string): (relPath: string) => string | 
   return (relPath) => read(placeOf(agentId, relPath)).content;
 }
 
+/**
+ * A text of an agent. The name of a file may be too long for a topic of its own, in most letters
+ * but Latin ones; the list of files changes with each of them.
+ */
+export function useAgentFile(agentId: string, relPath: string, enabled = true) {
+  const workspaceId = useWorkspaceId();
+  return useApiQuery(
+    "GET /api/app/agents/{id}/resources/{path...}",
+    { id: agentId, path: relPath, workspaceId },
+    { enabled, topics: [`list:/api/app/agents/${agentId}/resources`] },
+  );
+}
+
 interface AgentFileEditorProps {
   readonly agentId: string;
   readonly relPath: string;
@@ -42,10 +55,7 @@ export function AgentFileEditor({
   const text = useAgentText();
   const { t } = useI18n();
   const file = { id: agentId, path: relPath, workspaceId };
-  const { data, isError, refetch } = useApiQuery(
-    "GET /api/app/agents/{id}/resources/{path...}",
-    file,
-  );
+  const { data, isError, refetch } = useAgentFile(agentId, relPath);
   const saving = useCoreCommand("PUT /api/app/agents/{id}/resources/{path...}", {
     failed: text("settings_files_save_failed"),
     shownHere: true,

@@ -3,14 +3,12 @@
 
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
 import { useState } from "react";
-import { useApiQuery } from "../../data/hooks.ts";
-import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
-import { AgentFileEditor, useUnsavedFiles } from "./agent-file-editor.tsx";
+import { AgentFileEditor, useAgentFile, useUnsavedFiles } from "./agent-file-editor.tsx";
 import { firstParagraphSummary, withoutTitle } from "./file-summary.ts";
 import { type IdentityPath, identityFiles } from "./identity-files.ts";
 import { useAgentText } from "./models.ts";
@@ -25,18 +23,13 @@ interface AgentFileSectionProps {
 }
 
 export function AgentFileSection({ agent, assets, relPath, title, empty }: AgentFileSectionProps) {
-  const workspaceId = useWorkspaceId();
   const text = useAgentText();
   const { open, id, button } = useFold();
   const { t } = useI18n();
   const begun = useUnsavedFiles(agent.id)(relPath);
   const [isEditing, setIsEditing] = useState(begun !== undefined);
   const isLocal = agent.runtime_kind === "local";
-  const live = useApiQuery(
-    "GET /api/app/agents/{id}/resources/{path...}",
-    { id: agent.id, path: relPath, workspaceId },
-    { enabled: isLocal || isEditing },
-  );
+  const live = useAgentFile(agent.id, relPath, isLocal || isEditing);
   const asset = identityFiles.find(({ path }) => path === relPath)?.asset;
   const copy = isLocal || !asset ? undefined : assets?.[asset];
   const content = live.data?.content ?? copy;

@@ -232,6 +232,23 @@ test("What was typed into a text of an agent is there again after a walk elsewhe
   await expect.element(row).not.toHaveTextContent("Draft");
 });
 
+test("Whoever writes in an agent's memory hears that the agent writes there, too", async () => {
+  const note = "memory/บันทึกการประชุมทีม.md";
+  const path = `${base}/resources/${note.split("/").map(encodeURIComponent).join("/")}`;
+  answers[`${base}/resources`] = { entries: [note] };
+  answers[path] = { content: "Monday" };
+  await page.getByRole("button", { name: /^Fern/ }).first().click();
+  await page.getByRole("button", { name: "More", exact: true }).click();
+  await page.getByRole("menuitem", { name: /^Settings/ }).click();
+  await page.getByRole("button", { name: "Files", exact: true }).click();
+  await page.getByRole("button", { name: new RegExp(note) }).click();
+  await page.getByRole("textbox", { name: note }).fill("Monday at nine");
+  answers[path] = { content: "Tuesday" };
+  core.emit(`list:${path}`, "list_changed");
+  core.emit(`list:${base}/resources`, "list_changed");
+  await expect.element(page.getByText(/^This file has changed since you began/)).toBeVisible();
+});
+
 test("The page of an agent, or of a member, goes when they do", async () => {
   const gone = coreFailure("not_found", "not_found", "Not found");
   await openFern();
