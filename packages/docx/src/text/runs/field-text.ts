@@ -4,6 +4,7 @@
 import type { ChapterNumbering } from "@orvane/core/models/word-section";
 import { dateInPicture } from "@orvane/core/numerals/date-picture";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
+import { capitalLetters } from "@orvane/core/text/capital-letters";
 import { normalizeLanguageTag } from "../shaping/language-tags.ts";
 import { pageFormulaValue } from "./page-formula.ts";
 import type { ParagraphFieldRun } from "./paragraph-run.ts";
@@ -21,6 +22,29 @@ type FieldEnvironment = Pick<
 >;
 
 export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnvironment): string {
+  const text = currentText(field, environment);
+  return text === field.fallbackText ? text : inLetterCase(text, field);
+}
+
+/** A running head may show a chapter's name in capitals: `\* Upper`. */
+function inLetterCase(text: string, { instruction, lang }: ParagraphFieldRun): string {
+  const [, letters = ""] = /\\\*\s*(upper|lower|firstcap|caps)\b/i.exec(instruction) ?? [];
+  const capital = (letter: string) => capitalLetters(letter, lang);
+  switch (letters.toLowerCase()) {
+    case "upper":
+      return capital(text);
+    case "lower":
+      return text.toLowerCase();
+    case "firstcap":
+      return text.replace(/\p{L}/u, capital);
+    case "caps":
+      return text.replace(/(?<![\p{L}\p{M}\p{N}'’])\p{L}/gu, capital);
+    default:
+      return text;
+  }
+}
+
+function currentText(field: ParagraphFieldRun, environment: FieldEnvironment): string {
   const { fieldType, instruction, fallbackText } = field;
   switch (fieldType) {
     case "page": {
@@ -154,9 +178,8 @@ function numberText(
   if (!Number.isInteger(number)) return String(number);
   const wanted = numberSwitch(instruction);
   const text = formatNumber(number, wanted ?? ownFormat, lang);
-  // Labels of lists begin with a capital; a field stands in a sentence, unless it says otherwise.
-  const isInSentence = wanted?.endsWith("Text") && !/\\\*\s*(first)?cap/i.test(instruction);
-  return isInSentence ? text.toLowerCase() : text;
+  // Labels of lists begin with a capital; a field stands in a sentence.
+  return wanted?.endsWith("Text") ? text.toLowerCase() : text;
 }
 
 function numberSwitch(instruction: string): string | undefined {
