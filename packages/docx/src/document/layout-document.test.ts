@@ -178,7 +178,7 @@ test("headers tell the chapter that each page belongs to", () => {
     {
       links: ["h header header1.xml"],
       files: {
-        "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${field('"Heading 1"')}${field("1 \\l")}${field("1 \\n")}${field("Nowhere")}</w:hdr>`,
+        "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${field('"Heading 1"')}${field("1 \\l")}${field("1 \\n")}${field("1 \\t \\n")}${field("Nowhere")}</w:hdr>`,
       },
       styles:
         '<w:style w:type="paragraph" w:styleId="H1"><w:name w:val="heading 1"/><w:rPr><w:caps/></w:rPr></w:style>',
@@ -186,10 +186,10 @@ test("headers tell the chapter that each page belongs to", () => {
       <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`,
     },
   );
-  expect(texts(pages).map((roots) => roots.slice(0, 4))).toEqual([
-    ["One", "One", "Part 1", "stored"],
-    ["One", "One", "Part 1", "stored"],
-    ["Two", "Three", "Part 2", "stored"],
+  expect(texts(pages).map((roots) => roots.slice(0, 5))).toEqual([
+    ["One", "One", "Part 1", "1", "stored"],
+    ["One", "One", "Part 1", "1", "stored"],
+    ["Two", "Three", "Part 2", "2", "stored"],
   ]);
 });
 

@@ -99,7 +99,10 @@ function runningHead(field: ParagraphFieldRun, environment: FieldEnvironment): s
   const texts = environment.allPages(field).styledTexts.get(repeatedStyle) ?? [];
   const found = textOfPage(texts, pageIndex, /\\l\b/i.test(instruction)) ?? texts[0];
   if (!found) return fallbackText;
-  return /\\[nrsw]\b/i.test(instruction) ? found.label.replace(/\.$/, "") : found.text;
+  if (!/\\[nrsw]\b/i.test(instruction)) return found.text;
+  const label = found.label.replace(/\.$/, "");
+  // "Section 1.01" is then 1.01.
+  return /\\t\b/i.test(instruction) ? label.replace(/^(?:\p{L}{2,}\.?\s+)+/u, "") : label;
 }
 
 /**
