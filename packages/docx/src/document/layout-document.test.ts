@@ -280,6 +280,16 @@ test("the line above endnotes that go on reaches over all of their columns", () 
   expect(next!.rules.map(({ line }) => [line.from.xPt, line.to.xPt])).toEqual([[72, 540]]);
 });
 
+test("references know the pages of places in text boxes", () => {
+  const place = '<w:p><w:bookmarkStart w:id="1" w:name="place"/><w:r><w:t>here</w:t></w:r></w:p>';
+  const box = `<w:r><w:pict><v:rect style="width:80pt;height:20pt"><v:textbox><w:txbxContent>${place}</w:txbxContent></v:textbox></v:rect></w:pict></w:r>`;
+  const reference = '<w:fldSimple w:instr="PAGEREF place"><w:r><w:t>9</w:t></w:r></w:fldSimple>';
+  const pages = pagesOf(
+    `<w:p>${reference}</w:p><w:p><w:pPr><w:pageBreakBefore/></w:pPr>${box}</w:p>`,
+  );
+  expect(texts(pages)[0]).toEqual(["2"]);
+});
+
 test("rows of a table make room for the footnote of a row above them", () => {
   const row = (content: string) => `<w:tr><w:tc>${content}</w:tc></w:tr>`;
   const mention = `<w:p><w:r><w:t>r0</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;

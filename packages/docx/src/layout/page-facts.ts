@@ -97,7 +97,15 @@ export function showsSameFact(
 }
 
 export function bookmarksOf({ roots }: LaidOutPage): readonly string[] {
-  return roots.flatMap(({ node }) => paragraphsIn(node).flatMap(bookmarksIn));
+  return roots.flatMap(({ node }) => bookmarksAt(node));
+}
+
+/** The captions of pictures often stand in boxes. */
+function bookmarksAt(node: BlockNode): readonly string[] {
+  return paragraphsIn(node).flatMap((paragraph) => {
+    const boxed = paragraph.textBoxes.flatMap(({ story }) => story.blocks.flatMap(bookmarksAt));
+    return [...bookmarksIn(paragraph), ...boxed];
+  });
 }
 
 function paragraphsIn(node: BlockNode): readonly ParagraphNode[] {
