@@ -83,6 +83,28 @@ test.each([
   expect(frame?.node.flowBounds).toMatchObject({ xPt, widthPt: 5 });
 });
 
+test.each([
+  ["exact", 90],
+  ["atLeast", 90],
+  // The height of the text counts alone.
+  ["auto", 61.5],
+])("the borders of its text surround a frame whose height is %s", (rule, endPt) => {
+  const sides = ["top", "left", "bottom", "right"].map(
+    (side) => `<w:${side} w:val="single" w:sz="8"/>`,
+  );
+  const framed = `<w:p><w:pPr><w:framePr w:w="1000" w:h="800" w:hRule="${rule}" w:wrap="around" w:vAnchor="page" w:hAnchor="page" w:x="400" w:y="1000"/><w:pBdr>${sides.join("")}</w:pBdr></w:pPr><w:r><w:t>a</w:t></w:r></w:p>`;
+  const section = page.replace(/<w:footerReference.*?>/, "");
+  const node = pagesOf(`${framed}<w:p/>${section}`)[0]!.roots[0]?.node;
+  const borders = node?.kind === "paragraph" ? node.borders : [];
+  const ends = borders.map(({ edge, from, to }) => [edge, from.yPt, to.yPt]);
+  expect(ends).toEqual([
+    ["top", 50.5, 50.5],
+    ["bottom", endPt, endPt],
+    ["left", 50.5, endPt],
+    ["right", 50.5, endPt],
+  ]);
+});
+
 test("as many lines stand beside a drop cap as it says, though they are lower than it", () => {
   const frame = `<w:framePr w:dropCap="drop" w:lines="2" w:wrap="around" w:vAnchor="text" w:hAnchor="text"/><w:spacing w:line="440" w:lineRule="exact"/>`;
   const letter = `<w:p><w:pPr>${frame}</w:pPr><w:r><w:t>O</w:t></w:r></w:p>`;

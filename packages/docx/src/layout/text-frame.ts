@@ -4,6 +4,7 @@
 
 import type { FramePr } from "@orvane/core/models/word-text";
 import type { FloatRegistry, FrameFloat } from "../anchors/float-registry.ts";
+import { withBoxTo } from "../paragraph/joined-boxes.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
@@ -52,10 +53,10 @@ export function measureFrameMember(
   const contentPt = framePr.dropCap === "none" ? linesPt : textPt;
   const { pageHeight, marginTop, marginBottom } = location.section.geometry;
   if (contentPt > pageHeight - Math.abs(marginTop) - Math.abs(marginBottom)) return undefined;
-  const { h = 0 } = framePr;
-  const heightPt = Math.max(h, contentPt);
+  const leastPt = framePr.hRule === "auto" ? 0 : (framePr.h ?? 0);
+  const heightPt = Math.max(leastPt, contentPt);
   // Others may stand in the space below its text.
-  const coveredPt = Math.max(h, textPt);
+  const coveredPt = Math.max(leastPt, textPt);
   const wanted = frameBox(group, widthPt, heightPt, location);
   const frame = {
     ...wanted,
@@ -64,7 +65,10 @@ export function measureFrameMember(
   };
 
   const own = members.findIndex(({ paragraph }) => paragraph === asked.paragraph);
-  const layout = translateBlock(nodes[own]!, frame.xPt, frame.yPt + (topsPt[own] ?? 0));
+  const placed = translateBlock(nodes[own]!, frame.xPt, frame.yPt + (topsPt[own] ?? 0));
+  // The borders and the shading of its text surround the whole frame.
+  const isFilled = leastPt <= contentPt || own < members.length - 1;
+  const layout = isFilled ? placed : withBoxTo(placed, frame.yPt + leastPt);
   const { xPt, yPt } = layout.flowBounds;
   const sectionFlowOwnership = framePr.vAnchor === "text" ? "host-flow" : "page";
   return {

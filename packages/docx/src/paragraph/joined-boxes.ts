@@ -12,18 +12,21 @@ export function joinBoxes(blocks: readonly BlockNode[]): readonly BlockNode[] {
     if (block.kind !== "paragraph" || next?.kind !== "paragraph") return block;
     const isBelow = next.joinsBoxAbove && next.flowBounds.xPt === block.flowBounds.xPt;
     const endPt = next.inkBounds.yPt;
-    return isBelow && endPt > block.flowBounds.yPt ? endingAt(block, endPt) : block;
+    return isBelow && endPt > block.flowBounds.yPt ? withBoxTo(block, endPt) : block;
   });
 }
 
-function endingAt(paragraph: ParagraphNode, endPt: number): ParagraphNode {
+/** The paragraph with its borders and its shading down to that height. */
+export function withBoxTo(paragraph: ParagraphNode, endPt: number): ParagraphNode {
   const { inkBounds, borders } = paragraph;
   return {
     ...paragraph,
     inkBounds: { ...inkBounds, heightPt: endPt - inkBounds.yPt },
     borders: borders.map((line): BorderLine => {
-      const isSide = line.edge === "left" || line.edge === "right";
-      return isSide ? { ...line, to: { ...line.to, yPt: endPt } } : line;
+      const { edge, from } = line;
+      const to = { ...line.to, yPt: endPt };
+      if (edge === "bottom") return { ...line, from: { ...from, yPt: endPt }, to };
+      return edge === "left" || edge === "right" ? { ...line, to } : line;
     }),
   };
 }
