@@ -202,7 +202,7 @@ function CreateAgentForm({
         {isLocal && runtime && (
           <LocalRuntimeFields
             key={runtime.id}
-            runtime={runtime}
+            computer={runtime}
             binding={binding}
             onChange={setWanted}
             disabled={submitting}

@@ -13,6 +13,14 @@ export interface LocalBinding {
   readonly thinkingLevel: string | null;
 }
 
+/** What a field that changes the binding is given. */
+export interface BindingFieldProps {
+  readonly binding: LocalBinding;
+  readonly computer: ComputerRecord | undefined;
+  readonly onChange: (binding: LocalBinding) => void;
+  readonly disabled: boolean;
+}
+
 export const noBinding: LocalBinding = {
   computerId: "",
   programId: "",

@@ -4,7 +4,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { RotateCw } from "lucide-react";
 import type { ReactNode } from "react";
-import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
+import { localAgentIssue } from "../../conversation/panes/local-agent.tsx";
 import { useProgramDetection } from "../../conversation/panes/program-detection.ts";
 import { useComputersList } from "../../data/computers.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
@@ -14,6 +14,7 @@ import { SelectField } from "../../design/select.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
 import { type LocalBinding, withProgram } from "./local-binding.ts";
 import { useAgentText } from "./models.ts";
+import { ProgramFields } from "./program-fields.tsx";
 import { LocalThinkingField } from "./thinking-select.tsx";
 
 const CONVERSATION_VERSION = [0, 2, 2];
@@ -39,28 +40,22 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
   const computer = computers.find(({ id }) => id === computerId);
   const programs = computer?.capabilities.agents ?? [];
   const program = programs.find(({ id }) => id === programId);
-  const models = program?.models ?? [];
-  const model = models.find(({ id }) => id === modelId);
   const isOnline = computer?.state === "online";
   const isTooOld =
     computer !== undefined && isHostVersionOutdated(computer.version, CONVERSATION_VERSION);
-  const isProgramGone = isOnline && programId !== "" && models.length === 0;
-  const isModelGone =
-    isOnline &&
-    models.length > 0 &&
-    modelId !== "" &&
-    modelId !== LOCAL_DEFAULT_MODEL &&
-    model === undefined;
+  const issue = localAgentIssue(
+    {
+      runtime_kind: "local",
+      local_runtime_id: computerId,
+      local_agent_driver: programId,
+      model: modelId,
+    },
+    computers,
+  );
+  const isProgramGone = programId !== "" && issue?.kind === "driver_unavailable";
+  const isModelGone = modelId !== "" && issue?.kind === "model_unavailable";
   const canRefresh = isOnline && computer.can.edit && !isTooOld;
   const needsRefresh = isProgramGone || isModelGone || Boolean(program?.error);
-
-  const defaultModelLabel = text("create.local_default_model");
-  const modelOptions = models.map(({ id, name }) => ({
-    value: id,
-    label: id === LOCAL_DEFAULT_MODEL ? defaultModelLabel : name,
-  }));
-  if (modelId === LOCAL_DEFAULT_MODEL && models.length > 0 && !model)
-    modelOptions.unshift({ value: LOCAL_DEFAULT_MODEL, label: defaultModelLabel });
 
   return (
     <fieldset className="flex flex-col gap-4 rounded-xl border p-4">
@@ -83,41 +78,12 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
           }}
         />
       </Field>
-      <div className="grid gap-4 sm:grid-cols-2">
-        <Field label={text("local_driver_label")}>
-          <SelectField
-            className="text-ui"
-            aria-label={text("local_driver_label")}
-            options={programs.map(({ id, name }) => ({ value: id, label: name }))}
-            value={programId}
-            placeholder={text("create.local_agent_label")}
-            disabled={disabled || programs.length === 0}
-            onValueChange={(id) =>
-              onChange(
-                withProgram(
-                  binding,
-                  programs.find((known) => known.id === id),
-                ),
-              )
-            }
-          />
-        </Field>
-        <Field label={text("create.local_model_label")}>
-          <SelectField
-            className="text-ui"
-            aria-label={text("create.local_model_label")}
-            options={modelOptions}
-            value={modelId}
-            placeholder={
-              modelId === LOCAL_DEFAULT_MODEL
-                ? defaultModelLabel
-                : modelId || text("create.local_model_placeholder")
-            }
-            disabled={disabled || !program}
-            onValueChange={(id) => onChange({ ...binding, modelId: id })}
-          />
-        </Field>
-      </div>
+      <ProgramFields
+        computer={computer}
+        binding={binding}
+        onChange={onChange}
+        disabled={disabled}
+      />
       {isProgramGone && (
         <Warning>
           {text("local_driver_unavailable", { driver: program?.name ?? programId })}

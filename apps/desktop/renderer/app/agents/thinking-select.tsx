@@ -1,12 +1,11 @@
 // How hard an agent thinks. No level of its own stands for the default of its model.
 
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useEffect, useId, useRef, useState } from "react";
 import { useModelsQuery } from "../../data/models.ts";
 import { Field } from "../../design/field.tsx";
 import { SelectField, type SelectOption } from "../../design/select.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
-import { type LocalBinding, THINKING_PROGRAM } from "./local-binding.ts";
+import { type BindingFieldProps, THINKING_PROGRAM } from "./local-binding.ts";
 import {
   defaultLocalThinkingLevel,
   defaultThinkingLevelFor,
@@ -86,15 +85,8 @@ export function ThinkingLevelSelect({
   );
 }
 
-interface LocalThinkingProps {
-  readonly binding: LocalBinding;
-  readonly computer: ComputerRecord | undefined;
-  readonly onChange: (binding: LocalBinding) => void;
-  readonly disabled: boolean;
-}
-
 /** Only the models of one program take a level. */
-export function LocalThinkingField(props: LocalThinkingProps) {
+export function LocalThinkingField(props: BindingFieldProps) {
   const text = useAgentText();
   if (props.binding.programId !== THINKING_PROGRAM) return null;
   return (
@@ -104,7 +96,7 @@ export function LocalThinkingField(props: LocalThinkingProps) {
   );
 }
 
-function LocalThinkingSelect({ binding, computer, onChange, disabled }: LocalThinkingProps) {
+function LocalThinkingSelect({ binding, computer, onChange, disabled }: BindingFieldProps) {
   const text = useAgentText();
   const hintId = useId();
   const { computerId, programId, modelId, thinkingLevel: value } = binding;
