@@ -1,7 +1,7 @@
 // A message as markdown, for copying and for screen readers.
 
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
-import { trimmedText } from "../composer/mention-edits.ts";
+import { trimmedText } from "../trimmed-text.ts";
 
 /** The fence is longer than any run of backticks in the code. */
 export function fencedCode(code: string, language?: string | null): string {

@@ -3,6 +3,7 @@
 
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { rightToLeftLetters } from "../../i18n/right-to-left.ts";
+import { trimmedText } from "../trimmed-text.ts";
 
 export type MentionRanges = readonly ComposerMention[];
 
@@ -65,16 +66,6 @@ export function remapMentionRanges(
   if (ranges.length === 0) return ranges;
   if (before === after) return validMentionRanges(after, ranges);
   return validMentionRanges(after, shiftMentionRanges(ranges, diffTextEdit(before, after, caret)));
-}
-
-/** Cells and code that were pasted may begin and end with tabs, and mean something by them. */
-export function trimmedText(text: string): string {
-  const words = text.trim();
-  if (!words.includes("\n")) return words;
-  const start = text.indexOf(words);
-  const [before = ""] = text.slice(0, start).split(/[^\t]/).slice(-1);
-  const [after = ""] = /^\t*/.exec(text.slice(start + words.length)) ?? [];
-  return before + words + after;
 }
 
 export function trimmedMentionText(text: string, ranges: MentionRanges) {

@@ -1,13 +1,14 @@
 // What a paste brings besides words. Screenshots get a name of their own, and a
 // very long text becomes a file.
 
+import { fileExtension } from "../../design/files/names.ts";
+
 const LONG_TEXT_BYTES = 4096;
 
-function screenshotFileName(taken: ReadonlySet<string>, now: Date, extension: string): string {
+function screenshotFileName(taken: ReadonlySet<string>, now: Date, ending: string): string {
   const two = (number: number) => String(number).padStart(2, "0");
   const day = `${String(now.getFullYear()).padStart(4, "0")}${two(now.getMonth() + 1)}${two(now.getDate())}`;
   const stamp = `${day}-${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;
-  const ending = extension.replace(/^\.+/, "").toLowerCase() || "png";
   return firstFree(
     taken,
     (number) => `screenshot-${stamp}${number > 1 ? `-${number}` : ""}.${ending}`,
@@ -22,8 +23,8 @@ function firstFree(taken: ReadonlySet<string>, nameOf: (number: number) => strin
 }
 
 function pastedExtension(name: string, type: string): string {
-  const own = /\.([a-z\d]{1,8})$/i.exec(name)?.[1];
-  if (own) return own.toLowerCase();
+  const own = fileExtension(name);
+  if (own) return own;
   const subtype = (type.split("/")[1] ?? "").split(";")[0]?.trim().toLowerCase() ?? "";
   if (subtype === "jpeg") return "jpg";
   return /^[a-z\d]+$/.test(subtype) ? subtype : "png";

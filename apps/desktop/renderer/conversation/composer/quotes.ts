@@ -1,6 +1,7 @@
 // Quotes wait above the text, are kept with the draft, and leave as markdown.
 
-import { type MentionRanges, trimmedMentionText, trimmedText } from "./mention-edits.ts";
+import { trimmedText } from "../trimmed-text.ts";
+import { type MentionRanges, trimmedMentionText } from "./mention-edits.ts";
 
 export interface QuoteItem {
   readonly id: string;
@@ -16,16 +17,16 @@ function newQuoteId(): string {
   return `q-${Date.now()}-${quotesMade}`;
 }
 
-function normalizeNewlines(text: string): string {
+function trimmedLines(text: string): string {
   return trimmedText(text.replaceAll("\r\n", "\n"));
 }
 
 function stripQuoteMarks(text: string): string {
-  return normalizeNewlines(text.replaceAll("\r\n", "\n").replace(/^[^\S\n]*>[^\S\n]?/gm, ""));
+  return trimmedLines(text.replaceAll("\r\n", "\n").replace(/^[^\S\n]*>[^\S\n]?/gm, ""));
 }
 
 function quoteBlockText(text: string): string {
-  const normal = normalizeNewlines(text);
+  const normal = trimmedLines(text);
   if (!normal) return "";
   return normal.replace(/^.*$/gm, (line) => (line.trim() ? `> ${line}` : ">"));
 }
@@ -40,7 +41,7 @@ export function makeQuote(source: string | QuoteSource): QuoteItem | null {
   const quote =
     typeof source === "string"
       ? { text: stripQuoteMarks(source) }
-      : { ...source, text: normalizeNewlines(source.text) };
+      : { ...source, text: trimmedLines(source.text) };
   if (!quote.text) return null;
   return {
     id: newQuoteId(),
