@@ -5,16 +5,12 @@
 import { asError } from "@orvane/core/errors/coded-errors";
 import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
-import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { forgetOldest } from "@orvane/core/forget-oldest";
 import type { Comment } from "@orvane/core/models/word-document";
 import type { PaintedWords } from "@orvane/core/painted-words";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
-import {
-  type LayoutCallbacks,
-  LayoutPublications,
-  tellOfLayout,
-} from "@orvane/core/source/layout-publications";
+import { LayoutPublications, tellOfLayout } from "@orvane/core/source/layout-publications";
+import type { PagedLoadOptions } from "@orvane/core/source/load-options";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
 import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import { PaintQueue } from "@orvane/core/worker/paint-queue";
@@ -22,7 +18,6 @@ import {
   type LoadMode,
   type ResourceMetrics,
   ResourceMetricsRecorder,
-  type ResourceOptions,
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import { resolveViewerMode, type ViewerModeOptions } from "@orvane/core/worker/viewer-mode";
@@ -53,15 +48,8 @@ import { type PageRecord, readSentPage } from "./page-record.ts";
 import type { RevisedRuns } from "./revised-runs.ts";
 import { documentWorker } from "./worker-ahead.ts";
 
-export interface DocxLoadOptions extends ResourceOptions, ViewerModeOptions, LayoutCallbacks {
-  /** Opens a protected file. */
-  readonly password?: string | undefined;
-  /** How long the worker may be silent when it has something to answer. */
-  readonly workerTimeoutMs?: number | undefined;
-  readonly regionalFormat?: string | undefined;
+export interface DocxLoadOptions extends PagedLoadOptions, ViewerModeOptions {
   readonly words?: PaintedWords | undefined;
-  /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
-  readonly fonts?: readonly FontSourceDescriptor[] | undefined;
   /**
    * Text that names no language shows its ideographs as this one does. Without it, the
    * document's own counts.
@@ -76,8 +64,6 @@ export interface DocxLoadOptions extends ResourceOptions, ViewerModeOptions, Lay
   /** Readers of other formats; the first that claims a file gets it. */
   readonly legacyDoc?: ModelSource<"docx"> | undefined;
   readonly odt?: ModelSource<"docx"> | undefined;
-  /** The document is loaded when its first page is there; the others follow. */
-  readonly progressiveLayout?: boolean;
   /** Turned off, the layout answers nobody before it is done. */
   readonly sliceLayout?: boolean;
 }

@@ -2,15 +2,12 @@
 
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
-import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import type { DeckBootstrap, Slide } from "@orvane/core/models/slide";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
+import type { PagedLoadOptions } from "@orvane/core/source/load-options";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
-import type {
-  ResourceMetricsRecorder,
-  ResourceOptions,
-} from "@orvane/core/worker/resource-metrics";
+import type { ResourceMetricsRecorder } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { resolveViewerMode } from "@orvane/core/worker/viewer-mode";
 import { OfficeFonts } from "@orvane/drawing/fonts/office-fonts";
@@ -24,19 +21,12 @@ import type { SlidePainter } from "../painter/slide-painter.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
 import { presentationWorker } from "./workers-ahead.ts";
 
-type SlideExtra =
-  "cjkFallback" | "regionalFormat" | "words" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
+type SlideExtra = "cjkFallback" | "words" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
 
-export interface OpenOptions
+export interface PptxLoadOptions
   extends Pick<RenderSlideOptions, SlideExtra>,
     Pick<PainterOptions, "mode" | "startPaintingWorker">,
-    ResourceOptions {
-  /** Opens a protected file. */
-  readonly password?: string | undefined;
-  /** How long the worker may be silent when it has something to answer. */
-  readonly workerTimeoutMs?: number | undefined;
-  /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
-  readonly fonts?: readonly FontSourceDescriptor[] | undefined;
+    PagedLoadOptions {
   /** Readers of other formats; the first that claims a file gets it. */
   readonly legacyPpt?: ModelSource<"pptx"> | undefined;
   readonly odp?: ModelSource<"pptx"> | undefined;
@@ -63,7 +53,7 @@ export interface OpenDeck {
 
 export async function openDeck(
   source: string | ArrayBuffer,
-  options: OpenOptions,
+  options: PptxLoadOptions,
   resourcePolicy: ResourcePolicy,
   recorder: ResourceMetricsRecorder,
 ): Promise<OpenDeck> {

@@ -6,11 +6,7 @@ import { asError, errorCode, WasmTrapError } from "@orvane/core/errors/coded-err
 import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import type { Slide, SlideComment, SlideElement } from "@orvane/core/models/slide";
-import {
-  type LayoutCallbacks,
-  LayoutPublications,
-  tellOfLayout,
-} from "@orvane/core/source/layout-publications";
+import { LayoutPublications, tellOfLayout } from "@orvane/core/source/layout-publications";
 import {
   type ResourceMetrics,
   ResourceMetricsRecorder,
@@ -21,13 +17,13 @@ import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run"
 import { renderSlide } from "@orvane/drawing/paint/render-slide";
 import { paintBeside, type SlidePaintOptions } from "../painter/paint-beside.ts";
 import { readRuns } from "../painter/painting-calls.ts";
-import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";
+import {
+  type DeckPaintOptions,
+  type OpenDeck,
+  openDeck,
+  type PptxLoadOptions,
+} from "./open-deck.ts";
 import { resolveSlideLink } from "./slide-links.ts";
-
-export interface PptxLoadOptions extends OpenOptions, LayoutCallbacks {
-  /** The deck is loaded when its first slide is there; the others follow. */
-  readonly progressiveLayout?: boolean;
-}
 
 export interface SlideFailure extends PartFailure {
   readonly slideIndex: number;

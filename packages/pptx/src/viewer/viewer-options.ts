@@ -1,7 +1,7 @@
 // What both viewers of slides can be told.
 
 import type { DocumentViewerOptions } from "@orvane/core/viewer/document-viewer";
-import type { PptxLoadOptions } from "../deck/pptx-presentation.ts";
+import type { PptxLoadOptions } from "../deck/open-deck.ts";
 import type { SlideDim } from "./hidden-slide-dim.ts";
 import type { HiddenSlideMode } from "./shown-slides.ts";
 import type { MediaLabels } from "./slide-media.ts";

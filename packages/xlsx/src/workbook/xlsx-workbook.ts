@@ -2,7 +2,6 @@
 // are kept.
 
 import { fontFamilyKey } from "@orvane/core/fonts/family-key";
-import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
@@ -14,11 +13,11 @@ import type {
   WorksheetUnit,
 } from "@orvane/core/models/workbook";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
+import type { LoadOptions } from "@orvane/core/source/load-options";
 import { type ModelSource, selectModelSource } from "@orvane/core/source/model-source";
 import {
   type ResourceMetrics,
   ResourceMetricsRecorder,
-  type ResourceOptions,
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import {
@@ -35,14 +34,7 @@ import { GatheredRows } from "../sheet/gathered-rows.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
 import { workbookWorker } from "./worker-ahead.ts";
 
-export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions {
-  /** Opens a protected file. */
-  readonly password?: string | undefined;
-  /** How long the worker may be silent when it has something to answer. */
-  readonly workerTimeoutMs?: number | undefined;
-  readonly regionalFormat?: string | undefined;
-  /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
-  readonly fonts?: readonly FontSourceDescriptor[] | undefined;
+export interface XlsxLoadOptions extends LoadOptions, WorksheetLimitOptions {
   /** Readers of other formats; the first that claims a file gets it. */
   readonly legacyXls?: ModelSource<"xlsx"> | undefined;
   readonly ods?: ModelSource<"xlsx"> | undefined;

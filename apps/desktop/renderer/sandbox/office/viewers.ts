@@ -66,20 +66,6 @@ export type CreateViewer = (
   request: ViewerRequest,
 ) => DocumentViewer;
 
-const commonOptions = {
-  enableTextSelection: true,
-  progressiveLayout: true,
-  background: "transparent",
-  gap: 16,
-  /** Leaves room for the control bar. */
-  paddingBottom: 64,
-  comments: true,
-  math: mathRenderer,
-  tiff: tiffCodec,
-  onPartFailure: (failure: PartFailure) =>
-    console.warn("[OfficeSandbox] a part of the document can't be shown:", JSON.stringify(failure)),
-};
-
 function namesUnits(texts: URLSearchParams) {
   const name = texts.get("unit") ?? "";
   return (number: number, count: number) =>
@@ -93,6 +79,36 @@ function paintedWords(texts: URLSearchParams): PaintedWords {
     texts.get(name) ?? usual,
   ]);
   return { ...englishWords, ...Object.fromEntries(words) };
+}
+
+function documentOptions(format: string, { texts, password }: ViewerRequest) {
+  return {
+    password,
+    words: paintedWords(texts),
+    errorPlaceholder: { title: texts.get("failed") ?? "" },
+    tiff: tiffCodec,
+    onError: (error: Error) => console.warn(`[OfficeSandbox] ${format} render error:`, error),
+  };
+}
+
+function pagedOptions(format: string, request: ViewerRequest) {
+  return {
+    ...documentOptions(format, request),
+    enableTextSelection: true,
+    progressiveLayout: true,
+    background: "transparent",
+    gap: 16,
+    /** Leaves room for the control bar. */
+    paddingBottom: 64,
+    comments: true,
+    nameUnit: namesUnits(request.texts),
+    math: mathRenderer,
+    onPartFailure: (failure: PartFailure) =>
+      console.warn(
+        "[OfficeSandbox] a part of the document can't be shown:",
+        JSON.stringify(failure),
+      ),
+  };
 }
 
 /** What most documents ask for, while it is still on its way. */
@@ -114,19 +130,13 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/docx/document/usual-fonts"),
       ]);
       requestIdleCallback(findUsualFonts);
-      return (host, { onVisibleUnit, ...notices }, { texts, password }) => {
-        return new DocxScrollViewer(host, {
-          ...commonOptions,
-          nameUnit: namesUnits(texts),
-          words: paintedWords(texts),
-          password,
-          errorPlaceholder: { title: texts.get("failed") ?? "" },
+      return (host, { onVisibleUnit, ...notices }, request) =>
+        new DocxScrollViewer(host, {
+          ...pagedOptions("docx", request),
           legacyDoc,
           onVisiblePageChange: onVisibleUnit,
           ...notices,
-          onError: (error) => console.warn("[OfficeSandbox] docx render error:", error),
         });
-      };
     },
   ],
   [
@@ -137,13 +147,10 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/pptx"),
         import("@orvane/pptx/deck/legacy-ppt"),
       ]);
-      return (host, { onVisibleUnit, ...notices }, { texts, password }) => {
+      return (host, { onVisibleUnit, ...notices }, request) => {
+        const { texts } = request;
         return new PptxScrollViewer(host, {
-          ...commonOptions,
-          nameUnit: namesUnits(texts),
-          words: paintedWords(texts),
-          password,
-          errorPlaceholder: { title: texts.get("failed") ?? "" },
+          ...pagedOptions("pptx", request),
           legacyPpt,
           enableMediaPlayback: true,
           loadingLabel: texts.get("loadingSlide") ?? "",
@@ -154,7 +161,6 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           },
           onVisibleSlideChange: onVisibleUnit,
           ...notices,
-          onError: (error) => console.warn("[OfficeSandbox] pptx render error:", error),
         });
       };
     },
@@ -167,19 +173,16 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/xlsx"),
         import("@orvane/xlsx/workbook/legacy-xls"),
       ]);
-      return (host, { onLateCopy }, { texts, password }) => {
+      return (host, { onLateCopy }, request) => {
+        const { texts } = request;
         const viewer = new XlsxViewer(host, {
-          password,
+          ...documentOptions("xlsx", request),
           legacyXls,
-          errorPlaceholder: { title: texts.get("failed") ?? "" },
           cutSheetNote: texts.get("cutSheet") ?? "",
           zoomLabel: texts.get("zoom") ?? "",
-          words: paintedWords(texts),
           showZoomSlider: true,
-          tiff: tiffCodec,
           frame: pageColors(),
           onLateCopy,
-          onError: (error) => console.warn("[OfficeSandbox] xlsx render error:", error),
         });
         return Object.assign(viewer, { showTheme: () => viewer.setFrame(pageColors()) });
       };
