@@ -1,11 +1,22 @@
-// Who a conversation is with, and what they are doing.
+// Who a conversation is with, what they are doing, and how far it has come.
 
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ChatSnapshot, DirectMeta, SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
-import type { ChatMessage, StreamingPreview } from "@orvane/protocol/records/messages";
+import type { ChatMessage, OutboxItem, StreamingPreview } from "@orvane/protocol/records/messages";
+import { useMemo } from "react";
 import { isGone } from "../../data/errors.ts";
 import { useCoreSelection } from "../../data/hooks.ts";
 import type { LiveQueryState } from "../../data/live-query.ts";
+import {
+  useAgentMap,
+  useAgentsById,
+  useInboxRow,
+  type WorkspaceAgent,
+} from "../../data/workspace.ts";
+import { useOutbox } from "../composer/outgoing.ts";
+import { groupAgentRuns } from "../rows/agent-runs.ts";
 import type { AnswerProgress } from "../rows/progress-rows.tsx";
 
 /** A conversation without the words that are being written, which change many times a second. */
@@ -28,7 +39,7 @@ function chatState({ data, error }: LiveQueryState<ChatSnapshot>): ChatState | u
   return { ...state, isStreaming: Boolean(preview), arriving };
 }
 
-export function useChat(workspaceId: string, convStreamId: string) {
+function useSnapshot(workspaceId: string, convStreamId: string) {
   const question = [[`conv:${convStreamId}`], "conv.open", { workspaceId, convStreamId }] as const;
   const snapshot = useCoreSelection(...question, chatState);
   const isLoading = useCoreSelection(
@@ -71,7 +82,7 @@ export interface ChatIdentity {
 }
 
 /** A direct conversation may be asked for by the person's id. */
-export function isRowOf(row: InboxRow, convStreamId: string): boolean {
+function isRowOf(row: InboxRow, convStreamId: string): boolean {
   if (row.kind === "session") return convStreamId === `session:${row.session_id}`;
   return (
     row.kind === "direct" &&
@@ -79,7 +90,7 @@ export function isRowOf(row: InboxRow, convStreamId: string): boolean {
   );
 }
 
-export function chatIdentity(
+function chatIdentity(
   convStreamId: string,
   snapshot: Pick<ChatSnapshot, "meta"> | undefined,
   row: InboxRow | undefined,
@@ -105,6 +116,92 @@ export function chatIdentity(
     writable: isDirect ? peer?.member !== false : session?.can?.write !== false,
     deletable: session?.can?.delete ?? false,
   };
+}
+
+export interface Chat extends ChatIdentity {
+  /** Neither the conversation nor whoever it is with is known. */
+  readonly isMissing: boolean;
+  readonly isLoading: boolean;
+  /** The first messages are still to come. */
+  readonly isFilling: boolean;
+  readonly record: AgentRecord | undefined;
+  readonly profile: WorkspaceAgent | undefined;
+  readonly archived: boolean;
+  readonly canWrite: boolean;
+  readonly messages: readonly ChatMessage[];
+  /** The messages as they are shown. */
+  readonly grouped: readonly ChatMessage[];
+  readonly hasOlder: boolean;
+  readonly outbox: readonly OutboxItem[];
+  readonly arriving: Arriving | null;
+  /** The agent is at work. */
+  readonly busy: boolean;
+}
+
+const noMessages: readonly ChatMessage[] = [];
+
+export function useChat(workspaceId: string, convStreamId: ConvStreamId): Chat {
+  const { snapshot, isLoading } = useSnapshot(workspaceId, convStreamId);
+  const row = useInboxRow(workspaceId, (one) => isRowOf(one, convStreamId));
+  const identity = chatIdentity(convStreamId, snapshot, row);
+  const { agent, peer } = identity;
+  const record = useAgentMap(workspaceId).get(agent?.id ?? "");
+  const profile = useAgentsById().get(agent?.id ?? "");
+  const outbox = useOutbox(convStreamId, snapshot);
+  const messages = snapshot?.messages ?? noMessages;
+  const grouped = useMemo(() => groupAgentRuns(messages), [messages]);
+  const archived = Boolean(record?.archived_at);
+  const isAtWork =
+    (snapshot?.pending ?? null) !== null ||
+    snapshot?.isStreaming === true ||
+    (row?.kind === "session" && row.running);
+  return {
+    ...identity,
+    isLoading: isLoading && !snapshot,
+    isMissing: !snapshot || (!agent && !peer),
+    isFilling: snapshot?.loading ?? false,
+    record,
+    profile,
+    archived,
+    canWrite: identity.writable && !archived,
+    messages,
+    grouped,
+    hasOlder: snapshot?.has_older ?? false,
+    outbox,
+    arriving: snapshot?.arriving ?? null,
+    busy: agent !== undefined && !archived && isAtWork,
+  };
+}
+
+export function isEmptyChat({ grouped, outbox, busy }: Chat): boolean {
+  return grouped.length === 0 && outbox.length === 0 && !busy;
+}
+
+/**
+ * Whether the agent has begun the conversation by itself, and nobody has answered yet. What
+ * another agent asked of it is no beginning.
+ */
+export function isUnanswered({ agent, canWrite, busy, outbox, hasOlder, messages }: Chat): boolean {
+  return (
+    canWrite &&
+    !busy &&
+    outbox.length === 0 &&
+    !hasOlder &&
+    messages.every(
+      ({ author, authorId = agent?.id }) => author === "agent" && authorId === agent?.id,
+    )
+  );
+}
+
+/** Whether what the agent says next goes on from the last message. */
+export function continuesLast({ agent, outbox, grouped }: Chat): boolean {
+  const last = grouped.at(-1);
+  return (
+    agent !== undefined &&
+    outbox.length === 0 &&
+    last?.author === "agent" &&
+    (!last.authorName || last.authorName === agent.name)
+  );
 }
 
 const hasWords = ({ content, ui }: StreamingPreview) => content !== "" || Boolean(ui);

@@ -105,8 +105,10 @@ export function useConversationSurface({
   };
 }
 
+export type Surface = ReturnType<typeof useConversationSurface>;
+
 interface ConversationSurfaceProps {
-  readonly frame: ReturnType<typeof useConversationSurface>["frame"];
+  readonly frame: Surface["frame"];
   readonly name: string;
   readonly header: ReactNode;
   /** Whether the shortcut for finding means this conversation; several may be shown. */
