@@ -155,18 +155,21 @@ test.each([
   expect(clipRects).toMatchObject([{ yPt: flowBounds.yPt + startPt, heightPt }]);
 });
 
-test.each(["", "<w:bidi/>"])(
-  "a full stop that hangs out of its box isn't cut off %s",
-  (properties) => {
-    const text = paragraph(run("aaa bbb.", properties && "<w:rtl/>"), properties);
-    const [host] = paragraphsOf(paragraph(inText(35, 60, { text })));
-    const [{ story, clipRects = [] } = expect.unreachable()] = host?.textBoxes ?? [];
-    const [node] = story.blocks;
-    const [line] = node?.kind === "paragraph" ? node.lines : [];
-    expect(line?.bounds.widthPt).toBe(40);
-    expect(clipRects).toMatchObject([{ xPt: line?.bounds.xPt, widthPt: 40 }]);
-  },
-);
+test.each([
+  ["a full stop that hangs out of its box", "aaa bbb.", "", 40],
+  ["a full stop that hangs out of its box to the left", "aaa bbb.", "<w:bidi/>", 40],
+  ["a line that its box never breaks", "aaa bbb ccc", "", 55],
+])("%s isn't cut off", (_name, words, properties, widthPt) => {
+  const text = paragraph(run(words, properties && "<w:rtl/>"), properties);
+  const wrap = words.endsWith(".") ? "square" : "none";
+  const box = inText(35, 60, { text }).replace("<wps:bodyPr ", `$&wrap="${wrap}" `);
+  const [host] = paragraphsOf(paragraph(box));
+  const [{ story, clipRects = [] } = expect.unreachable()] = host?.textBoxes ?? [];
+  const [node] = story.blocks;
+  const [line] = node?.kind === "paragraph" ? node.lines : [];
+  expect(line?.bounds.widthPt).toBe(widthPt);
+  expect(clipRects).toMatchObject([{ xPt: line?.bounds.xPt, widthPt }]);
+});
 
 test.each([
   ["an object in the text", paragraph(inText(100, 50, { text: lines(1) }))],

@@ -72,7 +72,7 @@ export function layoutTextBoxStory(
   const { yPt: topPt, heightPt: roomPt } = insideInsets(frame, insets);
   const isOverhead = flipV && textVert?.startsWith("wordArt");
   const ownTurn = textUpright ? 0 : rotationDeg + (isOverhead ? 180 : 0);
-  const widened = withOverhang(story.blocks, offered);
+  const widened = withOverhang(story.blocks, offered, textWrap === "none");
   return {
     kind: "textbox",
     id,
@@ -110,15 +110,22 @@ export function layoutTextBoxStory(
   };
 }
 
-/** A full stop may hang over the end of its line, and out of the frame: it alone isn't cut off. */
-function withOverhang(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt) => RectPt {
+/**
+ * A full stop may hang over the end of its line, and out of the frame: it alone isn't cut off.
+ * Lines that are never broken may go on beside the shape.
+ */
+function withOverhang(
+  blocks: readonly BlockNode[],
+  frame: RectPt,
+  isUnwrapped: boolean,
+): (rect: RectPt) => RectPt {
   const lines = blocks.flatMap((block) => (block.kind === "paragraph" ? block.lines : []));
   const mostPt = (beyondPt: (bounds: RectPt) => number) =>
     greatest([
       0,
       ...lines.map((line) => {
         const ownPt = beyondPt(line.bounds);
-        return ownPt > 0 ? Math.min(ownPt, lastMarkPt(line)) : 0;
+        return ownPt > 0 && !isUnwrapped ? Math.min(ownPt, lastMarkPt(line)) : ownPt;
       }),
     ]);
   const leftPt = mostPt(({ xPt }) => frame.xPt - xPt);
