@@ -69,6 +69,12 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
     [40, 120],
   ],
   [
+    "leave no room for a column that lost its cells",
+    [{ text: "a", width: points(20) }],
+    `<w:tblW ${percent(100)}/>`,
+    [160],
+  ],
+  [
     "cut words when the line cannot hold them all",
     [{ text: "a".repeat(30) }, { text: "a".repeat(50) }],
     "",

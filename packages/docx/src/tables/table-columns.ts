@@ -46,12 +46,14 @@ export function* tableFrame(
   return tableFrameAt(table, columnWidthsPt, band);
 }
 
-function columnCount({ colWidths }: Table, grid: readonly (readonly GridCell[])[]): number {
-  const longest = mostOf(grid, (cells) => {
+/** Columns of the grid that no row reaches are what is left of deleted ones. */
+function columnCount({ colWidths, rows }: Table, grid: readonly (readonly GridCell[])[]): number {
+  const longest = mostOf(grid, (cells, at) => {
     const last = cells.at(-1);
-    return last ? last.columnStart + last.columnSpan : 0;
+    const end = last ? last.columnStart + last.columnSpan : 0;
+    return Math.max(end, Math.min(colWidths.length, end + (rows[at]?.gridAfter ?? 0)));
   });
-  return Math.max(1, colWidths.length, longest);
+  return Math.max(1, longest);
 }
 
 function fixedWidths(
