@@ -155,6 +155,13 @@ test.each([
   expect(clipRects).toMatchObject([{ yPt: flowBounds.yPt + startPt, heightPt }]);
 });
 
+test("word art that runs downwards may leave its shape", () => {
+  const content = inText(60, 60, { text: lines(9), vert: "wordArtVert" });
+  const [host] = paragraphsOf(paragraph(content));
+  expect(host?.textBoxes).toMatchObject([{}]);
+  expect(host?.textBoxes[0]).not.toHaveProperty("clipRects");
+});
+
 test.each([
   ["a full stop that hangs out of its box", "aaa bbb.", "", 40],
   ["a full stop that hangs out of its box to the left", "aaa bbb.", "<w:bidi/>", 40],

@@ -70,7 +70,8 @@ export function layoutTextBoxStory(
   const [dx, dy] = [frame.xPt - offered.xPt, frame.yPt - offered.yPt];
   const beginsLeft = textVert !== undefined && fromLeftToRight.has(textVert);
   const { yPt: topPt, heightPt: roomPt } = insideInsets(frame, insets);
-  const isOverhead = flipV && textVert?.startsWith("wordArt");
+  const isWordArt = textVert?.startsWith("wordArt") === true;
+  const isOverhead = flipV && isWordArt;
   const ownTurn = textUpright ? 0 : rotationDeg + (isOverhead ? 180 : 0);
   const widened = withOverhang(story.blocks, offered, textWrap === "none");
   return {
@@ -97,7 +98,8 @@ export function layoutTextBoxStory(
             widened(turnedBack(partOf(box, rect), box, linesTurn)),
           ),
         }
-      : textAutofit === "none" && {
+      : textAutofit === "none" &&
+        !isWordArt && {
           // Text runs over at its end alone. A border over the first line reaches into the inset.
           clipRects: [
             widened(
