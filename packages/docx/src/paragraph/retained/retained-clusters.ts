@@ -23,8 +23,12 @@ export interface VisibleTextContext {
 const SUPERSCRIPT_RAISE = 0.33;
 const SUBSCRIPT_DROP = 0.08;
 
-export function glyphScale({ style, fitText }: TextSegment): number {
-  return style.charScale * (fitText?.glyphScale ?? 1);
+export function glyphScale({ style, fitText, shapedClusters = [] }: TextSegment): number {
+  const scale = style.charScale * (fitText?.glyphScale ?? 1);
+  if (!style.tateChuYokoCompress) return scale;
+  // Side by side they take no more room across their vertical line than one ideograph.
+  const widthPt = shapedClusters.reduce((sum, { advancePt }) => sum + advancePt, 0);
+  return Math.min(scale, style.fontSize / widthPt);
 }
 
 /** The distance from the baseline of the line, downwards. */
@@ -112,7 +116,7 @@ function isPlainlySet(segment: TextSegment, grid: LineGrid): boolean {
   const { style, fitText, punctuationCompressions } = segment;
   return (
     leadingRoom(segment) === 0 &&
-    style.charScale === 1 &&
+    glyphScale(segment) === 1 &&
     style.charSpacing === 0 &&
     gridDelta(segment, grid) === 0 &&
     !fitText &&

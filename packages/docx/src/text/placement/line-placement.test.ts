@@ -210,6 +210,22 @@ test("digits that stand side by side in a vertical line may come from several ru
   expect(textsOf(line!).map(({ text }) => text)).toEqual(["12", "34", "月"]);
 });
 
+test("digits that stand side by side are as narrow as their vertical line asks for", () => {
+  const fitting = { eastAsianVert: true, eastAsianVertCompress: true };
+  const [line] = retainedLinesOf([textRun("12", fitting), "年", textRun("2026", fitting)], {
+    environment: { verticalCJK: true },
+  });
+  const scales = textsOf(line!).map(({ paintOps, clusters }) => [
+    paintOps[0]!.scaleX,
+    clusters[0]!.advancePt,
+  ]);
+  expect(scales).toEqual([
+    [1, 5],
+    [1, 5],
+    [0.5, 2.5],
+  ]);
+});
+
 test("strikes, grounds and borders of a text go on across its tab", () => {
   const border = { style: "single", width: 1 };
   const marked = { strikethrough: true, highlight: "FFFF00", border };
