@@ -20,6 +20,7 @@ import { RuntimeIcon } from "../../design/runtime-icon.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { OfflineBadge } from "../../prose/people/offline-badge.tsx";
+import { localModelName } from "../computers/agent-programs.ts";
 import { useComputerName } from "../computers/computer-identity.tsx";
 import { AgentActivity } from "./agent-activity.tsx";
 import { AgentOverview } from "./agent-overview.tsx";
@@ -62,11 +63,12 @@ function useLocalRuntime({ runtime_kind, local_runtime_id, local_agent_driver }:
 }
 
 function useModelLabel(agent: AgentRecord): string | undefined {
+  const { t } = useI18n();
   const { isLocal, program } = useLocalRuntime(agent);
   const catalogue = useModelsQuery(!isLocal);
   if (isLocal) {
-    const model = program?.models.find(({ id }) => id === agent.model);
-    return [program?.name, model?.name].filter(Boolean).join(" · ") || undefined;
+    const model = localModelName(t, program, agent.model);
+    return [program?.name, model].filter(Boolean).join(" · ") || undefined;
   }
   const standard = catalogue?.default_model_id;
   const wanted = resolveModelId(agent.model, standard);

@@ -4,15 +4,16 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { Plus, TriangleAlert } from "lucide-react";
 import { useState } from "react";
-import { LOCAL_DEFAULT_MODEL, localAgentIssue } from "../../conversation/panes/local-agent.tsx";
+import { localAgentIssue } from "../../conversation/panes/local-agent.tsx";
 import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { CountChip } from "../../design/segmented-control.tsx";
-import { useNamespacedT } from "../../i18n/provider.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { AddComputerAgentsDialog } from "./add-agents.tsx";
+import { localModelName } from "./agent-programs.ts";
 import { cardGrid } from "./computer-programs.tsx";
 
 interface ComputerContactsProps {
@@ -76,13 +77,11 @@ interface AssignedAgentCardProps {
 }
 
 function AssignedAgentCard({ agent, programs, issue, onOpen }: AssignedAgentCardProps) {
+  const { t } = useI18n();
   const text = useNamespacedT("settings.computers");
   const { callsign, avatar, local_agent_driver: driver, model } = agent;
   const program = programs.find(({ id }) => id === driver);
-  const modelName =
-    model === LOCAL_DEFAULT_MODEL
-      ? text("default_model")
-      : program?.models.find(({ id }) => id === model)?.name;
+  const modelName = localModelName(t, program, model);
   return (
     <button
       type="button"

@@ -5,9 +5,9 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { Fact } from "../../design/settings.tsx";
-import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { type TextFunction, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useWhoMayAsk } from "../agents/who-may-ask.ts";
-import { defaultModelIdOf, displayVersion } from "../computers/agent-programs.ts";
+import { defaultModelIdOf, displayVersion, localModelName } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { AddDialog } from "./add-dialog.tsx";
 import { isOnline, type LocalProgramGroup, type ProgramHost } from "./local-programs.ts";
@@ -23,9 +23,9 @@ export function useComputerLabel(): (computer: ComputerRecord) => string {
   };
 }
 
-function modelTextOf(text: NamespacedText<"agent-marketplace">, { program }: ProgramHost): string {
-  const { models, default_model_id: id } = program;
-  return models.find((model) => model.id === id)?.name ?? id ?? text("default_model");
+function modelTextOf(t: TextFunction, { program }: ProgramHost): string {
+  const { default_model_id: id } = program;
+  return localModelName(t, program, id) ?? id ?? t("agent-marketplace.default_model");
 }
 
 interface AddProgramDialogProps {
@@ -37,6 +37,7 @@ interface AddProgramDialogProps {
 
 /** Makes an agent that works with a program on one of the computers that have it. */
 export function AddProgramDialog({ group, suggestedName, open, onClose }: AddProgramDialogProps) {
+  const { t } = useI18n();
   const text = useNamespacedT("agent-marketplace");
   const labelOf = useComputerLabel();
   const whoMayAsk = useWhoMayAsk();
@@ -102,7 +103,7 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
           labelOf(computer)
         )}
       </Fact>
-      <Fact term={text("model")}>{modelTextOf(text, host)}</Fact>
+      <Fact term={text("model")}>{modelTextOf(t, host)}</Fact>
     </AddDialog>
   );
 }

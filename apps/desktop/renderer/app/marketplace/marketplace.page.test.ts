@@ -157,7 +157,7 @@ test("A team joins under the name that was given, and its group opens", async ()
 });
 
 test("A program on two computers is one agent to add, with a name that is free", async () => {
-  const codex = { agents: [program("Fern")] };
+  const codex = { agents: [program("Fern", { default_model_id: "__default__" })] };
   computers = [
     computer("Alder", { ...codex, state: "offline" }),
     computer("Birch", codex),
@@ -171,6 +171,7 @@ test("A program on two computers is one agent to add, with a name that is free",
     .toHaveAccessibleDescription(/Use Fern on Birch and 1 other computer/);
   await tile("Fern").click();
   await expect.element(dialog.getByRole("textbox")).toHaveValue("Fern 2");
+  await expect.element(dialog).toHaveTextContent("Use local default model");
   await expect.element(dialog.getByRole("combobox", { name: "Computer" })).toHaveFocus();
   await expect.element(addAndOpen).toBeEnabled();
 
