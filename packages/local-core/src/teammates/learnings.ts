@@ -2,6 +2,7 @@
 // forgotten, and with it that it was ever learned.
 
 import { randomUUID } from "node:crypto";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { AgentLearning } from "@orvane/protocol/records/agents";
 import type { Store } from "../store/store.ts";
 
@@ -12,7 +13,7 @@ const MOST_LINES = 20;
 const LINE_CHARACTERS = 300;
 
 const linesOf = (content: string) =>
-  content.split("\n").map((line) => line.trim().slice(0, LINE_CHARACTERS));
+  content.split("\n").map((line) => cutText(line.trim(), LINE_CHARACTERS));
 
 export function noteLearnings(
   store: Store,

@@ -703,6 +703,14 @@ test("what an agent is taught shows on its profile, and what a group tells it st
   expect(noted()).not.toContain("Tuesdays");
 });
 
+test("a long line that an agent is taught isn't lost where it's cut within a character", async () => {
+  const content = `${"Mo ".repeat(99)}mm🌻 likes sunflowers.`;
+  await ask(using("remember", { path: "people.md", content }), { text: "Noted." });
+  expect(await core.call("GET", `/api/app/agents/${milo()}/learnings`)).toMatchObject({
+    learnings: [{ text: content.slice(0, 299) }],
+  });
+});
+
 test("of many things that were done for an answer, the last ones are known", async () => {
   const html = "<p>oak</p>".repeat(3000);
   await ask(using("make_page", { title: "Trees", html }), { text: "Here." });
