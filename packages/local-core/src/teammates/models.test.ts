@@ -703,6 +703,15 @@ test("what an agent is taught shows on its profile, and what a group tells it st
   expect(noted()).not.toContain("Tuesdays");
 });
 
+test("people read in their language what a teammate did", async () => {
+  await core.run("settings.setAppearance", { locale: "es" });
+  const blocks = await ask(using("recall", { path: "people.md" }), { text: "Sí." });
+  expect(blocks).toMatchObject([
+    { type: "steps", items: [{ text: "Consultar la memoria: people.md" }] },
+    { type: "text" },
+  ]);
+});
+
 test("a long line that an agent is taught isn't lost where it's cut within a character", async () => {
   const content = `${"Mo ".repeat(99)}mm🌻 likes sunflowers.`;
   await ask(using("remember", { path: "people.md", content }), { text: "Noted." });

@@ -16,6 +16,8 @@ import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
 import type { Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
+import { personLocale } from "../spoken/person-locale.ts";
+import { stepText } from "../spoken/spoken.ts";
 import { wishFor } from "../tool-wish.ts";
 import type { TeammateTools } from "../tools.ts";
 import { type AnswerDraft, inOneLine } from "./answer-draft.ts";
@@ -91,7 +93,7 @@ export class ModelTools {
   #followed(tool: OwnTool, isShown: boolean): Tool {
     const run = async (input: Input) => {
       const id = `${this.#steps++}`;
-      const title = tool.title ?? titleOf(tool.name, input);
+      const title = tool.title ?? this.#titleOf(tool.name, input);
       const tell = (state: "running" | Outcome) => {
         this.#draft.tellStep({ id, title, state, kind: "other", isPlain: true, ...noDetails });
         this.#sheet.show(this.current());
@@ -113,6 +115,13 @@ export class ModelTools {
       }
     };
     return { ...tool, run };
+  }
+
+  #titleOf(name: string, input: Input): string {
+    const isTold = (value: unknown) => typeof value === "string" || Array.isArray(value);
+    const about = TELLING.map((key) => input[key]).find(isTold) ?? "";
+    const locale = personLocale(this.#core, askerOf(this.#core.store, this.#task) ?? "");
+    return inOneLine(stepText(locale, name, String(about)));
   }
 
   #note(name: string, input: Input, answer: string): void {
@@ -281,13 +290,8 @@ const done = (text: string): Told => ({ outcome: "done", text });
 
 const noDetails = { paths: [], changes: [], input: {} } as const;
 
-function titleOf(name: string, input: Input): string {
-  const told = ["title", "query", "name", "path", "command", "names", "group"].map(
-    (key) => input[key],
-  );
-  const about = told.find((value) => typeof value === "string" || Array.isArray(value)) ?? "";
-  return inOneLine(`${humanizeToolName(name)}: ${about}`.replace(/: $/, ""));
-}
+/** The first of these that a tool was given tells what it is about. */
+const TELLING = ["title", "query", "name", "path", "command", "names", "group"];
 
 /** A link may have taken its place while the question was open. */
 async function unmoved(place: string): Promise<string> {

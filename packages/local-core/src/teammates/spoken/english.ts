@@ -304,6 +304,23 @@ Strike those without an answer. What's left is usually short enough.`,
   "used.left_group": "You aren't in {group} any more.",
   "used.at_service": "In a workspace that a service keeps, I can't do that.",
 
+  "step.about": "{step}: {about}",
+  "step.make_document": "Make document",
+  "step.make_sheet": "Make sheet",
+  "step.make_slides": "Make slides",
+  "step.make_page": "Make page",
+  "step.show_card": "Show card",
+  "step.hand_to_teammates": "Hand to teammates",
+  "step.schedule_task": "Schedule task",
+  "step.search_messages": "Search messages",
+  "step.read_attachment": "Read attachment",
+  "step.remember": "Remember",
+  "step.recall": "Recall",
+  "step.post_in_group": "Post in group",
+  "step.run_command": "Run command",
+  "step.read_file": "Read file",
+  "step.write_file": "Write file",
+
   "tool.post":
     "I'd need a server with a tool that writes to your team chat, and none is connected. *Connect* offers {known}, and takes the address of any other server.",
   "tool.calendar":

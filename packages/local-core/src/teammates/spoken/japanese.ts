@@ -306,6 +306,23 @@ export const japanese: Spoken = {
   "used.left_group": "{group} のメンバーではなくなっています。",
   "used.at_service": "サービスが管理するワークスペースでは、それはできません。",
 
+  "step.about": "{step}：{about}",
+  "step.make_document": "文書を作成",
+  "step.make_sheet": "スプレッドシートを作成",
+  "step.make_slides": "スライドを作成",
+  "step.make_page": "ページを作成",
+  "step.show_card": "カードを表示",
+  "step.hand_to_teammates": "チームメイトに引き継ぐ",
+  "step.schedule_task": "タスクを予約",
+  "step.search_messages": "メッセージを検索",
+  "step.read_attachment": "添付ファイルを読む",
+  "step.remember": "記憶に書き留める",
+  "step.recall": "記憶を確認",
+  "step.post_in_group": "グループに投稿",
+  "step.run_command": "コマンドを実行",
+  "step.read_file": "ファイルを読む",
+  "step.write_file": "ファイルに書き込む",
+
   "tool.post":
     "それには、チームのチャットに書き込むツールを持つサーバーが必要ですが、まだ接続されていません。「接続」では {known} を選ぶか、ほかのサーバーのアドレスを入力できます。",
   "tool.calendar":

@@ -304,6 +304,23 @@ export const korean: Spoken = {
   "used.left_group": "이제 {group}에 속해 있지 않으세요.",
   "used.at_service": "서비스가 보관하는 워크스페이스에서는 할 수 없어요.",
 
+  "step.about": "{step}: {about}",
+  "step.make_document": "문서 만들기",
+  "step.make_sheet": "스프레드시트 만들기",
+  "step.make_slides": "슬라이드 만들기",
+  "step.make_page": "페이지 만들기",
+  "step.show_card": "카드 보여 주기",
+  "step.hand_to_teammates": "동료에게 넘기기",
+  "step.schedule_task": "작업 예약",
+  "step.search_messages": "메시지 검색",
+  "step.read_attachment": "첨부 파일 읽기",
+  "step.remember": "기억에 적어 두기",
+  "step.recall": "기억 살펴보기",
+  "step.post_in_group": "그룹에 글 쓰기",
+  "step.run_command": "명령 실행",
+  "step.read_file": "파일 읽기",
+  "step.write_file": "파일 쓰기",
+
   "tool.post":
     "그러려면 팀 채팅에 글을 쓰는 도구가 있는 서버가 필요한데, 아직 연결된 서버가 없어요. ‘연결’을 누르면 {known} 중에서 고르거나 다른 서버의 주소를 넣을 수 있어요.",
   "tool.calendar":

@@ -303,6 +303,23 @@ Risque as que ficarem sem resposta. O que sobra costuma ser curto o bastante.`,
   "used.left_group": "Você não está mais em {group}.",
   "used.at_service": "Em um espaço de trabalho mantido por um serviço, não posso fazer isso.",
 
+  "step.about": "{step}: {about}",
+  "step.make_document": "Criar um documento",
+  "step.make_sheet": "Criar uma planilha",
+  "step.make_slides": "Criar slides",
+  "step.make_page": "Criar uma página",
+  "step.show_card": "Mostrar um cartão",
+  "step.hand_to_teammates": "Passar o trabalho a colegas",
+  "step.schedule_task": "Agendar uma tarefa",
+  "step.search_messages": "Buscar nas mensagens",
+  "step.read_attachment": "Ler um anexo",
+  "step.remember": "Anotar na memória",
+  "step.recall": "Consultar a memória",
+  "step.post_in_group": "Escrever no grupo",
+  "step.run_command": "Executar um comando",
+  "step.read_file": "Ler um arquivo",
+  "step.write_file": "Gravar um arquivo",
+
   "tool.post":
     "Eu precisaria de um servidor com uma ferramenta que escreva no chat da sua equipe, e nenhum está conectado. *Conectar* oferece {known} e aceita o endereço de qualquer outro servidor.",
   "tool.calendar":

@@ -287,6 +287,23 @@ export const simplifiedChinese: Spoken = {
   "used.left_group": "你已经不在 {group} 里了。",
   "used.at_service": "在由服务保管的工作区里，我不能这样做。",
 
+  "step.about": "{step}：{about}",
+  "step.make_document": "创建文档",
+  "step.make_sheet": "创建电子表格",
+  "step.make_slides": "创建幻灯片",
+  "step.make_page": "创建页面",
+  "step.show_card": "显示卡片",
+  "step.hand_to_teammates": "转交给队友",
+  "step.schedule_task": "安排定时任务",
+  "step.search_messages": "搜索消息",
+  "step.read_attachment": "读取附件",
+  "step.remember": "记入记忆",
+  "step.recall": "查看记忆",
+  "step.post_in_group": "在群聊里发消息",
+  "step.run_command": "运行命令",
+  "step.read_file": "读取文件",
+  "step.write_file": "写入文件",
+
   "tool.post":
     "这需要一个带有团队聊天工具的服务器，目前还没有连接。点“连接”可以选择 {known}，也可以填写任何其他服务器的地址。",
   "tool.calendar":

@@ -304,6 +304,23 @@ Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
   "used.left_group": "Ya no estás en {group}.",
   "used.at_service": "En un espacio de trabajo que guarda un servicio no puedo hacer eso.",
 
+  "step.about": "{step}: {about}",
+  "step.make_document": "Crear un documento",
+  "step.make_sheet": "Crear una hoja de cálculo",
+  "step.make_slides": "Crear diapositivas",
+  "step.make_page": "Crear una página",
+  "step.show_card": "Mostrar una tarjeta",
+  "step.hand_to_teammates": "Pasar el trabajo a compañeros",
+  "step.schedule_task": "Programar una tarea",
+  "step.search_messages": "Buscar en los mensajes",
+  "step.read_attachment": "Leer un adjunto",
+  "step.remember": "Anotar en la memoria",
+  "step.recall": "Consultar la memoria",
+  "step.post_in_group": "Escribir en el grupo",
+  "step.run_command": "Ejecutar un comando",
+  "step.read_file": "Leer un archivo",
+  "step.write_file": "Escribir un archivo",
+
   "tool.post":
     "Necesitaría un servidor con una herramienta que escriba en el chat de tu equipo, y no hay ninguno conectado. *Conectar* ofrece {known} y acepta la dirección de cualquier otro servidor.",
   "tool.calendar":

@@ -5,6 +5,7 @@ import {
   type MessageValues,
   translate,
 } from "@orvane/protocol/i18n/messages";
+import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { english, type SpokenKey } from "./english.ts";
 import { japanese } from "./japanese.ts";
 import { korean } from "./korean.ts";
@@ -29,6 +30,13 @@ export const spokenLocales = Object.keys(catalogs);
 
 export const say = (locale: string, key: SpokenKey, values?: MessageValues): string =>
   translate(catalogs, locale, key, values);
+
+/** What a tool does, and with what. */
+export function stepText(locale: string, tool: string, about: string): string {
+  const key = `step.${tool}`;
+  const step = Object.hasOwn(english, key) ? say(locale, key as SpokenKey) : humanizeToolName(tool);
+  return about === "" ? step : say(locale, "step.about", { step, about });
+}
 
 /** Whether the text says this in any of the languages. */
 export const isSaid = (text: string, key: SpokenKey): boolean =>

@@ -284,6 +284,23 @@ export const thai: Spoken = {
   "used.left_group": "คุณไม่ได้อยู่ใน {group} แล้ว",
   "used.at_service": "ในพื้นที่ทำงานที่บริการดูแลอยู่ ฉันทำแบบนั้นไม่ได้",
 
+  "step.about": "{step}: {about}",
+  "step.make_document": "สร้างเอกสาร",
+  "step.make_sheet": "สร้างสเปรดชีต",
+  "step.make_slides": "สร้างสไลด์",
+  "step.make_page": "สร้างหน้าเว็บ",
+  "step.show_card": "แสดงการ์ด",
+  "step.hand_to_teammates": "ส่งงานต่อให้เพื่อนร่วมทีม",
+  "step.schedule_task": "ตั้งเวลางาน",
+  "step.search_messages": "ค้นหาข้อความ",
+  "step.read_attachment": "อ่านไฟล์แนบ",
+  "step.remember": "จดลงความจำ",
+  "step.recall": "ดูความจำ",
+  "step.post_in_group": "เขียนในกลุ่ม",
+  "step.run_command": "รันคำสั่ง",
+  "step.read_file": "อ่านไฟล์",
+  "step.write_file": "เขียนไฟล์",
+
   "tool.post":
     "เรื่องนี้ต้องใช้เซิร์ฟเวอร์ที่มีเครื่องมือเขียนลงแชตของทีม และยังไม่มีที่เชื่อมต่อไว้ กด “เชื่อมต่อ” เพื่อเลือก {known} หรือใส่ที่อยู่ของเซิร์ฟเวอร์อื่น",
   "tool.calendar":

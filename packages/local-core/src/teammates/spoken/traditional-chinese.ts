@@ -286,6 +286,23 @@ export const traditionalChinese: Spoken = {
   "used.left_group": "你已經不在 {group} 裏了。",
   "used.at_service": "在由服務保管的工作區裏，我不能這樣做。",
 
+  "step.about": "{step}：{about}",
+  "step.make_document": "建立文件",
+  "step.make_sheet": "建立試算表",
+  "step.make_slides": "建立簡報",
+  "step.make_page": "建立頁面",
+  "step.show_card": "顯示卡片",
+  "step.hand_to_teammates": "轉交給隊友",
+  "step.schedule_task": "安排定時任務",
+  "step.search_messages": "搜尋訊息",
+  "step.read_attachment": "讀取附件",
+  "step.remember": "記入記憶",
+  "step.recall": "查看記憶",
+  "step.post_in_group": "在群組裏發訊息",
+  "step.run_command": "執行指令",
+  "step.read_file": "讀取檔案",
+  "step.write_file": "寫入檔案",
+
   "tool.post":
     "這需要一個帶有團隊聊天工具的伺服器，目前還沒有連接。按「連接」可以選擇 {known}，也可以填寫任何其他伺服器的地址。",
   "tool.calendar":
