@@ -14,9 +14,9 @@ import { useI18n } from "../../i18n/provider.tsx";
 const INVITE_CHECK_DELAY_MS = 400;
 const CODE_LENGTH = 32;
 
-/** A link stays whole: it names the service that the code is good for. */
+/** A link stays whole, also while somebody types it: it names the service of the code. */
 function codeFrom(text: string): string {
-  return readInvitation(text)?.origin ? text.trim() : text.slice(0, CODE_LENGTH);
+  return /^\s*https?:/i.test(text) ? text.trim() : text.slice(0, CODE_LENGTH);
 }
 
 type Status = "idle" | "checking" | "valid" | "invalid" | Exclude<InviteRefusal, "unknown">;

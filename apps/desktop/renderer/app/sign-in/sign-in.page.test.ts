@@ -59,6 +59,18 @@ test("An invite code is checked once the typing rests, and a late answer to an o
   expect(core.called("auth.checkInviteCode")).toEqual([{ code: "bad" }, { code: "good" }]);
 });
 
+test("A code has its length, and the link of an invitation its own, letter by letter", async () => {
+  remove = showApplication(signedOutCore());
+  await page.getByRole("button", { name: "Enter an invite code (optional)" }).click();
+  const field = page.getByPlaceholder("Enter an invite code");
+  await field.fill("x".repeat(40));
+  await expect.element(field).toHaveValue("x".repeat(32));
+  const link = "https://orvane.team.example/app/join/ABCDEFGH";
+  await field.clear();
+  await userEvent.type(field, link);
+  await expect.element(field).toHaveValue(link);
+});
+
 test("An invitation that the browser hands over is to be seen", async () => {
   const core = signedOutCore();
   remove = showApplication(core);
