@@ -66,9 +66,9 @@ export function measureFrameMember(
 
   const own = members.findIndex(({ paragraph }) => paragraph === asked.paragraph);
   const placed = translateBlock(nodes[own]!, frame.xPt, frame.yPt + (topsPt[own] ?? 0));
-  // The borders and the shading of its text surround the whole frame.
-  const isFilled = leastPt <= contentPt || own < members.length - 1;
-  const layout = isFilled ? placed : withBoxTo(placed, frame.yPt + leastPt);
+  // The borders of its text surround the whole frame.
+  const endsBox = own === members.length - 1 && placed.borders.length > 0;
+  const layout = endsBox && leastPt > contentPt ? withBoxTo(placed, frame.yPt + leastPt) : placed;
   const { xPt, yPt } = layout.flowBounds;
   const sectionFlowOwnership = framePr.vAnchor === "text" ? "host-flow" : "page";
   return {
