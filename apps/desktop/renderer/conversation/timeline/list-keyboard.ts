@@ -19,23 +19,14 @@ import { composerNear } from "../../design/focus.ts";
 import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { type ChoosableMessages, useChosenMessage } from "./chosen-message.ts";
 import { useMessageMenu } from "./menu-opening.ts";
-import type { MessageActions } from "./message-actions.ts";
 import { selectedText, useCopyOfMessage } from "./message-copying.ts";
-import type { PageOutcome } from "./older-pages.ts";
 
-interface ListKeyboardOptions {
+interface ListKeyboardOptions extends ChoosableMessages {
   readonly listRef: RefObject<HTMLElement | null>;
-  readonly ids: readonly string[];
   /** Those whose rows are in the page. */
   readonly drawn: readonly string[];
-  readonly actionsOf: (id: string) => MessageActions | null;
-  /** A thread's first message, shown above the list. */
-  readonly rootId?: string | undefined;
-  readonly hasOlder: boolean;
-  readonly loadOlder: () => Promise<PageOutcome>;
-  readonly scrollTo: (index: number) => void;
-  readonly scrollToRoot: () => void;
 }
 
 let arrivedByTab = false;
@@ -72,30 +63,27 @@ function isOfList({ currentTarget, target }: MouseEvent): boolean {
 }
 
 export function useMessageListKeyboard(options: ListKeyboardOptions) {
-  const { listRef, ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot } = options;
+  const { listRef, ids, actionsOf, rootId } = options;
   const { t, locale } = useI18n();
   const listId = useId();
   const { copy } = useCopied();
-  const [chosen, setChosen] = useState<string | null>(null);
   const [picking, setPicking] = useState(false);
-  const lastChosen = useRef<string | null>(null);
-  /** The first message when an older page was asked for by going up. */
-  const goingUpFrom = useRef<string | null>(null);
   const reactAfterMenu = useRef<string | null>(null);
-  const idsBefore = useRef(ids);
 
+  /**
+   * The focus goes to the composer, or where there is none to what follows the list. The
+   * answer is false when nothing does.
+   */
+  const focusBeyond = (): boolean => {
+    const next = composerNear(listRef.current) ?? controlAfter(listRef.current);
+    next?.focus();
+    return next !== undefined;
+  };
+  const choice = useChosenMessage(options, focusBeyond);
+  const { chosen, choose, move } = choice;
   const rowId = (id: string) => `${listId}-${id}`;
   const menu = useMessageMenu({ listRef, chosen, actionsOf, rowId });
   const isDrawn = chosen !== null && (chosen === rootId || options.drawn.includes(chosen));
-  const isKnown = (id: string) => id === rootId || ids.includes(id);
-  const choose = (id: string | null, { scroll = true } = {}) => {
-    setChosen(id);
-    if (id === null) return;
-    lastChosen.current = id;
-    if (!scroll) return;
-    if (id === rootId) scrollToRoot();
-    else scrollTo(ids.indexOf(id));
-  };
   /** Files, links and answers in a message are worked with Tab once the keyboard is among them. */
   const enter = (id: string) => {
     const row = document.getElementById(rowId(id));
@@ -109,39 +97,6 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       control.checkVisibility({ visibilityProperty: true });
     [...(listRef.current?.querySelectorAll<HTMLElement>(controls) ?? [])].find(isReached)?.focus();
   };
-  /**
-   * The focus goes to the composer, or where there is none to what follows the list. The
-   * answer is false when nothing does.
-   */
-  const leave = (): boolean => {
-    setChosen(null);
-    lastChosen.current = null;
-    const next = composerNear(listRef.current) ?? controlAfter(listRef.current);
-    next?.focus();
-    return next !== undefined;
-  };
-  const move = (direction: 1 | -1) => {
-    goingUpFrom.current = null;
-    if (chosen === null || (chosen === rootId && direction === -1)) return;
-    for (
-      let index = ids.indexOf(chosen) + direction;
-      index >= 0 && index < ids.length;
-      index += direction
-    ) {
-      const id = ids[index];
-      if (id !== undefined && actionsOf(id)) {
-        choose(id);
-        return;
-      }
-    }
-    if (direction === 1) return;
-    if (hasOlder) {
-      goingUpFrom.current = ids[0] ?? null;
-      void loadOlder().then((outcome) => {
-        if (outcome !== "came") goingUpFrom.current = null;
-      });
-    } else if (rootId) choose(rootId);
-  };
 
   useEffect(() => {
     // A listener for each list: with one for all, the first to go would take it along.
@@ -150,34 +105,18 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     return () => document.removeEventListener("keydown", watch, true);
   }, []);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the messages change, with what holds then
-  useEffect(() => {
-    const before = idsBefore.current;
-    idsBefore.current = ids;
-    if (chosen === null || chosen === rootId) return;
-    if (ids.includes(chosen)) {
-      if (goingUpFrom.current !== null && goingUpFrom.current !== ids[0]) move(-1);
-      return;
-    }
-    const following = before.slice(before.indexOf(chosen) + 1);
-    const next = following.find((id) => ids.includes(id) && actionsOf(id));
-    if (next === undefined) leave();
-    else choose(next, { scroll: false });
-  }, [ids]);
-
   const chosenActions = chosen === null ? null : actionsOf(chosen);
   useCopyOfMessage(listRef, chosenActions?.text);
 
   const onFocus = (event: FocusEvent) => {
     if (event.target !== event.currentTarget || chosen !== null) return;
-    if (arrivedByTab) choose(ids.findLast((id) => actionsOf(id)) ?? rootId ?? null);
-    else if (lastChosen.current !== null && isKnown(lastChosen.current))
-      choose(lastChosen.current, { scroll: false });
+    if (arrivedByTab) choice.chooseLatest();
+    else choice.chooseAgain();
   };
   const onBlur = (event: FocusEvent) => {
     const staysInside =
       event.relatedTarget instanceof Node && event.currentTarget.contains(event.relatedTarget);
-    if (!picking && document.hasFocus() && !staysInside) setChosen(null);
+    if (!picking && document.hasFocus() && !staysInside) choose(null);
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -194,7 +133,8 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     const isPlain = !event.altKey && !event.metaKey && !event.ctrlKey && !event.shiftKey;
     const is = (shortcut: ShortcutId) => matchesShortcut(event.nativeEvent, shortcut);
     if (event.key === "Escape" || (event.key === "Tab" && isPlain)) {
-      if (leave()) event.preventDefault();
+      choice.forget();
+      if (focusBeyond()) event.preventDefault();
       return;
     }
     if (!chosenActions || chosen === null) return;
@@ -219,9 +159,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     if (!isOfList(event)) return;
     menu.notePress(event);
     if ((event.target as Element).closest("[data-key-bar]")) return;
-    setChosen(null);
-    lastChosen.current = null;
-    goingUpFrom.current = null;
+    choice.forget();
   };
 
   /**
@@ -251,7 +189,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     setPicking(open);
     if (open) return;
     requestAnimationFrame(() => {
-      if (!listRef.current?.contains(document.activeElement)) setChosen(null);
+      if (!listRef.current?.contains(document.activeElement)) choose(null);
     });
   };
   return {
