@@ -128,6 +128,20 @@ function settingsIn(folder: string): FolderSettings | undefined {
     } else unseen.push(`${label} (${content.length} B)`);
   }
   if (prints.length === 0) return undefined;
+  return {
+    wish: wishFor(folder, tops, shown, unseen),
+    print: createHash("sha256").update(JSON.stringify(prints)).digest("hex"),
+    isWhole,
+  };
+}
+
+/** The card shows texts whole, and names what it doesn't show. */
+function wishFor(
+  folder: string,
+  tops: readonly string[],
+  shown: readonly (readonly [name: string, text: string])[],
+  unseen: readonly string[],
+): ComputerWish {
   const named = unseen.filter((name) => !isPackaged(name));
   const left = named.length - MOST_NAMED;
   const notShown = [
@@ -144,11 +158,7 @@ function settingsIn(folder: string): FolderSettings | undefined {
       ...shown.filter(([name]) => isLock(name)),
     ]),
   };
-  return {
-    wish: { kind: "computer", tool: "settings", summary: "", input },
-    print: createHash("sha256").update(JSON.stringify(prints)).digest("hex"),
-    isWhole,
-  };
+  return { kind: "computer", tool: "settings", summary: "", input };
 }
 
 /**
