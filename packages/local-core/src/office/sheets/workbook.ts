@@ -132,6 +132,26 @@ function linesOf(text: string, width: number): number {
   return lines.reduce((sum, count) => sum + Math.max(1, count), 0);
 }
 
+/** The rest of a cell's tag, once its place and look are said. */
+function contentXml({ value, formula, filled }: ReturnType<typeof partsOf>): string {
+  const isText = typeof value === "string";
+  if (formula !== undefined) {
+    const result = isError(value)
+      ? value.error
+      : typeof value === "boolean"
+        ? Number(value)
+        : value;
+    const type = isError(value) ? "e" : typeof value === "boolean" ? "b" : isText ? "str" : "n";
+    const known = result === null ? "" : `<v>${cellText(String(result))}</v>`;
+    const array = filled === undefined ? "" : ` t="array" ref="${filled}"`;
+    return ` t="${type}"><f${array}>${escapeXml(storedFormula(formula))}</f>${known}</c>`;
+  }
+  if (isText && value !== "")
+    return ` t="inlineStr"><is><t xml:space="preserve">${cellText(value)}</t></is></c>`;
+  if (typeof value === "boolean") return ` t="b"><v>${Number(value)}</v></c>`;
+  return typeof value === "number" ? `><v>${value}</v></c>` : "/>";
+}
+
 type RowLook = Pick<CellStyle, "line" | "isTall">;
 
 function rowsXml(
@@ -144,7 +164,8 @@ function rowsXml(
   const linesIn = (text: string, column: number) => linesOf(text, (widths[column] ?? 9) - 3);
 
   const cellXml = (cell: Cell, column: number, row: number, around: RowLook) => {
-    const { value, formula, filled, link, look = columns[column]?.look ?? 0 } = partsOf(cell);
+    const parts = partsOf(cell);
+    const { value, link, look = columns[column]?.look ?? 0 } = parts;
     const place = `${columnName(column)}${row}`;
     if (link !== undefined && links.length < MOST_LINKS) links.push({ place, address: link });
     const isText = typeof value === "string";
@@ -155,22 +176,7 @@ function rowsXml(
       ...(isText && { isWrapped: true }),
       ...around,
     });
-    const head = `<c r="${place}" s="${style}"`;
-    if (formula !== undefined) {
-      const result = isError(value)
-        ? value.error
-        : typeof value === "boolean"
-          ? Number(value)
-          : value;
-      const type = isError(value) ? "e" : typeof value === "boolean" ? "b" : isText ? "str" : "n";
-      const known = result === null ? "" : `<v>${cellText(String(result))}</v>`;
-      const array = filled === undefined ? "" : ` t="array" ref="${filled}"`;
-      return `${head} t="${type}"><f${array}>${escapeXml(storedFormula(formula))}</f>${known}</c>`;
-    }
-    if (isText && value !== "")
-      return `${head} t="inlineStr"><is><t xml:space="preserve">${cellText(value)}</t></is></c>`;
-    if (typeof value === "boolean") return `${head} t="b"><v>${Number(value)}</v></c>`;
-    return typeof value === "number" ? `${head}><v>${value}</v></c>` : `${head}/>`;
+    return `<c r="${place}" s="${style}"${contentXml(parts)}`;
   };
 
   const header = columns.map(({ title }, column) => {
