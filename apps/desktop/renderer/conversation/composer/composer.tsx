@@ -2,14 +2,8 @@
 // saves: the text, what it answers and quotes, and the files beside it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import {
-  ATTACHMENT_LIMIT,
-  LONGEST_MESSAGE,
-  type ReplyTarget,
-  type StagedAttachment,
-} from "@orvane/protocol/records/drafts";
+import type { ReplyTarget, StagedAttachment } from "@orvane/protocol/records/drafts";
 import {
   type KeyboardEvent,
   type RefObject,
@@ -19,10 +13,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
-import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
-import { useTellFailure } from "../../data/failures.ts";
 import { useLatest } from "../../data/latest.ts";
-import { sharedQueryEntry } from "../../data/shared-queries.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { isCovered } from "../../design/focus.ts";
@@ -35,15 +26,7 @@ import { useRecordingKeys, useRecordingShape } from "../voice/recording-frame.ts
 import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
-import {
-  contentBefore,
-  contentOf,
-  type DraftContent,
-  draftOf,
-  emptyContent,
-} from "./draft-content.ts";
-import { type CoreDraft, useDraftSaving, useFirstDraft } from "./draft-saving.ts";
-import { useDraftText } from "./draft-text.ts";
+import type { CoreDraft } from "./draft-saving.ts";
 import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
 import { composerBox } from "./frame.tsx";
@@ -56,9 +39,9 @@ import {
 import { MentionMenu, mentionOptionId } from "./mention-menu.tsx";
 import { type ComposerSurface, isGroupLikeKind, type MentionMember } from "./mention-query.ts";
 import { useMentioning } from "./mentioning.ts";
-import { outgoingOf } from "./outgoing.ts";
+import { useMessageDraft } from "./message-draft.ts";
 import { usePasting } from "./pasting.ts";
-import { makeQuote } from "./quotes.ts";
+import { useSending } from "./sending.ts";
 import { StagedAttachmentTray } from "./staged-tray.tsx";
 import { type StageFiles, useStaging } from "./staging.ts";
 import { ComposerTextArea } from "./text-area.tsx";
@@ -121,7 +104,6 @@ export function MessageComposer(props: MessageComposerProps) {
     sendDisabled = false,
     onJumpToMessage,
   } = props;
-  const { t } = useI18n();
   const workbench = useWorkbenchActions();
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
@@ -131,36 +113,15 @@ export function MessageComposer(props: MessageComposerProps) {
 
   const [focused, setFocused] = useState(false);
   const [offersMentions, setOffersMentions] = useState(false);
-  const stored = useFirstDraft(convStreamId, coreDraft);
-  const read = (kept: typeof stored): DraftContent => {
-    const content = contentOf(kept);
-    return isGroupLike ? content : { ...content, replyTo: null };
-  };
-  const [first] = useState(() => read(stored));
-  const draft = useDraftText(first, () => setOffersMentions(false));
-  const { area, text, ranges } = draft;
-  const [quotes, setQuotes] = useState(first.quotes);
-  const [replyTo, setReplyTo] = useState(first.replyTo);
   const place = { workspaceId, convStreamId };
-  /** What stands beside the text by now, drawn or not. */
-  const beside = useRef({ quotes, replyTo });
-  beside.current = { quotes, replyTo };
-  const contentNow = useLatest((): DraftContent => ({ ...draft.latest(), ...beside.current }));
-  const show = ({ text, ranges, ...besideIt }: DraftContent) => {
-    draft.commit(text, ranges);
-    beside.current = besideIt;
-    setQuotes(besideIt.quotes);
-    setReplyTo(besideIt.replyTo);
-  };
-  const { flush, save } = useDraftSaving({
-    shown: draftOf(place, contentNow()),
+  const draft = useMessageDraft({
+    place,
     core: coreDraft,
-    isComposing: draft.isComposing,
-    read(kept) {
-      const content = read(kept);
-      return { draft: draftOf(place, content), show: () => show(content) };
-    },
+    takesReplies: isGroupLike,
+    onCaretMove: () => setOffersMentions(false),
   });
+  const { words, quotes, replyTo } = draft;
+  const { area, text, ranges } = words;
   const staging = useStaging(place, staged);
   const { files } = staging;
 
@@ -168,7 +129,7 @@ export function MessageComposer(props: MessageComposerProps) {
     surface,
     members,
     canMentionAll,
-    draft,
+    draft: words,
     isOffered: focused && offersMentions,
     setIsOffered: setOffersMentions,
   });
@@ -180,8 +141,8 @@ export function MessageComposer(props: MessageComposerProps) {
     convStreamId,
     onDraft({ text: spoken, entities = [] }) {
       setVoiceUsed(true);
-      const before = draft.latest();
-      draft.replace(
+      const before = words.latest();
+      words.replace(
         spoken,
         entities.length > 0
           ? validMentionRanges(spoken, entities)
@@ -194,55 +155,22 @@ export function MessageComposer(props: MessageComposerProps) {
   useRecordingKeys(recorder, frame, area, isRecording);
   const speak = () => {
     // The core adds what is said to the draft that it has.
-    void flush();
+    void draft.flush();
     void recorder.start();
   };
 
-  const transport = useCoreTransport();
-  const scopeKey = useScopeKey();
-  const outgoing = outgoingOf(transport);
-  const takeBack = useLatest((returned: DraftContent) => {
-    save(draftOf(place, contentBefore(returned, contentNow())));
-    draft.whenComposed(() => {
-      const content = contentBefore(returned, contentNow());
-      draft.holdCaret(content.text.length - draft.latest().text.length);
-      show(content);
-    });
+  const { canSend, send } = useSending({
+    place,
+    threadRootId: props.threadRootId,
+    draft,
+    staging,
+    hasVoiceInput: voiceUsed,
+    isHeld: sendDisabled || voice.phase !== "idle",
+    onSent() {
+      setVoiceUsed(false);
+      recorder.dismissProblem();
+    },
   });
-  useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
-  const tellFailure = useTellFailure();
-  const tellNotSent = (error: CoreError) =>
-    tellFailure(error, {
-      failed: t("settings.chat.send_failed"),
-      reasons: {
-        too_many_attachments: t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }),
-        message_too_long: t("settings.threads.message_limit", { limit: LONGEST_MESSAGE }),
-      },
-    });
-  const canSendNow = (content: DraftContent) =>
-    !sendDisabled &&
-    (content.text.trim() !== "" || content.quotes.length > 0 || files.length > 0) &&
-    files.every(({ status }) => status !== "failed") &&
-    voice.phase === "idle";
-  const send = () => {
-    const content = contentNow();
-    if (!canSendNow(content)) return;
-    outgoing.send({
-      ...place,
-      threadRootId: props.threadRootId ?? null,
-      hasVoiceInput: voiceUsed,
-      content,
-      files,
-      draft: sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, [
-        `conv:${convStreamId}`,
-      ]),
-      onFailed: tellNotSent,
-      onFilesLost: staging.tellLost,
-    });
-    show(emptyContent);
-    setVoiceUsed(false);
-    recorder.dismissProblem();
-  };
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (isComposingEvent(event.nativeEvent)) return;
@@ -269,7 +197,7 @@ export function MessageComposer(props: MessageComposerProps) {
       if (edge === null) return;
       event.preventDefault();
       event.currentTarget.setSelectionRange(edge, edge);
-      draft.setCaret(edge);
+      words.setCaret(edge);
       setOffersMentions(false);
     } else if (key === "Enter" && !shiftKey) {
       event.preventDefault();
@@ -286,23 +214,18 @@ export function MessageComposer(props: MessageComposerProps) {
   const stageFiles = useLatest<Parameters<StageFiles>, Promise<void>>((...args) =>
     staging.stageFiles(...args),
   );
-  const setTextFromPane = useLatest((next: string) => draft.replace(next, []));
+  const setTextFromPane = useLatest((next: string) => words.replace(next, []));
   useSlot(props.stageFilesRef, stageFiles);
   useSlot(props.setTextRef, setTextFromPane);
 
   const { pendingReply, onConsumePendingReply, pendingQuote, onConsumePendingQuote } = props;
   const takeReply = useLatest((reply: ReplyTarget) => {
-    if (isGroupLike) setReplyTo(reply);
+    draft.answer(reply);
     onConsumePendingReply?.();
-    draft.focusAt();
   });
   const takeQuote = useLatest((request: QuoteRequest) => {
-    const quote = makeQuote(request);
-    const last = quotes.at(-1);
-    const isRepeated = quote && last?.text === quote.text && last.messageId === quote.messageId;
-    if (quote && !isRepeated) setQuotes([...quotes, quote]);
+    draft.quote(request);
     onConsumePendingQuote?.();
-    draft.focusAt();
   });
   useEffect(() => {
     if (pendingReply) takeReply(pendingReply);
@@ -346,7 +269,7 @@ export function MessageComposer(props: MessageComposerProps) {
         {isGroupLike && replyTo && (
           <ReplyHeader
             replyTo={replyTo}
-            onCancel={() => setReplyTo(null)}
+            onCancel={draft.dropReply}
             onJumpToMessage={onJumpToMessage}
           />
         )}
@@ -363,7 +286,7 @@ export function MessageComposer(props: MessageComposerProps) {
           <div className="pt-2">
             <QuoteStrip
               quotes={quotes}
-              onRemove={(id) => setQuotes(quotes.filter((quote) => quote.id !== id))}
+              onRemove={draft.dropQuote}
               onJumpToMessage={onJumpToMessage}
             />
           </div>
@@ -373,7 +296,7 @@ export function MessageComposer(props: MessageComposerProps) {
             areaRef={area}
             text={text}
             ranges={ranges}
-            composition={draft.composition}
+            composition={words.composition}
             placeholder={placeholder}
             aria-label={placeholder}
             aria-autocomplete={isGroupLike ? "list" : undefined}
@@ -381,9 +304,9 @@ export function MessageComposer(props: MessageComposerProps) {
             aria-activedescendant={
               isMentioning ? mentionOptionId(menuId, mentioning.activeIndex) : undefined
             }
-            {...draft.handlers}
+            {...words.handlers}
             onChange={(event) => {
-              draft.handlers.onChange(event);
+              words.handlers.onChange(event);
               setOffersMentions(true);
             }}
             onKeyDown={onKeyDown}
@@ -397,7 +320,7 @@ export function MessageComposer(props: MessageComposerProps) {
             onFiles={(chosen) => void staging.stageFiles(chosen)}
             onMention={isGroupLike ? mentioning.press : undefined}
             isMentioning={isMentioning}
-            canSend={canSendNow({ text, ranges, quotes, replyTo })}
+            canSend={canSend({ text, quotes })}
             sendDisabled={sendDisabled}
             onSend={send}
           >

@@ -1,0 +1,91 @@
+// What somebody puts together in a composer: the text, and what it answers and quotes. The core
+// keeps it.
+
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
+import { useRef, useState } from "react";
+import { useLatest } from "../../data/latest.ts";
+import type { QuoteRequest } from "../timeline/message-actions.ts";
+import {
+  contentBefore,
+  contentOf,
+  type DraftContent,
+  type DraftPlace,
+  draftOf,
+} from "./draft-content.ts";
+import { type CoreDraft, useDraftSaving, useFirstDraft } from "./draft-saving.ts";
+import { useDraftText } from "./draft-text.ts";
+import { makeQuote } from "./quotes.ts";
+
+interface MessageDraftOptions {
+  readonly place: DraftPlace;
+  readonly core: CoreDraft;
+  /** Whether the message can answer a single other one. */
+  readonly takesReplies: boolean;
+  readonly onCaretMove: () => void;
+}
+
+export type MessageDraft = ReturnType<typeof useMessageDraft>;
+
+export function useMessageDraft({ place, core, takesReplies, onCaretMove }: MessageDraftOptions) {
+  const stored = useFirstDraft(place.convStreamId, core);
+  const read = (kept: typeof stored): DraftContent => {
+    const content = contentOf(kept);
+    return takesReplies ? content : { ...content, replyTo: null };
+  };
+  const [first] = useState(() => read(stored));
+  const words = useDraftText(first, onCaretMove);
+  const [quotes, setQuotes] = useState(first.quotes);
+  const [replyTo, setReplyTo] = useState(first.replyTo);
+  /** What stands beside the text by now, drawn or not. */
+  const beside = useRef({ quotes, replyTo });
+  beside.current = { quotes, replyTo };
+  const contentNow = useLatest((): DraftContent => ({ ...words.latest(), ...beside.current }));
+  const show = ({ text, ranges, ...besideIt }: DraftContent) => {
+    words.commit(text, ranges);
+    beside.current = besideIt;
+    setQuotes(besideIt.quotes);
+    setReplyTo(besideIt.replyTo);
+  };
+  const { flush, save } = useDraftSaving({
+    shown: draftOf(place, contentNow()),
+    core,
+    isComposing: words.isComposing,
+    read(kept) {
+      const content = read(kept);
+      return { draft: draftOf(place, content), show: () => show(content) };
+    },
+  });
+  /** A message that failed stands before what was written since. */
+  const takeBack = useLatest((returned: DraftContent) => {
+    save(draftOf(place, contentBefore(returned, contentNow())));
+    words.whenComposed(() => {
+      const content = contentBefore(returned, contentNow());
+      words.holdCaret(content.text.length - words.latest().text.length);
+      show(content);
+    });
+  });
+  const answer = (reply: ReplyTarget) => {
+    if (takesReplies) setReplyTo(reply);
+    words.focusAt();
+  };
+  const quote = (request: QuoteRequest) => {
+    const added = makeQuote(request);
+    const last = quotes.at(-1);
+    const isRepeated = added && last?.text === added.text && last.messageId === added.messageId;
+    if (added && !isRepeated) setQuotes([...quotes, added]);
+    words.focusAt();
+  };
+  return {
+    words,
+    quotes,
+    replyTo,
+    contentNow,
+    show,
+    flush,
+    takeBack,
+    answer,
+    quote,
+    dropReply: () => setReplyTo(null),
+    dropQuote: (id: string) => setQuotes(quotes.filter((one) => one.id !== id)),
+  };
+}

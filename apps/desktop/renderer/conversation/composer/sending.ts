@@ -1,0 +1,69 @@
+// A message leaves its composer at once, and comes back into it when it fails.
+
+import type { CoreError } from "@orvane/protocol/core-protocol";
+import { ATTACHMENT_LIMIT, LONGEST_MESSAGE } from "@orvane/protocol/records/drafts";
+import { useEffect } from "react";
+import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
+import { useTellFailure } from "../../data/failures.ts";
+import { sharedQueryEntry } from "../../data/shared-queries.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
+import type { MessageDraft } from "./message-draft.ts";
+import { outgoingOf } from "./outgoing.ts";
+import type { useStaging } from "./staging.ts";
+
+interface SendingOptions {
+  readonly place: DraftPlace;
+  readonly threadRootId: string | undefined;
+  readonly draft: MessageDraft;
+  readonly staging: ReturnType<typeof useStaging>;
+  readonly hasVoiceInput: boolean;
+  /** Whether nobody would answer, or more words are still being spoken. */
+  readonly isHeld: boolean;
+  readonly onSent: () => void;
+}
+
+export function useSending(options: SendingOptions) {
+  const { place, threadRootId, draft, staging, hasVoiceInput, isHeld, onSent } = options;
+  const { workspaceId, convStreamId } = place;
+  const { files } = staging;
+  const { takeBack } = draft;
+  const { t } = useI18n();
+  const transport = useCoreTransport();
+  const scopeKey = useScopeKey();
+  const outgoing = outgoingOf(transport);
+  useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
+  const tellFailure = useTellFailure();
+  const tellNotSent = (error: CoreError) =>
+    tellFailure(error, {
+      failed: t("settings.chat.send_failed"),
+      reasons: {
+        too_many_attachments: t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }),
+        message_too_long: t("settings.threads.message_limit", { limit: LONGEST_MESSAGE }),
+      },
+    });
+  const canSend = ({ text, quotes }: Pick<DraftContent, "text" | "quotes">) =>
+    !isHeld &&
+    (text.trim() !== "" || quotes.length > 0 || files.length > 0) &&
+    files.every(({ status }) => status !== "failed");
+  const send = () => {
+    const content = draft.contentNow();
+    if (!canSend(content)) return;
+    outgoing.send({
+      workspaceId,
+      convStreamId,
+      threadRootId: threadRootId ?? null,
+      hasVoiceInput,
+      content,
+      files,
+      draft: sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, [
+        `conv:${convStreamId}`,
+      ]),
+      onFailed: tellNotSent,
+      onFilesLost: staging.tellLost,
+    });
+    draft.show(emptyContent);
+    onSent();
+  };
+  return { canSend, send };
+}
