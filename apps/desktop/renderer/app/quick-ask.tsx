@@ -1,16 +1,10 @@
 // A small window of its own for a short question, from anywhere on the desktop.
 
 import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { SessionRow } from "@orvane/protocol/records/inbox";
 import { Send, Sparkles } from "lucide-react";
-import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { useTurnErrorText } from "../data/errors.ts";
-import { useCoreCalls, useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
-import { prepareSession, useOpenDetached } from "../data/open-conversation.ts";
-import { useTyped } from "../data/unsaved.ts";
-import { useAgentMap, useInbox } from "../data/workspace.ts";
+import { type KeyboardEvent, useCallback, useEffect, useRef } from "react";
+import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
+import { useOpenDetached } from "../data/open-conversation.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
 import { BodyTextarea } from "../design/input.tsx";
@@ -19,6 +13,7 @@ import { isUnusedEscape } from "../design/panel-escape.ts";
 import { SelectField } from "../design/select.tsx";
 import { catchStrayKeys } from "../design/stray-keys.ts";
 import { useI18n } from "../i18n/provider.tsx";
+import { useProgressText, useQuickQuestion } from "./quick-question.ts";
 import { useBanners } from "./workbench/banners.tsx";
 
 function useQuickAskShortcut(): QuickAskShortcutState | undefined {
@@ -46,149 +41,19 @@ export function usePanelEscape(isPanel: boolean): void {
   }, [isPanel, toggle]);
 }
 
-interface SentQuestion {
-  /** People go on to another one while they wait. */
-  readonly workspaceId: string;
-  readonly convStreamId: ConvStreamId;
-  readonly messageId: string;
-  readonly name: string;
-  readonly avatar: SessionRow["agent"]["avatar"];
-  readonly at: number;
-}
-
-type Progress =
-  | { readonly kind: "waiting" | "refused" | "sent" | "asking" | "stopped" | "answered" }
-  | { readonly kind: "failed"; readonly code: string };
-
-const delays = {
-  waiting: "desktop.message.sending",
-  refused: "settings.chat.send_failed",
-  asking: "desktop.conversation.waiting_for_answer",
-  stopped: "desktop.conversation.step_stopped",
-} as const;
-
-function useProgressText(): (progress: Progress, name: string) => string {
-  const { t } = useI18n();
-  const errorText = useTurnErrorText();
-  return (progress, name) => {
-    switch (progress.kind) {
-      case "sent":
-      case "answered":
-        return t(`desktop.quick_ask.${progress.kind}`, { name });
-      case "failed":
-        return `${name}: ${errorText("", progress)}`;
-      default:
-        return `${name}: ${t(delays[progress.kind])}`;
-    }
-  };
-}
-
-/**
- * Without a connection the question waits, and may be refused later. It is answered once the
- * conversation ends with the agent's words, and nothing more is on its way. While the agent
- * asks something itself, it waits for the person, who may also stop it before its first word.
- */
-function useProgress(sent: SentQuestion | null): Progress {
-  const { workspaceId, convStreamId } = sent ?? { workspaceId: "", convStreamId: "" };
-  return useCoreSelection<"conv.open", Progress, ChatSnapshot>(
-    [`conv:${convStreamId}`],
-    "conv.open",
-    { workspaceId, convStreamId },
-    ({ data }) => {
-      const post = data?.outbox.find(({ local_id }) => local_id === sent?.messageId);
-      if (post) return { kind: post.status === "failed" ? "refused" : "waiting" };
-      if (data?.streaming_preview?.stage === "asking") return { kind: "asking" };
-      const last = data?.messages.at(-1);
-      if (last && last.id === sent?.messageId && !data?.pending) return { kind: "stopped" };
-      const isAnswered =
-        last?.author === "agent" && !data?.pending && Date.parse(last.createdAt) >= (sent?.at ?? 0);
-      if (!isAnswered) return { kind: "sent" };
-      const failure = last.blocks.find(
-        (block) => block.type === "notice" && block.key === "turn_error",
-      );
-      return failure && "code" in failure
-        ? { kind: "failed", code: failure.code }
-        : { kind: "answered" };
-    },
-    { enabled: sent !== null },
-  );
-}
-
-const noAgent = { id: "", name: "", avatar: null };
-
-interface Asked {
-  readonly agent: SessionRow["agent"];
-  /** Absent where nobody has talked with the agent yet. */
-  readonly session_id?: string;
-}
-
-/** Those whom the person talks with, the latest first, and then all others who would answer. */
-function useWhoAnswers(workspaceId: string): readonly Asked[] {
-  const rows = useInbox(workspaceId).data?.rows;
-  const agents = useAgentMap(workspaceId);
-  return useMemo(() => {
-    if (!rows) return [];
-    const sessions = rows.filter(
-      (row): row is SessionRow =>
-        row.kind === "session" && agents.get(row.agent.id)?.can.talk !== false,
-    );
-    const met = new Set(sessions.map(({ agent }) => agent.id));
-    const others = [...agents.values()].filter(({ id, can }) => can.talk && !met.has(id));
-    return [
-      ...sessions,
-      ...others.map(({ id, callsign, avatar }) => ({ agent: { id, name: callsign, avatar } })),
-    ];
-  }, [rows, agents]);
-}
-
-/** Two quick questions begin one conversation. */
-function useSessionWith(workspaceId: string, answering: readonly Asked[]) {
-  const core = useCoreCalls();
-  const begun = useRef(new Map<string, Promise<ConvStreamId | undefined>>());
-  useEffect(() => {
-    // From here on the list tells of it, also that it was deleted.
-    for (const { agent, session_id } of answering)
-      if (session_id !== undefined) begun.current.delete(agent.id);
-  }, [answering]);
-  return async ({ agent, session_id }: Asked): Promise<ConvStreamId | undefined> => {
-    if (session_id !== undefined) return `session:${session_id}`;
-    const session = begun.current.get(agent.id) ?? prepareSession(core, workspaceId, agent);
-    begun.current.set(agent.id, session);
-    const convStreamId = await session;
-    if (!convStreamId) begun.current.delete(agent.id);
-    return convStreamId;
-  };
-}
-
 export function QuickAskWindow() {
   const { t } = useI18n();
   const shell = useCoreQuery(["shell"], "workspace.getShell", {}).data;
   const workspaceId = shell?.active_workspace_id ?? "";
   const banners = useBanners(shell);
-  const answering = useWhoAnswers(workspaceId);
-  const sessionWith = useSessionWith(workspaceId, answering);
-  const [chosen, setChosen] = useState<string>();
-  // Some desktops can't hide the panel, so it closes meanwhile. Another one's answer may come
-  // first by then: it is kept as well to whom the person began to write.
-  const { typed, latest, type, forget } = useTyped<"question" | "addressee">("quick-ask");
-  const { question: text = "", addressee } = typed;
-  const find = (wanted: string | undefined) => answering.find(({ agent }) => agent.id === wanted);
-  const asked = find(chosen) ?? (text ? find(addressee) : undefined) ?? answering[0];
-  const agent = asked?.agent ?? noAgent;
-  const [sent, setSent] = useState<SentQuestion | null>(null);
-  const progress = useProgress(sent);
+  const question = useQuickQuestion(workspaceId);
+  const { agent, text, sent, progress } = question;
   const progressText = useProgressText();
   const canRead = sent !== null && progress.kind !== "sent" && progress.kind !== "waiting";
   const openDetached = useOpenDetached();
   const shortcut = useQuickAskShortcut();
-  const { execute: sendMessage, pending } = useCoreCommand(
-    "conv.sendMessage",
-    t("settings.chat.send_failed"),
-  );
   const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
   const field = useRef<HTMLTextAreaElement>(null);
-  const onTheirWay = useRef(0);
-  const refused = useRef<string[]>([]);
   const focusField = useCallback(() => field.current?.focus(), []);
   useEffect(() => catchStrayKeys(() => false).stop, []);
   // The panel is summoned to be typed into.
@@ -197,43 +62,21 @@ export function QuickAskWindow() {
     return () => removeEventListener("focus", focusField);
   }, [focusField]);
 
-  const send = async () => {
-    const content = text.trim();
-    if (!content || !asked) return;
-    // What is typed from here on is the next question.
-    forget();
+  const send = () => {
+    void question.send();
     focusField();
-    const messageId = crypto.randomUUID();
-    const at = Date.now();
-    onTheirWay.current += 1;
-    const convStreamId = await sessionWith(asked);
-    const question = { workspaceId, messageId, content, entities: [], attachmentIds: [] };
-    const isSent =
-      convStreamId !== undefined && (await sendMessage({ ...question, convStreamId })).ok;
-    onTheirWay.current -= 1;
-    const { name, avatar } = agent;
-    setSent(isSent ? { workspaceId, convStreamId, messageId, name, avatar, at } : null);
-    if (!isSent) refused.current.push(text);
-    // They come back together: one by one, the last would come to stand first.
-    if (onTheirWay.current > 0 || refused.current.length === 0) return;
-    const { question: since, addressee: next } = latest();
-    const returned = refused.current.splice(0);
-    type({
-      question: (since ? [...returned, since] : returned).join("\n"),
-      addressee: (since && next) || agent.id,
-    });
   };
   const read = () => {
     if (!sent) return;
     openDetached(sent.workspaceId, sent.convStreamId, sent.name);
-    setSent(null);
+    question.forgetSent();
     void toggle({});
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.shiftKey || isComposingEvent(event.nativeEvent)) return;
     event.preventDefault();
     if (canRead && !text.trim()) read();
-    else void send();
+    else send();
   };
   return (
     <main className="flex h-screen flex-col overflow-hidden rounded-2xl border bg-card">
@@ -244,12 +87,9 @@ export function QuickAskWindow() {
           aria-label={agent.name}
           size="sm"
           value={agent.id}
-          onValueChange={(id) => {
-            setChosen(id);
-            if (text) type({ addressee: id });
-          }}
+          onValueChange={question.choose}
           finalFocus={field}
-          options={answering.map(({ agent: { id, name, avatar } }) => ({
+          options={question.agents.map(({ id, name, avatar }) => ({
             value: id,
             label: name,
             icon: <AgentAvatar name={name} avatar={avatar} size="xs" />,
@@ -266,9 +106,7 @@ export function QuickAskWindow() {
         aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}
         placeholder={t("desktop.quick_ask.placeholder", { name: agent.name })}
         value={text}
-        onChange={(event) => {
-          type({ question: event.target.value, ...(!text && { addressee: agent.id }) });
-        }}
+        onChange={(event) => question.write(event.target.value)}
         onKeyDown={onKeyDown}
         className="min-h-0 grow rounded-none border-0 bg-transparent px-4 py-3 focus-visible:ring-0"
       />
@@ -291,12 +129,7 @@ export function QuickAskWindow() {
             !shortcut.conflict &&
             t("desktop.quick_ask.shortcut_hint", { shortcut: formatChord(shortcut.keys) })}
         </span>
-        <Button
-          size="sm"
-          loading={pending}
-          disabled={!text.trim() || !asked}
-          onClick={() => void send()}
-        >
+        <Button size="sm" loading={question.pending} disabled={!question.canSend} onClick={send}>
           <Send /> {t("settings.threads.send")}
         </Button>
       </footer>
