@@ -218,7 +218,7 @@ function ConnectionFacts({ computer }: ComputerProps) {
     return lastSeen ? date(lastSeen) : "—";
   };
   return (
-    <div className="grid gap-4 sm:grid-cols-2">
+    <div className="grid grid-cols-[repeat(auto-fit,minmax(min(15rem,100%),1fr))] gap-4">
       <FactGroup icon={PlugZap} title={text("connection_title")}>
         <Fact term={text("connection_status")}>{text(`state_${state}`)}</Fact>
         <Fact term={text("last_seen")}>{seen()}</Fact>

@@ -30,7 +30,7 @@ export function ComputerContacts({ computer, assigned }: ComputerContactsProps) 
   const isOnline = state === "online";
   return (
     <div className="flex flex-col gap-3">
-      <div className="flex min-h-8 items-center gap-2">
+      <div className="flex min-h-8 flex-wrap items-center gap-2">
         <h2 className="font-medium">{text("assigned_agents")}</h2>
         <CountChip>{assigned.length}</CountChip>
         {canCreate && can.bind_agent && isOnline && capabilities.agents.length > 0 && (

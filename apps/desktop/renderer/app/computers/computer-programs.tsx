@@ -48,8 +48,8 @@ export function ComputerPrograms({ computer, assigned }: ComputerProgramsProps) 
   const detectHint = text(canManage ? "refresh_agents" : `refresh_agents_${obstacle}`);
   return (
     <div className="flex flex-col gap-3">
-      <div className="flex items-start gap-3">
-        <div className="min-w-0 grow">
+      <div className="flex flex-wrap items-start gap-3">
+        <div className="min-w-0 grow basis-64">
           <h2 className="font-medium">
             {text("local_agents")}{" "}
             <span className="font-normal text-muted-foreground text-xs">
@@ -59,7 +59,7 @@ export function ComputerPrograms({ computer, assigned }: ComputerProgramsProps) 
           <p className="text-muted-foreground text-xs">{text("auto_detect_hint")}</p>
         </div>
         {can.edit && (
-          <>
+          <div className="flex gap-3">
             <span title={detectHint}>
               <Button
                 variant="outline"
@@ -79,7 +79,7 @@ export function ComputerPrograms({ computer, assigned }: ComputerProgramsProps) 
                 </Button>
               </span>
             )}
-          </>
+          </div>
         )}
       </div>
       {capabilities.agents.length === 0 ? (
