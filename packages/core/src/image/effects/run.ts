@@ -23,7 +23,6 @@ import {
   wholeFrame,
   withExtent,
 } from "./composite.ts";
-import { effectsReferenceSource } from "./effect-extent.ts";
 import { effectFillCost, type FillImages, renderEffectFill } from "./effect-fill.ts";
 import {
   direction,
@@ -37,6 +36,7 @@ import {
   type ContainerEffect,
   containerOf,
   duotoneOf,
+  effectsReferenceSource,
   type ImageEffectRecipe,
   samplingOf,
   validateImageEffects,

@@ -208,6 +208,3 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     doNotExpandShiftReturn: settings.doNotExpandShiftReturn ?? false,
   };
 }
-
-/** These hold for documents without settings. */
-export const defaultCompatSwitches: CompatSwitches = deriveCompatSwitches();
