@@ -1,4 +1,5 @@
-// Where the user is working: in the main area, the thread or the file beside it.
+// Who has the keys: the part of the window in which the user works, a composer, or the
+// dialog in front of it all. When what had the focus goes away, something else gets it.
 
 export type FocusZone = "artifact" | "thread" | null;
 

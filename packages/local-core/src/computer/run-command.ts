@@ -1,4 +1,4 @@
-// What an agent of a model does on this computer, once it is allowed.
+// Runs a command for an agent that thinks with a model, once it is allowed.
 
 import { mkdir } from "node:fs/promises";
 import { startCommand } from "@orvane/agent-host";

@@ -1,5 +1,6 @@
-// Linked computers and browsers. Only this computer can be linked; what would act on
-// another one says that it is not there.
+// Linked computers and browsers. This computer is linked by the application, and those of a
+// service's members by theirs: no request here links one, or reaches into it. Members' computers
+// can be renamed and removed.
 
 import type { ComputerRecord, UserComputer } from "@orvane/protocol/records/computers";
 import type { Call } from "../call.ts";

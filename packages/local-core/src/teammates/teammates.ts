@@ -1,5 +1,5 @@
 // The teammates at work: they hear what is said, read, write their answer step by step, and
-// leave it as a message. Who thinks for them, a script or a program, is the same to
+// leave it as a message. Who thinks for them, a script, a program or a model, is the same to
 // everybody else.
 
 import { randomUUID } from "node:crypto";

@@ -189,7 +189,6 @@ export interface TextPaintOp {
   readonly sourceMapping?: "kashida";
   readonly inkBounds?: InkBounds;
   readonly blockAxisInkBounds?: { readonly startPt: number; readonly endPt: number };
-  readonly naturalAdvancePt?: number;
 }
 
 export interface RetainedRuby {

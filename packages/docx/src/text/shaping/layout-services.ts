@@ -57,7 +57,6 @@ export interface VerticalCell {
   readonly blockAxisInkBounds?: { readonly startPt: number; readonly endPt: number };
   /** Condensed so far that nothing is left of its advance. */
   readonly floored?: true;
-  readonly naturalAdvancePt?: number;
 }
 
 /** The font facts of a paragraph mark, a list label or an inline object. */

@@ -1,4 +1,4 @@
-// What a program has told of its answer so far, as a message would hold it.
+// What a program or model has told of its answer so far, as a message would hold it.
 
 import type { FileChange, PlanEntry, ProgramEvent, Step } from "@orvane/agent-host";
 import type { SpokenPart } from "@orvane/model-servers";

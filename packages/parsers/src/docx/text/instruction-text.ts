@@ -1,6 +1,7 @@
 // Some fields have no result of their own: their text stands in the instruction. `EQ` sets
 // signs above each other, `MACROBUTTON` and `GOTOBUTTON` show words to click, and `SYMBOL`
-// is one sign of a font.
+// is one sign of a font. Others have one, but in headers and footers it differs from page to
+// page: their instruction tells what each page shows.
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { Run } from "@orvane/core/models/word-text";
