@@ -3,6 +3,7 @@
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { ParagraphBorderEdges } from "../paragraph/paragraph-layout-request.ts";
+import { frameKey } from "../prepare/frame-groups.ts";
 import { isDrawn } from "../text/placement/border-lines.ts";
 
 /** `splitsOnEdgeChange`: only paragraphs whose borders are all alike share a box. */
@@ -26,8 +27,13 @@ function edgeBetween(
   splitsOnEdgeChange: boolean,
 ): "between" | "none" | undefined {
   if (upper?.type !== "paragraph" || lower?.type !== "paragraph") return undefined;
+  if (frameOf(upper) !== frameOf(lower)) return undefined;
   if (boxOf(upper) === boxOf(lower)) return lower.borders?.between ? "between" : "none";
   return !splitsOnEdgeChange && isOpenBetween(upper, lower) ? "none" : undefined;
+}
+
+function frameOf({ framePr }: Paragraph): string | undefined {
+  return framePr && frameKey(framePr);
 }
 
 function boxOf(paragraph: Paragraph): string {

@@ -41,6 +41,7 @@ test.each([
   ["equal shading", '<w:shd w:val="clear" w:fill="EEEEEE"/>', undefined, true],
   ["different borders", box, edges("top"), false],
   ["different indents", box, `${box}<w:ind w:left="200"/>`, false],
+  ["equal borders, one in a frame", box, `<w:framePr w:w="900" w:y="1"/>${box}`, false],
 ])("paragraphs with %s", (_name, first, second = first, isOneBox) => {
   const [upper, lower] = paragraphsOf(boxed(first) + boxed(second));
   const sides = upper?.borders.map(({ edge }) => edge) ?? [];
