@@ -79,7 +79,8 @@ export function attachHoverBarPlacement(
 
   const stop = new AbortController();
   const { signal } = stop;
-  for (const event of ["pointerenter", "pointerleave", "focusin"] as const)
+  // After a touch, the row stays hovered, which only mouse events tell.
+  for (const event of ["mouseenter", "mouseleave", "focusin"] as const)
     row.addEventListener(event, check, { signal });
   row.addEventListener("focusout", () => requestAnimationFrame(check), { signal });
   const popups = new MutationObserver(check);
