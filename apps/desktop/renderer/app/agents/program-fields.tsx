@@ -50,7 +50,7 @@ export function ProgramFields({
             }),
           }))}
           value={programId}
-          placeholder={programLabel}
+          placeholder={detailed ? text("create.local_agent_placeholder") : programLabel}
           disabled={disabled || programs.length === 0}
           onValueChange={(id) =>
             onChange(
