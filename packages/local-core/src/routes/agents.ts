@@ -4,6 +4,7 @@
 import type { ModelServers } from "@orvane/model-servers";
 import {
   type AgentAssets,
+  type AgentLearning,
   type AgentRecord,
   LONGEST_AGENT_NAME,
   type ModelCatalogue,
@@ -62,10 +63,22 @@ function recordOf({ call }: WebRequest, agent: AgentRow) {
   return agentRecord(agent, call.account.id, role);
 }
 
+function mayEdit(request: WebRequest, agent: AgentRow): boolean {
+  return recordOf(request, agent).can.edit;
+}
+
 function agentToChange(request: WebRequest<"id">): AgentRow {
   const agent = agentOf(request);
-  if (!recordOf(request, agent).can.edit)
+  if (!mayEdit(request, agent))
     fail("permission", "forbidden", "Only those who made this agent can change it");
+  return agent;
+}
+
+/** What an agent remembers of people isn't for others. */
+function agentToRead(request: WebRequest<"id">): AgentRow {
+  const agent = agentOf(request);
+  if (!mayEdit(request, agent))
+    fail("permission", "forbidden", "Only those who made this agent can read its files");
   return agent;
 }
 
@@ -241,7 +254,7 @@ export const agentRoutes = {
     return {};
   },
   "GET /api/app/agents/{id}/assets": (request): AgentAssets => {
-    const { id } = agentOf(request);
+    const { id } = agentToRead(request);
     const read = (path: string) => readAgentFile(request, id, path) ?? "";
     return {
       soul: read(identityFiles.soul),
@@ -259,19 +272,22 @@ export const agentRoutes = {
     return { asks: program === null ? asksOf(script, locale) : [] };
   },
   "GET /api/app/agents/{id}/learnings": (request) => {
-    return { learnings: learningsOf(request.call.store, agentOf(request).id) };
+    const agent = agentOf(request);
+    const learnings = learningsOf(request.call.store, agent.id);
+    const isShown = ({ kind }: AgentLearning) => kind === "skill" || mayEdit(request, agent);
+    return { learnings: learnings.filter(isShown) };
   },
   "GET /api/app/agents/{id}/resources": (request) => ({
     entries: request.call.store.values<string>(
       `SELECT path FROM agent_files WHERE agent_id = ? AND path LIKE 'memory/%' AND path <> ?
        ORDER BY path`,
-      agentOf(request).id,
+      agentToRead(request).id,
       identityFiles.memory,
     ),
   }),
   "GET /api/app/agents/{id}/resources/{path...}": (request) => {
     const path = request.params.path;
-    const content = readAgentFile(request, agentOf(request).id, path);
+    const content = readAgentFile(request, agentToRead(request).id, path);
     if (content === undefined && !identityPaths.includes(path)) notFound("The file");
     return { content: content ?? "" };
   },

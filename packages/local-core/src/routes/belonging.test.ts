@@ -4,6 +4,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ChatSnapshot, GroupMeta } from "@orvane/protocol/records/conversation";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { noteLearnings } from "../teammates/learnings.ts";
 import { TestCore } from "../test-core.ts";
 
 let core: TestCore;
@@ -79,6 +80,25 @@ test("nobody is invited into a private group by those who are outside of it", as
   });
   await as("Ann");
   await expect(core.invite(workspaceId, { group_id: group.id })).rejects.toThrow("not_found");
+});
+
+test("what an agent remembers is read by those who may change it, and by nobody else", async () => {
+  const workspaceId = await as("Ann");
+  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { id = "" } = agents.find(({ can }) => can.edit) ?? {};
+  const path = `/api/app/agents/${id}`;
+  const known = "Ann is ill.";
+  await core.call("PUT", `${path}/resources/USER.md`, { content: known });
+  noteLearnings(core.core.store, id, undefined, { before: "", after: known });
+  const { code } = await core.invite(workspaceId);
+  expect(await core.call("GET", `${path}/assets`)).toMatchObject({ user: known });
+  expect(await core.call("GET", `${path}/learnings`)).toMatchObject({
+    learnings: [{ text: known }],
+  });
+  await as("Ben", code);
+  for (const part of ["assets", "resources", "resources/USER.md"])
+    await expect(core.call("GET", `${path}/${part}`)).rejects.toThrow("forbidden");
+  expect(await core.call("GET", `${path}/learnings`)).toEqual({ learnings: [] });
 });
 
 test("what nobody could enter any more goes to the workspace's owner", async () => {

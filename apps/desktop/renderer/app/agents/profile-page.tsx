@@ -89,7 +89,7 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
   const { data: assets } = useApiQuery(
     "GET /api/app/agents/{id}/assets",
     { id: agent.id, workspaceId },
-    { enabled: !isLocal },
+    { enabled: agent.can.edit && !isLocal },
   );
   const modelLabel = useModelLabel(agent);
   const budget = agent.monthly_budget_credits ?? null;
