@@ -76,3 +76,18 @@ export function dayParts(date: Date, now: Date): Intl.DateTimeFormatOptions {
   const isThisYear = date.getFullYear() === now.getFullYear();
   return { month: "short", day: "numeric", ...(!isThisYear && { year: "numeric" }) };
 }
+
+const JUST_NOW_MS = 45_000;
+
+/** A short label for a moment near now: "now", the time of day, "yesterday", or the date. */
+export function formatRelativeTime(locale: string, time: number, now = Date.now()): string {
+  const date = new Date(time);
+  if (Number.isNaN(date.getTime())) return "";
+  const auto = { numeric: "auto" } as const;
+  if (Math.abs(now - time) < JUST_NOW_MS) return formatLocaleRelative(locale, 0, "second", auto);
+  const today = new Date(now);
+  const days = calendarDaysBetween(date, today);
+  if (days === 0) return formatLocaleDateTime(locale, date);
+  if (days === 1) return formatLocaleRelative(locale, -1, "day", auto);
+  return formatLocaleDateTime(locale, date, dayParts(date, today));
+}

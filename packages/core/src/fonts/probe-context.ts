@@ -39,3 +39,12 @@ function canvasLike(
   canvas.height = size;
   return canvas;
 }
+
+/** Saves the context's state; `restore` brings the language back with everything else. */
+export function saveContextWithLang(context: Context2d, lang?: string): void {
+  context.save();
+  const languageContext = context as { lang?: string };
+  if (lang && languageContext.lang !== undefined && languageContext.lang !== lang) {
+    languageContext.lang = lang;
+  }
+}

@@ -12,7 +12,7 @@ import type {
 } from "../prepare/body-layout-input.ts";
 import type { SectionLayout } from "../prepare/section-layout.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
-import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
+import { defaultCompatSwitches } from "../text/runs/compat-switches.ts";
 import { paginateDocument } from "./paginate-document.ts";
 
 const LINE_PT = 12;
@@ -118,7 +118,7 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
   const { noteLines = {}, ...rest } = document;
   const numbering = { format: "decimal", start: 1, restart: "continuous" } as const;
   const input: BodyLayoutInput = {
-    compat: deriveCompatSwitches(),
+    compat: defaultCompatSwitches,
     defaultBodyFontSizePt: 8,
     initialSection: section("first"),
     noteLayoutSettings: {

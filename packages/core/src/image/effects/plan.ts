@@ -12,12 +12,12 @@ import {
   unionGeometry,
   wholeFrame,
 } from "./composite.ts";
+import { effectsReferenceSource } from "./effect-extent.ts";
 import { effectFillCost } from "./effect-fill.ts";
 import { effectSubList, expandCompositeEffect, transformMatrix } from "./expand.ts";
 import {
   type ContainerEffect,
   containerOf,
-  effectsReferenceSource,
   type ImageEffectRecipe,
   samplingOf,
   tooManyEffects,

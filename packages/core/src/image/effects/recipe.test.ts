@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { ImageFill } from "../../drawingml/drawing-records.ts";
 import type { EffectContainer, PictureEffect, Shadow } from "../../drawingml/effect-records.ts";
+import { effectExtent } from "./effect-extent.ts";
 import { largestEffectSize } from "./effect-size.ts";
 import { preflightImageEffects } from "./plan.ts";
 import type { ImageEffectRecipe } from "./recipe.ts";
@@ -146,4 +147,13 @@ describe("limits", () => {
   test("hold for pictures whose size in pixels matters", () => {
     expect(() => largestEffectSize(brighter, photo, {})).toThrow("active-decoded-bytes");
   });
+});
+
+test.each<[string, boolean, readonly PictureEffect[]]>([
+  ["no effects", false, []],
+  ["a blur within the picture", false, [{ type: "blur", radius: 1, grow: false }]],
+  ["a glow", true, [{ type: "glow", glow: { color: "FFFFFF", radius: 1, alpha: 1 } }]],
+  ["what may be anywhere", true, [{ type: "reference", reference: "fill" }]],
+])("%s may reach beyond the picture: %s", (_name, expected, effects) => {
+  expect(effectExtent(effects, 1) !== 0).toBe(expected);
 });

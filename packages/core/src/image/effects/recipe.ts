@@ -158,15 +158,6 @@ export type ContainerEffect = Extract<
   { type: "alphaMod" | "container" | "blend" | "reference" }
 >;
 
-/** Whether effects look back at the picture as it was. */
-export function effectsReferenceSource(effects: readonly PictureEffect[]): boolean {
-  for (const effect of walkEffectTree(effects, false)) {
-    if (effect.type !== "reference") continue;
-    if (effect.reference === "fill" || effect.reference === "fillLine") return true;
-  }
-  return false;
-}
-
 /** "source" is the picture as it was before all effects. */
 export function containerOf(
   effect: ContainerEffect,

@@ -23,6 +23,7 @@ import {
   wholeFrame,
   withExtent,
 } from "./composite.ts";
+import { effectsReferenceSource } from "./effect-extent.ts";
 import { effectFillCost, type FillImages, renderEffectFill } from "./effect-fill.ts";
 import {
   direction,
@@ -36,7 +37,6 @@ import {
   type ContainerEffect,
   containerOf,
   duotoneOf,
-  effectsReferenceSource,
   type ImageEffectRecipe,
   samplingOf,
   validateImageEffects,

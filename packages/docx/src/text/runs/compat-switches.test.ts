@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { deriveCompatSwitches } from "./compat-switches.ts";
+import { defaultCompatSwitches, deriveCompatSwitches } from "./compat-switches.ts";
 
 test("a mode that no word processor writes turns on only what a range of modes shares", () => {
   const between = deriveCompatSwitches({ compatibilityMode: 13 });
@@ -29,5 +29,5 @@ test.each([
 });
 
 test("settings without a mode are those of a document without settings", () => {
-  expect(deriveCompatSwitches({ defaultTabStop: 36 })).toEqual(deriveCompatSwitches());
+  expect(deriveCompatSwitches({ defaultTabStop: 36 })).toEqual(defaultCompatSwitches);
 });

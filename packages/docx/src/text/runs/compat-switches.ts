@@ -208,3 +208,6 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
     doNotExpandShiftReturn: settings.doNotExpandShiftReturn ?? false,
   };
 }
+
+/** These hold for documents without settings. */
+export const defaultCompatSwitches: CompatSwitches = deriveCompatSwitches();

@@ -1,7 +1,7 @@
 // Segments for the tests of everything that is done with them: runs in, segments out,
 // measured by the estimate, half an em a character.
 
-import { deriveCompatSwitches } from "../runs/compat-switches.ts";
+import { defaultCompatSwitches } from "../runs/compat-switches.ts";
 import type { ParagraphRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { estimatingTextMeasurer } from "../shaping/canvas-text-measurer.ts";
@@ -19,7 +19,7 @@ export function textRun(text: string, format: Partial<ParagraphTextRun> = {}): P
 export function segmentEnvironment(settings: Partial<SegmentEnvironment> = {}): SegmentEnvironment {
   return {
     layoutServices: createLayoutServices({}),
-    compat: deriveCompatSwitches(),
+    compat: defaultCompatSwitches,
     documentHasEastAsianText: false,
     showTrackedChanges: false,
     revisionAuthorColor: () => "#C00000",

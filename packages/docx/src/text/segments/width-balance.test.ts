@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { deriveCompatSwitches } from "../runs/compat-switches.ts";
+import { defaultCompatSwitches } from "../runs/compat-switches.ts";
 import type { TextMeasurer } from "../shaping/shaping-records.ts";
 import { measuredBy, textRun, textSegmentsOf } from "./segments-of.fixture.ts";
 
@@ -14,7 +14,7 @@ const measure: TextMeasurer["measure"] = ({ text, fontSizePt }) => ({
 test("two spaces or more are as wide as an ideograph each pair, wherever their run ends", () => {
   const segments = textSegmentsOf(["a b  ", textRun(" c　東", { bold: true })], {
     ...measuredBy({ measure }),
-    compat: { ...deriveCompatSwitches(), balanceSingleByteDoubleByteWidth: true },
+    compat: { ...defaultCompatSwitches, balanceSingleByteDoubleByteWidth: true },
   });
   expect(
     segments.map(({ text, spaceAdjustmentPt, widthBalanceGridDeltaFactor }) => [
