@@ -342,13 +342,7 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
     label: PlainTextKey,
     lead: ReactNode,
     run: () => void,
-  ): PaletteItem => ({
-    key,
-    label: t(label),
-    lead,
-    shortcut: key,
-    run,
-  });
+  ): PaletteItem => ({ ...place(key, label, lead, run), shortcut: key });
   const commands = [
     newCommand,
     command(
