@@ -44,13 +44,11 @@ function toolbarPlace(
   };
 }
 
-/** Quote and Copy, floating over text that is selected in one message. */
-export function SelectionToolbar({ containerRef, onQuote }: SelectionToolbarProps) {
-  const { t } = useI18n();
+/** The selection that the toolbar stands over, and its place there. */
+function useSelectedText(containerRef: RefObject<HTMLElement | null>) {
+  const toolbar = useRef<HTMLDivElement>(null);
   const [target, setTarget] = useState<SelectionTarget>();
   const [place, setPlace] = useState<{ readonly left: number; readonly top: number }>();
-  const { copied, copy } = useCopied();
-  const toolbar = useRef<HTMLDivElement>(null);
   const frame = useRef(0);
 
   const hide = useLatest(() => {
@@ -114,6 +112,14 @@ export function SelectionToolbar({ containerRef, onQuote }: SelectionToolbarProp
     const { offsetWidth, offsetHeight } = toolbar.current;
     setPlace(toolbarPlace(target, { width: offsetWidth || 120, height: offsetHeight || 34 }));
   }, [target]);
+  return { toolbar, target, place, hide };
+}
+
+/** Quote and Copy, floating over text that is selected in one message. */
+export function SelectionToolbar({ containerRef, onQuote }: SelectionToolbarProps) {
+  const { t } = useI18n();
+  const { copied, copy } = useCopied();
+  const { toolbar, target, place, hide } = useSelectedText(containerRef);
 
   // It goes when it has said that it copied.
   useEffect(() => (copied ? () => hide() : undefined), [copied, hide]);
