@@ -3,19 +3,17 @@
 import { type ConvStreamId, makeConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
-import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
 import { useApiQuery, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
-import { inboxRowStatus, rowTitle } from "../../data/inbox-rows.ts";
 import { mergePreservingIdentity } from "../../data/merge.ts";
-import { useOpenAgentSession, useOpenDetached } from "../../data/open-conversation.ts";
+import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import type { RightInspector } from "../../data/store/right-panel.ts";
 import { useGoTo, useWorkbenchState, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { readStored, writeStored } from "../../data/stored.ts";
 import { useTopicPages } from "../../data/topic-pages.ts";
 import {
-  useAgentsById,
   useBillingStatus,
   useInbox,
   useTopicsQuery,
@@ -26,27 +24,23 @@ import {
 import { asOneStop } from "../../design/arrow-keys.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FailedPlace } from "../../design/load-failure.tsx";
-import { Spinner } from "../../design/message-status.tsx";
 import { usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { ActivityList, NoConversations } from "./activity.tsx";
-import { ConversationRow } from "./conversation-row.tsx";
+import { Conversations, LoadOlder } from "./conversations.tsx";
 import { FreePlanCard, InboxListSkeleton, MarketplaceNavRow, MembersNavRow } from "./foot.tsx";
 import { type ActivityFilter, type DisplayMode, SidebarHeader } from "./header.tsx";
 import {
   type CurrentPlace,
   type Direction,
-  isActiveRow,
   neighbourRow,
   type OrderedRows,
   orderRows,
   unreadRow,
 } from "./order.ts";
-import { RowList } from "./row-list.tsx";
-import { ConversationRowMenu, type RowActions } from "./row-menu.tsx";
-import { ArchivedSection, TopicSections, useArchivedOpen } from "./topics.tsx";
+import { TopicSections, useArchivedOpen } from "./topics.tsx";
 
 const noRows: readonly InboxRow[] = [];
 const MODE_KEY = "orvane.chat.display-mode";
@@ -272,129 +266,6 @@ function useConversationKeys(
   usePanelHotkey("next_conversation", "nextConversation", step(1), { navigation: true });
   usePanelHotkey("previous_unread", "previousUnread", stepUnread(-1), { navigation: true });
   usePanelHotkey("next_unread", "nextUnread", stepUnread(1), { navigation: true });
-}
-
-interface ConversationsProps {
-  readonly snapshot: InboxSnapshot | undefined;
-  readonly loading: boolean;
-  readonly ordered: OrderedRows;
-  readonly current: CurrentPlace;
-  readonly archivedOpen: boolean;
-  readonly onToggleArchived: () => void;
-}
-
-function Conversations({
-  snapshot,
-  loading,
-  ordered: { visible, archived },
-  current,
-  archivedOpen,
-  onToggleArchived,
-}: ConversationsProps) {
-  const workspaceId = useWorkspaceId();
-  const { execute: loadMore, pending: loadingMore } = useCoreCommand("inbox.loadMore");
-  const actions = useRowActions();
-  const agents = useAgentsById();
-  const viewer = useWorkspaceIdentity();
-  const { data } = useApiQuery("GET /api/app/groups", { workspaceId });
-  const visibilities = useMemo(
-    () => new Map(data?.groups.map(({ id, visibility }) => [id, visibility])),
-    [data],
-  );
-
-  if (loading && !snapshot) return <InboxListSkeleton />;
-  const activeKeyIn = (rows: readonly InboxRow[]) => {
-    const active = rows.find((row) => isActiveRow(row, current));
-    return active && inboxRowKey(active);
-  };
-  const drawRow = (row: InboxRow, isArchived = false) => {
-    const active = isActiveRow(row, current);
-    const status = isArchived ? null : inboxRowStatus(row, snapshot, active);
-    const agent = row.kind === "session" ? agents.get(row.agent.id) : undefined;
-    return (
-      <ConversationRow
-        key={inboxRowKey(row)}
-        row={row}
-        active={active}
-        archived={isArchived}
-        statusKind={status?.kind}
-        statusText={status?.text}
-        runtimeKind={agent?.runtime_kind ?? "cloud"}
-        visibility={row.kind === "group" ? visibilities.get(row.group_id) : undefined}
-        viewerUserId={viewer?.user_id}
-        onOpen={actions.open}
-      />
-    );
-  };
-  return (
-    <>
-      {visible.length + archived.length === 0 && <NoConversations />}
-      <ConversationRowMenu rows={[...visible, ...archived]} actions={actions}>
-        <RowList
-          rows={visible}
-          keyOf={inboxRowKey}
-          activeKey={activeKeyIn(visible)}
-          drawRow={(row) => drawRow(row)}
-        />
-        {archived.length > 0 && (
-          <ArchivedSection
-            open={archivedOpen}
-            onToggle={onToggleArchived}
-            count={archived.length}
-            ruled={visible.length > 0}
-          >
-            <RowList
-              rows={archived}
-              keyOf={inboxRowKey}
-              activeKey={activeKeyIn(archived)}
-              drawRow={(row) => drawRow(row, true)}
-            />
-          </ArchivedSection>
-        )}
-      </ConversationRowMenu>
-      {snapshot?.has_more && (
-        <LoadOlder pending={loadingMore} onLoad={() => void loadMore({ workspaceId })} />
-      )}
-    </>
-  );
-}
-
-interface LoadOlderProps {
-  readonly pending: boolean;
-  readonly onLoad: () => void;
-}
-
-function LoadOlder({ pending, onLoad }: LoadOlderProps) {
-  const { t } = useI18n();
-  return (
-    <button
-      type="button"
-      disabled={pending}
-      onClick={onLoad}
-      className="mt-1 flex h-8 w-full items-center justify-center gap-2 rounded-lg text-muted-foreground hover:bg-accent/60"
-    >
-      {pending && <Spinner size={12} />}
-      {t("settings.chat.load_more")}
-    </button>
-  );
-}
-
-function useRowActions(): RowActions {
-  const workspaceId = useWorkspaceId();
-  const goTo = useGoTo();
-  const { execute: setPreference } = useCoreCommand("inbox.setPreference");
-  const openDetached = useOpenDetached();
-  return useMemo(
-    () => ({
-      open: (row) => goTo({ convStreamId: conversationIdOfRow(row) }),
-      togglePinned: (row) =>
-        void setPreference({ workspaceId, rowKey: inboxRowKey(row), pinned: !row.pinned }),
-      toggleMuted: (row) =>
-        void setPreference({ workspaceId, rowKey: inboxRowKey(row), muted: !row.muted }),
-      openWindow: (row) => openDetached(workspaceId, conversationIdOfRow(row), rowTitle(row)),
-    }),
-    [workspaceId, goTo, setPreference, openDetached],
-  );
 }
 
 /** A row that moved in the list, but did not change, stays the very same record. */
