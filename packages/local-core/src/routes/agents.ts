@@ -4,7 +4,6 @@
 import type { ModelServers } from "@orvane/model-servers";
 import {
   type AgentAssets,
-  type AgentLearning,
   type AgentRecord,
   LONGEST_AGENT_NAME,
   type ModelCatalogue,
@@ -273,9 +272,9 @@ export const agentRoutes = {
   },
   "GET /api/app/agents/{id}/learnings": (request) => {
     const agent = agentOf(request);
+    const isWhole = mayEdit(request, agent);
     const learnings = learningsOf(request.call.store, agent.id);
-    const isShown = ({ kind }: AgentLearning) => kind === "skill" || mayEdit(request, agent);
-    return { learnings: learnings.filter(isShown) };
+    return { learnings: learnings.filter(({ kind }) => isWhole || kind === "skill") };
   },
   "GET /api/app/agents/{id}/resources": (request) => ({
     entries: request.call.store.values<string>(
