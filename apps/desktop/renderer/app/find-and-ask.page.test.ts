@@ -25,6 +25,8 @@ beforeEach(async () => {
   ];
 });
 afterEach(() => {
+  // Typed words are kept at once then, and not during the next test.
+  dispatchEvent(new Event("pagehide"));
   remove();
   history.replaceState(null, "", address);
 });
@@ -51,6 +53,21 @@ test("A few letters and Enter open what they name", async () => {
   expect(await faults()).toEqual([]);
   await userEvent.keyboard("mos{Enter}");
   await expect.element(page.getByText("Moss was here")).toBeVisible();
+});
+
+test.each([true, false])("Credit activity is offered to those who may see it: %s", async (may) => {
+  const [workspace] = orchardShell.workspaces;
+  const can = { ...workspace!.can, view_workspace_usage: may };
+  core.answers["workspace.getShell"] = {
+    ...orchardShell,
+    workspaces: [{ ...workspace, can }],
+  };
+  await open();
+  panel("command_palette");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("ac");
+  await expect.element(option(/Space computers/)).toBeVisible();
+  expect(option(/Credit activity/).elements()).toHaveLength(may ? 1 : 0);
 });
 
 test("A name beyond the rows that the list begins with is found, however it is typed", async () => {

@@ -118,7 +118,9 @@ function useFacts(isSearched: boolean) {
   const members = useWorkspaceMembers();
   const rows = useInboxRows(isSearched);
   const current = useCurrentAgent(agents);
-  const canCreateAgent = useWorkspaceRecord()?.can.create_agent ?? false;
+  const can = useWorkspaceRecord()?.can;
+  const canCreateAgent = can?.create_agent ?? false;
+  const canSeeCredits = can?.view_workspace_usage ?? false;
   const startSession = useStartAgentSession();
   const openDirect = useOpenDirect();
   return useMemo(
@@ -131,6 +133,7 @@ function useFacts(isSearched: boolean) {
       others: members.filter(({ user_id }) => user_id !== me),
       current,
       canCreateAgent,
+      canSeeCredits,
       startTopic: (agent: WorkspaceAgent) => startSession(agent.id, ""),
       openDirect,
     }),
@@ -144,6 +147,7 @@ function useFacts(isSearched: boolean) {
       me,
       current,
       canCreateAgent,
+      canSeeCredits,
       startSession,
       openDirect,
     ],
@@ -259,7 +263,7 @@ function rowLead(row: InboxRow): ReactNode {
 }
 
 function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff): PaletteGroup[] {
-  const { t, workbench, goTo, agents, rows, others, current, startTopic } = facts;
+  const { t, workbench, goTo, agents, rows, others, current, startTopic, canSeeCredits } = facts;
   const tags = {
     session: t("settings.chat.badge_agent"),
     group: t("settings.chat.badge_group"),
@@ -300,6 +304,12 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
       words: t("desktop.palette.scheduled_words"),
     },
   ];
+  const creditActivity = place(
+    "settings-billing",
+    "settings.billing.activity",
+    <Wallet className="size-4" />,
+    () => openers.settings("usage"),
+  );
   const inList = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
   const named = [
     {
@@ -311,9 +321,7 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
       ),
       words: t("desktop.palette.preferences_words"),
     },
-    place("settings-billing", "settings.billing.activity", <Wallet className="size-4" />, () =>
-      openers.settings("usage"),
-    ),
+    ...(canSeeCredits ? [creditActivity] : []),
     place("settings-host", "settings.computers.title", <Monitor className="size-4" />, () =>
       openers.settings("computers"),
     ),
