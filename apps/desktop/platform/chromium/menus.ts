@@ -27,7 +27,7 @@ const roleKeys: Partial<Readonly<Record<MenuRole, string>>> = {
 /** Neither the page nor the browser acts on these as we want it. */
 const ownRoleKeys = new Set<MenuRole>(["quit", "reload", "forceReload"]);
 
-/** What a system does with its own programs. It takes our windows for the browser's. */
+/** A system does this with whole programs, and ours is the browser to it. */
 const missingRoles = new Set<MenuRole>(["services", "hideOthers", "unhide", "front"]);
 
 /** Keys with which the browser would open windows, bars, files and pages of its own. */
@@ -141,9 +141,10 @@ export class DrawnMenus implements Menus {
 
   #draw(template: readonly MenuItem[], actions: Map<number, MenuItem>): readonly DrawnMenuItem[] {
     const { os } = this.#app;
+    const isMissing = (role: MenuRole) =>
+      missingRoles.has(role) || (role === "hide" && os !== "macos");
     const drawn = template
-      .filter(({ role }) => !role || !missingRoles.has(role))
-      .filter(({ role }) => role !== "hide" || os === "macos")
+      .filter(({ role }) => !role || !isMissing(role))
       .map((item): DrawnMenuItem => {
         this.#lastNumber += 1;
         actions.set(this.#lastNumber, item);

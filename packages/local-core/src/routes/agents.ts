@@ -66,18 +66,11 @@ function mayEdit(request: WebRequest, agent: AgentRow): boolean {
   return recordOf(request, agent).can.edit;
 }
 
-function agentToChange(request: WebRequest<"id">): AgentRow {
+/** What an agent remembers of people isn't for others, either. */
+function ownAgent(request: WebRequest<"id">, deed: "change it" | "read its files"): AgentRow {
   const agent = agentOf(request);
   if (!mayEdit(request, agent))
-    fail("permission", "forbidden", "Only those who made this agent can change it");
-  return agent;
-}
-
-/** What an agent remembers of people isn't for others. */
-function agentToRead(request: WebRequest<"id">): AgentRow {
-  const agent = agentOf(request);
-  if (!mayEdit(request, agent))
-    fail("permission", "forbidden", "Only those who made this agent can read its files");
+    fail("permission", "forbidden", `Only those who made this agent can ${deed}`);
   return agent;
 }
 
@@ -186,7 +179,7 @@ export const agentRoutes = {
   },
   "GET /api/app/agents/{id}": (request) => ({ agent: recordOf(request, agentOf(request)) }),
   "PATCH /api/app/agents/{id}": (request) => {
-    const agent = agentToChange(request);
+    const agent = ownAgent(request, "change it");
     const { body, call } = request;
     const callsign = optionalName(body, "callsign", LONGEST_AGENT_NAME) || agent.callsign;
     if (callsign !== agent.callsign)
@@ -240,7 +233,7 @@ export const agentRoutes = {
     return {};
   },
   "DELETE /api/app/agents/{id}": (request) => {
-    const agent = agentToChange(request);
+    const agent = ownAgent(request, "change it");
     refuseBuiltIn(agent);
     const { core, store } = request.call;
     store.run("DELETE FROM group_members WHERE kind = 'agent' AND person_id = ?", agent.id);
@@ -253,7 +246,7 @@ export const agentRoutes = {
     return {};
   },
   "GET /api/app/agents/{id}/assets": (request): AgentAssets => {
-    const { id } = agentToRead(request);
+    const { id } = ownAgent(request, "read its files");
     const read = (path: string) => readAgentFile(request, id, path) ?? "";
     return {
       soul: read(identityFiles.soul),
@@ -280,18 +273,18 @@ export const agentRoutes = {
     entries: request.call.store.values<string>(
       `SELECT path FROM agent_files WHERE agent_id = ? AND path LIKE 'memory/%' AND path <> ?
        ORDER BY path`,
-      agentToRead(request).id,
+      ownAgent(request, "read its files").id,
       identityFiles.memory,
     ),
   }),
   "GET /api/app/agents/{id}/resources/{path...}": (request) => {
     const path = request.params.path;
-    const content = readAgentFile(request, agentToRead(request).id, path);
+    const content = readAgentFile(request, ownAgent(request, "read its files").id, path);
     if (content === undefined && !identityPaths.includes(path)) notFound("The file");
     return { content: content ?? "" };
   },
   "PUT /api/app/agents/{id}/resources/{path...}": (request) => {
-    const agent = agentToChange(request);
+    const agent = ownAgent(request, "change it");
     const path = request.params.path;
     if (!isAgentPath(path)) fail("validation", "invalid_path", "An agent has no such file");
     request.call.store.run(
@@ -304,7 +297,7 @@ export const agentRoutes = {
     return {};
   },
   "DELETE /api/app/agents/{id}/resources/{path...}": (request) => {
-    const agent = agentToChange(request);
+    const agent = ownAgent(request, "change it");
     const path = request.params.path;
     const gone = request.call.store.run(
       "DELETE FROM agent_files WHERE agent_id = ? AND path = ?",

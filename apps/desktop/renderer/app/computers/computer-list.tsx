@@ -71,7 +71,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
             <h2 className="flex items-center gap-2 font-medium text-muted-foreground text-xs">
               <ComputerStateDot state={group} /> {t(`settings.computers.section_${group}`)}
             </h2>
-            <div className={cardGrid}>
+            <div className={computerGrid}>
               {computers.map((computer) => (
                 <ComputerCard
                   key={computer.id}
@@ -110,7 +110,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
 }
 
 /** A card has room for the name beside its signs, however far the page is zoomed in. */
-const cardGrid = "grid grid-cols-[repeat(auto-fill,minmax(min(17rem,100%),1fr))] gap-2.5";
+const computerGrid = "grid grid-cols-[repeat(auto-fill,minmax(min(17rem,100%),1fr))] gap-2.5";
 
 interface ComputerCardProps {
   readonly computer: ComputerRecord;
@@ -200,7 +200,7 @@ function NoComputers({ typed, isFiltered }: NoComputersProps) {
 
 function ListSkeleton() {
   return (
-    <div className={cardGrid}>
+    <div className={computerGrid}>
       {[0, 1, 2].map((card) => (
         <div key={card} className="flex gap-3 rounded-xl border p-3.5">
           <Skeleton className="size-9" />
