@@ -48,6 +48,8 @@ const quiet = [
   "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks",
   "--password-store=basic",
   "--hide-crash-restore-bubble",
+  // Without it a bar over the page warns of the rules for names below, and of missing keys.
+  "--test-type",
   // What comes over the port for bodies comes from this machine, and stays in memory.
   "--disk-cache-size=1",
   // The browser has no network: a proxy that no name leads to takes whatever
@@ -76,7 +78,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     `--user-data-dir=${options.profileDir}`,
   ];
   // Chromium refuses to run as root with its sandbox, and only then goes without.
-  if (process.getuid?.() === 0) shared.push("--no-sandbox", "--test-type");
+  if (process.getuid?.() === 0) shared.push("--no-sandbox");
 
   const own = ["--remote-debugging-pipe", "--no-startup-window", "--keep-alive-for-test"];
   // Extensions come through that pipe, and no other way.
