@@ -253,8 +253,8 @@ test("a model hears of what it can't have meant", () => {
     ...["B4", "B5", "B6", "B7", "B8"].map(
       (cell) => `${cell} is a text: its formula reaches outside the sheet.`,
     ),
+    '"Share" takes 12 as 12%: write a share of 12% as 0.12 or "12%".',
     "B2 and 1 more: no result here, as SUMME is not known here (functions have their English names).",
-    '"Share" shows 1200%: a share of 12% is written as 0.12 or "12%".',
   ]);
 });
 
@@ -305,6 +305,64 @@ test("each of a list of figures is of its own kind", async () => {
   expect(await read("sheets", bytes)).toMatch(
     /B3: 5%\n.*B4: 360\n.*B5: \$1,073\.64 .*\n.*B6: 5\.12% /,
   );
+});
+
+test.each<[string, string[], unknown[][], string[], RegExp?]>([
+  [
+    "an invoice has dates and money below each other",
+    ["Invoice", "2026-114"],
+    [
+      ["Date", "2026-12-29"],
+      ["Due", "=B2+14"],
+      ["Subtotal", "$1,000.00"],
+      ["VAT", "=B4*0.2"],
+      ["Total", "=B4+B5"],
+    ],
+    ["B3: 2027-01-12", "B5: $200.00", "B6: $1,200.00"],
+  ],
+  [
+    "rates are as large as they were written",
+    ["Loan:money", "Rate:percent", "Interest"],
+    [
+      [10_000, 3.5, "=A2*B2"],
+      [5000, 5, "=A3*B3"],
+    ],
+    ["B2: 3.5%; C2: $350.00"],
+    /"Rate" takes 5 as 5%/,
+  ],
+  [
+    "also where formulas divide them by a hundred",
+    ["Loan:money", "Rate:percent", "Interest"],
+    [[10_000, 3.5, "=A2*B2/100"]],
+    ["B2: 3.5%; C2: $350.00"],
+    /"Rate" takes 3.5 as 3.5%/,
+  ],
+  [
+    "hours are no days",
+    ["Hours:time", "Rate:money", "Pay"],
+    [
+      [7.5, 40, "=A2*B2"],
+      ["=SUM(A2:A2)", null, "=SUM(C2:C2)"],
+    ],
+    ["A2: 7.5; B2: $40.00; C2: $300.00", "A3: 7.5 "],
+    /"Hours" has plain numbers, which are taken as hours/,
+  ],
+  [
+    "times are parts of a day, which a model is told",
+    ["Hours", "Rate", "Pay", "All"],
+    [["7:30", "$40", "=A2*B2", "=A2*24*B2"]],
+    ["A2: 7:30; B2: $40.00; C2: $12.50 (=A2*B2); D2: $300.00"],
+    /^C2: money times hours is too little/,
+  ],
+])("%s", async (_name, titles, rows, expected, told) => {
+  const columns = titles.map((written) => {
+    const [title = "", format] = written.split(":");
+    return { title, ...(format && { format }) };
+  }) as AskedSheet["columns"];
+  const { bytes, leftOut } = sheet({ columns, rows: rows as AskedSheet["rows"] });
+  const text = await read("sheets", bytes);
+  for (const part of expected) expect(text).toContain(part);
+  expect(leftOut).toEqual(told ? [expect.stringMatching(told)] : []);
 });
 
 test("no program finds a sheet damaged by its formulas", () => {

@@ -4,7 +4,8 @@
 import { dateToSerial } from "@orvane/core/excel-number-format/date-serials";
 import { numberSeparators } from "@orvane/core/number-symbols/separators";
 
-export type ValueKind = "number" | "percent" | "money" | "date" | "moment" | "time";
+/** Points are shares whose numbers are a hundred times as large: 3.5 is 3.5 %. */
+export type ValueKind = "number" | "percent" | "points" | "money" | "date" | "moment" | "time";
 
 export interface ReadValue {
   readonly kind: ValueKind;

@@ -69,6 +69,8 @@ export function lookOf(looked: LookedAt): NumberLook {
           2,
         ),
       )}%`;
+    case "points":
+      return `${withDecimals("0", Math.min(2, decimals))}"%"`;
     case "money":
       return moneyCode(currency, language);
     case "number": {

@@ -87,7 +87,12 @@ export function fileTools(writer: Writer): Tool[] {
             record(
               {
                 title: text(),
-                format: { type: "string", enum: formats },
+                format: {
+                  type: "string",
+                  enum: formats,
+                  description:
+                    'Of its numbers. percent: 0.12 or "12%"; time: "7:30"; hours to be paid are of the format number',
+                },
                 currency: text('Of money, as in "EUR"'),
               },
               "title",
@@ -106,6 +111,10 @@ export function fileTools(writer: Writer): Tool[] {
         "rows",
       ),
       run: async (input) => {
+        if (list(input.sheets).length > 0)
+          throw new Error(
+            'There is one sheet only, in "columns" and "rows": put the tables below each other, or make several files',
+          );
         const remarks = unknownParts(input, ["title", "language", "columns", "rows", "chart"]);
         const asked = { ...common(input), ...sheetFrom(input, remarks) };
         if (asked.rows.length === 0) throw new Error('"rows" is empty: it is a list of rows');

@@ -1,0 +1,195 @@
+// The cells of a sheet as they look. Each number is of a kind of its own, which it was written
+// with or which its formula leads to; only what says nothing is like its column.
+
+import { type AskedColumn, addressOf, type Draft } from "./asked-cells.ts";
+import type { ValueKind } from "./cell-values.ts";
+import { type ColumnFacts, priceOf, usualCurrency, writtenFacts } from "./column-facts.ts";
+import { FormulaKinds, type FoundKind } from "./formula-kinds.ts";
+import { lookOf, lookOfPrices, type NumberLook } from "./number-looks.ts";
+import { type Cell, columnName } from "./sheet.ts";
+
+type Rows = readonly (readonly Draft[])[];
+
+interface KnownCells {
+  readonly rows: readonly (readonly Cell[])[];
+  /** That of each column, which its cells have unless they say otherwise. */
+  readonly looks: readonly NumberLook[];
+}
+
+export function knownCells(
+  asked: readonly AskedColumn[],
+  rows: Rows,
+  language: string,
+  leftOut: string[],
+): KnownCells {
+  const cellsOf = (at: number) => rows.map((row) => row[at]).filter((cell) => cell !== undefined);
+  const written = asked.map((column, at) => writtenFacts(column, cellsOf(at), language));
+  const figures = new Set(
+    asked.length > MOST_BESIDE_FIGURES
+      ? []
+      : [...asked.keys()].filter((at) => !written[at]!.isWished && holdsFigures(at, rows)),
+  );
+  const found = new FormulaKinds(rows, (at, { kind, currency }) => {
+    const column = written[at]!;
+    if (kind) return { kind: kind === "number" ? undefined : kind, currency };
+    if (figures.has(at) || column.kind === "number") return { kind: undefined };
+    return { kind: column.kind, currency: column.currency };
+  });
+  const formulas = rows.map((cells, row) =>
+    cells.map(({ formula, filledBy }, at) =>
+      (formula ?? filledBy) === undefined ? undefined : found.at(at, row),
+    ),
+  );
+  tellDailyPrices(formulas, leftOut);
+  const columns = written.map((column, at) =>
+    column.kind !== undefined || figures.has(at)
+      ? column
+      : withFormulas(
+          column,
+          asked[at]!,
+          cellsOf(at),
+          formulas.map((cells) => cells[at]),
+        ),
+  );
+  const kinds = rows.map((cells, row) =>
+    cells.map((draft, at) => {
+      const of = formulas[row]?.[at];
+      return figures.has(at) && draft.kind === undefined && (of?.kind ?? "count") === "count"
+        ? plain
+        : ownKind(draft, of, columns[at]!);
+    }),
+  );
+  const looks = columns.map((column, at) => {
+    const alike = rows.flatMap((cells, row) => {
+      const draft = cells[at];
+      const isAlike = typeof draft?.value === "number" && kinds[row]![at] === undefined;
+      return isAlike ? [draft] : [];
+    });
+    return columnLook(column, alike, language);
+  });
+  return {
+    rows: rows.map((cells, row) =>
+      cells.map((draft, at) => {
+        const own = kinds[row]![at];
+        const column = columns[at]!;
+        return writtenCell(draft, own ?? column, own ? undefined : looks[at], language);
+      }),
+    ),
+    looks,
+  };
+}
+
+type OwnKind = Pick<ColumnFacts, "kind" | "currency">;
+const plain: OwnKind = { kind: undefined, currency: undefined };
+
+/** Undefined for a cell that is like its column. */
+function ownKind(
+  { value, kind, currency }: Draft,
+  found: FoundKind | undefined,
+  column: ColumnFacts,
+): OwnKind | undefined {
+  if (typeof value !== "number") return undefined;
+  if (kind) {
+    const isLike = kind === column.kind || (kind === "number" && column.kind === "money");
+    const isSameMoney = currency === undefined || currency === column.currency;
+    return isLike && isSameMoney ? undefined : { kind, currency };
+  }
+  if (!found?.kind || (column.isWished && column.kind === "number")) return undefined;
+  if (found.kind === "ratio") return column.isWished || isPlainColumn(column) ? undefined : plain;
+  if (found.kind === "count") return isPlainColumn(column) ? undefined : plain;
+  const isLike = found.kind === column.kind;
+  return isLike && (found.currency === undefined || found.currency === column.currency)
+    ? undefined
+    : { kind: found.kind, currency: found.currency };
+}
+
+const isPlainColumn = ({ kind }: ColumnFacts) => kind === undefined || kind === "number";
+
+/** "C2/B2" below a title with "%" is a share. */
+const isQuotient = /^[^*]+\/[^*]+$/;
+
+/** A column whose written numbers say nothing is what most of its formulas come to. */
+function withFormulas(
+  column: ColumnFacts,
+  { title }: AskedColumn,
+  cells: readonly Draft[],
+  found: readonly (FoundKind | undefined)[],
+): ColumnFacts {
+  const isPlainNumber = ({ value, formula, filledBy }: Draft) =>
+    typeof value === "number" && formula === undefined && filledBy === undefined;
+  const others = cells.filter(isPlainNumber).length;
+  const first = cells.find(({ formula }) => formula !== undefined)?.formula ?? "";
+  if (others === 0 && title.includes("%") && isQuotient.test(first))
+    return { ...column, kind: "percent" };
+  const counts = new Map<ValueKind, FoundKind[]>();
+  for (const one of found)
+    if (one?.kind && one.kind !== "count" && one.kind !== "ratio")
+      counts.set(one.kind, [...(counts.get(one.kind) ?? []), one]);
+  const [most] = [...counts].sort(([, one], [, other]) => other.length - one.length);
+  const [kind, alike = []] = most ?? [];
+  const areOthersLike = others === 0 || (kind === "money" && others <= alike.length);
+  return kind && areOthersLike
+    ? { ...column, kind, currency: column.currency ?? alike[0]?.currency }
+    : column;
+}
+
+function columnLook(column: ColumnFacts, cells: readonly Draft[], language: string): NumberLook {
+  const look = lookOf({
+    kind: column.kind,
+    language,
+    currency: column.currency ?? usualCurrency(language),
+    decimals: cells.reduce((most, { decimals = 0 }) => Math.max(most, decimals), 0),
+    numbers: cells.map(({ value }) => Number(value)),
+  });
+  return (column.kind === "money" ? lookOfPrices(look, cells.map(priceOf)) : undefined) ?? look;
+}
+
+/** Without a column's look, the cell is of a kind of its own. */
+function writtenCell(
+  draft: Draft,
+  { kind, currency }: OwnKind,
+  columnLook: NumberLook | undefined,
+  language: string,
+): Cell {
+  const { value, formula, filled, link } = draft;
+  const money = currency ?? usualCurrency(language);
+  const usual = columnLook ?? lookOf({ kind, numbers: [Number(value)], currency: money, language });
+  const isMoney = typeof value === "number" && kind === "money";
+  const look =
+    (isMoney ? lookOfPrices(usual, [priceOf(draft)]) : undefined) ??
+    (columnLook === undefined ? usual : undefined);
+  return {
+    value,
+    ...(formula !== undefined && { formula }),
+    ...(filled !== undefined && { filled }),
+    ...(link !== undefined && { link }),
+    ...(look !== undefined && { look }),
+  };
+}
+
+function tellDailyPrices(
+  formulas: readonly (readonly (FoundKind | undefined)[])[],
+  leftOut: string[],
+): void {
+  const cells = formulas.flatMap((row, at) =>
+    row.flatMap((found, column) => (found?.isDaily ? [addressOf(column, at)] : [])),
+  );
+  const [first] = cells;
+  if (first !== undefined)
+    leftOut.push(
+      `${first}${cells.length > 1 ? ` and ${cells.length - 1} more` : ""}: money times hours is too little, as times are parts of a day. Multiply by 24, too.`,
+    );
+}
+
+/** Lists of figures have a name for each, and perhaps a remark. */
+const MOST_BESIDE_FIGURES = 3;
+
+/**
+ * A list of figures with names, which reckon with each other: "Price", "Months", "Payment". Each
+ * of its plain numbers is of its own kind.
+ */
+function holdsFigures(column: number, rows: Rows): boolean {
+  if (column === 0 || !rows.every(([first]) => typeof first?.value === "string")) return false;
+  const ownCell = new RegExp(`(?<![:$A-Z\\d])\\$?${columnName(column)}\\$?\\d+(?![:\\d])`, "i");
+  return rows.some((cells) => ownCell.test(cells[column]?.formula ?? ""));
+}
