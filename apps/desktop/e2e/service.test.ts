@@ -1,6 +1,8 @@
 // A guest of a workspace that a service keeps, from the pasted link to a lost connection.
 
+import { randomUUID } from "node:crypto";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
 import { TestService, type TestVisitor } from "@orvane/service/test-service";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { Application } from "./application.ts";
@@ -9,6 +11,8 @@ import { openedPage, startSignedOut } from "./sign-in.ts";
 
 let house: TestService;
 let app: Application;
+let token: string;
+let place: { readonly workspaceId: string; readonly convStreamId: string };
 beforeAll(async () => {
   house = await TestService.open();
   app = startSignedOut();
@@ -19,7 +23,7 @@ afterAll(async () => {
 });
 
 test("a guest joins by the pasted link, and what is written without a connection arrives", async () => {
-  const token = await house.enter("Ann");
+  token = await house.enter("Ann");
   let ann: TestVisitor = await house.connect(token);
   const workspaceId = await ann.workspace();
   const { group } = await ann.request<{ group: { id: string } }>(
@@ -34,7 +38,7 @@ test("a guest joins by the pasted link, and what is written without a connection
     workspaceId,
     { max_uses: 1, expires_in_hours: 1, group_id: group.id },
   );
-  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  place = { workspaceId, convStreamId: `group:${group.id}` };
 
   await press(app, "Enter an invite code");
   const field = "document.querySelector('#invite-entry input')";
@@ -61,4 +65,38 @@ test("a guest joins by the pasted link, and what is written without a connection
     const { messages } = await ann.ask<GroupSnapshot>("query", "conv.open", place);
     expect(messages.map(({ content }) => content)).toEqual(["Welcome, Ben", "Written in a tunnel"]);
   }, 30_000);
+});
+
+test("photos of every size show, also later without a connection", async () => {
+  const ann = await house.connect(token);
+  const point =
+    "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+  // What stands behind a picture's end makes it as long as wanted.
+  const photos = [60_000, 100_000, 220_000, 3_000_000].map((size) => ({
+    fileHandle: randomUUID(),
+    body: Buffer.concat([Buffer.from(point, "base64")], size),
+  }));
+  const files = photos.map(({ fileHandle }) => ({
+    name: "hill.png",
+    mimeType: "image/png",
+    fileHandle,
+  }));
+  await ann.ask("command", "conv.stageAttachment", { ...place, files });
+  for (const { fileHandle, body } of photos)
+    await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body });
+  const staged = async () => (await ann.ask<DraftData>("query", "conv.getDraft", place)).staged;
+  await vi.waitFor(async () =>
+    expect((await staged()).map(({ status }) => status)).toEqual(photos.map(() => "ready")),
+  );
+  const attachmentIds = (await staged()).map(({ attachment_id }) => attachment_id);
+  await ann.send(place.workspaceId, place.convStreamId, "Our hills", { attachmentIds });
+  const allShow = `[...document.querySelectorAll("img[alt='hill.png']")]
+    .filter(({ naturalWidth }) => naturalWidth === 1).length === ${photos.length}`;
+  await app.until(allShow);
+
+  await house.service.close();
+  await app.until(shows("You're offline"));
+  await app.evaluate("location.reload()");
+  await app.until(`${shows("You're offline")} && ${allShow}`);
+  await house.reopen();
 });

@@ -81,13 +81,13 @@ export class SeenAnswers {
     const passed = new Transform({
       transform: (part: Uint8Array, _encoding, done) => {
         size += part.length;
-        // Not every answer tells its length ahead.
-        if (size <= LARGEST_PICTURE) parts.push(part);
+        // Not every answer tells its length ahead. Whoever gets a part may move its memory
+        // to another thread.
+        if (size <= LARGEST_PICTURE) parts.push(Buffer.from(part));
         done(null, part);
       },
       flush: (done) => {
-        if (size <= LARGEST_PICTURE)
-          this.keepPicture(account, key, contentType, Buffer.concat(parts));
+        if (size <= LARGEST_PICTURE) this.keepPicture(account, key, contentType, parts);
         done();
       },
     });
@@ -95,8 +95,9 @@ export class SeenAnswers {
     return { ...media, chunks: pipeline(chunks, passed, () => undefined) };
   }
 
-  keepPicture(account: string, key: string, type: string, bytes: Uint8Array): void {
-    this.#attempt(() =>
+  keepPicture(account: string, key: string, type: string, parts: readonly Uint8Array[]): void {
+    this.#attempt(() => {
+      const bytes = Buffer.concat(parts);
       this.#database.transaction(() => {
         this.#database
           .prepare("INSERT OR REPLACE INTO pictures VALUES (?, ?, ?, ?, ?)")
@@ -108,8 +109,8 @@ export class SeenAnswers {
                 FROM pictures) WHERE size > ?)`,
           )
           .run(MOST_PICTURE_BYTES);
-      })(),
-    );
+      })();
+    });
   }
 
   picture(account: string, key: string): ForeignMedia | undefined {

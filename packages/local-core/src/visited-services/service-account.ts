@@ -416,7 +416,7 @@ export class ServiceAccount {
       const key = fileKeyIn(preview_url);
       if (!key || !mime_type.startsWith("image/") || size_bytes > LARGEST_PICTURE) continue;
       const bytes = await this.#files.takeBytes(local_id).catch(() => undefined);
-      if (bytes) this.#watch.seen.keepPicture(this.row.key, key, mime_type, bytes);
+      if (bytes) this.#watch.seen.keepPicture(this.row.key, key, mime_type, [bytes]);
     }
   }
 
