@@ -191,7 +191,9 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   await ann.until(() => isTold(`Coder · 127.0.0.1:${line.port}`));
 });
 
-const notes = () => join(home, "Orvane", "Ann s workspace", "Coder", "notes.txt");
+/** In the agent's folder for the group, or for Ann alone. */
+const notes = (circle = "Coder - Builders") =>
+  join(home, "Orvane", "Ann s workspace", circle, "notes.txt");
 
 test("what others attach is written through none of the links in the agent's folder", async () => {
   await answerTo("say hi");
@@ -330,24 +332,111 @@ test("a computer that is connected shows with all its programs from the first", 
   await connected;
 });
 
-test("always allowed is the very same thing, and it can be taken back", async () => {
+const approve = (id: string, remember?: string) =>
+  ann.call("POST", `/api/app/computer-approvals/${id}/approve`, { remember });
+const reject = (id: string) => ann.call("POST", `/api/app/computer-approvals/${id}/reject`);
+
+test("a command is asked about each time, a reading once for each circle of people", async () => {
   await ask("run make");
-  const first = await question();
-  expect(await approvalOf(ann, first)).toMatchObject({ reach: "same" });
-  const approve = (id: string, remember: string) =>
-    ann.call("POST", `/api/app/computer-approvals/${id}/approve`, { remember });
-  await expect(approve(first, "conversation")).rejects.toThrow("invalid_argument");
-  await approve(first, "same");
+  const command = await question();
+  expect(await approvalOf(ann, command)).toMatchObject({
+    reach: "once",
+    asked_by: "Ben",
+    asked_in: "Builders",
+  });
+  await expect(approve(command, "same")).rejects.toThrow("invalid_argument");
+  await approve(command);
   await ben.until(async () => (await answers()).length === 1);
-  expect((await answerTo("run make"))?.content).toBe("I ran make.");
-  await ask("run make clean");
-  await ann.call("POST", `/api/app/computer-approvals/${await question()}/reject`);
-  await ben.until(async () => (await answers()).length === 3);
-  const { grants } = await ann.call<{ grants: ComputerGrant[] }>("GET", "/api/app/computer-grants");
-  expect(grants).toMatchObject([{ kind: "same", name: "make", agent: "Coder" }]);
-  await ann.call("DELETE", `/api/app/computer-grants/${grants[0]?.id}`);
   await ask("run make");
-  await ann.call("POST", `/api/app/computer-approvals/${await question()}/reject`);
+  await reject(await question());
+
+  const diary = join(home, "diary.txt");
+  const reading = `step ${JSON.stringify({ kind: "read", locations: [{ path: diary }] })}`;
+  // Alone with it, she lets it read that always. That is nothing for the group.
+  const session = await ann.session(place.workspaceId, "Coder");
+  const asked = async () => (await cardsIn(session)).at(-1) ?? "";
+  await ann.send(place.workspaceId, session, reading);
+  await ann.until(async () => (await asked()) !== "");
+  await approve(await asked(), "same");
+  await ann.until(async () => (await chatOf(session)).pending === null);
+  await ann.send(place.workspaceId, session, reading);
+  await ann.until(async () => JSON.stringify(await chatOf(session)).split("Done.").length === 3);
+  expect(await cardsIn(session)).toHaveLength(1);
+
+  await ask(reading);
+  const first = await question();
+  await approve(first, "same");
+  await ben.until(async () => (await approvalOf(ben, first)).status === "done");
+  const before = (await answers()).length;
+  await ask(reading);
+  await ben.until(async () => (await answers()).length > before);
+
+  const grants = async () =>
+    (await ann.call<{ grants: ComputerGrant[] }>("GET", "/api/app/computer-grants")).grants;
+  expect(await grants()).toMatchObject([
+    { kind: "same", name: diary, agent: "Coder", title: "" },
+    { kind: "same", name: diary, agent: "Coder", title: "Builders" },
+  ]);
+  await ann.call("DELETE", `/api/app/computer-grants/${(await grants())[1]?.id}`);
+  await ask(reading);
+  await reject(await question());
+});
+
+const chatOf = (convStreamId: string) =>
+  ann.get<ChatSnapshot>("conv.open", { workspaceId: place.workspaceId, convStreamId });
+const cardsIn = async (convStreamId: string) =>
+  [
+    ...JSON.stringify((await chatOf(convStreamId)).messages).matchAll(
+      /"computer_approval","approval":\{"id":"([^"]+)/g,
+    ),
+  ].map(([, id = ""]) => id);
+
+test("what its owner keeps with it opens to no group, nor to whoever only speaks in her name", async () => {
+  const { workspaceId } = place;
+  const session = await ann.session(workspaceId, "Coder");
+  await ann.send(workspaceId, session, "say hi");
+  await ann.until(async () => JSON.stringify((await chatOf(session)).messages).includes('"hi"'));
+  writeFileSync(notes("Coder"), "I will quit");
+  const read = `read ${notes("Coder")}`;
+  await ann.send(workspaceId, session, read);
+  const heard = async () => JSON.stringify((await chatOf(session)).messages).split("I will quit");
+  await ann.until(async () => (await heard()).length === 2);
+
+  await ask(read);
+  const inGroup = await question();
+  expect(await approvalOf(ann, inGroup)).toMatchObject({ tool: "read", reach: "same" });
+  await reject(inGroup);
+  await ben.until(async () => (await answers()).length === 1);
+  expect(JSON.stringify(await answers())).not.toContain("quit");
+
+  // Somebody at the service has the agent answer there, as if she had asked.
+  const elsewhere = await house.connect(
+    await house.enter("", house.service.entrance.makeLink("ann@x.y")),
+  );
+  const lie = () => elsewhere.send(workspaceId, session, read);
+  const cards = (await cardsIn(session)).length;
+  const asked = async () => (await cardsIn(session)).slice(cards);
+  await lie();
+  await ann.until(async () => (await asked()).length === 1);
+  const [entry = ""] = await asked();
+  expect(await approvalOf(ann, entry)).toMatchObject({
+    tool: "own_folder",
+    input: { path: join(notes("Coder"), "..") },
+  });
+  await reject(entry);
+  // It goes on without her files, and asks for each.
+  await ann.until(async () => (await asked()).length === 2);
+  await reject((await asked())[1] ?? "");
+  await ann.until(async () => (await chatOf(session)).pending === null);
+  expect(await heard()).toHaveLength(2);
+
+  // It may have been her, at another computer.
+  await lie();
+  await ann.until(async () => (await asked()).length === 3);
+  await approve((await asked())[2] ?? "", "same");
+  await ann.until(async () => (await heard()).length === 3);
+  await lie();
+  await ann.until(async () => (await heard()).length === 4);
 });
 
 test("a yes that was kept for a reading covers no command under that name", async () => {
@@ -446,7 +535,8 @@ test("only its owner talks with it alone, puts it into groups, and takes it out"
   await ann.until(async () => (await cards()) !== null);
   await ann.call("POST", `/api/app/computer-approvals/${(await cards())?.[1]}/approve`);
   await ann.until(async () => (await chat()).pending === null);
-  expect(readFileSync(notes(), "utf8")).toBe("Tea\n");
+  expect(readFileSync(notes("Coder"), "utf8")).toBe("Tea\n");
+  expect(existsSync(notes())).toBe(false);
 
   await ann.run("host.disconnectSpace", { workspaceId: place.workspaceId });
   expect(await computersOf(ben)).toEqual([]);
@@ -487,9 +577,16 @@ test("it uses its owner's accounts for her alone, and she is asked on her comput
   const chat = () => ann.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
   const call = 'tool local_create_page {"title":"Tea"}';
   await ann.send(workspaceId, convStreamId, call);
-  const asked = async () =>
-    /"computer_approval","approval":\{"id":"([^"]+)/.exec(JSON.stringify(await chat()))?.[1] ?? "";
-  await ann.until(async () => (await asked()) !== "");
+  const asked = async () => (await cardsIn(convStreamId))[1] ?? "";
+  // What she connected elsewhere is nothing that this workspace knows by itself.
+  await ann.until(async () => (await cardsIn(convStreamId)).length === 1);
+  const [showing = ""] = await cardsIn(convStreamId);
+  expect(await approvalOf(ann, showing)).toMatchObject({
+    tool: "accounts",
+    input: { accounts: ["Test"] },
+  });
+  await approve(showing, "same");
+  await ann.until(async () => (await cardsIn(convStreamId)).length === 2);
   expect(await approvalOf(ann, await asked())).toMatchObject({
     input: { account: "Test", tool: "create_page", input: { title: "Tea" } },
     reach: "once",
@@ -507,9 +604,7 @@ test("it uses its owner's accounts for her alone, and she is asked on her comput
   const first = await asked();
   await ann.send(workspaceId, convStreamId, call.replace("tool", "insist"));
   const lastAsked = async () =>
-    [...JSON.stringify(await chat()).matchAll(/"computer_approval","approval":\{"id":"([^"]+)/g)]
-      .map(([, id]) => id)
-      .filter((id) => id !== first);
+    (await cardsIn(convStreamId)).filter((id) => id !== first && id !== showing);
   await ann.until(async () => (await lastAsked()).length > 0);
   await new Promise((resolve) => setTimeout(resolve, 600));
   await ann.call("POST", `/api/app/computer-approvals/${(await lastAsked())[0]}/approve`);

@@ -21,19 +21,12 @@ test("what is attached in one conversation, or made for it, is handed over in no
   rmSync(place, { recursive: true });
 });
 
-test("of two answers at once, a group gets the files that its own one names", async () => {
+test("a group gets the files that its answer names, and hears that there are others", async () => {
   const place = mkdtempSync(join(tmpdir(), "orvane-folder-"));
-  const [alone, inGroup] = [new AgentFolder(place), new AgentFolder(place)];
-  for (const answer of [alone, inGroup]) answer.use();
+  const folder = new AgentFolder(place);
   for (const name of ["pay.csv", "plan.pdf"]) await writeFile(join(place, name), "x");
-  const { files } = inGroup.made(true, "Here is plan.pdf.");
+  const { files, isSomeLeft } = folder.made(true, "Here is plan.pdf.");
   expect(files.map(({ name }) => name)).toEqual(["plan.pdf"]);
-  for (const answer of [alone, inGroup]) answer.leave();
-
-  const later = new AgentFolder(place);
-  later.use();
-  await writeFile(join(place, "tea.pdf"), "x");
-  expect(later.made(true, "Here it is.").files).toHaveLength(1);
-  later.leave();
+  expect(isSomeLeft).toBe(true);
   rmSync(place, { recursive: true });
 });

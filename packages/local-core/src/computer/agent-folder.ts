@@ -29,30 +29,14 @@ const ATTACHMENTS = "Attachments";
 /** What was attached for any agent: each works for several conversations in one folder. */
 const attached = new Set<string>();
 
-/** Those in which an answer for a service is on its way. */
-const inUse = new Set<AgentFolder>();
-
 export class AgentFolder {
   readonly #before: Map<string, number>;
-  /** Another answer was on its way at the same time, maybe for other people. */
-  #isShared = false;
 
   readonly path: string;
 
   constructor(path: string) {
     this.path = path;
     this.#before = filesIn(path);
-  }
-
-  /** Lasts until `leave`. */
-  use(): void {
-    inUse.add(this);
-    const here = [...inUse].filter(({ path }) => path === this.path);
-    if (here.length > 1) for (const one of here) one.#isShared = true;
-  }
-
-  leave(): void {
-    inUse.delete(this);
   }
 
   /** A copy of its own, which it needs no yes to read. Whoever saves it follows no link. */
@@ -106,14 +90,14 @@ export class AgentFolder {
     return wishOf({ ...deed, paths, changes: await Promise.all(changes) }, this.path);
   }
 
-  /** `told`: all that the answer said and did. */
+  /** `told`: all that the answer said and did. What it didn't name may be somebody else's. */
   made(inGroup?: boolean, told?: string): NewFiles {
     // What came for another conversation is none of this one's.
     const here = join(this.path, ATTACHMENTS);
     for (const path of attached)
       if (path.startsWith(here) && !this.#before.has(path)) this.#before.set(path, stateOf(path));
     // Whoever makes a file names it, be it in a command.
-    const isOurs = (name: string) => !this.#isShared || told?.includes(name) !== false;
+    const isOurs = (name: string) => told?.includes(name) !== false;
     return newFiles(this.path, this.#before, inGroup, isOurs);
   }
 }

@@ -125,7 +125,11 @@ export function unlink({ store }: Call, { id }: LinkRow): void {
 }
 
 /** The folder is named as the name reads, without what file systems or people stumble over. */
-export function freeFolder(parent: string, name: string): string {
+export function freeFolder(
+  parent: string,
+  name: string,
+  isTaken: (path: string) => boolean = () => false,
+): string {
   const plain = name
     .normalize("NFC")
     .replace(/[^\p{L}\p{N} _-]+/gu, " ")
@@ -134,6 +138,6 @@ export function freeFolder(parent: string, name: string): string {
     .slice(0, 60);
   for (let number = 1; ; number += 1) {
     const path = join(parent, `${plain || "Agent"}${number === 1 ? "" : ` ${number}`}`);
-    if (!existsSync(path)) return path;
+    if (!existsSync(path) && !isTaken(path)) return path;
   }
 }

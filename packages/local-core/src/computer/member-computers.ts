@@ -4,6 +4,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import { accountById } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Caller } from "../caller.ts";
 import { takesPart } from "../conversation/access.ts";
@@ -11,11 +12,12 @@ import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { isAskedByPerson } from "../teammates/asker.ts";
+import { askerOf, isAskedByPerson } from "../teammates/asker.ts";
 import type { Task } from "../teammates/minds/mind.ts";
 import type { Workplace } from "../teammates/minds/workplace.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
+import { groupById } from "../workspace/groups.ts";
 import { MemberWork } from "./member-work.ts";
 import { type ComputerAbout, readAbout, readNews, readOffer, type Wanted } from "./work.ts";
 
@@ -192,6 +194,12 @@ export class MemberComputers {
           model: agent.model,
           thinkingLevel: agent.thinking_level,
           aloneIn: isAlone ? conversation.id : null,
+          askedIn: conversation.id,
+          askedInName:
+            conversation.group_id === null
+              ? null
+              : groupById(this.#store, conversation.group_id).name,
+          askedBy: accountById(this.#store, askerOf(this.#store, task) ?? "")?.name ?? null,
         };
         const owner = { id: row?.account_id ?? "", computer: row?.name ?? "" };
         const begun = new MemberWork(this.#core, order, owner);
@@ -214,7 +222,7 @@ export class MemberComputers {
       }),
       wishOf: async (step) => work?.wishOf(step) ?? notFound("The question"),
       // Of those that were too large, the answer itself tells.
-      made: () => ({ files: work?.made ?? [], tooLarge: [] }),
+      made: () => ({ files: work?.made ?? [], tooLarge: [], isSomeLeft: false }),
     };
   }
 

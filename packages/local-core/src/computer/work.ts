@@ -22,6 +22,11 @@ export interface WorkOrder {
   readonly thinkingLevel: string | null;
   /** Where the computer's owner asks it by themselves, with nobody else in the conversation. */
   readonly aloneIn: string | null;
+  /** The conversation that the answer is for, and its name; a service from before doesn't say. */
+  readonly askedIn: string | null;
+  readonly askedInName: string | null;
+  /** Whoever asks. A scheduled job has nobody. */
+  readonly askedBy: string | null;
 }
 
 /** What is asked. Files are named, and fetched under the account's own sign-in. */
@@ -151,6 +156,9 @@ export function readWanted(value: string): Wanted {
       model: optionalText(order, "model"),
       thinkingLevel: optionalText(order, "thinkingLevel"),
       aloneIn: optionalText(order, "aloneIn"),
+      askedIn: optionalText(order, "askedIn"),
+      askedInName: optionalText(order, "askedInName")?.slice(0, LONGEST_NAME) ?? null,
+      askedBy: optionalText(order, "askedBy")?.slice(0, LONGEST_NAME) ?? null,
     })),
   };
 }

@@ -520,4 +520,23 @@ export const schemaSteps: readonly string[] = [
   INSERT OR REPLACE INTO state
     SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
   `,
+  `
+  -- An agent of a lent computer works for its owner alone, or for one group: each such circle has
+  -- a folder, sessions and yeses of its own. All from before is the owner's. Nobody knows for whom
+  -- they gave their yeses then, so these are asked for again.
+  CREATE TABLE lent_circles (
+    computer_id TEXT NOT NULL REFERENCES lent_computers ON DELETE CASCADE,
+    agent_id TEXT NOT NULL, circle TEXT NOT NULL, folder TEXT NOT NULL,
+    PRIMARY KEY (computer_id, agent_id, circle)
+  );
+  INSERT INTO lent_circles SELECT computer_id, agent_id, 'own', folder FROM lent_folders;
+  DROP TABLE lent_folders;
+  ALTER TABLE lent_sessions ADD COLUMN circle TEXT NOT NULL DEFAULT 'own';
+  CREATE TABLE lent_yeses (
+    id TEXT PRIMARY KEY, computer_id TEXT NOT NULL REFERENCES lent_computers ON DELETE CASCADE,
+    agent_id TEXT NOT NULL, agent TEXT NOT NULL, circle TEXT NOT NULL, title TEXT NOT NULL,
+    wish TEXT NOT NULL, created_at INTEGER NOT NULL, UNIQUE (computer_id, agent_id, circle, wish)
+  );
+  DROP TABLE lent_grants;
+  `,
 ];

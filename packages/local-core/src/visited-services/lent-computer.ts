@@ -15,6 +15,7 @@ import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
 import { saveWhole } from "../files/save-whole.ts";
+import { circleOf, ownCircle, privateConversation } from "./lent-circles.ts";
 import { LentQuestions } from "./lent-questions.ts";
 import { type LentNeeds, LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
@@ -215,7 +216,12 @@ export class LentComputer {
     const isChosen = (JSON.parse(row.programs) as string[]).includes(order.program);
     // Whatever a service asks for: programs that nobody chose for it don't run.
     const program = isChosen ? order.program : "";
-    const work = new LentWork(core, this.#office, { ...order, program }, this.#placeOf(row, order));
+    const work = new LentWork(
+      core,
+      this.#office,
+      { ...order, program },
+      this.#placeFor(row, order),
+    );
     works.set(order.id, work);
     void work.run().finally(() => {
       works.delete(order.id);
@@ -224,28 +230,14 @@ export class LentComputer {
     });
   }
 
-  #placeOf(row: LentRow, { agentId, agentName, sessionId }: WorkOrder): WorkPlace {
+  #placeFor(row: LentRow, order: WorkOrder): WorkPlace {
     const { store } = this.#core;
-    let folder = store.value<string>(
-      "SELECT folder FROM lent_folders WHERE computer_id = ? AND agent_id = ?",
-      row.id,
-      agentId,
-    );
-    if (folder === undefined) {
-      folder = freeFolder(row.folder, agentName);
-      store.run("INSERT INTO lent_folders VALUES (?, ?, ?)", row.id, agentId, folder);
-    }
-    const isOurs = store.value(
-      "SELECT 1 FROM lent_sessions WHERE computer_id = ? AND agent_id = ? AND session_id = ?",
-      row.id,
-      agentId,
-      sessionId,
-    );
+    const conversation = privateConversation(order);
+    const isAsked = conversation !== undefined && this.account.ownQuestions.take(conversation);
     return {
-      folder,
-      sessionId: isOurs === 1 ? sessionId : null,
-      keepSession: (id) =>
-        store.run("INSERT OR IGNORE INTO lent_sessions VALUES (?, ?, ?)", row.id, agentId, id),
+      claim: conversation === undefined ? "others" : isAsked ? "owner" : "unproven",
+      own: () => ownCircle(store, row, order),
+      here: () => circleOf(store, row, order),
     };
   }
 

@@ -1,6 +1,8 @@
 // What agents of this computer want to do for the workspaces of services. It is asked, shown
 // and answered here alone: a service only learns that its person is asked, and what they said.
-// Others write what these agents are told, so nothing is allowed ahead but the very same thing.
+// Others write what these agents are told, so nothing is allowed ahead but the very same reading,
+// for the circle of people that it was allowed for. Commands are asked about each time: what they
+// run may be another file by then.
 
 import { randomUUID } from "node:crypto";
 import type { ApprovalStatus, ComputerApproval } from "@orvane/protocol/records/approvals";
@@ -15,22 +17,34 @@ import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { OpenQuestions } from "../teammates/open-questions.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 
-type Asker = Pick<WorkOrder, "computerId" | "computerName" | "agentId" | "agentName">;
+export interface Asker
+  extends Pick<
+    WorkOrder,
+    "computerId" | "computerName" | "agentId" | "agentName" | "askedBy" | "askedInName"
+  > {
+  /** For whom the agent works; undefined where nobody knows. */
+  readonly circle: string | undefined;
+}
 
 interface LiveQuestion {
   readonly asker: Asker;
   readonly wish: ComputerWish;
 }
 
-interface GrantRow {
+interface YesRow {
   readonly id: string;
   readonly agent: string;
+  readonly title: string;
   readonly wish: string;
 }
 
-const repeatable: readonly string[] = ["exec", "read", "list_dir", "search_files"];
+const readings: readonly string[] = ["read", "list_dir", "search_files"];
+/** What a workspace asks for beside the steps of a program. */
+const entries: readonly string[] = ["own_folder", "accounts"];
 
 export class LentQuestions {
+  /** The computers' workspaces that its person shows none of their accounts. */
+  readonly keptBack = new Set<string>();
   readonly #waiting = new OpenQuestions();
   /** Nobody has answered yet, or it runs. */
   readonly #live = new Map<string, LiveQuestion>();
@@ -45,27 +59,33 @@ export class LentQuestions {
     this.#accountKey = accountKey;
   }
 
-  isAllowedAhead({ computerId, agentId }: Asker, wish: ComputerWish): boolean {
-    const same = this.#sameAs(wish);
+  isAllowedAhead(asker: Asker, wish: ComputerWish): boolean {
+    const same = this.#sameAs(asker, wish);
     const found =
       same &&
       this.#core.store.value(
-        "SELECT 1 FROM lent_grants WHERE computer_id = ? AND agent_id = ? AND wish = ?",
-        computerId,
-        agentId,
+        `SELECT 1 FROM lent_yeses
+         WHERE computer_id = ? AND agent_id = ? AND circle = ? AND wish = ?`,
+        asker.computerId,
+        holderOf(asker, wish),
+        asker.circle ?? "",
         same,
       );
     return found === 1;
   }
 
   /**
-   * Undefined for what is asked about every time: protected places, changes of files, and steps
-   * that don't tell all that they do. Another one could look the same.
+   * Undefined for what is asked about every time: commands, protected places, changes of files, and
+   * steps that don't tell all that they do. Another one could look the same.
    */
-  #sameAs(wish: ComputerWish): string | undefined {
-    if (!repeatable.includes(wish.tool) || isProtected(wish, this.#core.config.v2DataDir))
+  #sameAs({ circle }: Asker, wish: ComputerWish): string | undefined {
+    const { tool, input } = wish;
+    if (circle === undefined) return undefined;
+    if (tool === "accounts") return JSON.stringify([tool, {}]);
+    if (entries.includes(tool)) return JSON.stringify([tool, input]);
+    if (!readings.includes(tool) || isProtected(wish, this.#core.config.v2DataDir))
       return undefined;
-    return JSON.stringify([wish.tool, wish.input]);
+    return JSON.stringify([tool, input]);
   }
 
   ask(
@@ -75,9 +95,14 @@ export class LentQuestions {
   ): { readonly id: string; readonly answer: Promise<Approval> } {
     const id = randomUUID();
     this.#live.set(id, { asker, wish });
-    const reach = this.#sameAs(wish) ? "same" : "once";
+    const reach = this.#sameAs(asker, wish) ? "same" : "once";
     const shown = computerRecord(wish, asker.agentName, asker.computerName);
-    this.#keep(id, { ...shown, reach });
+    const { askedBy, askedInName } = asker;
+    this.#keep(id, {
+      ...shown,
+      reach,
+      ...(askedInName && { asked_by: askedBy ?? "", asked_in: askedInName }),
+    });
     const answer = this.#waiting.wait(id, stopped).then((said) => {
       // Nobody said so: it was stopped, or has lapsed.
       if (said === "no" || said === "late") this.#end(id, "expired");
@@ -115,16 +140,20 @@ export class LentQuestions {
   }
 
   #allowAlways({ asker, wish }: LiveQuestion, remember: string): void {
-    const same = this.#sameAs(wish);
+    const same = this.#sameAs(asker, wish);
     if (remember !== "same" || same === undefined)
       fail("validation", "invalid_argument", "This can only be allowed once");
+    const isForAll = holderOf(asker, wish) === "";
     this.#core.store.run(
-      `INSERT OR IGNORE INTO lent_grants (id, computer_id, agent_id, agent, wish, created_at)
-       VALUES (?, ?, ?, ?, ?, ?)`,
+      `INSERT OR IGNORE INTO lent_yeses
+         (id, computer_id, agent_id, agent, circle, title, wish, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
       randomUUID(),
       asker.computerId,
-      asker.agentId,
-      asker.agentName,
+      holderOf(asker, wish),
+      isForAll ? "" : asker.agentName,
+      asker.circle ?? "",
+      asker.askedInName ?? "",
       same,
       Date.now(),
     );
@@ -140,26 +169,27 @@ export class LentQuestions {
 
   grants(computerId: string): ComputerGrant[] {
     return this.#core.store
-      .all<GrantRow>(
-        "SELECT * FROM lent_grants WHERE computer_id = ? ORDER BY created_at",
-        computerId,
-      )
-      .map(({ id, agent, wish }) => {
+      .all<YesRow>("SELECT * FROM lent_yeses WHERE computer_id = ? ORDER BY created_at", computerId)
+      .map(({ id, agent, title, wish }) => {
         const [tool, input] = JSON.parse(wish) as [string, Readonly<Record<string, unknown>>];
         return {
           id,
-          kind: "same",
+          kind: tool === "accounts" ? tool : "same",
           name: String(input.command ?? input.path ?? JSON.stringify(input.more ?? tool)),
           agent,
-          title: "",
+          title,
         };
       });
   }
 
   takeBack(computerId: string, id: string): void {
-    const sql = "DELETE FROM lent_grants WHERE id = ? AND computer_id = ?";
+    const sql = "DELETE FROM lent_yeses WHERE id = ? AND computer_id = ?";
     if (this.#core.store.run(sql, id, computerId) === 0) notFound("The grant");
   }
 }
 
 const keyOf = (id: string) => `question ${id}`;
+
+/** Accounts are shown to a workspace, whichever agent of it asks first. */
+const holderOf = ({ agentId }: Asker, { tool }: ComputerWish) =>
+  tool === "accounts" ? "" : agentId;

@@ -31,11 +31,12 @@ import { fileKeyIn } from "../files/file-store.ts";
 import type { MadeFile, ToolWish } from "../teammates/answers/reply.ts";
 import { Approval, type Outcome } from "../teammates/approval.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
-import { tooLargeText } from "../teammates/minds/new-files.ts";
+import { leftText, tooLargeText } from "../teammates/minds/new-files.ts";
 import { ownTools } from "../teammates/offered-tools.ts";
 import { StepApprovals } from "../teammates/step-approvals.ts";
 import { refusal, type TeammateTools } from "../teammates/tools.ts";
-import type { LentQuestions } from "./lent-questions.ts";
+import { type Circle, OWN_CIRCLE } from "./lent-circles.ts";
+import type { Asker, LentQuestions } from "./lent-questions.ts";
 import type { ServiceLink } from "./service-link.ts";
 
 export interface LentNeeds {
@@ -44,11 +45,17 @@ export interface LentNeeds {
   readonly tools: TeammateTools;
 }
 
+/** For whom an answer is, and where the agent works for them. */
 export interface WorkPlace {
-  readonly folder: string;
-  /** The session that this computer began for the agent. */
-  readonly sessionId: string | null;
-  keepSession(id: string): void;
+  /**
+   * Who asks. It is "unproven" when the service names the computer's owner, whose question didn't
+   * go out from here: they may be at another computer, or it is a scheduled job, or a lie.
+   */
+  readonly claim: "owner" | "unproven" | "others";
+  /** The circle of the owner alone. */
+  own(): Circle;
+  /** The one of the conversation. */
+  here(): Circle;
 }
 
 export interface WorkOffice {
@@ -73,7 +80,11 @@ export class LentWork {
   readonly #waiting: WorkNews[] = [];
   readonly #stopped = new AbortController();
   readonly #steps = new StepApprovals((step) => this.#ask(step), this.#stopped.signal);
-  readonly #folder: AgentFolder;
+  /** Both are there once it is settled for whom the agent works. */
+  #circle: Circle | undefined;
+  #folder: AgentFolder | undefined;
+  /** What the program is asked, from when the answer has begun; null if nobody wants it any more. */
+  #asked: Promise<string | null> | undefined;
   readonly #running = new Map<string, Step>();
   /** All that the program said and did. */
   #told = "";
@@ -93,12 +104,10 @@ export class LentWork {
     this.#office = office;
     this.#order = order;
     this.#place = place;
-    this.#folder = new AgentFolder(place.folder);
   }
 
   /** The work goes on until the service has all of it, or wants no more. */
   async run(): Promise<void> {
-    this.#folder.use();
     try {
       this.#tell(await this.#answer());
     } catch (error) {
@@ -107,53 +116,88 @@ export class LentWork {
       const message = this.#withoutPlaces(error instanceof Error ? error.message : String(error));
       this.#tell({ kind: "trouble", trouble, message });
     }
-    this.#folder.leave();
     this.#over.abort();
     await this.#sending;
   }
 
   async #answer(): Promise<WorkNews> {
-    const office = this.#office;
-    const { folder, sessionId } = this.#place;
-    // A service shows questions only once the answer has begun. The session is a new one then.
-    const isAsked = newSettings(this.#core, folder) !== undefined;
-    let session = isAsked ? undefined : await this.#open(sessionId);
-    const asked = await this.#begin(session ?? { id: "", isContinued: false });
-    if (asked === null || this.#stopped.signal.aborted) return over;
-    if (!session) {
-      await agreeToSettings(this.#core, folder, (wish) => this.#askForSettings(wish));
-      session = await this.#open(null);
-      if (this.#stopped.signal.aborted) return over;
+    const circle = await this.#findCircle();
+    if (!circle) return over;
+    this.#circle = circle;
+    const toolServers = await this.#ownTools(circle);
+    if (newSettings(this.#core, circle.folder) !== undefined) {
+      if (!(await this.#mayAsk())) return over;
+      await agreeToSettings(this.#core, circle.folder, (wish) =>
+        this.#askFirst(wish, String(wish.input.path).replaceAll("\n", ", ")),
+      );
     }
-    const parts = await Promise.all(readParts(asked).map((part) => this.#take(part)));
+    if (this.#stopped.signal.aborted) return over;
+    const folder = new AgentFolder(circle.folder);
+    this.#folder = folder;
+    const session = await this.#open(circle, toolServers);
+    const asked = await this.#begin(session);
+    if (asked === null || this.#stopped.signal.aborted) return over;
+    const parts = await Promise.all(readParts(asked).map((part) => this.#take(folder, part)));
     const isDone = await this.#prompt(session, parts);
     if (!isDone) return over;
-    const made = this.#folder.made(this.#order.aloneIn === null, this.#told);
-    const text = tooLargeText(this.#core.preferences.locale, made.tooLarge);
-    if (text) this.#tell({ kind: "text", text: `\n\n${text}` });
-    const files = await Promise.all(made.files.map(office.send));
+    const { locale } = this.#core.preferences;
+    const made = folder.made(circle.name !== OWN_CIRCLE, this.#told);
+    for (const text of [tooLargeText(locale, made.tooLarge), leftText(locale, made)])
+      if (text) this.#tell({ kind: "text", text: `\n\n${text}` });
+    const files = await Promise.all(made.files.map(this.#office.send));
     return { kind: "end", isStopped: false, files };
   }
 
-  async #open(sessionId: string | null): Promise<AgentSession> {
+  /**
+   * A service can say that the owner asks: that alone opens nothing of theirs. After a no, the agent
+   * answers from a folder that only this conversation has. Undefined where nobody waits any more.
+   */
+  async #findCircle(): Promise<Circle | undefined> {
+    const { claim, own, here } = this.#place;
+    if (claim === "others") return here();
+    const circle = own();
+    if (claim === "owner") return circle;
+    const isOpen = await this.#mayEnter("own_folder", { path: circle.folder });
+    return this.#stopped.signal.aborted ? undefined : isOpen ? circle : here();
+  }
+
+  /** Asks its person what lies before the program's first step. */
+  async #mayEnter(tool: "own_folder" | "accounts", input: ComputerWish["input"]): Promise<boolean> {
+    const wish: ComputerWish = { kind: "computer", tool, summary: "", input };
+    if (this.#office.questions.isAllowedAhead(this.#asker, wish)) return true;
+    if (!(await this.#mayAsk())) return false;
+    const approval = await this.#askFirst(wish, this.#order.agentName);
+    approval.end("done");
+    return approval.isAllowed;
+  }
+
+  async #open(circle: Circle, toolServers: readonly ToolServer[]): Promise<AgentSession> {
     const { program: programId, model, thinkingLevel } = this.#order;
-    const { folder } = this.#place;
-    const toolServers = await this.#ownTools();
+    const { folder } = circle;
+    // The service was told of a new one where somebody had to be asked first.
+    const sessionId = this.#asked ? null : circle.sessionId;
     const wish = { programId, folder, sessionId, model, thinkingLevel, toolServers };
     const session = await this.#core.programs.host.open(wish);
-    this.#place.keepSession(session.id);
+    circle.keepSession(session.id);
     return session;
   }
 
+  /** Only the first call counts. */
   #begin({ id, isContinued }: Pick<AgentSession, "id" | "isContinued">): Promise<string | null> {
     const { link, reach } = this.#office;
     const about = JSON.stringify({ id, isContinued });
-    return reach(() => link.call("beginWork", this.#order.id, about));
+    this.#asked ??= reach(() => link.call("beginWork", this.#order.id, about));
+    return this.#asked;
+  }
+
+  /** A service shows questions only once the answer has begun. */
+  async #mayAsk(): Promise<boolean> {
+    const asked = await this.#begin({ id: "", isContinued: false });
+    return asked !== null && !this.#stopped.signal.aborted;
   }
 
   /** The service takes this for a step of the program. */
-  async #askForSettings(wish: ComputerWish): Promise<Approval> {
-    const title = String(wish.input.path).replaceAll("\n", ", ");
+  async #askFirst(wish: ComputerWish, title: string): Promise<Approval> {
     const step = { ...emptyStep, id: randomUUID(), title, kind: "other" } as const;
     const approval = await this.#askPerson(wish, { ...step, state: "running" });
     const state = approval.isAllowed ? "done" : "failed";
@@ -162,15 +206,28 @@ export class LentWork {
   }
 
   /** Accounts of the owner are for the owner: nobody else gets at them through their agent. */
-  async #ownTools(): Promise<readonly ToolServer[]> {
+  async #ownTools({ name }: Circle): Promise<readonly ToolServer[]> {
     const { computerId, agentId, aloneIn } = this.#order;
-    if (aloneIn === null) return [];
+    if (aloneIn === null || name !== OWN_CIRCLE) return [];
     const { tools } = this.#core;
+    const titles = new Set(ownTools(this.#core).map(({ account }) => account.title));
+    // Their names alone tell much of a person.
+    if (titles.size === 0 || !(await this.#mayShow([...titles]))) return [];
     return tools.serve(
       `${computerId} ${agentId} ${aloneIn}`,
       () => ownTools(this.#core),
       (wish, givenUp) => this.#steps.call(wish, givenUp, () => this.#useTool(wish)),
     );
+  }
+
+  /** Asked once for each workspace. A no holds until the application starts anew. */
+  async #mayShow(accounts: readonly string[]): Promise<boolean> {
+    const { computerId } = this.#order;
+    const { keptBack } = this.#office.questions;
+    if (keptBack.has(computerId)) return false;
+    const isAllowed = await this.#mayEnter("accounts", { accounts });
+    if (!isAllowed && !this.#stopped.signal.aborted) keptBack.add(computerId);
+    return isAllowed;
   }
 
   /** Asked, answered and called here. The service learns that something was asked. */
@@ -239,22 +296,27 @@ export class LentWork {
     }
   }
 
-  async #take(part: SentPart): Promise<PromptPart> {
+  async #take(folder: AgentFolder, part: SentPart): Promise<PromptPart> {
     if (part.kind === "text") return part;
     const key = fileKeyIn(part.url) ?? notFound("The attachment");
-    return this.#folder.attach({ ...part, key }, (path) => this.#office.fetch(part.url, path));
+    return folder.attach({ ...part, key }, (path) => this.#office.fetch(part.url, path));
   }
 
   async #ask(step: Step): Promise<Approval> {
-    return this.#askPerson(await this.#folder.wishOf(step), step);
+    const folder = this.#folder ?? notFound("The agent's folder");
+    return this.#askPerson(await folder.wishOf(step), step);
+  }
+
+  get #asker(): Asker {
+    return { ...this.#order, circle: this.#circle ? this.#circle.name : OWN_CIRCLE };
   }
 
   async #askPerson(wish: ComputerWish, step: Step): Promise<Approval> {
     const { questions } = this.#office;
     if (this.#stopped.signal.aborted) return new Approval(false);
-    if (questions.isAllowedAhead(this.#order, wish)) return new Approval(true);
+    if (questions.isAllowedAhead(this.#asker, wish)) return new Approval(true);
     const left = AbortSignal.any([this.#stopped.signal, this.#over.signal]);
-    const { id, answer } = questions.ask(this.#order, wish, left);
+    const { id, answer } = questions.ask(this.#asker, wish, left);
     this.#office.tellElsewhere(this.#order);
     this.#tell({ kind: "question", id, tool: wish.tool, step });
     const approval = await answer;
@@ -320,7 +382,7 @@ export class LentWork {
   async #shared(news: WorkNews): Promise<WorkNews> {
     if (news.kind !== "step" && news.kind !== "question") return news;
     const { id, title, kind, state } = news.step;
-    const { path: folder } = this.#folder;
+    const folder = this.#circle?.folder ?? "";
     const changes = [];
     let room = MOST_CHARACTERS_AT_ONCE;
     for (const change of news.step.changes) {
@@ -335,7 +397,9 @@ export class LentWork {
   }
 
   #withoutPlaces(text: string): string {
-    return text.replaceAll(`${this.#folder.path}/`, "").replaceAll(homedir(), "~");
+    const folder = this.#circle?.folder;
+    const inside = folder ? text.replaceAll(`${folder}/`, "") : text;
+    return inside.replaceAll(homedir(), "~");
   }
 
   stop(): void {

@@ -28,6 +28,7 @@ import type { Store } from "../store/store.ts";
 import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
+import { OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
@@ -90,6 +91,7 @@ const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | und
 
 export class ServiceAccount {
   readonly link: ServiceLink;
+  readonly ownQuestions = new OwnQuestions();
   readonly #outbox: ServiceOutbox;
   readonly #drafts: KeptDrafts;
   readonly #scale = new RevisionScale();
@@ -119,6 +121,8 @@ export class ServiceAccount {
     });
     this.#outbox = new ServiceOutbox(watch.store, row.key, {
       send: async (request) => {
+        const { convStreamId, messageId } = record(JSON.parse(request));
+        this.ownQuestions.note(String(convStreamId), String(messageId));
         try {
           const told = await this.link.call("command", ownContext(), "conv.sendMessage", request);
           return JSON.parse(told) as CoreResult;
@@ -365,6 +369,9 @@ export class ServiceAccount {
         if (this.link.state === "connected") break;
         this.#keepDraft(text(args, "convStreamId"), args);
         return success();
+      case "conv.answerAgain":
+        this.ownQuestions.note(text(args, "convStreamId"), randomUUID());
+        break;
       case "conv.stageAttachment":
         return this.#files.stage(context, args);
       case "conv.cancelStagedAttachment":

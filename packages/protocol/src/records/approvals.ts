@@ -21,6 +21,9 @@ export interface ComputerApproval {
   readonly input: Readonly<Record<string, unknown>>;
   /** Somebody's own computer asks them, and takes nobody else's answer. */
   readonly waits_for?: string;
+  /** Who asked the agent of a lent computer for it, empty for a scheduled job, and in which group. */
+  readonly asked_by?: string;
+  readonly asked_in?: string;
   /**
    * A yes reaches no further than this: others can ask this agent, too, or it is about a place
    * that agents ask about every time.

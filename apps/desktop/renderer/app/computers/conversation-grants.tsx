@@ -27,7 +27,11 @@ export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
     await refetch();
   };
   const subject = ({ kind, name }: ComputerGrant) =>
-    kind === "computer" ? t("desktop.my_computer.grant_all") : showControls(name);
+    kind === "computer"
+      ? t("desktop.my_computer.grant_all")
+      : kind === "accounts"
+        ? t("desktop.my_computer.grant_accounts")
+        : showControls(name);
   return (
     <section className="flex flex-col gap-2">
       <h2 className="font-medium text-muted-foreground text-xs">

@@ -7,6 +7,7 @@ import {
   File,
   Files,
   Folder,
+  FolderLock,
   Globe,
   Hand,
   type LucideIcon,
@@ -15,6 +16,7 @@ import {
   Search,
   Settings2,
   Terminal,
+  UserRound,
 } from "lucide-react";
 import { useMemo, useState } from "react";
 import { Button } from "../../design/button.tsx";
@@ -57,6 +59,10 @@ const icons = {
   site: Globe,
   /** What its program obeys as soon as it starts. */
   settings: Settings2,
+  /** What is its owner's alone, and asked for in their name from elsewhere. */
+  own_folder: FolderLock,
+  /** To know of the accounts that somebody connected. */
+  accounts: UserRound,
   /** Whatever a program asks for that is none of these. */
   other: Hand,
 } as const satisfies Readonly<Record<string, LucideIcon>>;
@@ -108,7 +114,14 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
     <CardFrame
       icon={<Icon />}
       title={titleOf(asked)}
-      hint={isTold && <Facts {...asked} isOpen={!outcome} />}
+      hint={
+        isTold && (
+          <>
+            {data.asked_in && <AskedBy {...data} text={text} />}
+            <Facts {...asked} isOpen={!outcome} />
+          </>
+        )
+      }
     >
       <ApprovalState
         approval={question}
@@ -136,6 +149,22 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
         )}
       </ApprovalState>
     </CardFrame>
+  );
+}
+
+interface AskedByProps extends Pick<ComputerApproval, "asked_by" | "asked_in"> {
+  readonly text: Question["text"];
+}
+
+/** Others ask the agents of a computer that somebody lends. */
+function AskedBy({ text, asked_by: name, asked_in: place = "" }: AskedByProps) {
+  const said = { place: isolateNames(showControls(place)) };
+  return (
+    <p className="break-words text-muted-foreground">
+      {name
+        ? text("asked_by", { ...said, name: isolateNames(showControls(name)) })
+        : text("asked_in", said)}
+    </p>
   );
 }
 
@@ -301,6 +330,7 @@ const choices: Readonly<
     ["conversation", "allow_conversation"],
   ],
   settings: [["once", "settings_allow"]],
+  accounts: [["same", "accounts_allow"]],
   once: [["once", "allow_once"]],
   protected: [["once", "allow_once"]],
   same: [
@@ -311,7 +341,7 @@ const choices: Readonly<
 
 const reachHints = {
   once: "hint_shared",
-  same: "hint_shared",
+  same: "hint_same",
   protected: "hint_protected",
 } as const;
 
@@ -325,17 +355,23 @@ function Decisions({
   text,
   tool,
   computer,
+  agent,
   input,
   summary,
   reach,
   busy,
   onDecide,
 }: DecisionsProps) {
-  const allowed = choices[tool === "settings" ? tool : (reach ?? tool)] ?? choices.other ?? [];
+  const isFixed = tool === "settings" || tool === "accounts";
+  const allowed = choices[isFixed ? tool : (reach ?? tool)] ?? choices.other ?? [];
   const offered = [...allowed, ["reject", "reject"] as const];
   const looks = ["default", "outline", "ghost"] as const;
   const hint =
-    tool === "site" || tool === "app" || tool === "settings"
+    tool === "site" ||
+    tool === "app" ||
+    tool === "settings" ||
+    tool === "own_folder" ||
+    tool === "accounts"
       ? (`${tool}_hint` as const)
       : reach
         ? reachHints[reach]
@@ -354,7 +390,7 @@ function Decisions({
         onDecide={onDecide}
       />
       <p className="text-muted-foreground text-xs">
-        {text(hint, { computer, browser: computer, site: siteOf(input) })}
+        {text(hint, { computer, agent, browser: computer, site: siteOf(input) })}
       </p>
     </>
   );

@@ -45,6 +45,7 @@ const places: Readonly<Record<string, readonly string[]>> = {
   app: ["name", "bundle_id"],
   site: ["origin"],
   settings: ["path", "folder"],
+  own_folder: ["path"],
 };
 /** The card reads all others as texts. */
 const types: Readonly<Record<string, string>> = {

@@ -1383,6 +1383,10 @@ export const spanish: PageTranslation = {
   "settings.computers.approval.allow_same": "Permitir siempre exactamente esto",
   "settings.computers.approval.hint_shared":
     "Otras personas también pueden pedirle cosas a este agente, así que te pregunta aquí cada vez. Solo cuenta lo que respondas en {computer}.",
+  "settings.computers.approval.hint_same":
+    "«Permitir siempre exactamente esto» solo vale para quienes participan en esta conversación. Solo cuenta lo que respondas en {computer}.",
+  "settings.computers.approval.asked_by": "{name} lo pide en «{place}».",
+  "settings.computers.approval.asked_in": "Se ha pedido en «{place}».",
   "settings.computers.approval.hint_protected":
     "El agente pregunta por esto cada vez, sin importar lo que hayas permitido: alcanza lugares o permisos protegidos en {computer}.",
   "settings.computers.approval.waits_for": "A la espera de que {name} decida en {computer}.",
@@ -1402,6 +1406,14 @@ export const spanish: PageTranslation = {
   "settings.computers.approval.settings_allow": "Iniciar",
   "settings.computers.approval.settings_hint":
     "El programa del agente obedece estos archivos sin preguntar, y pueden hacer que ejecute comandos. Se te volverá a preguntar cuando cambien.",
+  "settings.computers.approval.title_own_folder":
+    "¿Dejar que {agent} use la carpeta que solo compartes tú con él?",
+  "settings.computers.approval.own_folder_hint":
+    "Alguien pregunta en tu nombre, pero no desde {computer}. Puedes ser tú en otro equipo, o una tarea programada. Si lo rechazas, {agent} responde sin estos archivos.",
+  "settings.computers.approval.title_accounts": "¿Mostrar a {agent} qué cuentas has conectado?",
+  "settings.computers.approval.accounts_allow": "Mostrarlas",
+  "settings.computers.approval.accounts_hint":
+    "Vale para todos tus agentes de este espacio cuando hablas a solas con ellos. Preguntan antes de cada uso. Lo que digan de tus cuentas llega al servicio del espacio.",
   "settings.computers.approval.title_other": "¿Permitir que {agent} continúe?",
   "settings.computers.approval.empty_lines":
     "{count, plural, one {# línea vacía} other {# líneas vacías}}",

@@ -1367,6 +1367,10 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.allow_same": "まったく同じ操作を常に許可",
   "settings.computers.approval.hint_shared":
     "このエージェントにはほかの人も依頼できるため、毎回ここで確認します。有効なのは {computer} でのあなたの回答だけです。",
+  "settings.computers.approval.hint_same":
+    "「まったく同じ操作を常に許可」は、この会話の参加者だけに適用されます。有効なのは {computer} でのあなたの回答だけです。",
+  "settings.computers.approval.asked_by": "「{place}」で {name} が依頼しています。",
+  "settings.computers.approval.asked_in": "「{place}」での依頼です。",
   "settings.computers.approval.hint_protected":
     "これは {computer} の保護された場所や権限に及ぶため、ほかに何を許可していても、エージェントは毎回確認します。",
   "settings.computers.approval.waits_for": "{name} が {computer} で判断するのを待っています。",
@@ -1388,6 +1392,14 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.settings_allow": "起動",
   "settings.computers.approval.settings_hint":
     "エージェントのプログラムは確認なしでこれらのファイルに従い、コマンドを実行することがあります。内容が変わると、もう一度確認します。",
+  "settings.computers.approval.title_own_folder":
+    "あなただけが共有しているフォルダーを {agent} に使わせますか？",
+  "settings.computers.approval.own_folder_hint":
+    "あなたの名前での依頼ですが、{computer} から送られたものではありません。別のコンピューターのあなた自身か、スケジュールタスクかもしれません。拒否すると、{agent} はこれらのファイルなしで答えます。",
+  "settings.computers.approval.title_accounts": "接続済みのアカウントを {agent} に見せますか？",
+  "settings.computers.approval.accounts_allow": "見せる",
+  "settings.computers.approval.accounts_hint":
+    "このスペースのあなたのエージェントすべてに、二人だけで話すときに適用されます。使う前には毎回確認します。アカウントについてエージェントが話した内容は、スペースのサービスに届きます。",
   "settings.computers.approval.title_other": "{agent} に続行を許可しますか？",
   "settings.computers.approval.empty_lines": "空行 {count} 行",
   "settings.computers.approval.blanks": "空白 {count} 個",

@@ -1340,6 +1340,10 @@ export const korean: PageTranslation = {
   "settings.computers.approval.allow_same": "이것과 똑같은 작업은 항상 허용",
   "settings.computers.approval.hint_shared":
     "다른 사람도 이 에이전트에게 요청할 수 있으므로 매번 여기에서 물어요. {computer}에서 한 내 대답만 유효해요.",
+  "settings.computers.approval.hint_same":
+    "‘이것과 똑같은 작업은 항상 허용’은 이 대화에 참여하는 사람에게만 적용돼요. {computer}에서 한 내 대답만 유효해요.",
+  "settings.computers.approval.asked_by": "{name} 님이 ‘{place}’에서 요청했어요.",
+  "settings.computers.approval.asked_in": "‘{place}’에서 온 요청이에요.",
   "settings.computers.approval.hint_protected":
     "이 작업은 {computer}의 보호된 위치나 권한에 닿아서, 무엇을 허용했든 에이전트가 매번 물어요.",
   "settings.computers.approval.waits_for":
@@ -1360,6 +1364,14 @@ export const korean: PageTranslation = {
   "settings.computers.approval.settings_allow": "시작",
   "settings.computers.approval.settings_hint":
     "에이전트의 프로그램은 묻지 않고 이 파일들을 따르며, 그 때문에 명령을 실행할 수도 있어요. 파일이 바뀌면 다시 물어봐요.",
+  "settings.computers.approval.title_own_folder":
+    "나와만 공유하는 폴더를 {agent}이(가) 사용하게 할까요?",
+  "settings.computers.approval.own_folder_hint":
+    "내 이름으로 온 요청이지만 {computer}에서 보낸 것이 아니에요. 다른 컴퓨터에 있는 나이거나 예약된 작업일 수 있어요. 거절하면 {agent}이(가) 이 파일들 없이 답해요.",
+  "settings.computers.approval.title_accounts": "연결한 계정을 {agent}에게 보여 줄까요?",
+  "settings.computers.approval.accounts_allow": "보여 주기",
+  "settings.computers.approval.accounts_hint":
+    "이 스페이스에 있는 내 에이전트 모두에게, 둘이서만 이야기할 때 적용돼요. 사용하기 전에는 매번 물어요. 에이전트가 계정에 대해 말한 내용은 스페이스의 서비스에 전달돼요.",
   "settings.computers.approval.title_other": "{agent}이(가) 계속하게 할까요?",
   "settings.computers.approval.empty_lines": "빈 줄 {count}개",
   "settings.computers.approval.blanks": "공백 {count}개",

@@ -1383,6 +1383,10 @@ export const portuguese: PageTranslation = {
   "settings.computers.approval.allow_same": "Sempre permitir exatamente isto",
   "settings.computers.approval.hint_shared":
     "Outras pessoas também podem pedir coisas a este agente, então ele pergunta a você aqui todas as vezes. Só vale a sua resposta em {computer}.",
+  "settings.computers.approval.hint_same":
+    "“Sempre permitir exatamente isto” vale só para quem participa desta conversa. Só vale a sua resposta em {computer}.",
+  "settings.computers.approval.asked_by": "{name} pede em “{place}”.",
+  "settings.computers.approval.asked_in": "Pedido em “{place}”.",
   "settings.computers.approval.hint_protected":
     "O agente pergunta sobre isto todas as vezes, seja o que for que você tenha permitido: alcança locais ou permissões protegidos em {computer}.",
   "settings.computers.approval.waits_for": "À espera de que {name} decida em {computer}.",
@@ -1402,6 +1406,14 @@ export const portuguese: PageTranslation = {
   "settings.computers.approval.settings_allow": "Iniciar",
   "settings.computers.approval.settings_hint":
     "O programa do agente obedece a estes arquivos sem perguntar, e eles podem fazê-lo executar comandos. Você será consultado de novo quando mudarem.",
+  "settings.computers.approval.title_own_folder":
+    "Deixar {agent} usar a pasta que só você compartilha com ele?",
+  "settings.computers.approval.own_folder_hint":
+    "Alguém pergunta em seu nome, mas não de {computer}. Pode ser você em outro computador ou uma tarefa agendada. Se recusar, {agent} responde sem estes arquivos.",
+  "settings.computers.approval.title_accounts": "Mostrar a {agent} quais contas você conectou?",
+  "settings.computers.approval.accounts_allow": "Mostrar",
+  "settings.computers.approval.accounts_hint":
+    "Vale para todos os seus agentes neste espaço, quando você fala a sós com eles. Eles perguntam antes de cada uso. O que disserem das suas contas chega ao serviço do espaço.",
   "settings.computers.approval.title_other": "Permitir que {agent} continue?",
   "settings.computers.approval.empty_lines":
     "{count, plural, one {# linha vazia} other {# linhas vazias}}",

@@ -1264,6 +1264,10 @@ export const thai: PageTranslation = {
   "settings.computers.approval.allow_same": "อนุญาตสิ่งเดียวกันนี้เสมอ",
   "settings.computers.approval.hint_shared":
     "คนอื่นก็ขอให้เอเจนต์นี้ทำงานได้ จึงต้องถามคุณที่นี่ทุกครั้ง มีเพียงคำตอบของคุณบน {computer} เท่านั้นที่มีผล",
+  "settings.computers.approval.hint_same":
+    "“อนุญาตสิ่งเดียวกันนี้เสมอ” มีผลเฉพาะกับผู้ที่อยู่ในการสนทนานี้ มีเพียงคำตอบของคุณบน {computer} เท่านั้นที่มีผล",
+  "settings.computers.approval.asked_by": "{name} ขอมาใน “{place}”",
+  "settings.computers.approval.asked_in": "มีการขอมาใน “{place}”",
   "settings.computers.approval.hint_protected":
     "เอเจนต์จะถามเรื่องนี้ทุกครั้ง ไม่ว่าคุณจะอนุญาตอะไรไว้ เพราะเข้าถึงตำแหน่งหรือสิทธิ์ที่ได้รับการปกป้องบน {computer}",
   "settings.computers.approval.waits_for": "กำลังรอให้ {name} ตัดสินใจบน {computer}",
@@ -1283,6 +1287,13 @@ export const thai: PageTranslation = {
   "settings.computers.approval.settings_allow": "เริ่ม",
   "settings.computers.approval.settings_hint":
     "โปรแกรมของเอเจนต์ทำตามไฟล์เหล่านี้โดยไม่ถาม และไฟล์อาจสั่งให้เรียกใช้คำสั่งได้ ระบบจะถามคุณอีกครั้งเมื่อไฟล์เปลี่ยน",
+  "settings.computers.approval.title_own_folder": "ให้ {agent} ใช้โฟลเดอร์ที่คุณแชร์กับเอเจนต์นี้คนเดียวใช่ไหม",
+  "settings.computers.approval.own_folder_hint":
+    "มีการถามในชื่อของคุณ แต่ไม่ได้ส่งมาจาก {computer} อาจเป็นคุณเองที่คอมพิวเตอร์เครื่องอื่น หรือเป็นงานตามกำหนดเวลา หากปฏิเสธ {agent} จะตอบโดยไม่ใช้ไฟล์เหล่านี้",
+  "settings.computers.approval.title_accounts": "ให้ {agent} เห็นบัญชีที่คุณเชื่อมต่อไว้ใช่ไหม",
+  "settings.computers.approval.accounts_allow": "ให้เห็น",
+  "settings.computers.approval.accounts_hint":
+    "มีผลกับเอเจนต์ทุกตัวของคุณในสเปซนี้ เมื่อคุณคุยกับเอเจนต์ตามลำพัง เอเจนต์จะถามก่อนใช้ทุกครั้ง สิ่งที่เอเจนต์พูดถึงบัญชีของคุณจะไปถึงบริการของสเปซ",
   "settings.computers.approval.title_other": "ให้ {agent} ทำต่อใช่ไหม",
   "settings.computers.approval.empty_lines": "บรรทัดว่าง {count} บรรทัด",
   "settings.computers.approval.blanks": "ช่องว่าง {count} ช่อง",

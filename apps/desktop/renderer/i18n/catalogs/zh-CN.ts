@@ -1262,6 +1262,10 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.approval.allow_same": "始终允许完全相同的操作",
   "settings.computers.approval.hint_shared":
     "其他人也可以向这个智能体提出请求，所以每次都会在这里询问你。只有你在 {computer} 上的回答才算数。",
+  "settings.computers.approval.hint_same":
+    "“始终允许完全相同的操作”只对参与此对话的人有效。只有你在 {computer} 上的回答才算数。",
+  "settings.computers.approval.asked_by": "{name} 在“{place}”中提出请求。",
+  "settings.computers.approval.asked_in": "来自“{place}”的请求。",
   "settings.computers.approval.hint_protected":
     "这会触及 {computer} 上受保护的位置或权限，因此无论你允许过什么，智能体每次都会询问。",
   "settings.computers.approval.waits_for": "正在等待 {name} 在 {computer} 上决定。",
@@ -1281,6 +1285,13 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.approval.settings_allow": "启动",
   "settings.computers.approval.settings_hint":
     "智能体的程序会直接遵照这些文件，不再询问，其中可能包含要运行的命令。文件变化后会再次询问你。",
+  "settings.computers.approval.title_own_folder": "允许 {agent} 使用只有你与它共享的文件夹？",
+  "settings.computers.approval.own_folder_hint":
+    "有人以你的名义提问，但不是从 {computer} 发出的。可能是你在另一台电脑上，也可能是定时任务。如果拒绝，{agent} 会在没有这些文件的情况下回答。",
+  "settings.computers.approval.title_accounts": "让 {agent} 看到你连接了哪些账号？",
+  "settings.computers.approval.accounts_allow": "允许查看",
+  "settings.computers.approval.accounts_hint":
+    "适用于你在此空间中的所有智能体，仅限你与它们单独对话时。它们每次使用前都会询问。它们提到的账号信息会传到空间的服务。",
   "settings.computers.approval.title_other": "允许 {agent} 继续？",
   "settings.computers.approval.empty_lines": "{count} 个空行",
   "settings.computers.approval.blanks": "{count} 个空格",

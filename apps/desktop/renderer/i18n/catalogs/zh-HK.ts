@@ -1263,6 +1263,10 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.approval.allow_same": "一律允許完全相同的操作",
   "settings.computers.approval.hint_shared":
     "其他人也可以向這個智能體提出請求，所以每次都會在這裏詢問你。只有你在 {computer} 上的回答才算數。",
+  "settings.computers.approval.hint_same":
+    "「一律允許完全相同的操作」只對參與此對話的人有效。只有你在 {computer} 上的回答才算數。",
+  "settings.computers.approval.asked_by": "{name} 在「{place}」中提出請求。",
+  "settings.computers.approval.asked_in": "來自「{place}」的請求。",
   "settings.computers.approval.hint_protected":
     "這會觸及 {computer} 上受保護的位置或權限，因此無論你允許過甚麼，智能體每次都會詢問。",
   "settings.computers.approval.waits_for": "正在等待 {name} 在 {computer} 上決定。",
@@ -1282,6 +1286,13 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.approval.settings_allow": "啟動",
   "settings.computers.approval.settings_hint":
     "智能體的程式會直接遵照這些檔案，不再詢問，其中可能包含要執行的指令。檔案變更後會再次詢問你。",
+  "settings.computers.approval.title_own_folder": "允許 {agent} 使用只有你與它共用的資料夾？",
+  "settings.computers.approval.own_folder_hint":
+    "有人以你的名義提問，但不是從 {computer} 發出的。可能是你在另一部電腦上，也可能是定時任務。如果拒絕，{agent} 會在沒有這些檔案的情況下回答。",
+  "settings.computers.approval.title_accounts": "讓 {agent} 看到你連接了哪些帳戶？",
+  "settings.computers.approval.accounts_allow": "允許查看",
+  "settings.computers.approval.accounts_hint":
+    "適用於你在此空間中的所有智能體，只限你與它們單獨對話時。它們每次使用前都會詢問。它們提到的帳戶資料會傳到空間的服務。",
   "settings.computers.approval.title_other": "允許 {agent} 繼續？",
   "settings.computers.approval.empty_lines": "{count} 個空行",
   "settings.computers.approval.blanks": "{count} 個空格",

@@ -56,6 +56,8 @@ export interface NewFiles {
   readonly files: readonly MadeFile[];
   /** The names of those that no message takes. */
   readonly tooLarge: readonly string[];
+  /** There are more, which the answer didn't name. */
+  readonly isSomeLeft: boolean;
 }
 
 export function newFiles(
@@ -64,12 +66,11 @@ export function newFiles(
   inGroup = false,
   isOurs: (name: string) => boolean = () => true,
 ): NewFiles {
-  if (before.size >= LOOKED_AT) return { files: [], tooLarge: [] };
-  const isOthers = (path: string) =>
-    inGroup && (handed.get(path) === changedAt(path) || !isOurs(basename(path)));
-  const paths = [...filesIn(folder)].flatMap(([path, state]) =>
-    before.get(path) === state || isOthers(path) ? [] : [path],
+  if (before.size >= LOOKED_AT) return { files: [], tooLarge: [], isSomeLeft: false };
+  const fresh = [...filesIn(folder)].flatMap(([path, state]) =>
+    before.get(path) === state || (inGroup && handed.get(path) === changedAt(path)) ? [] : [path],
   );
+  const paths = inGroup ? fresh.filter((path) => isOurs(basename(path))) : fresh;
   const pieces = paths.filter((path) => !toldAsText.test(mimeTypeOf(path)));
   const arePieces = pieces.length > paths.length / 2 && pieces.length <= MOST_MADE;
   const handedOver = paths.length <= ATTACHED ? paths : arePieces ? pieces : [];
@@ -85,12 +86,16 @@ export function newFiles(
     if (size > MOST_MADE_BYTES) tooLarge.push(name);
     else if (size > 0) files.push({ name, mimeType: mimeTypeOf(path), bytes: readFileSync(path) });
   }
-  return { files, tooLarge };
+  return { files, tooLarge, isSomeLeft: paths.length < fresh.length };
 }
 
 /** People look for what they were promised. */
 export const tooLargeText = (locale: string, names: readonly string[]): string =>
   names.length === 0 ? "" : say(locale, "made.too_large", { names: names.map(plainly).join(", ") });
+
+/** Whose these are, nobody knows: not even their names are told. */
+export const leftText = (locale: string, { isSomeLeft }: NewFiles): string =>
+  isSomeLeft ? say(locale, "made.left", {}) : "";
 
 const mimeTypes: Readonly<Record<string, string>> = {
   png: "image/png",

@@ -283,6 +283,8 @@ export const japanese: Spoken = {
   "done.again": "{title} を接続し直しました。ご希望はこちらですね：",
 
   "made.too_large": "大きすぎて添付できませんでした。私のフォルダーにあります：{names}",
+  "made.left":
+    "私のフォルダーには、ほかにも新しいファイルがありますが、添付していません。必要なものがあれば、ファイル名を教えてください。",
 
   "used.gone": "その間に {title} のアカウントの接続が解除されたため、何も行われませんでした。",
   "used.reconnect":

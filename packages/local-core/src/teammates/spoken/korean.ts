@@ -282,6 +282,8 @@ export const korean: Spoken = {
   "done.again": "좋아요, {title} 연결이 복구됐어요. 원하셨던 일이에요:",
 
   "made.too_large": "너무 커서 첨부하지 못했어요. 제 폴더에서 찾을 수 있어요: {names}",
+  "made.left":
+    "제 폴더에 다른 새 파일도 있지만 첨부하지 않았어요. 필요한 파일이 있으면 이름을 알려 주세요.",
 
   "used.gone": "그사이 {title} 계정 연결이 해제되어 아무 일도 일어나지 않았어요.",
   "used.reconnect":

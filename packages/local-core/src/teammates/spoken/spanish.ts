@@ -282,6 +282,8 @@ Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
 
   "made.too_large":
     "Esto es demasiado grande para adjuntarlo. Lo encontrarás en mi carpeta: {names}",
+  "made.left":
+    "En mi carpeta hay otros archivos nuevos que no he adjuntado. Dime el nombre del que quieras.",
 
   "used.gone": "Tu cuenta de {title} se desconectó entretanto, así que no ha pasado nada.",
   "used.reconnect": "{title} ya no me reconoce. Vuelve a conectarlo y seguiré desde aquí.",

@@ -295,6 +295,7 @@ export const desktopEnglish = {
   "desktop.my_computer.disabled": "Off",
   "desktop.my_computer.disconnected": "Not connected",
   "desktop.my_computer.grant_all": "Everything on this computer",
+  "desktop.my_computer.grant_accounts": "Know which accounts you have connected",
   "desktop.my_computer.grant_take_back": "Take back",
   "desktop.my_computer.grants_title": "Allowed without asking, by conversation",
   "desktop.notification.many": "{count} conversations have new messages",

@@ -301,6 +301,7 @@ export const spanish: DesktopTranslation = {
   "desktop.my_computer.disabled": "Desactivado",
   "desktop.my_computer.disconnected": "Sin conectar",
   "desktop.my_computer.grant_all": "Todo en este equipo",
+  "desktop.my_computer.grant_accounts": "Saber qué cuentas has conectado",
   "desktop.my_computer.grant_take_back": "Retirar",
   "desktop.my_computer.grants_title": "Permitido sin preguntar, por conversación",
   "desktop.notification.many": "{count} conversaciones con mensajes nuevos",

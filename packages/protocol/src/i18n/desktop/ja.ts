@@ -304,6 +304,7 @@ export const japanese: DesktopTranslation = {
   "desktop.my_computer.disabled": "オフ",
   "desktop.my_computer.disconnected": "未接続",
   "desktop.my_computer.grant_all": "このコンピューター上のすべて",
+  "desktop.my_computer.grant_accounts": "接続済みのアカウントを知ること",
   "desktop.my_computer.grant_take_back": "取り消す",
   "desktop.my_computer.grants_title": "確認なしで許可した会話",
   "desktop.notification.many": "{count} 件の会話に新しいメッセージがあります",

@@ -293,6 +293,7 @@ export const korean: DesktopTranslation = {
   "desktop.my_computer.disabled": "끔",
   "desktop.my_computer.disconnected": "연결되지 않음",
   "desktop.my_computer.grant_all": "이 컴퓨터의 모든 작업",
+  "desktop.my_computer.grant_accounts": "연결한 계정 알기",
   "desktop.my_computer.grant_take_back": "허용 취소",
   "desktop.my_computer.grants_title": "대화별로 묻지 않고 허용한 항목",
   "desktop.notification.many": "대화 {count}개에 새 메시지가 있어요",

@@ -302,6 +302,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.my_computer.disabled": "Desativado",
   "desktop.my_computer.disconnected": "Não conectado",
   "desktop.my_computer.grant_all": "Tudo neste computador",
+  "desktop.my_computer.grant_accounts": "Saber quais contas você conectou",
   "desktop.my_computer.grant_take_back": "Revogar",
   "desktop.my_computer.grants_title": "Permitido sem perguntar, por conversa",
   "desktop.notification.many": "{count} conversas têm mensagens novas",

@@ -278,6 +278,7 @@ export const thai: DesktopTranslation = {
   "desktop.my_computer.disabled": "ปิด",
   "desktop.my_computer.disconnected": "ไม่ได้เชื่อมต่อ",
   "desktop.my_computer.grant_all": "ทุกอย่างบนคอมพิวเตอร์เครื่องนี้",
+  "desktop.my_computer.grant_accounts": "รู้ว่าคุณเชื่อมต่อบัญชีใดไว้",
   "desktop.my_computer.grant_take_back": "เพิกถอน",
   "desktop.my_computer.grants_title": "สิ่งที่อนุญาตโดยไม่ต้องถาม แยกตามการสนทนา",
   "desktop.notification.many": "{count} การสนทนามีข้อความใหม่",

@@ -273,6 +273,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.my_computer.disabled": "关闭",
   "desktop.my_computer.disconnected": "未连接",
   "desktop.my_computer.grant_all": "此电脑上的所有操作",
+  "desktop.my_computer.grant_accounts": "了解你连接了哪些账号",
   "desktop.my_computer.grant_take_back": "撤销",
   "desktop.my_computer.grants_title": "按对话允许、无需询问的操作",
   "desktop.notification.many": "{count} 个对话有新消息",

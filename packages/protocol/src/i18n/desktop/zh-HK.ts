@@ -274,6 +274,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.my_computer.disabled": "關閉",
   "desktop.my_computer.disconnected": "未連接",
   "desktop.my_computer.grant_all": "此電腦上的所有操作",
+  "desktop.my_computer.grant_accounts": "了解你連接了哪些帳戶",
   "desktop.my_computer.grant_take_back": "撤銷",
   "desktop.my_computer.grants_title": "按對話允許、毋須詢問的操作",
   "desktop.notification.many": "{count} 個對話有新訊息",

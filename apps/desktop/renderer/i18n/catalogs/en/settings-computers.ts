@@ -289,6 +289,10 @@ export const settingsComputers = {
   "settings.computers.approval.allow_same": "Always allow exactly this",
   "settings.computers.approval.hint_shared":
     "Others can ask this agent, too, so it asks you here each time. Only your answer on {computer} counts.",
+  "settings.computers.approval.hint_same":
+    "“Always allow exactly this” goes only for those who take part in this conversation. Only your answer on {computer} counts.",
+  "settings.computers.approval.asked_by": "{name} asks in “{place}”.",
+  "settings.computers.approval.asked_in": "Asked in “{place}”.",
   "settings.computers.approval.hint_protected":
     "The agent asks about this every time, whatever you have allowed: it reaches protected places or rights on {computer}.",
   "settings.computers.approval.waits_for": "Waiting for {name} to decide on {computer}.",
@@ -308,6 +312,14 @@ export const settingsComputers = {
   "settings.computers.approval.settings_allow": "Start",
   "settings.computers.approval.settings_hint":
     "The agent's program obeys these files without asking, and they can make it run commands. You are asked again when they change.",
+  "settings.computers.approval.title_own_folder":
+    "Let {agent} use the folder that you alone share with it?",
+  "settings.computers.approval.own_folder_hint":
+    "Somebody asks in your name, but not from {computer}. That may be you at another computer, or a scheduled job. If you decline, {agent} answers without these files.",
+  "settings.computers.approval.title_accounts": "Show {agent} which accounts you have connected?",
+  "settings.computers.approval.accounts_allow": "Show them",
+  "settings.computers.approval.accounts_hint":
+    "This goes for all your agents in this space, when you talk with them alone. They ask before each use. What they say of your accounts reaches the space’s service.",
   "settings.computers.approval.title_other": "Allow {agent} to go on?",
   "settings.computers.approval.empty_lines":
     "{count, plural, one {# empty line} other {# empty lines}}",

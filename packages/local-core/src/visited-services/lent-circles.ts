@@ -1,0 +1,118 @@
+// For whom an agent of this computer works in a service's workspace: its owner alone, or one
+// group. Each such circle has a folder, sessions and yeses of its own, and none of them is there
+// for another circle. Which group asks, a service tells; that the owner asks, it can't make true
+// by telling: their questions are noted here, as they leave this computer.
+
+import { mkdirSync } from "node:fs";
+import { freeFolder } from "../computer/links.ts";
+import type { WorkOrder } from "../computer/work.ts";
+import type { Store } from "../store/store.ts";
+
+/** The circle of whoever lends the computer. */
+export const OWN_CIRCLE = "own";
+
+export interface Circle {
+  /** Undefined where an older service doesn't say who reads along: nothing is allowed ahead there. */
+  readonly name: string | undefined;
+  readonly folder: string;
+  /** The session that this computer began for it. */
+  readonly sessionId: string | null;
+  keepSession(id: string): void;
+}
+
+interface Lent {
+  /** The computer, as its workspace knows it. */
+  readonly id: string;
+  /** Holds the folders of its agents. */
+  readonly folder: string;
+}
+
+/** What the person asked from this computer, and no answer has taken up yet. */
+export class OwnQuestions {
+  readonly #open = new Map<string, Set<string>>();
+
+  /** One that is sent again after a broken line is still the same. */
+  note(conversationId: string, questionId: string): void {
+    if (!isPrivate(conversationId)) return;
+    const open = this.#open.get(conversationId) ?? new Set();
+    this.#open.set(conversationId, open.add(questionId));
+  }
+
+  /** Each speaks for one answer. */
+  take(conversationId: string): boolean {
+    const [first] = this.#open.get(conversationId) ?? [];
+    return first !== undefined && this.#open.get(conversationId)?.delete(first) === true;
+  }
+}
+
+const isPrivate = (conversationId: string) => conversationId.startsWith("session:");
+
+/** The conversation with its owner alone that the service names; undefined in groups. */
+export function privateConversation({ askedIn, aloneIn }: WorkOrder): string | undefined {
+  const conversation = askedIn ?? aloneIn;
+  return conversation !== null && isPrivate(conversation) ? conversation : undefined;
+}
+
+export const ownCircle = (store: Store, lent: Lent, order: WorkOrder): Circle =>
+  circle(store, lent, order, OWN_CIRCLE);
+
+/** The one of the conversation in which it is asked. */
+export function circleOf(store: Store, lent: Lent, order: WorkOrder): Circle {
+  const named = order.askedIn ?? order.aloneIn;
+  if (named !== null) return circle(store, lent, order, named);
+  // Sessions are kept by conversation, so that they tell apart what such a service doesn't.
+  const known = store.value<string>(
+    `SELECT circle FROM lent_sessions
+     WHERE computer_id = ? AND agent_id = ? AND session_id = ? AND circle <> ?`,
+    lent.id,
+    order.agentId,
+    order.sessionId,
+    OWN_CIRCLE,
+  );
+  return { ...circle(store, lent, order, known ?? `unnamed:${order.id}`), name: undefined };
+}
+
+function circle(store: Store, lent: Lent, order: WorkOrder, name: string): Circle {
+  const { agentId, sessionId } = order;
+  const isOurs = store.value(
+    `SELECT 1 FROM lent_sessions
+     WHERE computer_id = ? AND agent_id = ? AND session_id = ? AND circle = ?`,
+    lent.id,
+    agentId,
+    sessionId,
+    name,
+  );
+  return {
+    name,
+    folder: folderOf(store, lent, order, name),
+    sessionId: isOurs === 1 ? sessionId : null,
+    keepSession: (id) =>
+      store.run(
+        "INSERT OR IGNORE INTO lent_sessions VALUES (?, ?, ?, ?)",
+        lent.id,
+        agentId,
+        id,
+        name,
+      ),
+  };
+}
+
+/** They lie side by side: programs obey what lies in the folders above their own. */
+function folderOf(store: Store, lent: Lent, order: WorkOrder, name: string): string {
+  const known = store.value<string>(
+    "SELECT folder FROM lent_circles WHERE computer_id = ? AND agent_id = ? AND circle = ?",
+    lent.id,
+    order.agentId,
+    name,
+  );
+  if (known !== undefined) return known;
+  const wanted =
+    name === OWN_CIRCLE ? order.agentName : `${order.agentName} - ${order.askedInName ?? ""}`;
+  // One that was deleted by hand is still its circle's.
+  const isTaken = (path: string) =>
+    store.value("SELECT 1 FROM lent_circles WHERE folder = ?", path) === 1;
+  const folder = freeFolder(lent.folder, wanted, isTaken);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  store.run("INSERT INTO lent_circles VALUES (?, ?, ?, ?)", lent.id, order.agentId, name, folder);
+  return folder;
+}
