@@ -132,8 +132,79 @@ export const htmlText = (html: string): string =>
 
 /** Titles have a look of their own, and one line. */
 export const plainTitle = (title: string): string =>
-  title
-    .replace(/^\s*#+\s+/, "")
-    .replace(/\*\*([^*]+)\*\*/g, "$1")
+  plainWords(title.replace(/^\s*#+\s+/, ""))
     .replace(/\s+/g, " ")
     .trim();
+
+const hasMarks = /[*_`~<&[\\]/;
+
+/** What cells, titles and notes can hold: words without looks. Lines and lists stay as they are. */
+export const plainWords = (text: string): string =>
+  text
+    .split("\n")
+    .map((line) => (hasMarks.test(line) && line.length < LONGEST_LINE ? wordsOfLine(line) : line))
+    .join("\n");
+
+/** Nobody marks words in longer ones, and reading them takes long. */
+const LONGEST_LINE = 10_000;
+
+function wordsOfLine(line: string): string {
+  const [before = "", words = ""] = /^(\s*)(.*)$/s.exec(line)?.slice(1) ?? [];
+  const tree = fromMarkdown(words, {
+    extensions: [
+      gfm({ singleTilde: false }),
+      cjkFriendlyExtension(),
+      {
+        disable: {
+          null: [
+            ...["list", "blockQuote", "headingAtx", "thematicBreak", "codeIndented", "codeFenced"],
+            ...["definition", "htmlFlow", "table", "gfmFootnoteDefinition", "gfmFootnoteCall"],
+          ],
+        },
+      },
+    ],
+    mdastExtensions: [gfmFromMarkdown()],
+  });
+  writeOutOtherTags(tree);
+  const source = (node: Nodes) =>
+    words.slice(node.position?.start.offset, node.position?.end.offset);
+  let raised: Readonly<Record<string, string>> | undefined;
+  const read = (node: Nodes): string => {
+    switch (node.type) {
+      case "text":
+        return raised
+          ? node.value.replace(/[\d+-]/g, (sign) => raised?.[sign] ?? sign)
+          : node.value;
+      case "inlineCode":
+        return node.value;
+      case "html":
+        raised = /^<su[pb]>$/i.test(node.value) ? smallDigits[node.value.toLowerCase()] : undefined;
+        return /^<br\s*\/?>$/i.test(node.value) ? "\n" : "";
+      case "strong":
+      case "emphasis": {
+        const written = source(node);
+        // "2*3*4", "__init__" and "_x1_" mean their signs.
+        const before = words.charAt((node.position?.start.offset ?? 0) - 1);
+        if (/[\w)]/.test(before) || /^(?:__\w+__|_\w*\d\w*_)$/.test(written)) return written;
+        break;
+      }
+      case "link": {
+        const inner = node.children.map(read).join("");
+        return inner === node.url || node.url === `mailto:${inner}` || !source(node).startsWith("[")
+          ? inner
+          : `${inner} (${node.url})`;
+      }
+      case "image":
+        return node.alt || node.url;
+    }
+    return "children" in node ? node.children.map(read).join("") : source(node);
+  };
+  return before + read(tree);
+}
+
+const digits = (signs: string) =>
+  Object.fromEntries([...signs].map((sign, at) => ["0123456789+-"[at]!, sign]));
+const smallDigits: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  "<sup>": digits("⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻"),
+  "<sub>": digits("₀₁₂₃₄₅₆₇₈₉₊₋"),
+};

@@ -4,6 +4,7 @@ import { record, words, writtenWorkbook } from "@orvane/parsers/xls/xls-records.
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
 import { textDocument } from "./documents/document.ts";
+import { plainWords } from "./markdown.ts";
 import { type DocumentKind, fileWords } from "./reading/file-words.ts";
 import { type AskedSheet, askedSheet } from "./sheets/asked-sheet.ts";
 import { askedSlides } from "./slides/asked-slides.ts";
@@ -420,6 +421,28 @@ test("a sheet is valid, whatever it lacks or has too much of", () => {
   expect(partOf(sheet({}).bytes, "xl/worksheets/sheet1.xml")).not.toContain("<cols>");
 });
 
+test.each([
+  ["**What** and *it*, `code`", "What and it, code"],
+  ["~~old~~ see [the page](https://example.com/a)", "old see the page (https://example.com/a)"],
+  ["10<sup>6</sup> &amp; H<sub>2</sub>O", "10⁶ & H₂O"],
+  ["2*3*4, __init__, a_b_c, Price*", "2*3*4, __init__, a_b_c, Price*"],
+  ["1. Oak\n  - [x] <name> #5 > 3", "1. Oak\n  - [x] <name> #5 > 3"],
+  ["[Ann]: Yes.", "[Ann]: Yes."],
+])("%j has its words where nothing can be bold", (written, expected) => {
+  expect(plainWords(written)).toBe(expected);
+});
+
+test("lists count on behind numbered lists inside them, and no page stays empty", async () => {
+  const markdown = "1. A\n   1. a\n   2. b\n2. B\n   1. c\n3. C\n\n\\newpage\n\nNext\n\n[TOC]";
+  const { bytes, leftOut } = await textDocument({ ...common, title: "T", markdown });
+  const text = await read("text", bytes);
+  expect(text).toMatch(/1\. A[\s\S]*2\. B[\s\S]*3\. C/);
+  const xml = partOf(bytes, "word/document.xml");
+  expect(xml).not.toContain("newpage");
+  expect(xml).toMatch(/<w:pageBreakBefore\/>(?:(?!<w:p>).)*Next/);
+  expect(leftOut).toEqual(["There is no table of contents: [TOC] is left out."]);
+});
+
 test("slides hold lists in lists, and go on where there are too many points", async () => {
   const many = Array.from({ length: 30 }, (_, index) => `- Point ${index + 1}`).join("\n");
   const { bytes } = askedSlides({
@@ -428,7 +451,8 @@ test("slides hold lists in lists, and go on where there are too many points", as
     slides: [
       {
         title: "**Why**",
-        markdown: "- [Call](tel:+431234)\n  - In [summer][1]\n\n[1]: https://example.com",
+        markdown:
+          "- 10<sup>6</sup>m\n- [Call](tel:+431234)\n  - In [summer][1]\n\n[1]: https://example.com",
         notes: "Hi",
       },
       { title: "Many", markdown: many, notes: "" },
@@ -437,10 +461,12 @@ test("slides hold lists in lists, and go on where there are too many points", as
   });
   const text = await read("slides", bytes);
   expect(text).toContain(
-    "Why\n\n- [Call](<tel:+431234>)\n  - In [summer](<https://example.com/>)\n\n> Hi",
+    "- [Call](<tel:+431234>)\n  - In [summer](<https://example.com/>)\n\n> Hi",
   );
   expect(text).toMatch(/Many \(1\/\d\)[\s\S]*- Point 30\b/);
-  expect(partOf(bytes, "ppt/slides/slide2.xml")).toContain('type="title"');
+  const second = partOf(bytes, "ppt/slides/slide2.xml");
+  expect(second).toContain('type="title"');
+  expect(second).toMatch(/baseline="30000"><\/a:rPr><a:t>6</);
 });
 
 test("foreign names stand among the points of a list that runs to the left", async () => {

@@ -5,7 +5,6 @@ import {
   type FileChild,
   type IParagraphOptions,
   type NumberingDefinition,
-  PageBreak,
   Paragraph,
   TextRun,
 } from "docx";
@@ -75,6 +74,8 @@ export class DocumentBody {
   /** That of the document's first level of headings, which some begin with two signs. */
   #topLevel = 1;
   #lists = 0;
+  /** What comes next begins a page: a break by itself would leave an empty one behind a full one. */
+  #beginsPage = false;
 
   constructor(
     read: ReadMarkdown,
@@ -163,12 +164,14 @@ export class DocumentBody {
     const isRightToLeft = place?.isRightToLeft ?? runsRightToLeft(text, this.#language);
     const around = this.#surroundings(isRightToLeft && holdsRightToLeft(text));
     const nodes = "children" in block ? block.children : [];
+    const pageBreakBefore = this.#takeBreak();
     const end = endMark(text, isRightToLeft);
     return new Paragraph({
       ...(place?.style && { style: place.style }),
       ...(place && place.level >= 0 && { indent: { start: LIST_INDENT * (place.level + 1) } }),
       ...(place?.endsList && { spacing: { after: 140 } }),
       ...(isRightToLeft && { bidirectional: true }),
+      ...(pageBreakBefore && { pageBreakBefore }),
       ...more,
       children: [
         ...textRuns(nodes as Parameters<typeof textRuns>[0], around),
@@ -184,7 +187,7 @@ export class DocumentBody {
         return [this.#paragraph(block, { heading: `Heading${level as 1}` })];
       }
       case "paragraph":
-        return [this.#paragraph(block, {}, place)];
+        return this.#command(block) ? [] : [this.#paragraph(block, {}, place)];
       case "list":
         return this.#list(block, place);
       case "blockquote":
@@ -222,14 +225,38 @@ export class DocumentBody {
     }
   }
 
+  /** Some write what a typesetter would do. */
+  #command(block: BlockContent): boolean {
+    const written = textOf(block).trim();
+    if (/^\\(?:newpage|pagebreak|clearpage)$/i.test(written)) {
+      this.#beginsPage = true;
+      return true;
+    }
+    if (written.toUpperCase() !== "[TOC]") return false;
+    this.leftOut.add("There is no table of contents: [TOC] is left out.");
+    return true;
+  }
+
+  #takeBreak(): boolean {
+    const beginsPage = this.#beginsPage;
+    this.#beginsPage = false;
+    return beginsPage;
+  }
+
+  /** Tables and code can't begin a page themselves. */
+  #breakAlone(): readonly Paragraph[] {
+    return this.#takeBreak() ? [new Paragraph({ style: "AfterTable", pageBreakBefore: true })] : [];
+  }
+
   #list(list: List, outer: Place): FileChild[] {
     const level = Math.min(DEEPEST_LEVEL, outer.level + 1);
     const first = list.start ?? 1;
     const last = first + list.children.length - 1;
-    const definition = list.ordered ? numberedList(first, String(last).length) : bulletList;
+    const definition = list.ordered
+      ? numberedList(this.#lists++, first, String(last).length)
+      : bulletList;
     this.numbering.set(definition.reference, definition);
-    const instance = list.ordered ? this.#lists++ : 0;
-    const numbering = { reference: definition.reference, level, instance };
+    const numbering = { reference: definition.reference, level };
     const isTooLong = list.ordered === true && last > LAST_NUMBER;
     const isRightToLeft = outer.isRightToLeft ?? listRunsRightToLeft(textOf(list), this.#language);
     return list.children.flatMap((item, index) => {
@@ -275,13 +302,15 @@ export class DocumentBody {
   #code({ value }: Code, { level }: Place): FileChild[] {
     const indent = { start: LIST_INDENT * (level + 1) };
     const lines = value.split("\n").map((text) => new Paragraph({ style: "Code", indent, text }));
-    return [...lines, new Paragraph({ style: "AfterTable" })];
+    return [...this.#breakAlone(), ...lines, new Paragraph({ style: "AfterTable" })];
   }
 
   /** What a page would do with it is lost here, but not its words. */
   #html(html: string, place: Place): FileChild[] {
-    if (/page-?break|break-(?:after|before)/i.test(html))
-      return [new Paragraph({ children: [new PageBreak()] })];
+    if (/page-?break|break-(?:after|before)/i.test(html)) {
+      this.#beginsPage = true;
+      return [];
+    }
     const text = htmlText(html);
     if (text === "") return [];
     this.leftOut.add("Of HTML, only the words are there.");
@@ -301,7 +330,7 @@ export class DocumentBody {
     const content = { rows, alignments: align ?? [], isRightToLeft: around.isRightToLeft };
     const { tables, needsWidePage } = fittedTables(content, this.#room, room);
     const written = tables.flatMap((table) => [table, new Paragraph({ style: "AfterTable" })]);
-    return { isWide: needsWidePage, children: written };
+    return { isWide: needsWidePage, children: [...this.#breakAlone(), ...written] };
   }
 }
 

@@ -141,11 +141,11 @@ export const LAST_NUMBER = 32_767;
 const DIGIT_WIDTH = 130;
 
 /**
- * Lists that begin with another number than 1 go on where an earlier one ended. Long numbers
- * need more room before the words.
+ * Each list has one of its own: programs don't agree on what two lists share that have the same.
+ * Long numbers need more room before the words.
  */
-export const numberedList = (start: number, digits: number): NumberingDefinition => ({
-  reference: `numbers-${start}-${digits}`,
+export const numberedList = (name: number, start: number, digits: number): NumberingDefinition => ({
+  reference: `numbers-${name}`,
   levels: levels.map((level) => ({
     ...levelOf(level, digits < 3 ? 340 : (digits + 1) * DIGIT_WIDTH),
     format: "decimal",

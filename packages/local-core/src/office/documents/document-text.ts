@@ -8,6 +8,7 @@ import {
   TextRun,
 } from "docx";
 import type { PhrasingContent } from "mdast";
+import { lookInside } from "../html-tags.ts";
 import { linkTarget } from "../link-target.ts";
 import { isCalculation, type ReadMarkdown } from "../markdown.ts";
 import { textWidth } from "../text-width.ts";
@@ -74,7 +75,7 @@ export function textRuns(
         if (/^<br\s*\/?>$/i.test(node.value)) return [new TextRun({ break: 1 })];
         if (/^<img\b/i.test(node.value))
           around.leaveOut("Pictures are left out that aren't named as in ![Logo](logo.png).");
-        current = lookInside(node.value, current, look);
+        current = lookInside(tags, node.value, current, look);
         return [];
       default:
         return [];
@@ -99,14 +100,6 @@ const tags: Readonly<Record<string, Look>> = {
   sup: { superScript: true },
   mark: { highlight: "yellow" },
 };
-
-/** Tags stand beside the words that they are about. */
-function lookInside(tag: string, current: Look, outside: Look): Look {
-  const [, slash, name = ""] = /^<(\/?)(\w+)/.exec(tag) ?? [];
-  const change = Object.hasOwn(tags, name.toLowerCase()) && tags[name.toLowerCase()];
-  if (!change) return current;
-  return slash ? outside : { ...current, ...change };
-}
 
 function linked(
   address: string,

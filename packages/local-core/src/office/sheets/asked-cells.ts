@@ -3,6 +3,7 @@
 
 import { BrokenFormula, readFormula } from "@orvane/core/formulas/formula-tree";
 import type { CellError } from "@orvane/core/formulas/values";
+import { plainWords } from "../markdown.ts";
 import { writable } from "../writable.ts";
 import { type NumberHabits, readLink, readValue, type ValueKind } from "./cell-values.ts";
 import { limitTrouble } from "./formulas/formula-limits.ts";
@@ -67,7 +68,9 @@ export function readCells(
         leftOut.push(`${addressOf(at, row)} lost its last digits: write long numbers as texts.`);
       }
       if (typeof value !== "string") return { value };
-      const text = plainText(value);
+      const link = readLink(value);
+      if (link) return { value: link.text, link: link.address };
+      const text = isFormula(value) ? value : plainWords(value);
       if (isFormula(text)) {
         const formula = withoutSheetName(writtenFormula(text), sheetName);
         const trouble = troubleOf(formula);
@@ -85,8 +88,6 @@ export function readCells(
           ...(currency !== undefined && { currency }),
         };
       }
-      const link = readLink(text);
-      if (link) return { value: link.text, link: link.address };
       if (text.length > MOST_IN_CELL)
         leftOut.push(`${addressOf(at, row)} is cut at ${MOST_IN_CELL} letters.`);
       return { value: writable(text.slice(0, MOST_IN_CELL)) };
@@ -117,12 +118,3 @@ function troubleOf(formula: string): string | undefined {
 
 const isGrouped = /\d[.,'’\s]\d{3}(?!\d)/;
 const isFormula = (text: string) => /^\s*=\s*[^\s=]/.test(text);
-
-/** Cells know no Markdown. */
-const plainText = (text: string) => {
-  if (isFormula(text)) return text;
-  return text
-    .replace(/(?<![\w*)])\*\*([^\s*](?:[^*]{0,300}[^\s*])?)\*\*(?![\w*(])/g, "$1")
-    .replace(/(?<!`)`([^`\n]{1,300})`(?!`)/g, "$1")
-    .replace(/<br\s*\/?>/gi, "\n");
-};

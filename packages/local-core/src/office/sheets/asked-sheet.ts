@@ -1,6 +1,7 @@
 // A sheet as a model asks for it. Everything that it names arrives, and is what it looks
 // like: numbers, dates, shares, links, and formulas with their results.
 
+import { plainTitle } from "../markdown.ts";
 import { textLanguage } from "../text-language.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
@@ -29,20 +30,21 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
   const leftOut: string[] = [];
   const name = sheetName(asked.title);
   const read = readCells({ ...asked, sheetName: name }, numberHabits(tag), leftOut);
-  const meant = asMeant({ columns: asked.columns, rows: read }, leftOut);
+  const columns = asked.columns.map((column) => ({ ...column, title: plainTitle(column.title) }));
+  const meant = asMeant({ columns, rows: read }, leftOut);
   const titles = meant.columns.map(({ title }) => title);
   const drafts = withResults(titles, meant.rows, leftOut);
   // Formulas may fill columns that nobody named.
   const width = drafts.reduce((most, { length }) => Math.max(most, length), titles.length);
-  const columns = Array.from({ length: width }, (_, at) => meant.columns[at] ?? { title: "" });
-  const known = knownCells(columns, drafts, tag, leftOut);
+  const all = Array.from({ length: width }, (_, at) => meant.columns[at] ?? { title: "" });
+  const known = knownCells(all, drafts, tag, leftOut);
   const { chart } = asked;
   const isDrawn = drafts.some((cells) => typeof cells[chart?.column ?? -1]?.value === "number");
   if (chart && !isDrawn)
     leftOut.push(`The chart is left out, as "${titles[chart.column]}" has no numbers.`);
   const sheet: Sheet = {
     name,
-    columns: columns.map(({ title }, at) => ({ title, look: known.looks[at] ?? 0 })),
+    columns: all.map(({ title }, at) => ({ title, look: known.looks[at] ?? 0 })),
     rows: known.rows,
     totals: totalsIn(drafts),
     paper,

@@ -1,11 +1,13 @@
 // Slides as a model asks for them: their points are Markdown, with lists inside of lists.
 
 import type { BlockContent, DefinitionContent, PhrasingContent, RootContent } from "mdast";
+import { lookInside } from "../html-tags.ts";
 import { linkTarget } from "../link-target.ts";
 import {
   htmlText,
   isCalculation,
   plainTitle,
+  plainWords,
   type ReadMarkdown,
   readMarkdown,
 } from "../markdown.ts";
@@ -31,13 +33,26 @@ export function askedSlides(asked: AskedSlides): WrittenFile {
     return {
       title: plainTitle(writable(title)),
       lines: reader.lines(blocks, -1),
-      notes: writable(notes),
+      notes: plainWords(writable(notes)),
     };
   });
   const title = plainTitle(writable(asked.title));
   const deck = { ...asked, title, subtitle: plainTitle(writable(asked.subtitle)), slides };
   return { bytes: presentation(deck), leftOut: [...leftOut] };
 }
+
+type Look = Omit<SlideRun, "text">;
+
+const tags: Readonly<Record<string, Look>> = {
+  b: { isBold: true },
+  strong: { isBold: true },
+  i: { isItalic: true },
+  em: { isItalic: true },
+  s: { isStruck: true },
+  del: { isStruck: true },
+  sub: { offset: "lowered" },
+  sup: { offset: "raised" },
+};
 
 /** Slides count their points from 1 to this number. */
 const LAST_NUMBER = 32_767;
@@ -102,7 +117,8 @@ class SlideReader {
     });
   }
 
-  #runs(nodes: readonly PhrasingContent[], look: Omit<SlideRun, "text">): SlideRun[] {
+  #runs(nodes: readonly PhrasingContent[], outside: Look): SlideRun[] {
+    let look = outside;
     return nodes.flatMap((node): SlideRun[] => {
       switch (node.type) {
         case "text":
@@ -131,7 +147,9 @@ class SlideReader {
           this.#leftOut.add("Slides have no pictures.");
           return node.alt ? [{ ...look, text: `[${node.alt}]` }] : [];
         case "html":
-          return /^<br/i.test(node.value) ? [{ text: "\n" }] : [];
+          if (/^<br/i.test(node.value)) return [{ text: "\n" }];
+          look = lookInside(tags, node.value, look, outside);
+          return [];
         default:
           return [];
       }

@@ -13,6 +13,8 @@ export interface SlideRun {
   readonly isItalic?: boolean;
   readonly isStruck?: boolean;
   readonly isCode?: boolean;
+  /** Smaller letters above or below the others, as in 10⁶ and H₂O. */
+  readonly offset?: "raised" | "lowered";
   readonly link?: string;
 }
 
@@ -63,7 +65,7 @@ export function lineXml(line: SlideLine, around: LineSurroundings): string {
   const parts = [...runs, ...(end === "" ? [] : [{ text: end }])].flatMap((run: SlideRun) => {
     const face = run.isCode ? '<a:latin typeface="Consolas"/>' : "";
     const link = run.link === undefined ? "" : `<a:hlinkClick r:id="${linkTo(run.link)}"/>`;
-    const look = `lang="${language.tag}"${own}${run.isBold ? ' b="1"' : ""}${run.isItalic ? ' i="1"' : ""}${run.isStruck ? ' strike="sngStrike"' : ""}`;
+    const look = `lang="${language.tag}"${own}${run.isBold ? ' b="1"' : ""}${run.isItalic ? ' i="1"' : ""}${run.isStruck ? ' strike="sngStrike"' : ""}${run.offset ? ` baseline="${baselines[run.offset]}"` : ""}`;
     return run.text
       .split("\n")
       .flatMap((text, index) => [
@@ -75,6 +77,9 @@ export function lineXml(line: SlideLine, around: LineSurroundings): string {
   });
   return `<a:p><a:pPr${indent} lvl="${level}"${side}>${bullet}</a:pPr>${parts.join("")}</a:p>`;
 }
+
+/** Thousandths of a percent of the letters' height. */
+const baselines = { raised: 30_000, lowered: -25_000 };
 
 /** Lines below are smaller. */
 const sizeAt = (level: number, size: number) => size - Math.min(level, 2) * 200;

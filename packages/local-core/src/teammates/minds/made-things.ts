@@ -62,7 +62,7 @@ export class MadeThings {
   }
 
   #keep(name: string, extension: string, mimeType: string, bytes: Uint8Array): string {
-    const base = name.replace(/[/\\:*?"<>|\p{Cc}]/gu, " ").trim() || "Untitled";
+    const base = name.replace(/[/\\:*?"<>|\p{Cc}\s]+/gu, " ").trim() || "Untitled";
     const stem = extname(base) === extension ? base.slice(0, -extension.length) : base;
     // Systems count bytes, and whoever copies the file adds to its name.
     const short = Buffer.from(stem)

@@ -57,9 +57,12 @@ class Counts {
     this.#numbers.set(list.definitionId, counts);
     if (!this.#begun.has(list.id)) {
       this.#begun.add(list.id);
-      // Levels above the paragraph's own have no paragraph here that could take their start.
+      // Levels above the paragraph's own have no paragraph here that could take their start. Many
+      // programs write the usual start for all levels of a list that lies in another one.
       for (const [level, start] of list.startOverrides)
-        counts[level] = level < index ? start : undefined;
+        if (level >= index) counts[level] = undefined;
+        else if (counts[level] === undefined || start !== list.levels.get(level)?.start)
+          counts[level] = start;
     }
     const last = counts[index];
     counts[index] = last === undefined ? startOf(list, index) : last + 1;

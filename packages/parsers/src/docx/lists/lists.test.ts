@@ -20,7 +20,10 @@ const numbering = `<w:abstractNum w:abstractNumId="5">
   <w:num w:numId="6"><w:abstractNumId w:val="7"/></w:num>
   <w:num w:numId="5"><w:abstractNumId w:val="5"/>
     <w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/></w:lvlOverride>
-    <w:lvlOverride w:ilvl="1"><w:startOverride w:val="3"/></w:lvlOverride></w:num>`;
+    <w:lvlOverride w:ilvl="1"><w:startOverride w:val="3"/></w:lvlOverride></w:num>
+  <w:num w:numId="8"><w:abstractNumId w:val="5"/>
+    <w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride>
+    <w:lvlOverride w:ilvl="1"><w:startOverride w:val="1"/></w:lvlOverride></w:num>`;
 
 const item = (list: number, index: number) =>
   paragraph(run("x"), `<w:numPr><w:ilvl w:val="${index}"/><w:numId w:val="${list}"/></w:numPr>`);
@@ -97,6 +100,16 @@ test.each<[name: string, items: [list: number, level: number][], expected: strin
       [1, 0],
     ],
     ["I.", "I.a)", "IV.c)", "IV.d)", "V."],
+  ],
+  [
+    "goes on behind a list inside it that starts each level as usual",
+    [
+      [1, 0],
+      [1, 0],
+      [8, 1],
+      [1, 0],
+    ],
+    ["I.", "II.", "II.a)", "III."],
   ],
   ["shows where a chapter starts that has no paragraph", [[3, 1]], ["IV.a)"]],
   ["keeps the letters of symbol fonts", [[4, 0]], ["\uf0b7"]],
