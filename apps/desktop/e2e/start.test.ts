@@ -1,5 +1,12 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { Application, type StartOptions } from "./application.ts";
@@ -102,19 +109,26 @@ test("a browser that hangs on from an earlier run is ended by the next", async (
   expect(browserOf(second)).not.toBe(browser);
 });
 
-test("a crash of the shell stands in the log", async () => {
+test("nobody reads its output any more: it goes on, and a crash stands in the log, once", async () => {
   const application = start({ env: { ORVANE_STAGE: "dev" } });
   await application.until("window.orvane");
+  for (const output of [application.child.stdout, application.child.stderr]) output?.destroy();
+  const folder = join(application.dataDir, "app.orvane.desktop.dev");
+  mkdirSync(join(folder, "v2", "shortcuts.json"));
+  // A choice that can't be kept is worth a warning, each time.
+  const choose = "orvane.command('system.setQuickAskShortcut', { enabled: false })";
+  for (let count = 0; count < 4; count += 1)
+    expect(await application.evaluate(choose)).toMatchObject({ ok: false });
   // The page takes the focus when it has drawn itself, and an open menu closes then.
   await application.until("document.querySelector('main')");
   // The last items are those of a development build; the third from below crashes it.
-  const logs = join(application.dataDir, "app.orvane.desktop.dev", "logs");
+  const logs = join(folder, "logs");
   const keys = ["F10", "ArrowRight", "ArrowRight", "ArrowRight", "ArrowUp", "ArrowUp", "ArrowUp"];
   for (const key of [...keys, "Enter"]) await application.press(key).catch(() => undefined);
   await application.ended();
   expect(application.child.exitCode).toBe(1);
   const written = readdirSync(logs).map((name) => readFileSync(join(logs, name), "utf8"));
-  expect(written.join("")).toContain("ERROR main: uncaught: ");
+  expect(written.join("").match(/ERROR main: uncaught: /g)).toHaveLength(1);
 });
 
 test("a link that starts the application is followed, and Ctrl+Q ends it", async () => {

@@ -1,5 +1,6 @@
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { outliveTerminal } from "@orvane/local-core/outlive-terminal";
 import { ensureChromium } from "../../../scripts/chromium.mjs";
 import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
 import { knownReason, tellOfFailure } from "./reports/fatal-start.ts";
@@ -11,6 +12,7 @@ declare const __APP_VERSION__: string;
 declare const __PACKAGED__: boolean;
 declare const __BUILD_SETTINGS__: BuildSettings;
 
+outliveTerminal();
 const here = dirname(fileURLToPath(import.meta.url));
 
 const installation = __PACKAGED__ ? new Installation(join(here, "..", "..")) : undefined;

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { outliveTerminal } from "@orvane/local-core/outlive-terminal";
 import { invitationLink } from "@orvane/protocol/invitation";
 import Database from "better-sqlite3";
 import { addEntryCode } from "./entrance.ts";
@@ -9,6 +10,7 @@ import { reasonOf } from "./start-failures.ts";
 
 declare const __APP_VERSION__: string;
 
+outliveTerminal();
 const args = process.argv.slice(2);
 if (args.some((argument) => argument === "--help" || argument === "-h")) console.log(usage);
 else await run(args);

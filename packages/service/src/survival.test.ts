@@ -3,6 +3,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { get } from "node:http";
 import type { AddressInfo } from "node:net";
 import { createServer } from "node:net";
 import { join } from "node:path";
@@ -62,6 +63,13 @@ async function serve(port: number, origin: string, awaited = /Orvane serves/): P
   return said;
 }
 
+async function killService(): Promise<void> {
+  if (!service) return;
+  const ended = once(service, "exit");
+  service.kill("SIGKILL");
+  await ended;
+}
+
 async function enter(name: string, link: string): Promise<TestCore> {
   const core = new TestCore();
   const address = await core.addressFor(() =>
@@ -109,11 +117,7 @@ test(`${KILLS} kills on a bad line lose nothing and double nothing, and all see 
   for (let kill = 0; kill < KILLS; kill += 1) {
     await new Promise((resolve) => setTimeout(resolve, 1500 * Math.random()));
     if (kill % 3 === 2) line.cut();
-    if (service) {
-      const ended = once(service, "exit");
-      service.kill("SIGKILL");
-      await ended;
-    }
+    await killService();
     await serve(port, origin);
   }
   isOver = true;
@@ -144,4 +148,18 @@ test(`${KILLS} kills on a bad line lose nothing and double nothing, and all see 
 
   for (const person of people) await person.discard();
   line.close();
+});
+
+test("a service whose terminal is gone goes on without it", async () => {
+  await killService();
+  const port = await freePort();
+  const address = `http://127.0.0.1:${port}`;
+  await serve(port, address);
+  service?.stdout?.destroy();
+  service?.stderr?.destroy();
+  // Each of these is worth a warning.
+  for (let count = 0; count < 4; count += 1) {
+    const [answer] = await once(get(address, { path: "http://x/" }), "response");
+    expect(answer.resume().statusCode).toBe(400);
+  }
 });

@@ -41,9 +41,12 @@ export class CrashReports {
     this.#withClient((client) => client.capturePageFault(fault));
   }
 
-  /** The process ends as it would without us, once somebody has heard why. */
+  /**
+   * The process ends as it would without us, once somebody has heard why. A second fault on
+   * the way there ends it at once.
+   */
   endOnFault(logsDir: string): void {
-    process.on("uncaughtException", (error) => {
+    process.once("uncaughtException", (error) => {
       console.error("[Main] uncaught:", error);
       logFatalError(logsDir, `uncaught: ${error instanceof Error ? error.stack : String(error)}`);
       this.reportFatal(error);
