@@ -1,5 +1,16 @@
 // The tables, as a list of steps: a store that is some steps behind takes the
-// missing ones. A step that has shipped never changes.
+// missing ones. What stands on the main branch has shipped, and never changes: only new
+// stores would take the change, and people's own would lack it.
+//
+// To change a table, put a new step at the end, best with ALTER TABLE … ADD COLUMN. Then
+// run store.test.ts: it prints the step's mark, which goes to the end of
+// `fixtures/shipped-steps.txt`. Should somebody else's step land first, yours goes behind
+// it, and its mark is made again.
+//
+// A table can also be made anew: create the new one, copy the rows, drop the old one, and
+// give the new one its name, its indexes and its triggers. No row of another table goes with
+// the old one, since references rest while a step runs. Afterwards they have to lead
+// somewhere, or the step is taken back, and the store doesn't open.
 //
 // Conversations are named by their stream id. Threads belong to their group's
 // conversation: their messages name their root. Times are milliseconds.

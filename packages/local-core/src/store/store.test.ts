@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -26,6 +27,58 @@ test("an older store takes the steps that it lacks, and keeps its rows", () => {
   const store = Store.open(folder, schemaOf(first, colour));
   expect(store.get("SELECT * FROM notes")).toEqual({ words: "kept", colour: "red" });
   store.close();
+});
+
+test("a table that is made anew takes nothing along, and a step that loses rows is taken back", () => {
+  const tables = `CREATE TABLE people (id INTEGER PRIMARY KEY, name TEXT);
+    CREATE TABLE notes (words TEXT, person_id INTEGER REFERENCES people ON DELETE CASCADE)`;
+  const old = Store.open(folder, schemaOf(tables));
+  old.run("INSERT INTO people VALUES (1, 'Ann'), (2, 'Ben')");
+  old.run("INSERT INTO notes VALUES ('kept', 1), ('kept, too', 2)");
+  old.close();
+  const anew = (which: string) => `
+    CREATE TABLE new_people (id INTEGER PRIMARY KEY, name TEXT NOT NULL);
+    INSERT INTO new_people SELECT * FROM people WHERE ${which};
+    DROP TABLE people;
+    ALTER TABLE new_people RENAME TO people`;
+  expect(() => Store.open(folder, schemaOf(tables, anew("id = 1")))).toThrow(/Step 2 .* leaves/);
+  const store = Store.open(folder, schemaOf(tables, anew("true")));
+  expect(store.values("SELECT words FROM notes")).toEqual(["kept", "kept, too"]);
+  store.run("DELETE FROM people WHERE id = 1");
+  expect(store.values("SELECT words FROM notes")).toEqual(["kept, too"]);
+  store.close();
+});
+
+test("steps that have shipped are what they were, and each new one has its mark", () => {
+  const marks = schemaSteps.map((step, index) => {
+    const sql = step.replaceAll(/--.*/g, "").replaceAll(/\s+/g, " ").trim();
+    return `${index + 1} ${createHash("sha256").update(sql).digest("hex").slice(0, 16)}`;
+  });
+  const shipped = readFileSync(join(import.meta.dirname, "fixtures", "shipped-steps.txt"), "utf8");
+  expect(marks, "The head of schema.ts says what to do").toEqual(shipped.trim().split("\n"));
+});
+
+test("no step loses an index or a trigger with its table, or leaves a reference to none", () => {
+  const database = new Database(":memory:");
+  database.pragma("foreign_keys = OFF");
+  const names = (sql: string) => database.prepare(sql).pluck().all() as string[];
+  const parts = () =>
+    names(
+      "SELECT upper(type) || ' ' || name FROM sqlite_master WHERE type <> 'table' AND sql <> ''",
+    );
+  for (const step of schemaSteps) {
+    const before = parts();
+    database.exec(step);
+    const after = parts();
+    expect(
+      before.filter((part) => !after.includes(part) && !step.includes(`DROP ${part}`)),
+    ).toEqual([]);
+    expect(
+      names(`SELECT m.name || ' to ' || f."table" FROM sqlite_master m, pragma_foreign_key_list(m.name) f
+        WHERE m.type = 'table' AND f."table" NOT IN (SELECT name FROM sqlite_master)`),
+    ).toEqual([]);
+  }
+  database.close();
 });
 
 test("a newer store is left alone", () => {

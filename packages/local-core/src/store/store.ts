@@ -166,7 +166,6 @@ function openSound(path: string, steps: readonly string[], failed?: FailedTry): 
     database.pragma("journal_mode = WAL");
     // A command is answered only when the disk has it.
     database.pragma("synchronous = FULL");
-    database.pragma("foreign_keys = ON");
     const found = database.pragma("user_version", { simple: true }) as number;
     if (found > steps.length) {
       database.close();
@@ -180,19 +179,34 @@ function openSound(path: string, steps: readonly string[], failed?: FailedTry): 
     } else {
       dropOldFormer(path);
     }
-    for (const [index, step] of steps.entries()) {
-      if (index < found) continue;
-      database.transaction(() => {
-        database.exec(step);
-        database.pragma(`user_version = ${index + 1}`);
-      })();
-    }
+    takeSteps(database, steps, found);
+    database.pragma("foreign_keys = ON");
     rmSync(path + CHANGING, { force: true });
     writeFileSync(path + IN_USE, "");
     return database;
   } catch (error) {
     database.close();
     throw error;
+  }
+}
+
+/**
+ * References rest meanwhile: a table that is made anew would take along all rows that hang on
+ * the old one. What led nowhere before is no fault of a step.
+ */
+function takeSteps(database: Database.Database, steps: readonly string[], found: number): void {
+  if (found === steps.length) return;
+  database.pragma("foreign_keys = OFF");
+  const countLost = () => (database.pragma("foreign_key_check") as unknown[]).length;
+  const lostBefore = countLost();
+  for (const [index, step] of steps.entries()) {
+    if (index < found) continue;
+    database.transaction(() => {
+      database.exec(step);
+      if (countLost() > lostBefore)
+        throw new Error(`Step ${index + 1} of the schema leaves rows without what they belong to`);
+      database.pragma(`user_version = ${index + 1}`);
+    })();
   }
 }
 
