@@ -6,6 +6,7 @@ import { createHash, randomBytes } from "node:crypto";
 import { chosenLocale } from "@orvane/local-core/account/person-language";
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
+import { mayBringAccount, mayJoin } from "@orvane/local-core/house-rules";
 import {
   accept,
   enter,
@@ -76,7 +77,7 @@ export class Entrance {
   }
 
   get isEmpty(): boolean {
-    return this.#core.store.value("SELECT 1 FROM accounts") === undefined;
+    return this.#core.store.value("SELECT 1 FROM accounts WHERE gone_at IS NULL") === undefined;
   }
 
   /** `visitorId`: the account of whoever asks, where that is known. */
@@ -90,10 +91,18 @@ export class Entrance {
       );
       return person ? { kind: "known", person } : { kind: "new", email: entry.email };
     }
-    const workspaceId =
-      openInvite(store, code)?.workspace_id ?? workspaceKnownBy(store, visitorId, code);
-    if (workspaceId === undefined)
-      return { kind: "refused", refusal: inviteRefusal(store, code) ?? "unknown" };
+    const invite = openInvite(store, code);
+    const isNewcomer = visitorId === "";
+    const letsIn =
+      invite &&
+      (isNewcomer
+        ? mayBringAccount(store, invite.created_by)
+        : mayJoin(store, visitorId, invite.workspace_id, invite.created_at));
+    const workspaceId = letsIn ? invite.workspace_id : workspaceKnownBy(store, visitorId, code);
+    if (workspaceId === undefined) {
+      const refusal = inviteRefusal(store, code) ?? (isNewcomer ? "used_up" : "revoked");
+      return { kind: "refused", refusal };
+    }
     const workspace = store.value<string>("SELECT name FROM workspaces WHERE id = ?", workspaceId);
     return { kind: "invited", workspace: workspace ?? "" };
   }

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { outliveTerminal } from "@orvane/local-core/outlive-terminal";
 import { invitationLink } from "@orvane/protocol/invitation";
 import Database from "better-sqlite3";
+import { closeByEmail } from "./closing.ts";
 import { addEntryCode } from "./entrance.ts";
 import { readOptions, type ServiceOptions, usage, WrongOptions } from "./options.ts";
 import { Service } from "./service.ts";
@@ -11,6 +12,9 @@ import { reasonOf } from "./start-failures.ts";
 declare const __APP_VERSION__: string;
 
 outliveTerminal();
+// Nobody else on this computer reads what the service writes.
+process.umask(0o077);
+
 const args = process.argv.slice(2);
 if (args.some((argument) => argument === "--help" || argument === "-h")) console.log(usage);
 else await run(args);
@@ -19,8 +23,11 @@ async function run(given: readonly string[]): Promise<void> {
   let options: ServiceOptions | undefined;
   try {
     options = readOptions(given);
-    if (options.signInLink === undefined) await serve(options);
-    else printLink(options, options.signInLink.trim().toLowerCase());
+    const { signInLink, closeAccount, dataDir } = options;
+    if (signInLink !== undefined) printLink(options, signInLink.trim().toLowerCase());
+    else if (closeAccount !== undefined)
+      console.log(await closeByEmail(dataDir, storeOf(options), closeAccount.trim().toLowerCase()));
+    else await serve(options);
   } catch (error) {
     if (error instanceof WrongOptions) {
       console.error(`${error.message}\n\n${usage}`);
@@ -46,11 +53,16 @@ async function serve(options: ServiceOptions): Promise<void> {
     process.once(signal, () => service.close().then(() => process.exit(0)));
 }
 
-/** The service may be running: the store takes one row more from us. */
-function printLink({ dataDir, origin }: ServiceOptions, email: string): void {
+function storeOf({ dataDir }: ServiceOptions): string {
   const path = join(dataDir, "core.db");
   if (!existsSync(path)) throw new WrongOptions(`No service has kept anything in ${dataDir} yet`);
-  const database = new Database(path);
+  return path;
+}
+
+/** The service may be running: the store takes one row more from us. */
+function printLink(options: ServiceOptions, email: string): void {
+  const { origin } = options;
+  const database = new Database(storeOf(options));
   const store = {
     run: (sql: string, ...values: unknown[]) => database.prepare(sql).run(...values),
   };

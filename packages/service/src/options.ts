@@ -19,6 +19,8 @@ export interface ServiceOptions {
   readonly proxy?: string;
   /** Makes a link for this address, and ends. */
   readonly signInLink?: string;
+  /** Closes the account of this address, and ends. */
+  readonly closeAccount?: string;
 }
 
 export const usage = `Usage: npm run serve -- --data FOLDER [options]
@@ -30,6 +32,7 @@ export const usage = `Usage: npm run serve -- --data FOLDER [options]
   --origin URL          how applications reach it, when a proxy stands in front
   --proxy ADDRESS       the proxy's own address, when it is on another computer
   --sign-in-link EMAIL  prints a link that signs this person in once, and ends
+  --close-account EMAIL shuts this person out, deletes what was theirs alone, and ends
 `;
 
 export class WrongOptions extends Error {}
@@ -62,6 +65,7 @@ export function readOptions(args: readonly string[]): ServiceOptions {
     ...(cert && key && { tls: { cert: readPem(cert), key: readPem(key) } }),
     ...(proxy !== undefined && { proxy }),
     ...(given["sign-in-link"] !== undefined && { signInLink: given["sign-in-link"] }),
+    ...(given["close-account"] !== undefined && { closeAccount: given["close-account"] }),
   };
 }
 
@@ -86,6 +90,7 @@ function parse(args: readonly string[]) {
         origin: text,
         proxy: text,
         "sign-in-link": text,
+        "close-account": text,
       },
     }).values;
   } catch (error) {

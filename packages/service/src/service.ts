@@ -1,6 +1,7 @@
 // The core for people at other computers: its pages for their browsers, its files, and
 // one connection for each application. Nobody is let in by where they come from.
 
+import { chmodSync, mkdirSync, statSync } from "node:fs";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { AddressInfo, Socket } from "node:net";
@@ -11,6 +12,7 @@ import { BadRequest, readForm, sendPage } from "@orvane/local-core/browser-pages
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { CoreFailureError } from "@orvane/local-core/failure";
+import { belongsHere } from "@orvane/local-core/house-rules";
 import { personFrom } from "@orvane/local-core/sign-in/enter";
 import { expiredPage } from "@orvane/local-core/sign-in/page";
 import { linkScheme } from "@orvane/protocol/app-links";
@@ -25,6 +27,7 @@ import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import { invitationLink } from "@orvane/protocol/invitation";
 import { type WebSocket, WebSocketServer } from "ws";
 import { serveClient } from "./client.ts";
+import { closeWished } from "./closing.ts";
 import { Entrance, type SignIn } from "./entrance.ts";
 import type { ServiceOptions } from "./options.ts";
 import { codePage, entryPage, invitationPage, placePage } from "./pages.ts";
@@ -40,6 +43,7 @@ const SILENCE_MS = 60_000;
  */
 const HEAD_MS = 20_000;
 const LAST_WORD_MS = 5000;
+const OWNER_ONLY = 0o700;
 
 export interface ServiceStart extends ServiceOptions {
   readonly version: string;
@@ -80,11 +84,16 @@ export class Service {
       this.#connect(request, socket, head),
     );
     this.sockets.on("headers", (headers) => headers.push(`${COMPUTERS_HEADER}: 1`));
-    this.#beat = setInterval(() => this.#dropSilent(), BEAT_MS);
+    this.#beat = setInterval(() => {
+      this.#dropSilent();
+      core.attempt(() => closeWished(core));
+    }, BEAT_MS);
+    core.attempt(() => closeWished(core));
   }
 
   static async open(options: ServiceStart): Promise<Service> {
     const { dataDir, version, stage } = options;
+    closeFolder(dataDir);
     const config = { v2DataDir: dataDir, stage, version, build: 100, systemLanguages: ["en"] };
     // An address that is taken is found out before the core touches any data.
     const server = await listen(options);
@@ -288,9 +297,10 @@ export class Service {
         ...(media.acceptRanges && { "Accept-Ranges": media.acceptRanges }),
         ...(media.contentLength !== undefined && { "Content-Length": media.contentLength }),
       });
-      if (!streamId || request.method === "HEAD") {
-        response.end();
-        return;
+      if (!streamId) return void response.end();
+      if (request.method === "HEAD") {
+        core.closeMedia(streamId);
+        return void response.end();
       }
       await pipeline(Readable.from(chunksOf(core, streamId)), response).finally(() =>
         core.closeMedia(streamId),
@@ -300,6 +310,8 @@ export class Service {
 
   #receive(request: IncomingMessage, response: ServerResponse, handle: string): Promise<void> {
     return this.#serve(request, response, async ({ accountId = "" }) => {
+      if (!belongsHere(this.core.store, accountId))
+        return refuse(response, 403, "forbidden", "Only members of a workspace can send files");
       try {
         await this.core.arrivals.receive(accountId, handle, request);
         response.writeHead(204).end();
@@ -309,6 +321,17 @@ export class Service {
         refuse(response, retryable ? 503 : 413, code, message);
       }
     });
+  }
+}
+
+/** Other users of this computer read nothing in it, whoever made it. */
+function closeFolder(path: string): void {
+  mkdirSync(path, { recursive: true, mode: OWNER_ONLY });
+  if ((statSync(path).mode & 0o777) === OWNER_ONLY) return;
+  try {
+    chmodSync(path, OWNER_ONLY);
+  } catch (error) {
+    console.warn(`[Service] others may read ${path}:`, (error as Error).message);
   }
 }
 

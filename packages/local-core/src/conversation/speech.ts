@@ -7,8 +7,10 @@ import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import { fail } from "../failure.ts";
+import { isOfHouse } from "../house-rules.ts";
 import { optionalText, text } from "../input.ts";
 import { noteUse } from "../teammates/minds/model-use.ts";
+import { requireRole } from "../workspace/access.ts";
 import { memberSpending } from "../workspace/spending.ts";
 import { Dictation, joined } from "./dictation.ts";
 import { getDraft } from "./drafts.ts";
@@ -25,11 +27,11 @@ interface Needs {
   readonly recordings: Recordings;
 }
 
-export const speechCapabilities: Query<"speech.getCapabilities", Needs> = ({
-  core,
-  caller,
-}): SpeechCapabilities => {
-  const enabled = core.models.hears;
+export const speechCapabilities: Query<"speech.getCapabilities", Needs> = (
+  { core, store, caller },
+  args,
+): SpeechCapabilities => {
+  const enabled = core.models.hears && isOfHouse(store, text(args, "workspaceId"));
   return {
     enabled,
     // Recordings from other computers come as a whole.
@@ -107,7 +109,11 @@ async function draftFrom(
   const { core, store, account } = call;
   if (!core.models.hears)
     fail("not_found", "speech_disabled", "Voice input needs a model server that hears");
-  if (memberSpending(store, text(args, "workspaceId"), account.id).isOver)
+  const workspaceId = text(args, "workspaceId");
+  requireRole(store, workspaceId, account.id);
+  if (!isOfHouse(store, workspaceId))
+    fail("permission", "forbidden", "This service lends its models to other workspaces");
+  if (memberSpending(store, workspaceId, account.id).isOver)
     fail("quota", "budget_exceeded", "The monthly credit limit is reached");
   const streamId = text(args, "streamId");
   const { signal } = recording.stop;

@@ -3,6 +3,7 @@
 
 import type { Call, LastingCommand } from "../call.ts";
 import { fail, notFound } from "../failure.ts";
+import { belongsHere } from "../house-rules.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Services } from "../visited-services/services.ts";
@@ -47,7 +48,9 @@ export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = 
 
 /** Pictures of people, agents, groups and workspaces. */
 export const upload: LastingCommand<"transfer.upload"> = async (call, args) => {
-  const { account } = call;
+  const { account, caller, store } = call;
+  if (!caller.isHere && !belongsHere(store, account.id))
+    fail("permission", "forbidden", "Only members of a workspace can keep files here");
   const workspaceId = workspaceOfTarget(call, args);
   const mimeType = optionalText(args, "mimeType") ?? "application/octet-stream";
   const file = await keepSource(

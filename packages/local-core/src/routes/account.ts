@@ -2,15 +2,14 @@
 
 import type { Connectors } from "@orvane/connectors";
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
+import { closeAccount } from "../account/closing.ts";
 import { type AccountNeeds, endSignIns } from "../account/operations.ts";
-import { removeAccount } from "../account/removal.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalName, optionalText, text } from "../input.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { memberOf } from "../workspace/members.ts";
-import { withdrawOrphans } from "../workspace/orphans.ts";
 import { pictureAddress } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -70,22 +69,12 @@ export const accountRoutes = {
   "GET /api/app/me/deletion": fateOfWorkspaces,
   "DELETE /api/app/me": (request) => {
     const { call, changes } = request;
-    const { blocking_workspaces, workspaces_to_delete } = fateOfWorkspaces(request);
+    const { blocking_workspaces } = fateOfWorkspaces(request);
     if (blocking_workspaces.length > 0)
       fail("conflict", "owner_must_transfer", "Some workspaces have to be handed over first");
     const { id } = call.account;
     endSignIns(call, id, changes);
-    for (const workspace of workspaces_to_delete)
-      call.store.run("DELETE FROM workspaces WHERE id = ?", workspace.id);
-    for (const workspaceId of removeAccount(call.store, id)) {
-      changes.members(workspaceId);
-      changes.inbox(workspaceId);
-    }
-    call.core.tasks.pauseOrphans();
-    changes.afterwards(() => {
-      withdrawOrphans(call.core);
-      call.core.turns.stopUnwanted(call.store);
-    });
+    closeAccount(call.core, id, changes);
     return {};
   },
   "GET /api/auth/list-sessions": (request): AuthSessionRecord[] =>

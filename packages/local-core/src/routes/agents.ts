@@ -15,6 +15,7 @@ import type { MemberComputers } from "../computer/member-computers.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
+import { isOfHouse } from "../house-rules.ts";
 import {
   flag,
   optionalName,
@@ -308,11 +309,14 @@ export const agentRoutes = {
     request.changes.agentFile(agent.id, path);
     return {};
   },
-  "GET /api/app/models": ({ call }): ModelCatalogue => {
+  "GET /api/app/models": ({ call, workspaceId }): ModelCatalogue => {
     const { models } = call.core;
     // Whoever looks again sees what was found meanwhile.
     void models.refresh();
-    const lent = models.models.map(({ id, name, thinks }) => ({ id, name, reasoning: thinks }));
+    const isLent = workspaceId === "" || isOfHouse(call.store, workspaceId);
+    const lent = (isLent ? models.models : []).map(({ id, name, thinks }) => {
+      return { id, name, reasoning: thinks };
+    });
     return {
       models: [...lent, { id: SCRIPTED_MODEL, name: "Scripted", reasoning: false }],
       default_model_id: lent[0]?.id ?? SCRIPTED_MODEL,

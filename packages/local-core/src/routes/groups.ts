@@ -8,6 +8,7 @@ import { groupPeople } from "../conversation/group-people.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
+import { noteDeparture } from "../house-rules.ts";
 import { flag, optionalName, optionalText, requiredName, texts, type Unchecked } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored } from "../store/rows.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -201,6 +202,7 @@ export const groupRoutes = {
     if (isLastPersonOf(store, group, personId))
       fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);
+    if (roleIn(store, group.workspace_id, personId)) noteDeparture(store, personId, group.id);
     request.changes.afterwards(() => core.turns.stopUnwanted(store));
     tell(request, group, personId);
     return {};

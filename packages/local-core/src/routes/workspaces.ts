@@ -8,6 +8,7 @@ import { LONGEST_WORKSPACE_NAME, type Role } from "@orvane/protocol/records/work
 import { accountById } from "../account/accounts.ts";
 import { findPlace } from "../conversation/access.ts";
 import { fail, notFound } from "../failure.ts";
+import { isOfHouse, mayMakeWorkspaces, noteDeparture } from "../house-rules.ts";
 import { optionalName, optionalText, requiredName, text, wholeNumber } from "../input.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
@@ -15,7 +16,7 @@ import type { Turns } from "../teammates/turns.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { leaveGroups } from "../workspace/groups.ts";
-import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
+import { addInvite, invitesOf, joinsOf, revokeInvites } from "../workspace/invites.ts";
 import { memberOf, membersOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { storedPicture } from "../workspace/pictures.ts";
@@ -51,6 +52,8 @@ export interface WorkspaceRouteNeeds
 
 export const workspaceRoutes = {
   "POST /api/app/workspaces": ({ call, body }) => {
+    if (!mayMakeWorkspaces(call.core, call.account.id))
+      fail("permission", "forbidden", "Only owners of a workspace of this service can make more");
     const now = Date.now();
     const name = requiredName(body, "name", LONGEST_WORKSPACE_NAME);
     const id = addWorkspace(call.store, name, call.account.id, now);
@@ -75,6 +78,9 @@ export const workspaceRoutes = {
     const { core, store } = request.call;
     const workspaceId = workspaceIn(request, "owner");
     const people = membersOf(store, workspaceId);
+    const entitled = new Set(
+      people.map(({ user_id }) => user_id).filter((id) => mayMakeWorkspaces(core, id)),
+    );
     store.run("DELETE FROM workspaces WHERE id = ?", workspaceId);
     request.changes.members(workspaceId);
     request.changes.afterwards(() => {
@@ -82,7 +88,7 @@ export const workspaceRoutes = {
       core.turns.stopUnwanted(store);
     });
     for (const { user_id } of people) {
-      const person = accountById(store, user_id);
+      const person = entitled.has(user_id) ? accountById(store, user_id) : undefined;
       if (person) requireWorkspaceOf(core, person, Date.now());
     }
     return {};
@@ -94,6 +100,8 @@ export const workspaceRoutes = {
   "POST /api/app/workspaces/{id}/invites": (request) => {
     const { call, body } = request;
     const workspaceId = workspaceIn(request, "owner", "admin");
+    if (!isOfHouse(call.store, workspaceId))
+      fail("permission", "forbidden", "This service takes no invitations to this workspace");
     const groupId = optionalText(body, "group_id") || null;
     if (groupId !== null) findPlace(call.store, workspaceId, `group:${groupId}`, call.account.id);
     const invite = addInvite(call.store, {
@@ -162,9 +170,17 @@ export const workspaceRoutes = {
       fail("conflict", "owner_must_transfer", "The owner has to hand the workspace over first");
     store.run("DELETE FROM members WHERE workspace_id = ? AND account_id = ?", workspaceId, userId);
     leaveGroups(store, workspaceId, userId);
+    noteDeparture(store, userId, workspaceId);
+    if (!isLeaving) {
+      revokeInvites(store, workspaceId);
+      tellInvites(request, workspaceId);
+    }
     core.tasks.pauseOrphans();
-    request.changes.afterwards(() => withdrawOrphans(core));
-    const person = accountById(store, userId);
+    request.changes.afterwards(() => {
+      withdrawOrphans(core);
+      core.turns.stopUnwanted(store);
+    });
+    const person = mayMakeWorkspaces(core, userId) ? accountById(store, userId) : undefined;
     if (person) requireWorkspaceOf(core, person, Date.now());
     tellMembers(request, workspaceId, userId);
     request.changes.lists("/api/app/scheduled-tasks");

@@ -6,6 +6,7 @@ import { nameFrom } from "@orvane/protocol/names";
 import { keepLanguage, type ToldLanguage } from "../account/person-language.ts";
 import type { Changes } from "../changes.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
+import { mayMakeWorkspaces } from "../house-rules.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import { joinByCode } from "../workspace/invites.ts";
@@ -32,13 +33,16 @@ export function enter(
   changes: Changes,
 ): AccountRow {
   const now = Date.now();
+  const newId = randomUUID();
   const account = core.store.get<AccountRow>(
-    `INSERT INTO accounts (id, email, name, created_at) VALUES (?, ?, ?, ?)
+    `INSERT INTO accounts (id, email, name, created_at, invited_by)
+     VALUES (?, ?, ?, ?, (SELECT created_by FROM invites WHERE code = ?))
      ON CONFLICT (email) DO UPDATE SET email = excluded.email RETURNING *`,
-    randomUUID(),
+    newId,
     email,
     name,
     now,
+    inviteCode,
   ) as AccountRow;
   if (language) keepLanguage(core.store, account.id, language);
   core.store.run(
@@ -53,7 +57,9 @@ export function enter(
     address ?? null,
   );
   accept(core, account, inviteCode, changes);
-  requireWorkspaceOf(core, account, now);
+  // Without an invitation, whoever runs the service vouches for a newcomer.
+  const isVouchedFor = account.id === newId && inviteCode === null;
+  if (isVouchedFor || mayMakeWorkspaces(core, account.id)) requireWorkspaceOf(core, account, now);
   changes.lists("/api/auth/list-sessions");
   changes.concernsPeople = true;
   return account;

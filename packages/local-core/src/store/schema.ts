@@ -550,4 +550,29 @@ export const schemaSteps: readonly string[] = [
   );
   DROP TABLE lent_grants;
   `,
+  `
+  -- Who left a workspace or a group, or was removed from it: only newer invitations let them
+  -- in again.
+  CREATE TABLE departures (
+    place_id TEXT NOT NULL, account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    left_at INTEGER NOT NULL, PRIMARY KEY (place_id, account_id)
+  );
+  -- By whose invitation the account was made.
+  ALTER TABLE accounts ADD COLUMN invited_by TEXT;
+  UPDATE accounts SET invited_by = (
+    SELECT i.created_by FROM invite_joins j JOIN invites i ON i.id = j.invite_id
+    WHERE j.account_id = accounts.id AND j.joined_at < accounts.created_at + 60000
+    ORDER BY j.joined_at LIMIT 1);
+  -- At a service, people who were only invited could make workspaces, too. These stay without
+  -- its models, and without invitations.
+  ALTER TABLE workspaces ADD COLUMN is_outside INTEGER NOT NULL DEFAULT 0;
+  UPDATE workspaces SET is_outside = 1
+    WHERE EXISTS (SELECT 1 FROM sign_ins WHERE secret IS NOT NULL)
+      AND rowid > (SELECT min(rowid) FROM workspaces)
+      AND EXISTS (SELECT 1 FROM members m JOIN accounts a ON a.id = m.account_id
+        WHERE m.workspace_id = workspaces.id AND m.created_at = workspaces.created_at
+          AND a.invited_by IS NOT NULL);
+  UPDATE invites SET revoked_at = created_at WHERE revoked_at IS NULL
+    AND workspace_id IN (SELECT id FROM workspaces WHERE is_outside = 1);
+  `,
 ];

@@ -29,7 +29,7 @@ import { say } from "./spoken/spoken.ts";
 
 const MINUTE_MS = 60_000;
 
-/** Nobody who is signed in is without a workspace. */
+/** At their own computer, nobody who is signed in is without a workspace. */
 export function requireWorkspaceOf(
   core: CoreWith<{ models: ModelServers }>,
   account: AccountRow,

@@ -113,15 +113,16 @@ export class Turns {
   }
 
   /**
-   * Stops answers whose conversation was deleted, those of deleted or archived agents, and
-   * of agents that were taken out of the group.
+   * Stops answers whose conversation was deleted, or whose person left the workspace, those of
+   * deleted or archived agents, and of agents that were taken out of the group.
    */
   stopUnwanted(store: Store): void {
     for (const { agent, place, stop } of this.all) {
       const { id, group_id: groupId } = place.conversation;
       const isThere = store.value(
         `SELECT 1 FROM conversations c JOIN agents a ON a.id = ? AND a.archived_at IS NULL
-         WHERE c.id = ?`,
+         WHERE c.id = ? AND (c.kind <> 'session' OR EXISTS (SELECT 1 FROM members m
+           WHERE m.workspace_id = c.workspace_id AND m.account_id = c.owner_id))`,
         agent.id,
         id,
       );

@@ -3,6 +3,7 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import type { InviteJoin, InviteRefusal, WorkspaceInvite } from "@orvane/protocol/records/members";
 import type { Changes } from "../changes.ts";
+import { mayJoin } from "../house-rules.ts";
 import type { Store } from "../store/store.ts";
 import { addGroupMember } from "./groups.ts";
 import { memberOf } from "./members.ts";
@@ -11,12 +12,14 @@ export interface OpenInvite {
   readonly id: string;
   readonly workspace_id: string;
   readonly group_id: string | null;
+  readonly created_by: string;
+  readonly created_at: number;
 }
 
 /** The invite of a code that still lets somebody in. */
 export function openInvite(store: Store, code: string): OpenInvite | undefined {
   return store.get<OpenInvite>(
-    `SELECT id, workspace_id, group_id FROM invites WHERE code = ? AND revoked_at IS NULL
+    `SELECT id, workspace_id, group_id, created_by, created_at FROM invites WHERE code = ? AND revoked_at IS NULL
        AND (expires_at IS NULL OR expires_at > ?) AND (max_uses IS NULL OR used_count < max_uses)`,
     code,
     Date.now(),
@@ -57,8 +60,11 @@ export function joinByCode(
   changes: Changes,
 ): string | undefined {
   const invite = openInvite(store, code);
-  if (!invite) return workspaceKnownBy(store, accountId, code);
-  const { id, workspace_id: workspaceId, group_id: groupId } = invite;
+  const mayEnter = (placeId: string) =>
+    invite !== undefined && mayJoin(store, accountId, placeId, invite.created_at);
+  if (!invite || !mayEnter(invite.workspace_id)) return workspaceKnownBy(store, accountId, code);
+  const { id, workspace_id: workspaceId } = invite;
+  const groupId = invite.group_id !== null && mayEnter(invite.group_id) ? invite.group_id : null;
   const now = Date.now();
   const joined = store.run(
     `INSERT OR IGNORE INTO members (workspace_id, account_id, role, created_at)
@@ -93,6 +99,15 @@ export function joinByCode(
     "/api/app/billing/members",
   );
   return workspaceId;
+}
+
+/** Whoever is removed may know any of them, and could use another address. */
+export function revokeInvites(store: Store, workspaceId: string): void {
+  store.run(
+    "UPDATE invites SET revoked_at = ? WHERE workspace_id = ? AND revoked_at IS NULL",
+    Date.now(),
+    workspaceId,
+  );
 }
 
 const inviteFields = `i.id, i.code, 'member' AS role, coalesce(a.name, '') AS created_by_name,

@@ -10,6 +10,7 @@ import type {
 } from "@orvane/protocol/records/workspace";
 import { identityOf } from "../account/accounts.ts";
 import { unreadByWorkspace } from "../conversation/read-marks.ts";
+import { ownsWorkspace } from "../house-rules.ts";
 import { type AccountRow, parseStored, type WorkspaceRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { rightsOf } from "./access.ts";
@@ -65,6 +66,7 @@ export function shellOf(
     active_workspace_id: activeWorkspaceOf(store, account.id),
     online: true,
     auth_state: "signed_in",
+    ...(!isHere && !ownsWorkspace(store, account.id) && { can_create_workspaces: false }),
     ...(loss !== undefined && { store_loss: JSON.parse(loss) as StoreLoss }),
   };
 }

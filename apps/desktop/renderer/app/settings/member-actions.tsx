@@ -67,6 +67,8 @@ export function useMemberActions(workspace: WorkspaceRecord) {
 interface MemberActionDialogProps {
   readonly workspace: WorkspaceRecord;
   readonly action: MemberAction | null;
+  /** Whether somebody could join by a link. */
+  readonly hasInvites: boolean;
   readonly onClose: () => void;
   readonly onConfirm: (action: MemberAction) => Promise<boolean>;
 }
@@ -74,6 +76,7 @@ interface MemberActionDialogProps {
 export function MemberActionDialog({
   workspace,
   action,
+  hasInvites,
   onClose,
   onConfirm,
 }: MemberActionDialogProps) {
@@ -84,12 +87,13 @@ export function MemberActionDialog({
   const name = "name" in last ? last.name : "";
   const text = (part: "title" | "body" | "action") =>
     t(`workspace.confirm.${last.kind}_${part}`, { name, workspace: workspace.name });
+  const isOpenTo = last.kind === "remove" && hasInvites;
   return (
     <ConfirmDialog
       open={action !== null}
       onOpenChange={(open) => !open && onClose()}
       title={text("title")}
-      body={text("body")}
+      body={isOpenTo ? t("workspace.confirm.remove_links_body", { name }) : text("body")}
       cancelLabel={t("workspace.confirm.cancel")}
       confirmLabel={text("action")}
       destructive={last.kind !== "revoke"}

@@ -30,6 +30,11 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
     { id },
     { enabled: can.invite },
   ).data?.joins;
+  const invites = useApiQuery(
+    "GET /api/app/workspaces/{id}/invites",
+    { id },
+    { enabled: can.invite },
+  ).data?.invites;
   const billing = useApiQuery(
     "GET /api/app/billing/members",
     { workspaceId: id },
@@ -118,6 +123,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
       <MemberActionDialog
         workspace={workspace}
         action={action}
+        hasInvites={(invites?.length ?? 0) > 0}
         onClose={() => setAction(null)}
         onConfirm={runMemberAction}
       />

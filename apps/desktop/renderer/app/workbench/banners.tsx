@@ -47,6 +47,13 @@ export function useBanners(shell: WorkspaceShell | undefined): readonly ReactNod
       </InlineBanner>,
     ];
   }
+  if (isAtService && shell?.workspaces.length === 0) {
+    return [
+      <InlineBanner key="no-space" tone="warning">
+        {t("desktop.shell.no_space", { host: new URL(origin).host })}
+      </InlineBanner>,
+    ];
+  }
   const loss = shell?.store_loss;
   return [
     showOffline && (

@@ -19,12 +19,19 @@ const REVEAL_STEP_MS = 25;
 interface NavRailProps {
   readonly workspaces: readonly WorkspaceRecord[];
   readonly selectedId: string;
+  readonly canCreate: boolean;
   readonly onSelect: (workspace: WorkspaceRecord) => void;
   /** Where the list of conversations may be out of sight. */
   readonly onToggleList: (() => void) | undefined;
 }
 
-export function NavRail({ workspaces, selectedId, onSelect, onToggleList }: NavRailProps) {
+export function NavRail({
+  workspaces,
+  selectedId,
+  canCreate,
+  onSelect,
+  onToggleList,
+}: NavRailProps) {
   const { t } = useI18n();
   const [creating, setCreating] = useState(false);
   const { collapsed, revealed, toggleProps, listProps } = useCollapsedRail();
@@ -79,16 +86,18 @@ export function NavRail({ workspaces, selectedId, onSelect, onToggleList }: NavR
           {collapsed ? <ChevronsUpDown /> : <ChevronsDownUp />}
         </Button>
       )}
-      <TooltipHint content={t("workspace.create")} side="right">
-        <Button
-          variant="ghost"
-          size="icon"
-          aria-label={t("workspace.create")}
-          onClick={() => setCreating(true)}
-        >
-          <Plus />
-        </Button>
-      </TooltipHint>
+      {canCreate && (
+        <TooltipHint content={t("workspace.create")} side="right">
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label={t("workspace.create")}
+            onClick={() => setCreating(true)}
+          >
+            <Plus />
+          </Button>
+        </TooltipHint>
+      )}
       <span className="mt-auto" />
       <RailUpdateButton />
       <CreateWorkspaceDialog open={creating} onOpenChange={setCreating} />

@@ -99,6 +99,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
       <NavRail
         workspaces={workspaces}
         selectedId={selectedId}
+        canCreate={lastShell?.can_create_workspaces !== false}
         onSelect={({ id }) => goTo(id)}
         onToggleList={collapsed || narrow ? toggle : undefined}
       />
@@ -110,7 +111,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
           fills={narrow}
           reservedRightWidth={reservedRightWidth}
         >
-          {inboxSlot}
+          {shell?.workspaces.length !== 0 && inboxSlot}
         </ConversationListColumn>
         <div
           hidden={narrow && !collapsed}
@@ -151,7 +152,7 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
   const active = shell?.active_workspace_id ?? "";
   const fallback = isKnown(active) ? active : workspaces[0]?.id;
   const isGone = useWorkbenchState(
-    ({ activeWorkspaceId }) => fallback !== undefined && !isKnown(activeWorkspaceId),
+    ({ activeWorkspaceId }) => shell !== undefined && !isKnown(activeWorkspaceId),
   );
   // Going from page to page changes neither: the shell isn't drawn again.
   const isStuck = useWorkbenchState(({ goingTo }) => isGone && !goingTo);

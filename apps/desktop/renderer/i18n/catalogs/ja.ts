@@ -246,6 +246,8 @@ export const japanese: PageTranslation = {
   "workspace.confirm.leave_action": "スペースから退出",
   "workspace.confirm.remove_title": "{name} を外しますか？",
   "workspace.confirm.remove_body": "その人のスケジュールタスクは停止します。もう一度招待できます。",
+  "workspace.confirm.remove_links_body":
+    "その人のスケジュールタスクは停止し、有効な招待リンクもすべて無効になります。{name}さんが知っている可能性があるためです。新しいリンクでもう一度招待できます。",
   "workspace.confirm.remove_action": "削除",
   "workspace.confirm.revoke_title": "この招待リンクを無効にしますか？",
   "workspace.confirm.revoke_body":

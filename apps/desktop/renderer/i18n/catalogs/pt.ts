@@ -246,6 +246,8 @@ export const portuguese: PageTranslation = {
   "workspace.confirm.remove_title": "Remover {name}?",
   "workspace.confirm.remove_body":
     "As tarefas agendadas dessa pessoa param. Você pode convidá-la de novo.",
+  "workspace.confirm.remove_links_body":
+    "As tarefas agendadas dessa pessoa param, e todos os links de convite abertos são revogados: {name} pode conhecê-los. Você pode convidá-la de novo com um novo link.",
   "workspace.confirm.remove_action": "Remover",
   "workspace.confirm.revoke_title": "Revogar este link de convite?",
   "workspace.confirm.revoke_body":

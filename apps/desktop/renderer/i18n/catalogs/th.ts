@@ -233,6 +233,8 @@ export const thai: PageTranslation = {
   "workspace.confirm.leave_action": "ออกจากสเปซ",
   "workspace.confirm.remove_title": "นำ {name} ออกใช่ไหม",
   "workspace.confirm.remove_body": "งานตามกำหนดเวลาของสมาชิกนี้จะหยุด คุณเชิญเขากลับมาได้",
+  "workspace.confirm.remove_links_body":
+    "งานตามกำหนดเวลาของสมาชิกนี้จะหยุด และลิงก์เชิญที่เปิดอยู่ทั้งหมดจะถูกยกเลิก เพราะ {name} อาจรู้ลิงก์เหล่านั้น คุณเชิญเขากลับมาได้ด้วยลิงก์ใหม่",
   "workspace.confirm.remove_action": "นำออก",
   "workspace.confirm.revoke_title": "ยกเลิกลิงก์เชิญนี้ใช่ไหม",
   "workspace.confirm.revoke_body":

@@ -234,6 +234,8 @@ export const simplifiedChinese: PageTranslation = {
   "workspace.confirm.leave_action": "离开空间",
   "workspace.confirm.remove_title": "移除 {name}？",
   "workspace.confirm.remove_body": "其定时任务会停止。你可以再次邀请对方。",
+  "workspace.confirm.remove_links_body":
+    "其定时任务会停止，所有有效的邀请链接也会被撤销，因为 {name} 可能知道这些链接。你可以用新链接再次邀请对方。",
   "workspace.confirm.remove_action": "移除",
   "workspace.confirm.revoke_title": "撤销此邀请链接？",
   "workspace.confirm.revoke_body":

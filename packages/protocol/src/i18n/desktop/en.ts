@@ -129,6 +129,7 @@ export const desktopEnglish = {
   "desktop.error.generic": "Something went wrong. Try again.",
   "desktop.error.offline": "Can't connect. Check your network and try again.",
   "desktop.error.reauth_required": "Your sign-in has expired. Sign in again.",
+  "desktop.error.service_full": "The service has no room left. Tell whoever runs it.",
   "desktop.error.service_outdated":
     "This service runs an older version of Orvane, which can't work with your computer yet.",
   "desktop.error.signed_out": "You're signed out. Sign in again.",
@@ -417,6 +418,8 @@ export const desktopEnglish = {
   "desktop.setup.permissions_missing": "Still needs permission in System Settings: {items}",
   "desktop.setup.reconnect": "Reconnect",
   "desktop.setup.this_mac": "this Mac",
+  "desktop.shell.no_space":
+    "You belong to no space at {host} any more. To come back, open a new invite link.",
   "desktop.shell.offline":
     "You're offline. You can still read messages and drafts saved on this computer.",
   "desktop.shell.reauth_action": "Sign in again",

@@ -133,6 +133,8 @@ export const spanish: DesktopTranslation = {
   "desktop.error.generic": "Algo ha ido mal. Inténtalo de nuevo.",
   "desktop.error.offline": "No se puede conectar. Revisa la red e inténtalo de nuevo.",
   "desktop.error.reauth_required": "Tu sesión ha caducado. Vuelve a iniciarla.",
+  "desktop.error.service_full":
+    "El servicio se ha quedado sin espacio. Avisa a quien lo administra.",
   "desktop.error.service_outdated":
     "Este servicio usa una versión anterior de Orvane, que aún no puede trabajar con tu equipo.",
   "desktop.error.signed_out": "Has cerrado la sesión. Vuelve a iniciarla.",
@@ -424,6 +426,8 @@ export const spanish: DesktopTranslation = {
   "desktop.setup.permissions_missing": "Aún falta el permiso en Ajustes del Sistema: {items}",
   "desktop.setup.reconnect": "Volver a conectar",
   "desktop.setup.this_mac": "este Mac",
+  "desktop.shell.no_space":
+    "Ya no perteneces a ningún espacio en {host}. Para volver, abre un enlace de invitación nuevo.",
   "desktop.shell.offline":
     "Estás sin conexión. Puedes leer los mensajes y borradores guardados en este equipo.",
   "desktop.shell.reauth_action": "Volver a iniciar sesión",

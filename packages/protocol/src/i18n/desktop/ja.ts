@@ -137,6 +137,7 @@ export const japanese: DesktopTranslation = {
   "desktop.error.generic": "問題が発生しました。もう一度お試しください。",
   "desktop.error.offline": "接続できません。ネットワークを確認してもう一度お試しください。",
   "desktop.error.reauth_required": "ログインの期限が切れました。もう一度ログインしてください。",
+  "desktop.error.service_full": "サービスの空き容量がありません。管理者に知らせてください。",
   "desktop.error.service_outdated":
     "このサービスの Orvane は古いバージョンのため、まだあなたのコンピューターを使えません。",
   "desktop.error.signed_out": "ログアウトしています。もう一度ログインしてください。",
@@ -428,6 +429,8 @@ export const japanese: DesktopTranslation = {
   "desktop.setup.permissions_missing": "システム設定でまだ許可が必要です：{items}",
   "desktop.setup.reconnect": "再接続",
   "desktop.setup.this_mac": "この Mac",
+  "desktop.shell.no_space":
+    "{host} で参加しているスペースはもうありません。戻るには、新しい招待リンクを開いてください。",
   "desktop.shell.offline":
     "オフラインです。このコンピューターに保存されたメッセージと下書きは読めます。",
   "desktop.shell.reauth_action": "もう一度ログイン",

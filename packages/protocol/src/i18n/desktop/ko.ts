@@ -127,6 +127,7 @@ export const korean: DesktopTranslation = {
   "desktop.error.generic": "문제가 발생했어요. 다시 시도하세요.",
   "desktop.error.offline": "연결할 수 없어요. 네트워크를 확인하고 다시 시도하세요.",
   "desktop.error.reauth_required": "로그인이 만료되었어요. 다시 로그인하세요.",
+  "desktop.error.service_full": "서비스에 남은 공간이 없어요. 운영하는 사람에게 알려 주세요.",
   "desktop.error.service_outdated":
     "이 서비스의 Orvane은 이전 버전이라 아직 내 컴퓨터를 사용할 수 없어요.",
   "desktop.error.signed_out": "로그아웃되었어요. 다시 로그인하세요.",
@@ -413,6 +414,8 @@ export const korean: DesktopTranslation = {
   "desktop.setup.permissions_missing": "시스템 설정에서 아직 권한이 필요해요: {items}",
   "desktop.setup.reconnect": "다시 연결",
   "desktop.setup.this_mac": "이 Mac",
+  "desktop.shell.no_space":
+    "이제 {host}에서 참여 중인 스페이스가 없어요. 돌아오려면 새 초대 링크를 여세요.",
   "desktop.shell.offline":
     "오프라인이에요. 이 컴퓨터에 저장된 메시지와 임시 저장 내용은 읽을 수 있어요.",
   "desktop.shell.reauth_action": "다시 로그인",

@@ -135,6 +135,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.error.generic": "Algo deu errado. Tente de novo.",
   "desktop.error.offline": "Não foi possível conectar. Verifique a rede e tente de novo.",
   "desktop.error.reauth_required": "Sua sessão expirou. Entre novamente.",
+  "desktop.error.service_full": "O serviço ficou sem espaço. Avise quem o administra.",
   "desktop.error.service_outdated":
     "Este serviço usa uma versão mais antiga do Orvane, que ainda não trabalha com o seu computador.",
   "desktop.error.signed_out": "Você saiu da conta. Entre novamente.",
@@ -425,6 +426,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.setup.permissions_missing": "Ainda falta permissão nos Ajustes do Sistema: {items}",
   "desktop.setup.reconnect": "Reconectar",
   "desktop.setup.this_mac": "este Mac",
+  "desktop.shell.no_space":
+    "Você não faz mais parte de nenhum espaço em {host}. Para voltar, abra um novo link de convite.",
   "desktop.shell.offline":
     "Você está sem conexão. Ainda pode ler as mensagens e os rascunhos guardados neste computador.",
   "desktop.shell.reauth_action": "Entrar novamente",

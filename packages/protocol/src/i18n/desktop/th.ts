@@ -119,6 +119,7 @@ export const thai: DesktopTranslation = {
   "desktop.error.generic": "เกิดข้อผิดพลาด ลองอีกครั้ง",
   "desktop.error.offline": "เชื่อมต่อไม่ได้ ตรวจสอบเครือข่ายแล้วลองอีกครั้ง",
   "desktop.error.reauth_required": "การลงชื่อเข้าใช้หมดอายุ ลงชื่อเข้าใช้อีกครั้ง",
+  "desktop.error.service_full": "บริการไม่มีพื้นที่เหลือแล้ว โปรดแจ้งผู้ดูแล",
   "desktop.error.service_outdated": "บริการนี้ใช้ Orvane เวอร์ชันเก่ากว่า จึงยังทำงานกับคอมพิวเตอร์ของคุณไม่ได้",
   "desktop.error.signed_out": "คุณออกจากระบบแล้ว ลงชื่อเข้าใช้อีกครั้ง",
   "desktop.error.timeout": "ใช้เวลานานเกินไป ลองอีกครั้ง",
@@ -392,6 +393,7 @@ export const thai: DesktopTranslation = {
   "desktop.setup.permissions_missing": "ยังต้องให้สิทธิ์ในการตั้งค่าระบบ: {items}",
   "desktop.setup.reconnect": "เชื่อมต่อใหม่",
   "desktop.setup.this_mac": "Mac เครื่องนี้",
+  "desktop.shell.no_space": "คุณไม่ได้อยู่ในสเปซใดที่ {host} แล้ว หากต้องการกลับมา ให้เปิดลิงก์เชิญใหม่",
   "desktop.shell.offline": "คุณออฟไลน์อยู่ แต่ยังอ่านข้อความและฉบับร่างที่บันทึกในคอมพิวเตอร์เครื่องนี้ได้",
   "desktop.shell.reauth_action": "ลงชื่อเข้าใช้อีกครั้ง",
   "desktop.shell.reauth_message":

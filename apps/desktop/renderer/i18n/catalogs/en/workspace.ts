@@ -165,6 +165,8 @@ export const workspace = {
   "workspace.confirm.leave_action": "Leave space",
   "workspace.confirm.remove_title": "Remove {name}?",
   "workspace.confirm.remove_body": "Their scheduled tasks stop. You can invite them back.",
+  "workspace.confirm.remove_links_body":
+    "Their scheduled tasks stop, and all open invite links are revoked: {name} may know them. You can invite them back with a new one.",
   "workspace.confirm.remove_action": "Remove",
   "workspace.confirm.revoke_title": "Revoke this invite link?",
   "workspace.confirm.revoke_body":

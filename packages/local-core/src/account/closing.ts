@@ -1,0 +1,60 @@
+// An account is closed: by its person, or by whoever runs the service, who need not ask. What
+// it owned together with others goes on under one of these.
+
+import type { Connectors } from "@orvane/connectors";
+import type { Changes } from "../changes.ts";
+import type { CoreWith } from "../core-base.ts";
+import type { Store } from "../store/store.ts";
+import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import type { Turns } from "../teammates/turns.ts";
+import { revokeInvites } from "../workspace/invites.ts";
+import { withdrawOrphans } from "../workspace/orphans.ts";
+import { removeAccount } from "./removal.ts";
+
+interface ClosingNeeds {
+  readonly connectors: Connectors;
+  readonly tasks: ScheduledTasks;
+  readonly turns: Turns;
+}
+
+export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: Changes): void {
+  for (const workspaceId of closeInStore(core.store, id)) {
+    changes.members(workspaceId);
+    changes.inbox(workspaceId);
+    changes.lists(`/api/app/workspaces/${workspaceId}/invites`);
+  }
+  core.tasks.pauseOrphans();
+  changes.afterwards(() => {
+    core.leaveEnded();
+    withdrawOrphans(core);
+    core.turns.stopUnwanted(core.store);
+  });
+}
+
+/** Gives the workspaces that it belonged to and that are still there. */
+export function closeInStore(store: Store, id: string): readonly string[] {
+  store.run("DELETE FROM sign_ins WHERE account_id = ?", id);
+  const owned = store.values<string>(
+    "SELECT workspace_id FROM members WHERE account_id = ? AND role = 'owner'",
+    id,
+  );
+  for (const workspaceId of owned) {
+    const heirs = store.run(
+      `UPDATE members SET role = 'owner' WHERE workspace_id = @workspaceId AND account_id = (
+         SELECT account_id FROM members WHERE workspace_id = @workspaceId AND account_id <> @id
+         ORDER BY role = 'admin' DESC, created_at LIMIT 1)`,
+      { workspaceId, id },
+    );
+    if (heirs === 0) store.run("DELETE FROM workspaces WHERE id = ?", workspaceId);
+  }
+  return removeAccount(store, id);
+}
+
+/** Whoever is shut out may know open invitations, and come by another address. */
+export function shutOut(store: Store, id: string): void {
+  for (const workspaceId of store.values<string>(
+    "SELECT workspace_id FROM members WHERE account_id = ?",
+    id,
+  ))
+    revokeInvites(store, workspaceId);
+}

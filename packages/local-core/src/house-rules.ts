@@ -1,0 +1,115 @@
+// Who may do what at a service, and up to which amount: as one person, as all whom that person
+// invited, and as everybody together. Each entrance asks here, and `docs/service.md` says the
+// same in plain words. On their own computer, people may do all of it.
+
+import type { Store } from "./store/store.ts";
+
+const MEGABYTE = 1024 ** 2;
+
+/** What one account may take, however many applications it has open. */
+export const mostOfOne = {
+  /** Of the core's time, while it keeps asking. */
+  processorShare: 0.2,
+  /** So much of that time is free of it: an application that starts asks for a lot at once. */
+  freeMs: 500,
+  applications: 20,
+  /** Each holds a piece of its file. The others stand in line: a page may show many pictures. */
+  requestsAtOnce: 100,
+  requestsInLine: 2000,
+  /** None of its applications is read from while so much of what they said still waits. */
+  waitingCalls: 100,
+  waitingCallBytes: 4 * MEGABYTE,
+  /** Of one application, and what each of them may hold open. */
+  windows: 50,
+  openInWindow: 200,
+  awaitedFiles: 200,
+  filesAtOnce: 12,
+  unclaimedFileBytes: 2048 * MEGABYTE,
+  pictureBytes: 10 * MEGABYTE,
+  /** Pictures that nothing shows yet. The oldest give way. */
+  unusedPictures: 5,
+} as const;
+
+/** Accounts that came by the invitations of one person. */
+const MOST_INVITED = 1000;
+
+export const mostOfAll = {
+  accounts: 5000,
+  /** Pages that strangers fill in. Whoever takes longest gives way. */
+  formsAtOnce: 100,
+  formMs: 10_000,
+  /** What people write needs room on the disk when files have none left. */
+  freeBytes: 512 * MEGABYTE,
+} as const;
+
+interface House {
+  readonly config: { readonly isShared?: boolean };
+  readonly store: Store;
+}
+
+/**
+ * Whoever runs the service gives out the first workspaces, by the links of its command line.
+ * Their owners may make more, and hand them over.
+ */
+export function mayMakeWorkspaces({ config, store }: House, accountId: string): boolean {
+  return !config.isShared || ownsWorkspace(store, accountId);
+}
+
+export function ownsWorkspace(store: Store, accountId: string): boolean {
+  const owned = store.value(
+    `SELECT 1 FROM members m JOIN workspaces w ON w.id = m.workspace_id
+     WHERE m.account_id = ? AND m.role = 'owner' AND w.is_outside = 0`,
+    accountId,
+  );
+  return owned !== undefined;
+}
+
+/**
+ * Invitations and the models of whoever runs the service are for these alone. The others were
+ * made by people who had only been invited.
+ */
+export function isOfHouse(store: Store, workspaceId: string): boolean {
+  return store.value("SELECT 1 FROM workspaces WHERE id = ? AND is_outside = 0", workspaceId) === 1;
+}
+
+/** Files are taken from those who belong to a workspace. */
+export function belongsHere(store: Store, accountId: string): boolean {
+  return store.value("SELECT 1 FROM members WHERE account_id = ?", accountId) !== undefined;
+}
+
+/**
+ * Whoever left a workspace or a group, or was removed from it, needs an invitation that was
+ * made since.
+ */
+export function mayJoin(
+  store: Store,
+  accountId: string,
+  placeId: string,
+  invitedAt: number,
+): boolean {
+  const leftLater = store.value(
+    "SELECT 1 FROM departures WHERE place_id = ? AND account_id = ? AND left_at > ?",
+    placeId,
+    accountId,
+    invitedAt,
+  );
+  return leftLater === undefined;
+}
+
+export function noteDeparture(store: Store, accountId: string, placeId: string): void {
+  store.run(
+    "INSERT OR REPLACE INTO departures (place_id, account_id, left_at) VALUES (?, ?, ?)",
+    placeId,
+    accountId,
+    Date.now(),
+  );
+}
+
+/** Whether one more account may be made by an invitation of this person. */
+export function mayBringAccount(store: Store, inviterId: string): boolean {
+  const { all, own } = store.get<{ all: number; own: number }>(
+    "SELECT count(*) AS 'all', count(*) FILTER (WHERE invited_by = ?) AS own FROM accounts",
+    inviterId,
+  ) ?? { all: 0, own: 0 };
+  return all < mostOfAll.accounts && own < MOST_INVITED;
+}

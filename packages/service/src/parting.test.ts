@@ -1,0 +1,106 @@
+// People leave a service, or are made to, and come back only when somebody wants them to.
+
+import { join } from "node:path";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { closeByEmail } from "./closing.ts";
+import { TestService, type TestVisitor } from "./test-service.ts";
+
+let house: TestService;
+beforeEach(async () => {
+  house = await TestService.open();
+});
+afterEach(() => house.discard());
+
+const come = async (name: string, code?: string) => house.connect(await house.enter(name, code));
+const shellOf = (visitor: TestVisitor) =>
+  visitor.ask<WorkspaceShell>("query", "workspace.getShell");
+
+async function invite(owner: TestVisitor, groupId: string | null = null): Promise<string> {
+  const workspaceId = await owner.workspace();
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const body = { max_uses: null, expires_in_hours: null, group_id: groupId };
+  return (await owner.request<{ invite: { code: string } }>("POST", path, workspaceId, body)).invite
+    .code;
+}
+
+async function out(owner: TestVisitor, person: TestVisitor): Promise<void> {
+  const workspaceId = await owner.workspace();
+  const { identity } = await shellOf(person);
+  const path = `/api/app/workspaces/${workspaceId}/members/${identity.user_id}`;
+  await owner.request("DELETE", path, workspaceId);
+}
+
+test("whoever was removed comes back by a new invitation, and by nothing else", async () => {
+  const ann = await come("Ann");
+  const workspaceId = await ann.workspace();
+  const [old, other] = [await invite(ann), await invite(ann)];
+  const ben = await come("Ben", old);
+  expect(await shellOf(ben)).toMatchObject({ can_create_workspaces: false });
+  await out(ann, ben);
+
+  expect(await shellOf(ben)).toMatchObject({ workspaces: [], active_workspace_id: "" });
+  for (const code of [old, other]) {
+    expect(await ben.call("join", code)).toBeNull();
+    // Another address would do as well.
+    await expect(house.enter("Bob", code)).rejects.toThrow("410");
+  }
+  await expect(ben.request("POST", "/api/app/workspaces", "", { name: "Mine" })).rejects.toThrow(
+    "forbidden",
+  );
+  const { identity } = await shellOf(ben);
+  const picture = { name: "x.png", mimeType: "image/png", data: "", target: null };
+  await expect(ben.ask("command", "transfer.upload", picture)).rejects.toThrow("forbidden");
+  await expect(ben.send(workspaceId, `direct:${identity.user_id}`, "Hello")).rejects.toThrow();
+
+  expect(await ben.call("join", await invite(ann))).toBe(workspaceId);
+  expect((await shellOf(ben)).workspaces).toHaveLength(1);
+});
+
+test("a link into a group brings nobody back who left the group, or the workspace", async () => {
+  const ann = await come("Ann");
+  const workspaceId = await ann.workspace();
+  const { group } = await ann.request<{ group: { id: string } }>(
+    "POST",
+    "/api/app/groups",
+    workspaceId,
+    { name: "Board", visibility: "private" },
+  );
+  const code = await invite(ann, group.id);
+  const ben = await come("Ben", code);
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const read = () => ben.ask<{ meta: object }>("query", "conv.open", place);
+  const { meta } = (await read()) as { meta: { members: { id: string; member_id: string }[] } };
+  const { identity } = await shellOf(ben);
+  const member = meta.members.find(({ id }) => id === identity.user_id)?.member_id;
+  await ann.request("DELETE", `/api/app/groups/${group.id}/members/${member}`, workspaceId);
+  expect(await ben.call("join", code)).toBe(workspaceId);
+  await expect(read()).rejects.toThrow("not_found");
+
+  await out(ben, ben);
+  expect(await ben.call("join", code)).toBeNull();
+  // Others may still use it.
+  await come("Cem", code);
+});
+
+test("one command closes an account, and its workspaces go on", async () => {
+  const ann = await come("Ann");
+  const code = await invite(ann);
+  const ben = await come("Ben", code);
+  const closed = new Promise((resolve) => ann.socket.once("close", resolve));
+  const close = () => closeByEmail(house.folder, join(house.folder, "core.db"), "ann@x.y");
+  expect(await close()).toBe(
+    "ann@x.y has no account here any more\nAnn's workspace belongs to Ben now",
+  );
+  expect(await closed).toBe(4001);
+  expect((await shellOf(ben)).workspaces[0]).toMatchObject({ role: "owner", member_count: 1 });
+  await expect(house.enter("Ann", code)).rejects.toThrow("410");
+  expect(await close()).toBe("Nobody has an account here as ann@x.y");
+
+  await house.service.close();
+  expect(await closeByEmail(house.folder, join(house.folder, "core.db"), "ben@x.y")).toContain(
+    "no account here any more",
+  );
+  await house.reopen();
+  expect(house.service.entrance.isEmpty).toBe(true);
+});
