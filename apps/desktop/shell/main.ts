@@ -1,5 +1,6 @@
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { nameTimeZone } from "@orvane/local-core/computer-zone";
 import { outliveTerminal } from "@orvane/local-core/outlive-terminal";
 import { ensureChromium } from "../../../scripts/chromium.mjs";
 import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
@@ -13,6 +14,7 @@ declare const __PACKAGED__: boolean;
 declare const __BUILD_SETTINGS__: BuildSettings;
 
 outliveTerminal();
+nameTimeZone();
 const here = dirname(fileURLToPath(import.meta.url));
 
 const installation = __PACKAGED__ ? new Installation(join(here, "..", "..")) : undefined;

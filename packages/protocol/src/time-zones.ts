@@ -14,7 +14,9 @@ export interface WallTime {
 
 export function localTimeZone(): string {
   try {
-    return new Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
+    const zone = new Intl.DateTimeFormat().resolvedOptions().timeZone ?? "";
+    // A platform at a loss makes up a name, and then refuses to write a date with it.
+    return isValidTimeZone(zone) ? zone : "UTC";
   } catch {
     return "UTC";
   }

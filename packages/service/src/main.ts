@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { nameTimeZone } from "@orvane/local-core/computer-zone";
 import { outliveTerminal } from "@orvane/local-core/outlive-terminal";
 import { invitationLink } from "@orvane/protocol/invitation";
 import Database from "better-sqlite3";
@@ -12,6 +13,7 @@ import { reasonOf } from "./start-failures.ts";
 declare const __APP_VERSION__: string;
 
 outliveTerminal();
+nameTimeZone();
 // Nobody else on this computer reads what the service writes.
 process.umask(0o077);
 
