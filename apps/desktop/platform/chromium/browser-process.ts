@@ -10,7 +10,7 @@ import { DevToolsConnection } from "./devtools.ts";
 import { handOver } from "./hand-over.ts";
 import { lastWords } from "./last-words.ts";
 import { endPredecessor, lockOwner } from "./predecessor.ts";
-import { changePreferences } from "./preferences.ts";
+import { changePreferences, SHARED } from "./preferences.ts";
 import type { Spelling } from "./spelling.ts";
 
 export interface BrowserOptions {
@@ -120,6 +120,10 @@ function languageSwitch(tag: string | undefined): string[] {
 }
 
 function prepareProfile({ profileDir, downloads, firstWindow }: BrowserOptions): void {
+  // A browser that may run in the background has an icon of its own in the panel, whose "Exit"
+  // would end every window of ours.
+  const inBackground = { background_mode: { enabled: false } };
+  changePreferences(profileDir, (kept) => ({ ...kept, ...inBackground }), SHARED);
   changePreferences(profileDir, (kept) => {
     const { browser, ...others } = {
       download: { prompt_for_download: true, default_directory: downloads },

@@ -5,13 +5,18 @@ import { dirname, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { ProtocolRecord } from "./devtools.ts";
 
+/** What the browser keeps for all who would share it, beside the preferences of one. */
+export const SHARED = "Local State";
+const PREFERENCES = join("Default", "Preferences");
+
 /** Call it while no browser runs. */
 export function changePreferences(
   profileDir: string,
   change: (preferences: ProtocolRecord) => ProtocolRecord,
+  name = PREFERENCES,
 ): void {
-  const file = fileIn(profileDir);
-  const before = readPreferences(profileDir);
+  const file = join(profileDir, name);
+  const before = readPreferences(profileDir, name);
   const after = change(before);
   if (isDeepStrictEqual(before, after)) return;
   mkdirSync(dirname(file), { recursive: true });
@@ -20,14 +25,10 @@ export function changePreferences(
 }
 
 /** Empty where none can be read. */
-export function readPreferences(profileDir: string): ProtocolRecord {
+export function readPreferences(profileDir: string, name = PREFERENCES): ProtocolRecord {
   try {
-    return JSON.parse(readFileSync(fileIn(profileDir), "utf8"));
+    return JSON.parse(readFileSync(join(profileDir, name), "utf8"));
   } catch {
     return {};
   }
-}
-
-function fileIn(profileDir: string): string {
-  return join(profileDir, "Default", "Preferences");
 }
