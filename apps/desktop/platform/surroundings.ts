@@ -15,8 +15,15 @@ export interface TrayIcon {
 }
 
 export interface Notices {
-  /** Title and body are plain text. */
-  create(notice: { readonly title: string; readonly body: string }): Notice;
+  create(notice: NoticeText): Notice;
+}
+
+/** All of it is plain text. */
+export interface NoticeText {
+  readonly title: string;
+  readonly body: string;
+  /** What a click does. Some desktops show a button for it, and heed no other click. */
+  readonly action: string;
 }
 
 export interface Notice {

@@ -173,7 +173,7 @@ test("without a desktop's own notices the browser shows them, until they are clo
   const { host, open } = running;
   const { page } = await open("");
   const closed = vi.fn();
-  const notice = host.notices.create({ title: "Ada", body: "Hello" });
+  const notice = host.notices.create({ title: "Ada", body: "Hello", action: "Open" });
   notice.onClose(closed);
   notice.show();
   await vi.waitFor(async () =>

@@ -2,7 +2,7 @@
 // system shows as the browser's. A page has to ask for them, so the relay in one does; what
 // comes before the first page waits for it.
 
-import type { Notice, Notices } from "../host.ts";
+import type { Notice, Notices, NoticeText } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import type { DevToolsSession } from "./devtools.ts";
@@ -22,7 +22,7 @@ export class PageNotices implements Notices {
     this.#window = window;
   }
 
-  create({ title, body }: { readonly title: string; readonly body: string }): Notice {
+  create({ title, body }: NoticeText): Notice {
     this.#lastNotice += 1;
     const notice = this.#lastNotice;
     const clicked = new Signal();

@@ -1,4 +1,4 @@
-import type { Notice, Notices } from "../host.ts";
+import type { Notice, Notices, NoticeText } from "../host.ts";
 import { Signal } from "../signal.ts";
 import type { MessageBus } from "./message-bus.ts";
 
@@ -21,13 +21,13 @@ export class BusNotices implements Notices {
     this.#applicationName = applicationName;
   }
 
-  create({ title, body }: { readonly title: string; readonly body: string }): Notice {
+  create(text: NoticeText): Notice {
     const clicked = new Signal();
     const closed = new Signal();
     let shown: Promise<number> | undefined;
     return {
       show: () => {
-        shown ??= this.#show(title, body);
+        shown ??= this.#show(text);
         shown.then(
           (id) => this.#shown.set(id, { clicked, closed }),
           (error) => {
@@ -47,7 +47,7 @@ export class BusNotices implements Notices {
     };
   }
 
-  async #show(title: string, body: string): Promise<number> {
+  async #show({ title, body, action }: NoticeText): Promise<number> {
     this.#listen();
     this.#understandsMarkup ??= this.#bus
       .call({ ...service, member: "GetCapabilities" })
@@ -57,7 +57,7 @@ export class BusNotices implements Notices {
       ...service,
       member: "Notify",
       signature: "susssasa{sv}i",
-      body: [this.#applicationName(), 0, "", title, text, ["default", ""], [], -1],
+      body: [this.#applicationName(), 0, "", title, text, ["default", action], [], -1],
     });
     return Number(id);
   }

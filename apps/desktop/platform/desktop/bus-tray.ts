@@ -120,17 +120,16 @@ class BusTrayIcon implements TrayIcon {
         Menu: read("o", () => MENU),
       },
       methods: {
-        Activate: { in: { x: "i", y: "i" }, handler: () => undefined },
+        // The menu opens by any click. Only a panel that draws no menus calls this, and gets
+        // what stands first in it.
+        Activate: { in: { x: "i", y: "i" }, handler: () => click(this.#numbered[1]) },
       },
     };
   }
 
   #describeMenu() {
-    const click = (id: number, event: string) => {
-      const item = this.#numbered[id];
-      if (event === "clicked" && item?.enabled !== false) {
-        item?.click?.({ window: null, byAccelerator: false });
-      }
+    const told = (id: number, event: string) => {
+      if (event === "clicked") click(this.#numbered[id]);
     };
     return {
       name: "com.canonical.dbusmenu",
@@ -153,9 +152,23 @@ class BusTrayIcon implements TrayIcon {
         },
         Event: {
           in: { id: "i", eventId: "s", data: "v", timestamp: "u" },
-          handler: ({ id, eventId }: { id: number; eventId: string }) => click(id, eventId),
+          handler: ({ id, eventId }: { id: number; eventId: string }) => told(id, eventId),
         },
         AboutToShow: { in: { id: "i" }, out: { needUpdate: "b" }, handler: () => false },
+        // Some panels know only these two, which tell of several items at once.
+        EventGroup: {
+          in: { events: "a(isvu)" },
+          out: { idErrors: "ai" },
+          handler({ events }: { events: [id: number, eventId: string][] }) {
+            for (const [id, eventId] of events) told(id, eventId);
+            return [];
+          },
+        },
+        AboutToShowGroup: {
+          in: { ids: "ai" },
+          out: { updatesNeeded: "ai", idErrors: "ai" },
+          handler: () => ({ updatesNeeded: [], idErrors: [] }),
+        },
       },
     };
   }
@@ -170,6 +183,10 @@ class BusTrayIcon implements TrayIcon {
     this.#numbered = numbered;
     return [0, [["children-display", ["s", "submenu"]]], children];
   }
+}
+
+function click(item: MenuItem | undefined): void {
+  if (item?.enabled !== false) item?.click?.({ window: null, byAccelerator: false });
 }
 
 function shortcutOf(accelerator: string): Variant {

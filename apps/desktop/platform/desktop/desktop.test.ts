@@ -35,13 +35,15 @@ test.each([
     const notice = new BusNotices(bus, () => "Orvane").create({
       title: "Ada",
       body: "<b>Hi</b> & bye",
+      action: "Open",
     });
     const clicked = vi.fn();
     const closed = vi.fn();
     notice.onClick(clicked);
     notice.onClose(closed);
     notice.show();
-    await vi.waitFor(() => expect(shown).toEqual([{ summary: "Ada", body: text }]));
+    const actions = ["default", "Open"];
+    await vi.waitFor(() => expect(shown).toEqual([{ summary: "Ada", body: text, actions }]));
     await vi.waitFor(() => {
       daemon.emit.ActionInvoked?.(1, "default");
       expect(clicked).toHaveBeenCalled();
@@ -58,9 +60,10 @@ test("a panel that starts later gets the icon's menu, and a chosen item acts", a
   const icon = new BusTray(bus, () => "Orvane").create("/icons/trayTemplate.png", true);
   await vi.waitFor(() => expect(told).toHaveBeenCalled());
   const panel = await startTestPanel(desktop);
+  const open = vi.fn();
   const quit = vi.fn();
   icon.setMenu([
-    { label: "Open", accelerator: "Control+Shift+Space" },
+    { label: "Open", accelerator: "Control+Shift+Space", click: open },
     { type: "separator" },
     { label: "Quit", click: quit },
   ]);
@@ -68,6 +71,10 @@ test("a panel that starts later gets the icon's menu, and a chosen item acts", a
   expect(await panel.menu()).toMatch(/Open.*Control","Shift","space".*separator.*Quit/);
   await panel.click(3);
   expect(quit).toHaveBeenCalledOnce();
+  await panel.clickTogether(3);
+  expect(quit).toHaveBeenCalledTimes(2);
+  await panel.activate();
+  expect(open).toHaveBeenCalledOnce();
   icon.destroy();
 });
 

@@ -8,6 +8,8 @@ import dbus, { type MessageBus as Bus, type DefinedInterface, defineInterface } 
 export interface ShownNotice {
   readonly summary: string;
   readonly body: string;
+  /** Keys and labels of what the notice offers, in turn. */
+  readonly actions: readonly string[];
 }
 
 export async function startTestBus() {
@@ -58,6 +60,18 @@ export async function startTestPanel(desktop: Bus) {
     read,
     menu: async () => JSON.stringify(await ask("GetLayout", "iias", [0, -1, []])),
     click: (item: number) => ask("Event", "isvu", [item, "clicked", ["s", ""], 0]),
+    /** As panels do that tell of all at once. */
+    clickTogether: async (...items: readonly number[]) => {
+      await ask("AboutToShowGroup", "ai", [[0]]);
+      const events = items.map((item) => [item, "clicked", ["s", ""], 0]);
+      return ask("EventGroup", "a(isvu)", [events]);
+    },
+    /** As panels do that draw no menu. */
+    activate: async () => {
+      const [destination, path] = await registered;
+      const icon = { destination, path, interface: "org.kde.StatusNotifierItem" };
+      return desktop.invoke({ ...icon, member: "Activate", signature: "ii", body: [0, 0] });
+    },
   };
 }
 
@@ -86,7 +100,7 @@ export function noticeService(
           expires: "i",
         },
         out: { id: "u" },
-        handler: ({ summary, body }) => shown.push({ summary, body }),
+        handler: ({ summary, body, actions }) => shown.push({ summary, body, actions }),
       },
     },
     signals: {

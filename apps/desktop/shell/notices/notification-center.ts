@@ -48,7 +48,7 @@ export class NotificationCenter {
     const { notices } = this.#parts.host;
     const { workspaceId, convStreamId } = due;
     const key = `${workspaceId}/${convStreamId ?? ""}`;
-    const notice = notices.create(wording(due));
+    const notice = notices.create({ ...wording(due), action: shellText("desktop.quick_ask.open") });
     const forget = () => {
       if (this.#banners.get(key) === notice) this.#banners.delete(key);
     };
