@@ -9,6 +9,12 @@ test.each([
   expect(decodeTextBytes(Uint8Array.from(bytes), "en")).toBe("a");
 });
 
+test("UTF-16 is read where some program left its mark out", () => {
+  const bytes = Buffer.from("a;名前;1\r\n", "utf16le");
+  expect(decodeTextBytes(bytes, "en")).toBe("a;名前;1\r\n");
+  expect(decodeTextBytes(Buffer.from(bytes).swap16(), "en")).toBe("a;名前;1\r\n");
+});
+
 test.each([
   ["c4e3bac3a3ac457863656cb1edb8f10d0ab5da32d0d0", "你好，Excel表格\r\n第2行"],
   ["c8b7c8cf", "确认"],
@@ -49,6 +55,8 @@ test.each([
   ["Turkish", "49fefd6b20446ff0616e3b33", "Işık Doğan;3"],
   ["Greek", "cae1ebe7ecddf1e120f3e1f2", "Καλημέρα σας"],
   ["Hebrew", "faf7f6e9e120f9f0fae9", "תקציב שנתי"],
+  ["Japanese", "8e52936391be98592c338cc293fc", "山田太郎,3個入"],
+  ["Korean", "bcadbfefc6afbab0bdc32c31", "서울특별시,1"],
   ["Arabic", "c7e1caded1edd120c7e1d3e4e6ed", "التقرير السنوي"],
 ])("%s is read, whatever language the reader has chosen", (_name, bytes, text) => {
   expect(decodeTextBytes(Buffer.from(bytes, "hex"), "en")).toBe(text);

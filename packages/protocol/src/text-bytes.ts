@@ -11,10 +11,25 @@ const ownEncodings: Readonly<Record<string, string>> = {
 };
 
 /** Their letters take two bytes each, and half of most is a zero. */
-function wideEncoding([first, second]: Uint8Array): string | undefined {
+function wideEncoding(bytes: Uint8Array): string | undefined {
+  const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return "utf-16le";
-  return first === 0xfe && second === 0xff ? "utf-16be" : undefined;
+  if (first === 0xfe && second === 0xff) return "utf-16be";
+  // Some programs leave the mark out. A table has commas and digits in any language.
+  const end = Math.min(bytes.length, HEAD_BYTES) & ~1;
+  const plainLetters = [0, 0];
+  for (let at = 0; at < end; at += 1) {
+    if (bytes[at] !== 0) continue;
+    if (!isPlainSign(bytes[at ^ 1])) return undefined;
+    plainLetters[at % 2]! += 1;
+  }
+  const [high = 0, low = 0] = plainLetters;
+  if (Math.min(high, low) > 0 || high + low < Math.max(LEAST_LETTERS, end / 8)) return undefined;
+  return low > 0 ? "utf-16le" : "utf-16be";
 }
+
+const LEAST_LETTERS = 4;
+const isPlainSign = (byte = 0) => (byte >= 0x20 && byte < 0x7f) || (byte >= 9 && byte <= 13);
 
 /** Whether the bytes can be a text at all, and not a picture or a program. */
 export function areText(bytes: Uint8Array): boolean {
@@ -36,8 +51,38 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
   } catch {
     // It comes from elsewhere.
   }
+  const eastern = easternEncoding(bytes);
+  if (eastern) return new TextDecoder(eastern).decode(bytes, as);
   const among = hasLettersOfOneByte(bytes) ? encodingOfAccents(bytes) : "gb18030";
   return decodeLetters(bytes, encodingOfWords(bytes) ?? among, isStart);
+}
+
+/**
+ * Japanese and Korean bytes are mostly sound Chinese ones, too, and the other way round. Read
+ * rightly, their letters stand together, and are those that they have in common.
+ */
+function easternEncoding(bytes: Uint8Array): string | undefined {
+  const start = bytes.subarray(0, MOST_JUDGED);
+  const read = (encoding: string) => {
+    try {
+      return new TextDecoder(encoding, { fatal: true }).decode(start, { stream: true });
+    } catch {
+      return "";
+    }
+  };
+  const count = (text: string, letters: RegExp) => text.match(letters)?.length ?? 0;
+  const japanese = read("shift_jis");
+  const letters = count(japanese, /[^\0-\x7f]/g);
+  // Accents among plain letters look like single signs, and Chinese like letters of half width.
+  const words = count(japanese, /[^\0-\x7f]+/g);
+  if (letters >= 2 * words && letters > 5 * count(japanese, /[\uff61-\uff9f]/g) && letters > 0)
+    return "shift_jis";
+  const korean = read("euc-kr");
+  const hangul = count(korean, /[가-힣]/g);
+  const isKorean =
+    hangul > 0.9 * count(korean, /[^\0-\x7f]/g) &&
+    count(korean, /[이다는을의에고한지사서리하기인자정보대시원부수]/g) > 0.2 * hangul;
+  return isKorean ? "euc-kr" : undefined;
 }
 
 /** Some releases of Node lose the quotation marks of the West, unless more bytes may follow. */

@@ -18,10 +18,16 @@ export interface ReadingTask {
   readonly mostCharacters: number;
 }
 
-export type OfficeTask = WritingTask | ReadingTask;
+interface PictureTask {
+  readonly kind: "picture";
+  readonly bytes: Uint8Array;
+}
+
+export type OfficeTask = WritingTask | ReadingTask | PictureTask;
 
 export type OfficeAnswer =
   | { readonly kind: "words"; readonly text: string }
   | { readonly kind: "file"; readonly file: WrittenFile }
+  | { readonly kind: "picture"; readonly bytes: Uint8Array }
   | { readonly kind: "failed"; readonly isProtected: boolean; readonly message: string }
   | { readonly kind: "done" };

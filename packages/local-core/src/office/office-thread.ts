@@ -42,7 +42,10 @@ async function read({ document, bytes, mostCharacters }: ReadingTask): Promise<v
 
 async function run(task: OfficeTask): Promise<void> {
   if (task.kind === "read") await read(task);
-  else answer({ kind: "file", file: await written(task) });
+  else if (task.kind === "picture") {
+    const { smallerPicture } = await import("./smaller-picture.ts");
+    answer({ kind: "picture", bytes: await smallerPicture(task.bytes) });
+  } else answer({ kind: "file", file: await written(task) });
 }
 
 run(workerData as OfficeTask).catch((error: Error) => {

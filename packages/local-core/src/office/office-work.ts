@@ -60,6 +60,20 @@ export async function writeFile(owner: string, task: WritingTask): Promise<Writt
   throw new Error(ending === "broken" ? "The file could not be written" : trouble);
 }
 
+/** Undefined for a picture that nobody can read. */
+export async function shrinkPicture(
+  owner: string,
+  load: () => Promise<Uint8Array>,
+): Promise<Uint8Array | undefined> {
+  let bytes: Uint8Array | undefined;
+  const hear = (answer: OfficeAnswer) => {
+    if (answer.kind === "picture") bytes = answer.bytes;
+    return true;
+  };
+  await turns.run(owner, async () => runTask({ kind: "picture", bytes: await load() }, hear));
+  return bytes;
+}
+
 export interface ReadWords {
   readonly text: string;
   /** Why there is nothing, or no more; undefined for the end of the file, or of the wish. */

@@ -34,7 +34,7 @@ export async function wordsOfFile(
   const kind = documentKindOf(type, name);
   if (!kind || (kind !== "pdf" && (await isTextInside(files, file)))) {
     if (/^(?:image|audio|video)\//.test(type) && !/xml|mp2t/.test(type))
-      return `(It is no text, but ${type}. Pictures can be seen where they are attached, up to 4 MB.)`;
+      return `(It is no text, but ${type}. PNG, JPEG, GIF, WebP, BMP and TIFF pictures can be seen where they are attached.)`;
     const end = Math.min(size, (from + most) * MOST_BYTES_OF_LETTER);
     const bytes = await buffer(files.read(file, { start: 0, end: end - 1 }));
     if (!areText(bytes)) return `(Files of this kind can't be read here: ${type}.)`;

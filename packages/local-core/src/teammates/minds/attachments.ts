@@ -1,12 +1,12 @@
 // Files that were attached in a conversation, as a teammate's tools find them: by their names.
 
 import { buffer } from "node:stream/consumers";
-import { canBeSeen } from "@orvane/model-servers";
 import { readName } from "@orvane/protocol/names";
 import type { CoreBase } from "../../core-base.ts";
 import type { FileRow } from "../../store/rows.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import type { Task } from "./mind.ts";
+import { seenPicture } from "./seen-pictures.ts";
 import { type OwnTool, record, text } from "./tool-schema.ts";
 
 const MOST_PICTURE_BYTES = 8 * 1024 * 1024;
@@ -55,10 +55,8 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
       // Whoever compares two must know which one this is.
       const which =
         named.length > 1 ? `(Of ${named.length} files with this name, ${whichOf(place)}.)\n\n` : "";
-      if (file && canBeSeen(file.mime_type, file.size)) {
-        const picture = { mimeType: file.mime_type, bytes: core.files.bytesOf(file) };
-        return { text: `${which}${file.name} is shown below.`, pictures: [picture] };
-      }
+      const picture = file && (await seenPicture(core, file));
+      if (picture) return { text: `${which}${file.name} is shown below.`, pictures: [picture] };
       if (file) return which + (await wordsOfFile(core, file, { from: countFrom(from) }));
       const names = [...new Set(files.map((one) => one.name))].slice(0, MOST_NAMES);
       const others = names.length > 0 ? `. There are: ${names.join(", ")}` : "";

@@ -1,7 +1,7 @@
 // What a model is told before it answers. What is too old for its memory is summed up, and
 // kept, so that each message is read for that once.
 
-import { type ContentPart, canBeSeen, pictureParts, type Said } from "@orvane/model-servers";
+import { type ContentPart, pictureParts, type Said } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { readBody } from "../../conversation/messages.ts";
@@ -15,6 +15,7 @@ import { daysIn, filesOf, ledToThread, namesOfFiles, saidBy, wordsOf } from "./e
 import { instructionsFor } from "./instructions.ts";
 import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
+import { seenPicture } from "./seen-pictures.ts";
 import { usesTold } from "./tool-uses.ts";
 
 /**
@@ -263,11 +264,10 @@ async function partsFor(
   file: FileRow,
   memory: number,
 ): Promise<readonly ContentPart[]> {
-  const { name, mime_type: type, size } = file;
-  if (canBeSeen(type, size))
-    return pictureParts({ mimeType: type, bytes: core.files.bytesOf(file) });
+  const picture = await seenPicture(core, file);
+  if (picture) return pictureParts(picture);
   const words = await wordsOfFile(core, file, {
     most: Math.min(FILE_CHARACTERS, Math.floor(memory / 2)),
   });
-  return [{ type: "text", text: `<file name=${JSON.stringify(name)}>\n${words}\n</file>` }];
+  return [{ type: "text", text: `<file name=${JSON.stringify(file.name)}>\n${words}\n</file>` }];
 }
