@@ -34,6 +34,8 @@ export class Changes {
   readonly people = new Map<string, RenamedPerson>();
   /** Somebody has joined or left a workspace, or one has another name. */
   concernsWorkspaces = false;
+  /** Somebody has deleted what they wrote or was remembered, and nothing is to bring it back. */
+  deletesForGood = false;
   /** All that is new to the others is one more member of a workspace. */
   hasNewcomer = false;
 

@@ -118,6 +118,7 @@ export class CoreBase {
       this.shownToAll.forgetAll();
       this.#tellOfPeople(changes);
     }
+    if (changes.deletesForGood) this.#forgetInCopies();
     const account = this.activeAccount;
     if (!account && this.#isAtService()) this.here.news.forget();
     else this.here.news.add(account, changes);
@@ -134,6 +135,15 @@ export class CoreBase {
     if (changes.hasNewcomer) this.newsForOthers.later();
     changes.runSteps();
     return result;
+  }
+
+  #forgetInCopies(): void {
+    this.#keepSpare();
+    // At a service, older ones hold what is others' as well, and lapse by their age.
+    if (this.config.isShared) return;
+    // As long as people are told of a loss, they may want the damaged store for it.
+    const exceptDamaged = this.state("store_loss") !== undefined;
+    this.attempt(() => this.store.dropOlderCopies({ exceptDamaged }));
   }
 
   /** The copy is made at once, unless it has just been done: newcomers may come in numbers. */

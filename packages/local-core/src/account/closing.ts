@@ -23,6 +23,9 @@ export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: 
     changes.inbox(workspaceId);
     changes.lists(`/api/app/workspaces/${workspaceId}/invites`);
   }
+  // A damaged store goes as well, and with it the notice that tells of it.
+  if (!core.config.isShared) core.setState("store_loss", null);
+  changes.deletesForGood = true;
   core.tasks.pauseOrphans();
   changes.afterwards(() => {
     core.leaveEnded();

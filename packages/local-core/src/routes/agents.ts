@@ -239,6 +239,7 @@ export const agentRoutes = {
     const { core, store } = request.call;
     store.run("DELETE FROM group_members WHERE kind = 'agent' AND person_id = ?", agent.id);
     store.run("DELETE FROM agents WHERE id = ?", agent.id);
+    request.changes.deletesForGood = true;
     request.changes.afterwards(() => core.turns.stopUnwanted(store));
     tell(request, agent);
     request.changes.lists("/api/app/scheduled-tasks");
@@ -294,6 +295,7 @@ export const agentRoutes = {
       path,
       text(request.body, "content"),
     );
+    request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
     return {};
   },
@@ -306,6 +308,7 @@ export const agentRoutes = {
       path,
     );
     if (gone === 0) notFound("The file");
+    request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
     return {};
   },

@@ -173,6 +173,7 @@ export const groupRoutes = {
     if (!isLastPersonOf(store, group, account.id)) groupToChange(request);
     tell(request, group);
     store.run("DELETE FROM groups WHERE id = ?", group.id);
+    request.changes.deletesForGood = true;
     request.changes.afterwards(() => core.turns.stopUnwanted(store));
     return {};
   },

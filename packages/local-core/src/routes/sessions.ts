@@ -14,6 +14,7 @@ export const sessionRoutes = {
         call.account.id,
       ) ?? notFound("The conversation");
     changes.afterwards(() => call.core.turns.stopUnwanted(call.store));
+    changes.deletesForGood = true;
     changes.conversation(streamId);
     changes.ownInbox(call.account.id, workspaceId);
     return {};

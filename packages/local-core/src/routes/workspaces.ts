@@ -82,6 +82,7 @@ export const workspaceRoutes = {
       people.map(({ user_id }) => user_id).filter((id) => mayMakeWorkspaces(core, id)),
     );
     store.run("DELETE FROM workspaces WHERE id = ?", workspaceId);
+    request.changes.deletesForGood = true;
     request.changes.members(workspaceId);
     request.changes.afterwards(() => {
       withdrawOrphans(core);

@@ -1,5 +1,13 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync } from "node:fs";
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
@@ -12,6 +20,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "orvane-store-"));
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   rmSync(folder, { recursive: true });
 });
@@ -123,7 +132,7 @@ test("what a release without a window made of the store is taken back, and nothi
   store.close();
 });
 
-test("the store's former form is kept for a week", () => {
+test("the store's former form is kept for a week, also by a service that isn't started again", () => {
   Store.open(folder, schemaOf(first)).close();
   const open = () => Store.open(folder, schemaOf(first, "SELECT 1")).close();
   open();
@@ -134,6 +143,14 @@ test("the store's former form is kept for a week", () => {
   utimesSync(former, longAgo, longAgo);
   open();
   expect(existsSync(former)).toBe(false);
+  vi.useFakeTimers();
+  const store = Store.open(folder, schemaOf(first, "SELECT 1"));
+  writeFileSync(former, "");
+  vi.advanceTimersByTime(6 * 24 * 60 * 60_000);
+  expect(existsSync(former)).toBe(true);
+  vi.advanceTimersByTime(3 * 24 * 60 * 60_000);
+  expect(existsSync(former)).toBe(false);
+  store.close();
 });
 
 test("the store understands every question that the core asks it", () => {

@@ -9,14 +9,17 @@ import {
   renameSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
 import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
+import { isDiskFull } from "../failure.ts";
 import { type FileLock, lockAlone } from "./file-lock.ts";
-import { dropOldFormer, type FailedTry, keepFormer, restoreFormer } from "./former-store.ts";
+import { type FailedTry, keepFormer, restoreFormer } from "./former-store.ts";
 import { mend } from "./mend.ts";
+import { DAMAGED_ONE, dropCopies, dropLapsedCopies, dropLapsedDaily } from "./older-copies.ts";
 import { salvage } from "./salvage/salvage.ts";
 import { readSpare, writeSpare } from "./salvage/spare.ts";
 import { schemaSteps } from "./schema.ts";
@@ -36,6 +39,8 @@ export class Store {
 
   readonly #database: Database.Database;
   readonly #lock: FileLock;
+  readonly #stopDaily: () => void;
+  #emptying: NodeJS.Timeout | undefined;
   /** The last run didn't end in order. */
   readonly wasCutOff: boolean;
 
@@ -43,6 +48,7 @@ export class Store {
     this.#database = database;
     this.#lock = lock;
     this.wasCutOff = wasCutOff;
+    this.#stopDaily = dropLapsedDaily(database.name);
   }
 
   /** Nobody else may serve the folder: each would take the other's work for left-overs. */
@@ -105,7 +111,31 @@ export class Store {
 
   /** Returns how many rows were changed. */
   run(sql: string, ...values: Bound[]): number {
-    return this.#statement(sql).run(...values).changes;
+    const { changes } = this.#statement(sql).run(...values);
+    if (changes > 0) this.#emptying ??= setTimeout(() => this.#emptyLog(), EMPTY_MS).unref();
+    return changes;
+  }
+
+  /** What was written over or deleted stands in the log beside the store until that is emptied. */
+  #emptyLog(): void {
+    this.#emptying = undefined;
+    try {
+      // Somebody may be reading a copy. The next change comes back to it, or the end does.
+      this.#database.pragma("busy_timeout = 0");
+      this.#database.pragma("wal_checkpoint(TRUNCATE)");
+    } catch (error) {
+      this.noteFailure(error);
+    } finally {
+      this.#database.pragma(`busy_timeout = ${BUSY_MS}`);
+    }
+  }
+
+  /**
+   * Older copies would bring back what somebody has just deleted. A damaged store may still be
+   * wanted for what its repair could not save.
+   */
+  dropOlderCopies({ exceptDamaged }: { readonly exceptDamaged: boolean }): void {
+    dropCopies(this.path, ({ kind }) => !(exceptDamaged && kind === DAMAGED_ONE));
   }
 
   /** Everything in the step happens, or nothing. It is on the disk when this returns. */
@@ -140,6 +170,8 @@ export class Store {
   }
 
   close(): void {
+    this.#stopDaily();
+    clearTimeout(this.#emptying);
     this.keepSpare();
     this.#database.close();
     rmSync(this.path + IN_USE, { force: true });
@@ -160,12 +192,20 @@ const IN_USE = "-in-use";
 const SPARE = "-spare";
 const REPAIRED = "-repaired";
 
+const EMPTY_MS = 1000;
+/** So long a statement waits while another program works on the store. */
+const BUSY_MS = 5000;
+/** The mark in the store's head that nothing deleted has been left in it. */
+const WIPED = 1;
+
 function openSound(path: string, steps: readonly string[], failed?: FailedTry): Database.Database {
-  const database = new Database(path);
+  const database = new Database(path, { timeout: BUSY_MS });
   try {
     database.pragma("journal_mode = WAL");
     // A command is answered only when the disk has it.
     database.pragma("synchronous = FULL");
+    // What is deleted is overwritten as well.
+    database.pragma("secure_delete = ON");
     const found = database.pragma("user_version", { simple: true }) as number;
     if (found > steps.length) {
       database.close();
@@ -177,16 +217,31 @@ function openSound(path: string, steps: readonly string[], failed?: FailedTry): 
       writeFileSync(path + CHANGING, "");
       keepFormer(database, path, found);
     } else {
-      dropOldFormer(path);
+      dropLapsedCopies(path);
     }
     takeSteps(database, steps, found);
     database.pragma("foreign_keys = ON");
+    if (found > 0) wipe(database, path);
+    else database.pragma(`application_id = ${WIPED}`);
     rmSync(path + CHANGING, { force: true });
     writeFileSync(path + IN_USE, "");
     return database;
   } catch (error) {
     database.close();
     throw error;
+  }
+}
+
+/** Older versions only forgot where deleted rows stood: all that is left is written anew, once. */
+function wipe(database: Database.Database, path: string): void {
+  if (database.pragma("application_id", { simple: true }) === WIPED) return;
+  writeFileSync(path + CHANGING, "");
+  try {
+    database.exec("VACUUM");
+    database.pragma(`application_id = ${WIPED}`);
+  } catch (error) {
+    if (!isDiskFull(error)) throw error;
+    console.warn("[Core] what was deleted earlier stays in the store until there is room:", error);
   }
 }
 
@@ -224,7 +279,7 @@ function isEmptied(path: string): boolean {
 
 function repair(path: string, { steps, mend }: Schema): void {
   if (!existsSync(path)) writeFileSync(path, "");
-  const aside = `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
+  const aside = `${path}${DAMAGED_ONE}${new Date().toISOString().replaceAll(":", "-")}`;
   const unfinished = `${path}${REPAIRED}-unfinished`;
   salvage({
     damaged: path,
@@ -239,6 +294,8 @@ function repair(path: string, { steps, mend }: Schema): void {
   });
   renameSync(unfinished, path + REPAIRED);
   if (existsSync(`${path}-wal`)) copyFileSync(`${path}-wal`, `${aside}-wal`);
+  // From now on it is kept for some time, however old it is.
+  utimesSync(path, new Date(), new Date());
   renameSync(path, aside);
   finishRepair(path);
   console.error(`[Core] The damaged store was repaired. It was kept as ${aside}.`);

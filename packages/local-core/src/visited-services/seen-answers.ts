@@ -131,6 +131,7 @@ export class SeenAnswers {
     this.#attempt(() => {
       for (const table of ["answers", "pictures"])
         this.#database.prepare(`DELETE FROM ${table} WHERE account = ?`).run(account);
+      this.#database.pragma("wal_checkpoint(TRUNCATE)");
     });
   }
 
@@ -184,6 +185,7 @@ function prepare(path: string): Database.Database {
   try {
     database.pragma("journal_mode = WAL");
     database.pragma("synchronous = OFF");
+    database.pragma("secure_delete = ON");
     database.exec(
       `CREATE TABLE IF NOT EXISTS answers (account TEXT, question TEXT, answer TEXT NOT NULL,
          seen_at INTEGER NOT NULL, PRIMARY KEY (account, question));

@@ -89,6 +89,7 @@ function keep(core: CoreBase, task: Task, path: string, content: string): void {
         path,
         content,
       );
+    if (before !== undefined && !content.includes(before)) changes.deletesForGood = true;
     noteLearnings(store, agent.id, teacherId, { before: before ?? "", after: content });
     changes.agentFile(agent.id, path);
   });
