@@ -36,11 +36,12 @@ export class DeepLinkRouter {
 
   /**
    * The arguments may be those of a later start: the system starts the application anew for
-   * each link.
+   * each link. False when there is none among them.
    */
-  ingestArguments(argv: readonly string[]): void {
+  ingestArguments(argv: readonly string[]): boolean {
     const link = argv.find((argument) => /^orvane-desktop(?:-dev)?:\/\//.test(argument));
     if (link) this.ingestRawUrl(link);
+    return link !== undefined;
   }
 
   ingestRawUrl(rawUrl: string): void {

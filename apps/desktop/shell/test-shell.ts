@@ -111,5 +111,6 @@ export function createTestShell({
     if (!window) throw new Error("No main window");
     return window;
   };
-  return { ...managers, ...pages, links, downloads, asked, told, dataDir, emit, openMain };
+  const { leave } = desktop;
+  return { ...managers, ...pages, links, downloads, asked, told, dataDir, emit, openMain, leave };
 }

@@ -66,6 +66,8 @@ export interface CoreEvents {
   readonly navigate_to: NavigateToPayload;
   readonly badge_changed: { readonly count: number };
   readonly notification_due: NotificationDue;
+  /** Somebody has read a conversation to its end: a notice of it has done its work. */
+  readonly notification_over: { readonly workspaceId: string; readonly convStreamId: string };
 
   readonly conversation_changed: InConversation & ConversationNews;
   readonly preview_snapshot: InConversation & { readonly preview: StreamingPreview | null };

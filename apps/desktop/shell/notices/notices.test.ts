@@ -32,6 +32,16 @@ test.each([
   expect(shown()).toEqual([false, false, false]);
 });
 
+test("a notice goes once its conversation was read, and all go with the application", () => {
+  const { emit, events, host, leave } = createTestShell();
+  for (const conversation of ["group:a", "group:b"]) events.handle(due(conversation));
+  emit("notices", "notification_over", { workspaceId: "w", convStreamId: "group:a" });
+  const shown = () => host.shownNotices.map(({ isShown }) => isShown);
+  expect(shown()).toEqual([false, true]);
+  leave();
+  expect(shown()).toEqual([false, false]);
+});
+
 test("a Mac's Dock counts up to 99", () => {
   const { emit, host } = createTestShell();
   for (const count of [-3, 1, 99, 100]) emit("badge", "badge_changed", { count });
@@ -93,4 +103,17 @@ test("the core knows which window has the person's eyes", () => {
   host.screenUnlock.fire();
   detached.blur();
   expect(told.map(([, id]) => id)).toEqual(["main", "wc:2", null, "wc:2", null]);
+});
+
+test("a busy window that tells late of the focus it had takes it from nobody", () => {
+  const { host, windowManager, openMain, told } = createTestShell();
+  const main = openMain();
+  windowManager.openOrFocusDetached({ targetKey: "group:a", workspaceId: "w", route: "/" });
+  const busy = host.opened[1]!;
+  main.focus();
+  main.blur();
+  main.focus();
+  busy.focus();
+  busy.blur();
+  expect(told.at(-1)).toEqual(["windowFocused", "main"]);
 });

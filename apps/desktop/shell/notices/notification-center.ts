@@ -19,7 +19,11 @@ export interface NotificationParts {
 export class NotificationCenter {
   /** Banners by workspace and conversation. */
   readonly #banners = new Map<string, Notice>();
-  #focused: string | null = null;
+  /**
+   * Windows that said they have the focus, the latest at the end. Each tells by itself, a busy one
+   * late: it may take the focus and lose it when another has long had it back.
+   */
+  #focused: readonly HostWindow[] = [];
   #locked = false;
 
   readonly #parts: NotificationParts;
@@ -30,24 +34,27 @@ export class NotificationCenter {
 
   install(): void {
     const { app, system } = this.#parts.host;
-    const idOf = ({ page }: HostWindow) => this.#parts.windowManager.kernelWindowId(page);
-    // What arrives in the focused window counts as read, and is told by no notice.
     app.onWindowFocus((window) => {
-      const isReading = this.#parts.windowManager.showsMessages(window);
-      this.#reportFocus({ focused: isReading ? idOf(window) : null });
+      this.#focused = [...this.#without(window), window];
+      this.#reportFocus();
     });
     app.onWindowBlur((window) => {
-      if (!window.isDestroyed() && idOf(window) === this.#focused)
-        this.#reportFocus({ focused: null });
+      const hadIt = this.#focused.at(-1) === window;
+      this.#focused = this.#without(window);
+      if (hadIt) this.#reportFocus();
     });
-    system.onScreenLock(() => this.#reportFocus({ locked: true }));
-    system.onScreenUnlock(() => this.#reportFocus({ locked: false }));
+    const lock = (isLocked: boolean) => () => {
+      this.#locked = isLocked;
+      this.#reportFocus();
+    };
+    system.onScreenLock(lock(true));
+    system.onScreenUnlock(lock(false));
   }
 
   notify(due: NotificationDue): void {
     const { notices } = this.#parts.host;
     const { workspaceId, convStreamId } = due;
-    const key = `${workspaceId}/${convStreamId ?? ""}`;
+    const key = bannerKey(due);
     const notice = notices.create({ ...wording(due), action: shellText("desktop.quick_ask.open") });
     const forget = () => {
       if (this.#banners.get(key) === notice) this.#banners.delete(key);
@@ -68,6 +75,11 @@ export class NotificationCenter {
     this.#parts.host.app.setBadge(count <= 0 ? "" : count > 99 ? "99+" : String(count));
   }
 
+  /** The conversation was read without the notice. */
+  closeFor(read: Pick<NotificationDue, "workspaceId" | "convStreamId">): void {
+    this.#banners.get(bannerKey(read))?.close();
+  }
+
   closeAll(): void {
     for (const notice of [...this.#banners.values()]) notice.close();
     this.#banners.clear();
@@ -78,11 +90,24 @@ export class NotificationCenter {
     this.#parts.onNavigate({ workspaceId, ...(convStreamId !== undefined && { convStreamId }) });
   }
 
-  #reportFocus(change: { focused?: string | null; locked?: boolean }): void {
-    if (change.focused !== undefined) this.#focused = change.focused;
-    this.#locked = change.locked ?? this.#locked;
-    this.#parts.core.windowFocused(this.#locked ? null : this.#focused);
+  #without(window: HostWindow): HostWindow[] {
+    return this.#focused.filter((other) => other !== window && !other.isDestroyed());
   }
+
+  /** What arrives in the focused window counts as read, and is told by no notice. */
+  #reportFocus(): void {
+    const { windowManager, core } = this.#parts;
+    const window = this.#focused.at(-1);
+    const isReading = !this.#locked && window && windowManager.showsMessages(window);
+    core.windowFocused(isReading ? windowManager.kernelWindowId(window.page) : null);
+  }
+}
+
+function bannerKey({
+  workspaceId,
+  convStreamId = "",
+}: Pick<NotificationDue, "workspaceId" | "convStreamId">): string {
+  return `${workspaceId}/${convStreamId}`;
 }
 
 function wording({ kind, count = 0, name = "", preview = "" }: NotificationDue) {

@@ -8,6 +8,7 @@ import type { CoreEventKind, CoreEvents, DomainEvent } from "@orvane/protocol/co
 const shellOnly: ReadonlySet<CoreEventKind> = new Set<CoreEventKind>([
   "badge_changed",
   "notification_due",
+  "notification_over",
 ]);
 
 export class DomainEvents {

@@ -124,12 +124,20 @@ export function joinDesktop(
   });
   events.on("shell_updated", ({ workspaces }) => updateWorkspaces(workspaces));
   events.on("notification_due", (due) => notices.notify(due));
+  events.on("notification_over", (read) => notices.closeFor(read));
   events.on("badge_changed", ({ count }) => notices.setUnreadCount(count));
   globalKeys.onChanged(rebuildMenus);
 
   buildApplicationMenu(menuDeps, workspaces);
   void refreshSignedInUser();
-  return { showTray: () => tray.install(), leave: () => tray.dispose() };
+  return {
+    showTray: () => tray.install(),
+    leave() {
+      tray.dispose();
+      // Nobody would hear a click on them.
+      notices.closeAll();
+    },
+  };
 }
 
 function readyVersionOf({ status, available_version, current_version }: UpdateState) {

@@ -66,7 +66,12 @@ export async function startApplication(
   const identity = loadAppIdentity(app);
   applySavedBrowserLanguage(app, identity.businessDataDir);
   const deepLinks = new DeepLinkRouter(identity.deepLinkScheme);
-  if (!(await app.takeInstanceLock((argv) => deepLinks.ingestArguments(argv)))) {
+  // The first window is on its way until then.
+  let bringBackMain = () => {};
+  const hearLaterStart = (argv: readonly string[]) => {
+    if (!deepLinks.ingestArguments(argv)) bringBackMain();
+  };
+  if (!(await app.takeInstanceLock(hearLaterStart))) {
     app.quit();
     return;
   }
@@ -178,6 +183,7 @@ export async function startApplication(
   await opened;
   longStart.end(main);
   app.onActivate(() => void windowManager.openOrFocusMain());
+  bringBackMain = () => void windowManager.bringBackMain();
   deepLinks.onDeepLink((link) => follow(link, core, pages.navigateMain));
   // What nobody sees before the window can wait for it.
   main.onReadyToShow(() => {

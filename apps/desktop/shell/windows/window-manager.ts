@@ -96,6 +96,13 @@ export class WindowManager {
     return window;
   }
 
+  /** Whoever starts the application again wants its window, unless they have it before them. */
+  async bringBackMain(): Promise<void> {
+    const main = this.getMainWindow();
+    const isInSight = main?.isVisible() && !(await main.findMinimized());
+    if (!this.#quitting && !isInSight) this.openOrFocusMain();
+  }
+
   openOrFocusDetached({ targetKey, workspaceId, route, title }: DetachedWindowRequest): HostWindow {
     if (this.focusDetached(targetKey)) return this.#detachedWindows.get(targetKey) as HostWindow;
     const key = `detached:${targetKey}`;

@@ -20,11 +20,16 @@ export function markRead(
     conversationId,
   );
   if (marked === 0) return;
-  const { workspace_id, kind } = store.get<ConversationRow>(
+  const { workspace_id, kind, last_seq } = store.get<ConversationRow>(
     "SELECT * FROM conversations WHERE id = ?",
     conversationId,
   ) as ConversationRow;
   changes.ownInbox(accountId, workspace_id, kind);
+  if (last_seq <= upToSeq)
+    changes.tellAlso(new Set([accountId]), "notices", "notification_over", {
+      workspaceId: workspace_id,
+      convStreamId: conversationId,
+    });
 }
 
 /** Those before whose eyes a message arrives. Whoever tells of it tells them that, too. */

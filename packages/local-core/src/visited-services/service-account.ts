@@ -77,6 +77,7 @@ const sharedNews: ReadonlySet<string> = new Set<CoreEventKind>([
   "list_changed",
   "members_changed",
   "notification_due",
+  "notification_over",
   "outbox_changed",
   "preview_snapshot",
   "shell_updated",
