@@ -67,6 +67,17 @@ function mayEdit(request: WebRequest, agent: AgentRow): boolean {
   return recordOf(request, agent).can.edit;
 }
 
+/** Whoever leads the workspace may end what works there, also on a member's own computer. */
+function managedAgent(request: WebRequest<"id">): AgentRow {
+  const agent = agentOf(request);
+  if (!recordOf(request, agent).can.manage)
+    fail("permission", "forbidden", "Only those who made this agent can change it");
+  return agent;
+}
+
+/** What those may change who only manage it. */
+const managed: readonly string[] = ["archived", "monthly_budget_credits"];
+
 /** What an agent remembers of people isn't for others, either. */
 function ownAgent(request: WebRequest<"id">, deed: "change it" | "read its files"): AgentRow {
   const agent = agentOf(request);
@@ -180,8 +191,9 @@ export const agentRoutes = {
   },
   "GET /api/app/agents/{id}": (request) => ({ agent: recordOf(request, agentOf(request)) }),
   "PATCH /api/app/agents/{id}": (request) => {
-    const agent = ownAgent(request, "change it");
     const { body, call } = request;
+    const isManaged = Object.keys(body).every((name) => managed.includes(name));
+    const agent = isManaged ? managedAgent(request) : ownAgent(request, "change it");
     const callsign = optionalName(body, "callsign", LONGEST_AGENT_NAME) || agent.callsign;
     if (callsign !== agent.callsign)
       requireFreeCallsign(request, agent.workspace_id, callsign, agent.id);
@@ -234,7 +246,7 @@ export const agentRoutes = {
     return {};
   },
   "DELETE /api/app/agents/{id}": (request) => {
-    const agent = ownAgent(request, "change it");
+    const agent = managedAgent(request);
     refuseBuiltIn(agent);
     const { core, store } = request.call;
     store.run("DELETE FROM group_members WHERE kind = 'agent' AND person_id = ?", agent.id);

@@ -35,6 +35,7 @@ export function agentIn(store: Store, workspaceId: string, agentId: string): Age
 }
 
 export function agentRecord(agent: AgentRow, accountId: string, role: Role): AgentRecord {
+  const isOwn = agent.created_by === accountId;
   return {
     id: agent.id,
     callsign: agent.callsign,
@@ -55,7 +56,9 @@ export function agentRecord(agent: AgentRow, accountId: string, role: Role): Age
     created_by: agent.created_by,
     created_at: agent.created_at,
     can: {
-      edit: leads(role) || agent.created_by === accountId,
+      // What one on somebody's own computer is told, its program does there.
+      edit: isOwn || (leads(role) && !isDistant(agent)),
+      manage: isOwn || leads(role),
       talk: agent.archived_at === null && mayTalkTo(agent, accountId),
     },
   };

@@ -30,7 +30,12 @@ export interface AgentRecord {
   readonly system_owned: boolean;
   readonly created_by: string | null;
   readonly created_at: number;
-  readonly can: { readonly edit: boolean; readonly talk: boolean };
+  readonly can: {
+    readonly edit: boolean;
+    readonly talk: boolean;
+    /** To archive, delete and limit it. Older services don't say: there it comes with `edit`. */
+    readonly manage?: boolean;
+  };
 }
 
 /** What a new agent is made of. */

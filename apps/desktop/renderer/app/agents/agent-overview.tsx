@@ -41,7 +41,7 @@ export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
   const unsaved = useUnsavedFiles(agent.id);
   const [open, setOpen] = useState(() => texts.some(({ path }) => unsaved(path) !== undefined));
   const section = useRef<HTMLElement>(null);
-  if (!agent.can.edit) return null;
+  if (!agent.can.edit) return agent.can.manage ? <AgentDangerZone agent={agent} /> : null;
   const toggle = () => {
     setOpen(!open);
     // The title stands last on the page: what it opens would be out of sight.

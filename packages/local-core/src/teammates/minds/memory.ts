@@ -3,6 +3,7 @@
 // instructions.
 
 import type { Store } from "../../store/store.ts";
+import { isDistant } from "../../workspace/agents.ts";
 import { PEOPLE_FILE } from "../learnings.ts";
 import type { Task } from "./mind.ts";
 
@@ -23,9 +24,15 @@ export function notesOf(store: Store, { agent, place }: Task): readonly Note[] {
   const notes = store.all<Note>(
     `SELECT * FROM (
        SELECT path, content FROM agent_files WHERE agent_id = @agent AND trim(content) <> ''
+         AND NOT @isKeptFromIt
        UNION ALL SELECT path, content FROM group_notes WHERE agent_id = @agent AND group_id = @group
      ) ORDER BY path <> '${INDEX_FILE}', path LIKE 'memory/%', path`,
-    { agent: agent.id, group: place.conversation.group_id },
+    {
+      agent: agent.id,
+      group: place.conversation.group_id,
+      // What the owner of a lent computer noted for their agent is theirs.
+      isKeptFromIt: Number(isDistant(agent) && place.conversation.kind === "group"),
+    },
   );
   return notes.filter(isNote);
 }
