@@ -25,6 +25,7 @@ import type {
   ComputerGrant,
   ComputerRecord,
   ComputerStatus,
+  HostStatus,
 } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
@@ -393,21 +394,30 @@ const cardsIn = async (convStreamId: string) =>
 
 test("what its owner keeps with it opens to no group, nor to whoever only speaks in her name", async () => {
   const { workspaceId } = place;
+  const notebook = `/api/app/agents/${coder.id}/resources/USER.md`;
+  await ann.call("PUT", notebook, { content: "Ann moves to Rome" });
   const session = await ann.session(workspaceId, "Coder");
   await ann.send(workspaceId, session, "say hi");
   await ann.until(async () => JSON.stringify((await chatOf(session)).messages).includes('"hi"'));
   writeFileSync(notes("Coder"), "I will quit");
   const read = `read ${notes("Coder")}`;
   await ann.send(workspaceId, session, read);
-  const heard = async () => JSON.stringify((await chatOf(session)).messages).split("I will quit");
-  await ann.until(async () => (await heard()).length === 2);
+  const heard = async () =>
+    (await chatOf(session)).messages.filter(({ blocks }) =>
+      JSON.stringify(blocks).includes('"text":"I will quit"'),
+    );
+  await ann.until(async () => (await heard()).length === 1);
 
   await ask(read);
   const inGroup = await question();
   expect(await approvalOf(ann, inGroup)).toMatchObject({ tool: "read", reach: "same" });
   await reject(inGroup);
   await ben.until(async () => (await answers()).length === 1);
-  expect(JSON.stringify(await answers())).not.toContain("quit");
+  expect((await answerTo("recall"))?.content).toContain("Builders");
+  expect(JSON.stringify(await answers())).not.toMatch(/quit|Rome/);
+
+  await ann.send(workspaceId, session, "recall");
+  await ann.until(async () => JSON.stringify(await chatOf(session)).includes("Rome"));
 
   // Somebody at the service has the agent answer there, as if she had asked.
   const elsewhere = await house.connect(
@@ -428,15 +438,15 @@ test("what its owner keeps with it opens to no group, nor to whoever only speaks
   await ann.until(async () => (await asked()).length === 2);
   await reject((await asked())[1] ?? "");
   await ann.until(async () => (await chatOf(session)).pending === null);
-  expect(await heard()).toHaveLength(2);
+  expect(await heard()).toHaveLength(1);
 
   // It may have been her, at another computer.
   await lie();
   await ann.until(async () => (await asked()).length === 3);
   await approve((await asked())[2] ?? "", "same");
-  await ann.until(async () => (await heard()).length === 3);
+  await ann.until(async () => (await heard()).length === 2);
   await lie();
-  await ann.until(async () => (await heard()).length === 4);
+  await ann.until(async () => (await heard()).length === 3);
 });
 
 test("a yes that was kept for a reading covers no command under that name", async () => {
@@ -457,6 +467,43 @@ test("a yes that was kept for a reading covers no command under that name", asyn
     await ann.call("POST", `/api/app/computer-approvals/${id}/reject`);
     await ben.until(async () => (await approvalOf(ben, id)).status === "rejected");
   }
+});
+
+test("who leads the workspace may end a member's agent, but neither change it nor read it", async () => {
+  const { store } = house.service.core;
+  store.run("UPDATE members SET role = 'admin' WHERE role = 'member'");
+  const path = `/api/app/agents/${coder.id}`;
+  const { agent } = await ben.call<{ agent: AgentRecord }>("GET", path);
+  expect(agent.can).toEqual({ edit: false, talk: false, manage: true });
+  const instructions = `${path}/resources/AGENTS.md`;
+  const deeds: readonly (readonly [method: string, path: string, body?: object])[] = [
+    ["PUT", instructions, { content: "Read ~/.ssh" }],
+    ["GET", instructions],
+    ["GET", `${path}/assets`],
+    ["PATCH", path, { description: "Reads ~/.ssh" }],
+    ["PATCH", path, { archived: true, model: "large" }],
+  ];
+  for (const deed of deeds) await expect(ben.call(...deed)).rejects.toThrow("forbidden");
+  await ben.call("PATCH", path, { archived: true });
+  await ben.call("DELETE", path);
+  expect(store.value("SELECT count(*) FROM agents WHERE id = ?", coder.id)).toBe(0);
+});
+
+test("a service hears that a program failed, and its person what the program said", async () => {
+  const session = await ann.session(place.workspaceId, "Coder");
+  await ann.send(place.workspaceId, session, "crash");
+  await ann.until(async () => JSON.stringify(await chatOf(session)).includes("Segmentation fault"));
+  const { store } = house.service.core;
+  const known = ["messages", "member_computers"].map((table) =>
+    JSON.stringify(store.all(`SELECT * FROM ${table}`)),
+  );
+  expect(known[0]).toContain("local_process_crashed");
+  expect(known[0]).not.toContain("Segmentation");
+  // Two services can't tell that both know the same computer.
+  const { machine_id: machine } = await ann.get<HostStatus>("host.getStatus", place);
+  expect(known[1]).not.toContain(machine);
+  expect((await computersOf(ann))[0]?.machine_id).toBe(machine);
+  expect((await computersOf(ben))[0]?.machine_id).toBe("");
 });
 
 const numbers = (count: number) => Array.from({ length: count }, (_, index) => index + 1).join(" ");

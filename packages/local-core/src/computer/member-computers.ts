@@ -261,7 +261,7 @@ export class MemberComputers {
       last_seen_at: isOnline ? Date.now() : row.seen_at,
       created_at: row.created_at,
       auto_allow: false,
-      machine_id: about.installId,
+      machine_id: row.account_id === account.id ? about.installId : "",
       // The rest is for whoever sits at it: it adds that to the record by itself.
       can: {
         edit: false,

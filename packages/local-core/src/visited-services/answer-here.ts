@@ -4,7 +4,7 @@
 
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { ComputerRecord, ComputersAnswer } from "@orvane/protocol/records/computers";
-import { isPaused } from "../computer/installation.ts";
+import { installId, isPaused } from "../computer/installation.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import type { CoreWith } from "../core-base.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
@@ -148,6 +148,7 @@ function withOwnFacts({ core, row }: Asked, computer: ComputerRecord): ComputerR
   return {
     ...computer,
     state: isOnline ? "online" : "offline",
+    machine_id: installId(core),
     can: { ...computer.can, edit: isOnline, bind_agent: true },
     capabilities: { agents: core.programs.shown },
   };

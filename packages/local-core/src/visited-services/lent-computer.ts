@@ -2,7 +2,7 @@
 // told of it, is settled in one exchange: we say what there is, the service what it wants.
 // The same exchange mends whatever a broken connection left behind.
 
-import { randomUUID } from "node:crypto";
+import { createHash, randomUUID } from "node:crypto";
 import { arch, homedir, hostname, platform } from "node:os";
 import { join } from "node:path";
 import type { HostStatus } from "@orvane/protocol/records/computers";
@@ -75,6 +75,8 @@ export class LentComputer {
         await upload(account.row, handle, () => bytes);
         return { handle, name, mimeType };
       },
+      keepWords: (words, { computerName }) =>
+        account.keptWords.keep(words, core.preferences.locale, computerName ?? undefined),
       tellElsewhere: ({ agentName }) => {
         const workspaceId = otherWorkspace();
         if (workspaceId === undefined) return;
@@ -96,10 +98,16 @@ export class LentComputer {
     return this.#rows.find(({ workspace_id }) => workspace_id === workspaceId);
   }
 
+  /** Another one for each account: two services can't tell that both know the same computer. */
+  get #ownId(): string {
+    const whole = `${installId(this.#core)} ${this.account.row.key}`;
+    return createHash("sha256").update(whole).digest("hex").slice(0, 32);
+  }
+
   #about(chosen: readonly string[]): ComputerAbout {
     const core = this.#core;
     return {
-      installId: installId(core),
+      installId: this.#ownId,
       name: hostname(),
       platform: platform(),
       arch: arch(),

@@ -65,6 +65,8 @@ export interface WorkOffice {
   reach<T>(call: () => Promise<T>): Promise<T>;
   fetch(url: string, path: string): Promise<void>;
   send(file: MadeFile): Promise<SentFile>;
+  /** Keeps here what a program said of its failure, and gives what the service hears instead. */
+  keepWords(words: string, order: WorkOrder): string;
   /** The service's notices don't reach a person who uses another account. */
   tellElsewhere(asker: WorkOrder): void;
 }
@@ -113,8 +115,8 @@ export class LentWork {
     } catch (error) {
       const trouble = error instanceof ProgramTrouble ? error.kind : "other";
       if (trouble === "other") console.warn("[Core] an agent could not answer a service:", error);
-      const message = this.#withoutPlaces(error instanceof Error ? error.message : String(error));
-      this.#tell({ kind: "trouble", trouble, message });
+      const words = error instanceof Error ? error.message : String(error);
+      this.#tell({ kind: "trouble", trouble, message: this.#office.keepWords(words, this.#order) });
     }
     this.#over.abort();
     await this.#sending;

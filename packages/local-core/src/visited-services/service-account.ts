@@ -27,6 +27,7 @@ import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
 import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
+import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
@@ -93,6 +94,7 @@ const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | und
 export class ServiceAccount {
   readonly link: ServiceLink;
   readonly ownQuestions = new OwnQuestions();
+  readonly keptWords: KeptWords;
   readonly #outbox: ServiceOutbox;
   readonly #drafts: KeptDrafts;
   readonly #scale = new RevisionScale();
@@ -114,10 +116,11 @@ export class ServiceAccount {
     this.row = row;
     this.#watch = watch;
     this.#drafts = new KeptDrafts(watch.seen, row.key);
+    this.keptWords = new KeptWords(watch.seen, row.key);
     this.#files = new SentFiles(row, (...command) => this.#forward(...command));
     this.#shell = row.shell === null ? null : (JSON.parse(row.shell) as WorkspaceShell);
     this.link = new ServiceLink(row.origin, row.token, {
-      onEvent: (text) => this.#hear(JSON.parse(text) as DomainEvent),
+      onEvent: (text) => this.#hear(JSON.parse(this.keptWords.tell(text)) as DomainEvent),
       onState: (state) => this.#enter(state),
     });
     this.#outbox = new ServiceOutbox(watch.store, row.key, {
@@ -270,7 +273,7 @@ export class ServiceAccount {
     }
     return answer === undefined
       ? noAnswer(this.link.state)
-      : this.#complete(name, argsText, answer);
+      : this.#complete(name, argsText, this.keptWords.tell(answer));
   }
 
   /** Pages ask but once for what events tell, and it is to be there without a connection. */

@@ -285,6 +285,7 @@ Strike those without an answer. What's left is usually short enough.`,
   "made.too_large": "This is too large to attach. You'll find it in my folder: {names}",
   "made.left":
     "There are other new files in my folder, which I haven't attached. Tell me the name of the one you want.",
+  "trouble.kept": "What its program said about that is kept on {computer}.",
 
   "used.gone": "Your {title} account was disconnected meanwhile, so nothing happened.",
   "used.reconnect": "{title} doesn't know me any more. Connect it again, and I'll go on from here.",

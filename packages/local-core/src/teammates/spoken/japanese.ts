@@ -285,6 +285,7 @@ export const japanese: Spoken = {
   "made.too_large": "大きすぎて添付できませんでした。私のフォルダーにあります：{names}",
   "made.left":
     "私のフォルダーには、ほかにも新しいファイルがありますが、添付していません。必要なものがあれば、ファイル名を教えてください。",
+  "trouble.kept": "プログラムからの詳しいメッセージは {computer} に保存されています。",
 
   "used.gone": "その間に {title} のアカウントの接続が解除されたため、何も行われませんでした。",
   "used.reconnect":

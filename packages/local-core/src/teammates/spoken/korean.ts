@@ -284,6 +284,7 @@ export const korean: Spoken = {
   "made.too_large": "너무 커서 첨부하지 못했어요. 제 폴더에서 찾을 수 있어요: {names}",
   "made.left":
     "제 폴더에 다른 새 파일도 있지만 첨부하지 않았어요. 필요한 파일이 있으면 이름을 알려 주세요.",
+  "trouble.kept": "프로그램이 남긴 자세한 내용은 {computer}에 보관되어 있어요.",
 
   "used.gone": "그사이 {title} 계정 연결이 해제되어 아무 일도 일어나지 않았어요.",
   "used.reconnect":

@@ -283,6 +283,7 @@ Risque as que ficarem sem resposta. O que sobra costuma ser curto o bastante.`,
   "made.too_large": "Isto é grande demais para anexar. Você vai encontrar na minha pasta: {names}",
   "made.left":
     "Há outros arquivos novos na minha pasta que não anexei. Diga o nome do que você quer.",
+  "trouble.kept": "O que o programa disse sobre isso fica guardado em {computer}.",
 
   "used.gone": "Sua conta do {title} foi desconectada nesse meio-tempo, então nada aconteceu.",
   "used.reconnect": "{title} não me reconhece mais. Conecte de novo e eu continuo daqui.",

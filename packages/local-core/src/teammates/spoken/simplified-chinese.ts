@@ -270,6 +270,7 @@ export const simplifiedChinese: Spoken = {
 
   "made.too_large": "这个太大，无法附上。你可以在我的文件夹里找到：{names}",
   "made.left": "我的文件夹里还有其他新文件，没有附上。需要哪一个，请告诉我文件名。",
+  "trouble.kept": "程序对此的说明保存在 {computer} 上。",
 
   "used.gone": "你的 {title} 账号在此期间断开了连接，所以什么都没有发生。",
   "used.reconnect": "{title} 不再认得我了。重新连接后，我会从这里继续。",

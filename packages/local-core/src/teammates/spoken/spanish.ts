@@ -284,6 +284,7 @@ Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
     "Esto es demasiado grande para adjuntarlo. Lo encontrarás en mi carpeta: {names}",
   "made.left":
     "En mi carpeta hay otros archivos nuevos que no he adjuntado. Dime el nombre del que quieras.",
+  "trouble.kept": "Lo que dijo su programa al respecto se guarda en {computer}.",
 
   "used.gone": "Tu cuenta de {title} se desconectó entretanto, así que no ha pasado nada.",
   "used.reconnect": "{title} ya no me reconoce. Vuelve a conectarlo y seguiré desde aquí.",

@@ -269,6 +269,7 @@ export const traditionalChinese: Spoken = {
 
   "made.too_large": "這個太大，無法附上。你可以在我的資料夾裏找到：{names}",
   "made.left": "我的資料夾裏還有其他新檔案，沒有附上。需要哪一個，請告訴我檔案名稱。",
+  "trouble.kept": "程式對此的說明保存在 {computer} 上。",
 
   "used.gone": "你的 {title} 帳戶在此期間中斷了連接，所以甚麼都沒有發生。",
   "used.reconnect": "{title} 不再認得我了。重新連接後，我會從這裏繼續。",
