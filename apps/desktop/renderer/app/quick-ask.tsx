@@ -55,7 +55,7 @@ export function QuickAskWindow() {
   const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
   const field = useRef<HTMLTextAreaElement>(null);
   const focusField = useCallback(() => field.current?.focus(), []);
-  useEffect(() => catchStrayKeys(() => false).stop, []);
+  useEffect(() => catchStrayKeys(), []);
   // The panel is summoned to be typed into.
   useEffect(() => {
     addEventListener("focus", focusField);

@@ -3,7 +3,7 @@
 import { type ConvStreamId, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { type PropsWithChildren, useEffect } from "react";
 import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
-import { useStrayKeys } from "../conversation/composer/typed-ahead.ts";
+import { useTypingAhead } from "../conversation/composer/typed-ahead.ts";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
@@ -44,7 +44,7 @@ export default function WorkbenchSurface({
       initialWorkspaceId={initialWorkspaceId}
       initialConvStreamId={initialConvStreamId}
     >
-      <StrayKeys />
+      <TypingAhead />
       <TextsOfWorkspace>
         {surface === "detached" ? (
           <main className="flex h-screen flex-col overflow-hidden">
@@ -72,8 +72,8 @@ function TextsOfWorkspace({ children }: PropsWithChildren) {
 }
 
 /** Draws nothing. */
-function StrayKeys() {
-  useStrayKeys();
+function TypingAhead() {
+  useTypingAhead();
   return null;
 }
 

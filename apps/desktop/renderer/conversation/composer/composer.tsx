@@ -17,7 +17,7 @@ import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { isCovered } from "../../design/focus.ts";
-import { isComposingEvent } from "../../design/keys.ts";
+import { isComposingEvent, isComposingText } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { VoiceProblemNotice } from "../voice/problem-notice.tsx";
@@ -134,6 +134,7 @@ export function MessageComposer(props: MessageComposerProps) {
     setIsOffered: setOffersMentions,
   });
   const isMentioning = mentioning.candidates.length > 0;
+  const isBegun = text !== "" || quotes.length > 0 || replyTo !== null || files.length > 0;
 
   const [voiceUsed, setVoiceUsed] = useState(false);
   const voice = useVoiceInput({
@@ -240,7 +241,8 @@ export function MessageComposer(props: MessageComposerProps) {
   const arrivals = useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival may have been here
   useEffect(() => {
-    if (!isCovered() && workbench.takeJustSelected(convStreamId)) area.current?.focus();
+    if (isCovered() || isComposingText()) return;
+    if (workbench.takeJustSelected(convStreamId)) area.current?.focus();
   }, [workbench, convStreamId, area, arrivals]);
 
   return (
@@ -294,6 +296,8 @@ export function MessageComposer(props: MessageComposerProps) {
         <div className="flex flex-col short:flex-row short:items-end">
           <ComposerTextArea
             areaRef={area}
+            data-composer={convStreamId}
+            data-begun={isBegun ? "" : undefined}
             text={text}
             ranges={ranges}
             composition={words.composition}

@@ -3,12 +3,15 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
-import type { ComposerDraft } from "./draft-content.ts";
+import type { ComposerDraft, DraftPlace } from "./draft-content.ts";
 
 const placeOf = (id: ConvStreamId) => `composer ${id}`;
 
 class DraftKeeper {
-  readonly #savedRevs = new Map<ConvStreamId, number>();
+  readonly #saved = new Map<
+    ConvStreamId,
+    { readonly draft: ComposerDraft; readonly rev: number }
+  >();
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;
 
@@ -24,7 +27,13 @@ class DraftKeeper {
 
   /** Whether the core's draft of that revision is news to this page. */
   isNews(id: ConvStreamId, rev: number): boolean {
-    return !this.#unsaved.has(placeOf(id)) && rev >= (this.#savedRevs.get(id) ?? 0);
+    return !this.#unsaved.has(placeOf(id)) && rev >= (this.#saved.get(id)?.rev ?? 0);
+  }
+
+  /** The draft as this page last had it, if the core's of that revision is older. */
+  newerThan(id: ConvStreamId, rev: number): ComposerDraft | undefined {
+    const saved = this.#saved.get(id);
+    return this.waiting(id) ?? (saved && saved.rev > rev ? saved.draft : undefined);
   }
 
   keep(draft: ComposerDraft): void {
@@ -36,10 +45,26 @@ class DraftKeeper {
     return this.#unsaved.flush(placeOf(id));
   }
 
+  /** Puts words behind the draft of a place that may not be open. True once nothing is left to do. */
+  async append({ workspaceId, convStreamId }: DraftPlace, words: string): Promise<boolean> {
+    await this.flush(convStreamId);
+    if (this.waiting(convStreamId)) return false;
+    const place = { workspaceId, convStreamId };
+    const read = await this.#transport.query("conv.getDraft", place);
+    if (!read.ok) return read.error.category === "not_found";
+    const {
+      text = "",
+      entities = [],
+      quote = null,
+      reply_to: replyTo = null,
+    } = read.data.draft ?? {};
+    return this.#save({ ...place, text: text + words, entities, quote, replyTo });
+  }
+
   async #save(draft: ComposerDraft): Promise<boolean> {
     const result = await this.#transport.command("conv.saveDraft", { ...draft });
     if (result.ok) {
-      this.#savedRevs.set(draft.convStreamId, result.rev);
+      this.#saved.set(draft.convStreamId, { draft, rev: result.rev });
       return true;
     }
     // Any other failure: the conversation is gone, or not ours any more.

@@ -18,12 +18,12 @@ export interface CoreDraft {
 /** What a composer begins with: the core may not have the latest yet. */
 export function useFirstDraft(
   id: ConvStreamId,
-  { draft }: CoreDraft,
+  { draft, rev }: CoreDraft,
 ): StoredDraft | null | undefined {
   const keeper = draftKeeperOf(useCoreTransport());
   const [first] = useState(() => {
-    const waiting = keeper.waiting(id);
-    return waiting ? { ...waiting, reply_to: waiting.replyTo } : draft;
+    const newer = keeper.newerThan(id, rev);
+    return newer ? { ...newer, reply_to: newer.replyTo } : draft;
   });
   return first;
 }

@@ -26,11 +26,11 @@ export const composerBox =
   "relative flex flex-col rounded-2xl border border-input bg-card [anchor-name:--composer] shadow-[0_1px_3px_rgb(var(--shadow)/0.06)] transition-[border-color,height,border-radius] duration-270 ease-[cubic-bezier(0.22,1,0.36,1)] focus-within:border-ring";
 
 /** Keeps the layout still while the draft is read. */
-export function ComposerSkeleton() {
+export function ComposerSkeleton({ convStreamId = "" }: { readonly convStreamId?: string }) {
   return (
     <div aria-hidden="true" className={composerBox}>
       <textarea
-        data-composer-soon=""
+        data-composer-soon={convStreamId}
         disabled
         rows={1}
         tabIndex={-1}

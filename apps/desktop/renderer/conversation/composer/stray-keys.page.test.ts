@@ -95,6 +95,31 @@ test.each([100, 2000])(
   },
 );
 
+test("What is typed for a conversation that was left before it came is its draft", async () => {
+  const core = await open(500);
+  (composer().element() as HTMLElement).focus();
+  for (const name of ["Moss", "Ivy", "Moss", "Fern"]) {
+    await row(name).click();
+    await userEvent.keyboard(`to ${name}{Enter}`);
+  }
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1), 5000);
+  expect(core.called("conv.sendMessage")).toMatchObject([
+    { convStreamId: "session:s1", content: "to Fern" },
+  ]);
+  await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("to Ivy\n"), 5000);
+  expect(keptIn(core, "session:s2")).toContain("to Moss\n");
+});
+
+test("A draft that nobody has seen isn't sent with what is typed ahead", async () => {
+  const core = await open(500);
+  const draft = { text: "Not yet: ", entities: [], quote: null, reply_to: null };
+  core.answers["conv.getDraft"] = { draft, staged: [] };
+  await row("Moss").click();
+  await userEvent.keyboard("hello{Enter}");
+  await expect.element(composer("Moss")).toHaveValue("Not yet: hello\n");
+  expect(core.called("conv.sendMessage")).toEqual([]);
+});
+
 test("What is pasted on the way to another conversation waits for it, too", async () => {
   const core = await open(1000);
   const field = composer().element() as HTMLTextAreaElement;

@@ -92,7 +92,6 @@ export function ComposerTextArea({
     <div className="relative flex min-w-0 grow">
       <textarea
         ref={areaRef}
-        data-composer=""
         dir="auto"
         rows={1}
         value={text}

@@ -1,78 +1,131 @@
-// What is typed for a conversation that is still on its way. If the page ends before it is there,
-// the next page adds the words to the draft, and tries again until they are in it.
+// What is typed for a conversation that is still on its way, or that was left before it came. Its
+// draft gets the words. If the page ends before that, the next page adds them, and tries again
+// until they are in it.
 
-import { useEffect, useRef } from "react";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { useEffect } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import type { CoreTransport } from "../../data/transport.ts";
 import { unsavedOf, useTyped } from "../../data/unsaved.ts";
+import { composerOf } from "../../design/focus.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
+import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
+import { type PlaceAhead, WordsAhead } from "./words-ahead.ts";
 
 const FIRST_RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 30_000;
+const SHOWN_WITHIN_MS = 5000;
 
-/** True once nothing is left to do for these words. */
-async function addToDraft(core: CoreTransport, at: string, words: string): Promise<boolean> {
-  const [workspaceId = "", convStreamId = ""] = at.split(" ");
-  const place = { workspaceId, convStreamId };
-  // What a composer has of it belongs before them.
-  const keeper = draftKeeperOf(core);
-  await keeper.flush(convStreamId);
-  if (keeper.waiting(convStreamId)) return false;
-  const read = await core.query("conv.getDraft", place);
-  if (!read.ok) return read.error.category === "not_found";
-  const { text = "", entities = [], quote, reply_to: replyTo } = read.data.draft ?? {};
-  const draft = { ...place, text: text + words, entities, quote, replyTo };
-  return (await core.command("conv.saveDraft", draft)).ok;
+interface Destination extends PlaceAhead {
+  readonly workspaceId: string;
+  /** Undefined until it is found. A page has none. */
+  convStreamId: ConvStreamId | null | undefined;
+  found?: Promise<void>;
 }
 
-export function useStrayKeys(): void {
-  const { getState } = useWorkbenchActions();
-  const core = useCoreTransport();
-  /** By workspace and conversation. */
-  const { typed, latest, type } = useTyped("typed ahead");
-  /** Nobody may type into those drafts meanwhile. */
-  const isAdding = useRef(Object.keys(typed).length > 0);
+const composerFor = (convStreamId: ConvStreamId) =>
+  document.querySelector<HTMLTextAreaElement>(
+    `textarea[data-composer="${CSS.escape(convStreamId)}"]:enabled`,
+  );
 
-  /** True once all words are in their drafts. */
-  const add = useLatest(async () => {
-    isAdding.current = true;
-    for (const [place, words] of Object.entries(latest()))
-      if (words && (await addToDraft(core, place, words)))
-        type({ [place]: latest()[place]?.slice(words.length) || undefined });
-    isAdding.current = false;
-    return Object.values(latest()).every((words) => !words);
-  });
-  const keep = useLatest((words: string) => {
-    const { goingTo, activeWorkspaceId, activeConvStreamId } = getState();
-    const convStreamId = goingTo ? goingTo.convStreamId : activeConvStreamId;
-    if (words === "" || !convStreamId) return;
-    const place = `${goingTo?.workspaceId ?? activeWorkspaceId} ${convStreamId}`;
-    type({ [place]: (latest()[place] ?? "") + words });
-  });
+/** A composer that is open hears of the new draft a little later. */
+async function isShown(convStreamId: ConvStreamId, words: string): Promise<void> {
+  const latest = performance.now() + SHOWN_WITHIN_MS;
+  while (performance.now() < latest && composerFor(convStreamId)?.value.includes(words) === false)
+    await new Promise((resolve) => setTimeout(resolve, 20));
+}
+
+/** Catches what people type, for the conversation that they are in or on the way to. */
+export function useTypingAhead(): void {
+  const { getState, getJourney, subscribe } = useWorkbenchActions();
+  const core = useCoreTransport();
+  const { t } = useI18n();
+  const label = t("settings.chat.group_composer_placeholder");
+  /** By workspace and conversation. */
+  const { latest, type } = useTyped("typed ahead");
+  const latestTyped = useLatest(latest);
+  const typeLatest = useLatest(type);
 
   useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    let isLeft = false;
-    const addWithin = async (retryMs: number) => {
-      if ((await add()) || isLeft) return;
-      timer = setTimeout(() => void addWithin(Math.min(retryMs * 2, LONGEST_RETRY_MS)), retryMs);
+    const end = new AbortController();
+    const waiting = new Set<string>();
+    /** Nobody may type into these drafts meanwhile. */
+    const adding = new Set<ConvStreamId>();
+    const addTo = async (at: string) => {
+      if (waiting.has(at)) return;
+      waiting.add(at);
+      const [workspaceId = "", convStreamId = ""] = at.split(" ");
+      let retryMs = FIRST_RETRY_MS;
+      for (let words = latestTyped()[at]; words && !end.signal.aborted; words = latestTyped()[at]) {
+        adding.add(convStreamId);
+        const isAdded = await draftKeeperOf(core).append({ workspaceId, convStreamId }, words);
+        if (isAdded) {
+          typeLatest({ [at]: latestTyped()[at]?.slice(words.length) || undefined });
+          await isShown(convStreamId, words);
+        }
+        adding.delete(convStreamId);
+        if (isAdded) continue;
+        await new Promise((resolve) => setTimeout(resolve, retryMs));
+        retryMs = Math.min(retryMs * 2, LONGEST_RETRY_MS);
+      }
+      waiting.delete(at);
     };
-    void addWithin(FIRST_RETRY_MS);
-    const isLeaving = () => isAdding.current || getState().goingTo !== null;
-    const keys = catchStrayKeys(isLeaving, (words) => {
-      keep(words);
-      clearTimeout(timer);
-      if (!isAdding.current) void addWithin(FIRST_RETRY_MS);
+    for (const at of Object.keys(latestTyped())) void addTo(at);
+
+    const isAwaited = (focused: Element | null) => {
+      const { goingTo, activeConvStreamId, page } = getState();
+      if (goingTo || page) return goingTo !== null;
+      const composer = composerOf(focused);
+      const isHeld = adding.has(composer?.dataset.composer ?? "");
+      return isHeld || composer?.disabled === true || !activeConvStreamId;
+    };
+    const place = (focused: Element | null): Destination => {
+      const journey = getJourney();
+      const { workspaceId } = journey;
+      const isThere = getState().goingTo === null;
+      const near = isThere ? composerOf(focused)?.dataset : undefined;
+      const destination: Destination = {
+        workspaceId,
+        convStreamId: near?.composer || near?.composerSoon || undefined,
+        isLeft: () => getJourney() !== journey,
+        composer() {
+          const { convStreamId: id } = destination;
+          const isReady = id && getState().goingTo === null && !adding.has(id);
+          return isReady ? composerFor(id) : null;
+        },
+      };
+      if (!destination.convStreamId)
+        destination.found = journey.end().then((id) => {
+          destination.convStreamId = id;
+        });
+      return destination;
+    };
+    const ahead = new WordsAhead({
+      label,
+      isAwaited,
+      place,
+      async keep(destination, words) {
+        // The page may end before a promise does.
+        if (destination.convStreamId === undefined) await destination.found;
+        const { workspaceId, convStreamId } = destination;
+        if (!convStreamId) return;
+        const at = `${workspaceId} ${convStreamId}`;
+        typeLatest({ [at]: (latestTyped()[at] ?? "") + words });
+        void addTo(at);
+      },
     });
-    const forgetKeys = unsavedOf(core).beforeLeaving(() => keep(keys.take()));
+    const forgetKeys = unsavedOf(core).beforeLeaving(() => ahead.keep());
+    const stopKeys = catchStrayKeys(ahead.standIn);
+    const stopLooking = subscribe(() => ahead.look());
     return () => {
-      isLeft = true;
-      clearTimeout(timer);
+      stopLooking();
+      stopKeys();
       forgetKeys();
-      keys.stop();
+      ahead.keep();
+      ahead.dispose();
+      end.abort();
     };
-  }, [add, core, getState, keep]);
+  }, [core, getJourney, getState, label, latestTyped, subscribe, typeLatest]);
 }

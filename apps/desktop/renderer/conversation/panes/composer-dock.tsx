@@ -27,7 +27,7 @@ export function ComposerDock({
       {billing && <LowCreditsReminder status={billing} workspaceId={composer.workspaceId} />}
       {notice}
       {draft.isLoading && !data ? (
-        <ComposerSkeleton />
+        <ComposerSkeleton convStreamId={composer.convStreamId} />
       ) : (
         <MessageComposer
           key={composer.convStreamId}

@@ -29,6 +29,7 @@ import {
 } from "./right-panel.ts";
 
 const SWITCH_BUDGET_MS = 300;
+const SLOWEST_INBOX_MS = 15_000;
 const AVATARS_PREPARED = 15;
 const COLLAPSED_KEY = "orvane.chat.list-collapsed";
 
@@ -70,6 +71,16 @@ export interface WorkbenchState {
   readonly forwardTarget: ForwardTarget | null;
 }
 
+/** Begins when somebody chooses a place, and lasts while they are there. */
+export interface Journey {
+  readonly workspaceId: string;
+  /**
+   * Tells the conversation that it leads to, also when another place was chosen meanwhile. A
+   * page is none. Whoever looks for one that doesn't exist stays where they are.
+   */
+  readonly end: () => Promise<ConvStreamId | null>;
+}
+
 /** What the window needs of the core. */
 export interface WorkbenchCore {
   readonly preload: PreloadQueries;
@@ -81,6 +92,10 @@ const noPanel: RightPanelEntry = {};
 
 function shownIn({ page, activeConvStreamId }: WorkbenchState): Visited | null {
   return page ?? activeConvStreamId;
+}
+
+function rowsOf(handle: QueryPreloadHandle): InboxSnapshot["rows"] {
+  return (handle.data(INBOX_SPEC) as InboxSnapshot | undefined)?.rows ?? [];
 }
 
 function isSamePlace(left: Place, right: Place): boolean {
@@ -100,6 +115,7 @@ export class Workbench {
   #history = emptyHistory;
   readonly #media = new Map<ConvStreamId, readonly MediaItem[]>();
   #way: Place | null = null;
+  #journey: Journey;
   #releases: (() => void)[] = [];
   #arrivals = 0;
   #choices = 0;
@@ -144,11 +160,15 @@ export class Workbench {
     };
     if (convStreamId) this.#history = visit(this.#history, convStreamId);
     this.#justSelected = convStreamId;
+    const end = async () => convStreamId ?? this.#firstIn(workspaceId);
+    this.#journey = { workspaceId, end };
   }
 
   getState = (): WorkbenchState => this.#state;
   /** Counts the places that were arrived at. */
   getArrivals = (): number => this.#arrivals;
+  /** The same for as long as nobody chooses another place. */
+  getJourney = (): Journey => this.#journey;
   /** Counts the places that somebody has chosen, be it in a list, a link or a notice. */
   getChoices = (): number => this.#choices;
 
@@ -192,12 +212,12 @@ export class Workbench {
   goTo = (place: Place): void => {
     // Another workspace alone may be chosen to see its settings.
     if (!("page" in place && place.page === null)) this.#choices += 1;
-    this.redirect(place);
+    if (!this.#way || !isSamePlace(this.#way, place)) void this.#walk(place);
   };
 
-  /** Leads to a place that nobody has chosen. */
+  /** Leads on to the conversation that a workspace opens with, which nobody has chosen. */
   redirect = (place: Place): void => {
-    if (!this.#way || !isSamePlace(this.#way, place)) void this.#walk(place);
+    if (!this.#way || !isSamePlace(this.#way, place)) void this.#walk(place, this.#journey);
   };
 
   /**
@@ -316,20 +336,37 @@ export class Workbench {
     return true;
   };
 
-  async #walk(place: Place): Promise<void> {
+  async #firstIn(workspaceId: string): Promise<ConvStreamId | null> {
+    const handle = this.#core.preload(workspacePreloadSpecs(workspaceId), SLOWEST_INBOX_MS);
+    await handle.ready;
+    const first = this.firstOf(rowsOf(handle));
+    handle.release();
+    return first;
+  }
+
+  async #walk(place: Place, journey?: Journey): Promise<void> {
     this.#way = place;
     const { workspaceId } = place;
     const entersWorkspace = workspaceId !== this.#state.activeWorkspaceId;
     if ("page" in place && !entersWorkspace && (place.page || this.#openConversation())) {
+      const shown = place.page ? null : this.#openConversation();
+      this.#journey = { workspaceId, end: async () => shown };
       this.#arrive(place, null, false);
       return;
     }
     let convStreamId = "convStreamId" in place ? place.convStreamId : null;
+    const found = "find" in place ? place.find() : undefined;
+    const asked = convStreamId;
+    const end = async () => {
+      if ("page" in place) return place.page ? null : this.#firstIn(workspaceId);
+      return asked ?? (await found) ?? this.#state.activeConvStreamId;
+    };
+    this.#journey = journey ?? { workspaceId, end };
     this.#update({
       goingTo: { workspaceId, convStreamId: convStreamId && containingConversation(convStreamId) },
     });
-    if ("find" in place) {
-      convStreamId = (await place.find()) ?? null;
+    if (found) {
+      convStreamId = (await found) ?? null;
       if (this.#way !== place) return;
       if (!convStreamId) {
         this.#turnBack();
@@ -350,7 +387,7 @@ export class Workbench {
     let avatars: Promise<void> | undefined;
     if (entersWorkspace || !convStreamId) {
       const handle = await prepare(workspacePreloadSpecs(workspaceId));
-      const { rows } = (handle.data(INBOX_SPEC) as InboxSnapshot | undefined) ?? { rows: [] };
+      const rows = rowsOf(handle);
       if (!("page" in place && place.page)) convStreamId ??= this.firstOf(rows);
       avatars = preloadImages(inboxAvatarSources(rows.slice(0, AVATARS_PREPARED)), timeLeft());
     }
@@ -372,8 +409,10 @@ export class Workbench {
 
   #turnBack(): void {
     const { activeWorkspaceId: workspaceId, page } = this.#state;
-    if (page || this.#openConversation()) {
+    const open = this.#openConversation();
+    if (page || open) {
       this.#way = null;
+      this.#journey = { workspaceId, end: async () => (page ? null : open) };
       this.#update({ goingTo: null });
     } else void this.#walk({ workspaceId, page: null });
   }

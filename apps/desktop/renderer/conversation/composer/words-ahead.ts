@@ -1,0 +1,203 @@
+// Somebody has chosen a conversation, and writes before it is there. A field out of sight takes
+// the words, with all that a field can: corrections, words composed of several keys, and what is
+// pasted. Once the conversation shows they go into its composer. If another place is chosen
+// first they are kept for the one that they were written for, and nothing is sent.
+
+import { focusWhatShows, isCovered } from "../../design/focus.ts";
+import { isComposingText } from "../../design/keys.ts";
+import { takesKeys } from "../../design/stray-keys.ts";
+import { filesFromClipboard, isLongPastedText } from "./pasted-files.ts";
+
+export interface PlaceAhead {
+  /** Whether somebody has chosen another place since. */
+  readonly isLeft: () => boolean;
+  /** Where its messages are written, as soon as that is possible. */
+  readonly composer: () => HTMLTextAreaElement | null;
+}
+
+interface Written {
+  readonly text: string;
+  /** Files, and texts so long that they become one. */
+  readonly pasted: readonly DataTransfer[];
+}
+
+interface WordsAheadOptions<Place> {
+  readonly label: string;
+  /** Whether somebody who types there is on the way to a place. */
+  readonly isAwaited: (focused: Element | null) => boolean;
+  /** That place. */
+  readonly place: (focused: Element | null) => Place;
+  readonly keep: (place: Place, words: string) => void;
+}
+
+/** A conversation that isn't there by then may never be. */
+const LATEST_MS = 15_000;
+
+/** A page that nobody sees has no frames. */
+const nextFrame = () =>
+  new Promise<void>((resolve) => {
+    requestAnimationFrame(() => resolve());
+    setTimeout(resolve, 100);
+  });
+
+/** The clipboard can be read only while its event lasts. */
+function copyOf(pasted: DataTransfer): DataTransfer {
+  const copy = new DataTransfer();
+  for (const type of pasted.types) if (type !== "Files") copy.setData(type, pasted.getData(type));
+  for (const file of pasted.files) copy.items.add(file);
+  return copy;
+}
+
+function paste(composer: HTMLTextAreaElement, clipboardData: DataTransfer): void {
+  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  if (composer.dispatchEvent(event))
+    document.execCommand("insertText", false, clipboardData.getData("text/plain"));
+}
+
+export class WordsAhead<Place extends PlaceAhead> {
+  readonly #options: WordsAheadOptions<Place>;
+  readonly #field = document.createElement("textarea");
+  #place: Place | null = null;
+  #since = 0;
+  /** Each was ended with Enter. What is written behind them is in the field. */
+  #messages: Written[] = [];
+  #pasted: DataTransfer[] = [];
+  /** An Enter whose text is in the composer, and drawn a frame later. */
+  #isEnterDue = false;
+  /** A draft that was there before isn't sent along: nobody has seen it. */
+  #maySend: boolean | undefined;
+  #isWaiting = false;
+
+  constructor(options: WordsAheadOptions<Place>) {
+    this.#options = options;
+    const field = this.#field;
+    field.ariaLabel = options.label;
+    field.tabIndex = -1;
+    field.className = "pointer-events-none fixed bottom-0 left-1/2 h-12 w-60 opacity-0";
+    field.addEventListener("focus", () => this.#begin(field));
+    field.addEventListener("keypress", (event) => {
+      if (event.key !== "Enter" || event.shiftKey) return;
+      event.preventDefault();
+      if (field.value || this.#pasted.length > 0) this.#messages.push(this.#takeField());
+    });
+    field.addEventListener("paste", (event) => {
+      const data = event.clipboardData;
+      const becomesFile = isLongPastedText(data?.getData("text/plain") ?? "");
+      if (!data || !(becomesFile || filesFromClipboard(data, []).length > 0)) return;
+      event.preventDefault();
+      this.#pasted.push(copyOf(data));
+    });
+    document.body.append(field);
+  }
+
+  /** The field, if whoever types there is ahead of the place that they write for. */
+  standIn = (focused: Element | null): HTMLTextAreaElement | null => {
+    // What was written before goes in first.
+    const isBehind = this.#hasWords() && focused === this.#place?.composer();
+    if (!isBehind && !this.#options.isAwaited(focused)) return null;
+    this.#begin(focused);
+    return this.#field;
+  };
+
+  /** To be called whenever somebody may have chosen another place. */
+  look(): void {
+    if (this.#place?.isLeft()) this.keep();
+    const focused = document.activeElement;
+    const isFree = focused?.matches("[data-composer]") === true || !takesKeys(focused);
+    if (!(isFree || focused === this.#field) || isCovered()) return;
+    // A field must have the focus before the first key of a composed word.
+    if (this.#options.isAwaited(focused)) this.standIn(focused)?.focus({ preventScroll: true });
+  }
+
+  /** Gives what waits to the place that it was written for. Nothing is sent. */
+  keep(): void {
+    const place = this.#place;
+    const written = [...this.#messages, this.#takeField()];
+    const words = written
+      .map(({ text, pasted }) => text + pasted.map((data) => data.getData("text/plain")).join(""))
+      .join("\n");
+    this.#forget();
+    if (place && words) this.#options.keep(place, words);
+  }
+
+  dispose(): void {
+    this.#forget();
+    this.#field.remove();
+  }
+
+  #hasWords(): boolean {
+    const isWritten = this.#field.value !== "" || this.#pasted.length > 0;
+    return isWritten || this.#messages.length > 0 || this.#isEnterDue;
+  }
+
+  #takeField(): Written {
+    const written = { text: this.#field.value, pasted: this.#pasted };
+    this.#field.value = "";
+    this.#pasted = [];
+    return written;
+  }
+
+  #forget(): void {
+    this.#place = null;
+    this.#messages = [];
+    this.#isEnterDue = false;
+    this.#maySend = undefined;
+  }
+
+  #begin(focused: Element | null): void {
+    if (this.#place) return;
+    this.#place = this.#options.place(focused);
+    this.#since = performance.now();
+    if (!this.#isWaiting) void this.#wait();
+  }
+
+  async #wait(): Promise<void> {
+    this.#isWaiting = true;
+    while (this.#place) {
+      await nextFrame();
+      if (!isComposingText()) this.#step();
+    }
+    this.#isWaiting = false;
+  }
+
+  #step(): void {
+    const composer = this.#place?.composer();
+    if (this.#place?.isLeft()) this.#giveUp();
+    else if (composer) this.#hand(composer);
+    else if (!this.#options.isAwaited(this.#field) || performance.now() - this.#since > LATEST_MS)
+      this.#giveUp();
+  }
+
+  /** There is nothing to write in, or not in time. */
+  #giveUp(): void {
+    this.keep();
+    if (document.activeElement !== this.#field) return;
+    this.#field.blur();
+    focusWhatShows();
+  }
+
+  /** One step a frame: what is written is drawn before it is sent. */
+  #hand(composer: HTMLTextAreaElement): void {
+    const focused = document.activeElement;
+    composer.focus({ preventScroll: true });
+    if (document.activeElement !== composer) return;
+    this.#maySend ??= composer.dataset.begun === undefined;
+    const isDone = !this.#isEnterDue && this.#messages.length === 0;
+    if (this.#isEnterDue) {
+      this.#isEnterDue = false;
+      const enter = { key: "Enter", bubbles: true, cancelable: true };
+      composer.dispatchEvent(new KeyboardEvent("keydown", enter));
+    } else {
+      const message = this.#messages.shift();
+      const { text, pasted } = message ?? this.#takeField();
+      for (const data of pasted) paste(composer, data);
+      const line = message && !this.#maySend ? `${text}\n` : text;
+      if (line) document.execCommand("insertText", false, line);
+      this.#isEnterDue = message !== undefined && this.#maySend;
+    }
+    if (isDone) this.#forget();
+    // Whoever has gone on to another field meanwhile stays there.
+    const isElsewhere = focused !== this.#field && takesKeys(focused);
+    if (isElsewhere || !isDone) (focused as HTMLElement | null)?.focus({ preventScroll: true });
+  }
+}
