@@ -26,6 +26,7 @@ async function press(key: string, modifiers = 0): Promise<void> {
     type: "keyDown",
     ...event,
     ...(key === "Enter" && { text: "\r" }),
+    ...(key.length === 1 && modifiers === 0 && { text: key }),
   });
   await app.protocol("Input.dispatchKeyEvent", { type: "keyUp", ...event });
 }
@@ -64,6 +65,22 @@ test("The palette opens a conversation by name, and search finds what was said",
   await app.until(
     "document.querySelector('[data-jumped]')?.textContent.includes('numbers of last week')",
   );
+});
+
+test.each([
+  ["k", 2],
+  ["n", 2],
+  ["F", 10],
+  ["f", 2],
+])("What is typed right after %s with %i held is in the field that it opens", async (key, held) => {
+  await app.evaluate(`${composer}.focus()`);
+  // None waits for the one before it, as on a busy computer.
+  const keys = [press(key, held), ...[..."orv"].map((letter) => press(letter))];
+  await Promise.all(keys);
+  expect(await app.evaluate("document.activeElement.value")).toBe("orv");
+  expect(await app.evaluate(`${composer}.value`)).toBe("");
+  await press("Escape");
+  await app.until("!document.querySelector('[role=dialog], [data-local-search-bar]')");
 });
 
 test("News of a conversation stays unread until a window in use shows it", async () => {

@@ -16,6 +16,12 @@ export const WANTS_FOCUS = "wants-focus";
 /** An element of a page with this attribute gets the menu's keys, too, while it has the focus. */
 export const RECORDS_KEYS = "data-records-keys";
 
+/**
+ * The menu's keys reach a page of ours as a keyboard event of this name. What it answers at once, by
+ * preventing the default, isn't done again by the shell: the next letters are meant for it already.
+ */
+export const MENU_KEY = "orvane-menu-key";
+
 /** A viewer asks its own host for this when it can't show its document. */
 export const TELLS_FAILURE = "/failed";
 

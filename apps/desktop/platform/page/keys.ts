@@ -1,8 +1,8 @@
 // Keys meet the host before the page: first an open menu's own, then the chord that
 // is held back, then the application menu's accelerators. Works in every frame, as
-// the keys go to the one that has the focus. Views of our own may answer the last first.
+// the keys go to the one that has the focus. Views and pages of our own may answer the last first.
 
-import { RECORDS_KEYS } from "@orvane/protocol/bridge";
+import { MENU_KEY, RECORDS_KEYS } from "@orvane/protocol/bridge";
 import { isChord, type KeyChord } from "../accelerators.ts";
 import type { PageMenus } from "./menus.ts";
 import type { HostOrder, PressedViewKey, RelayReport } from "./relay-messages.ts";
@@ -93,8 +93,14 @@ export class PageKeys {
       return use === "taken";
     }
     const key = this.watched.keys.find(({ chord }) => isChord(chord, event));
-    if (key) this.#report({ kind: "menuChosen", item: key.item, byAccelerator: true });
+    if (key && !this.#isAnswered(event))
+      this.#report({ kind: "menuChosen", item: key.item, byAccelerator: true });
     return key !== undefined;
+  }
+
+  /** The way to the shell and back takes a while, in which people type on. */
+  #isAnswered(event: KeyboardEvent): boolean {
+    return this.#menus !== undefined && !dispatchEvent(new KeyboardEvent(MENU_KEY, event));
   }
 
   #up(event: KeyboardEvent): void {

@@ -5,7 +5,7 @@ import type { KeyboardEvent } from "react";
 import { useEffect, useRef, useState } from "react";
 import { useWorkbenchActions, useWorkbenchState } from "../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../design/dialog.tsx";
-import { type HandOff, useDialogFocusReturn } from "../design/dialog-focus.ts";
+import { type HandOff, useDialogFocusReturn, useFocusOnOpen } from "../design/dialog-focus.ts";
 import { Kbd } from "../design/kbd.tsx";
 import { shortcutText } from "../design/keys.ts";
 import { useLinesInSight } from "../design/lines-in-sight.ts";
@@ -47,6 +47,7 @@ export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
         <PaletteContent
           openers={openers}
           handedOff={handedOff}
+          open={open}
           mode={mode}
           text={text}
           onText={setText}
@@ -57,13 +58,14 @@ export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
 }
 
 interface PaletteContentProps extends CommandPaletteProps {
+  readonly open: boolean;
   readonly mode: "jump" | "new";
   readonly text: string;
   readonly onText: (text: string) => void;
 }
 
 /** Knows everything by name, and so is there only while the palette is. */
-function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteContentProps) {
+function PaletteContent({ openers, handedOff, open, mode, text, onText }: PaletteContentProps) {
   const { t } = useI18n();
   const { setCommandPaletteOpen } = useWorkbenchActions();
   const term = text.trim();
@@ -105,7 +107,7 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
     },
     start,
   );
-  const input = useRef<HTMLInputElement>(null);
+  const input = useFocusOnOpen(open);
   // What was pressed to change the mode may be gone, and the focus with it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode begins with typing
   useEffect(() => input.current?.focus(), [mode]);

@@ -87,6 +87,8 @@ export function matchesKeyCombo(event: KeyEvent, chord: string, platform = platf
     (key === "Plus" || event.shiftKey === has("Shift"));
   if (!fits) return false;
   if (event.key.toLowerCase() === (keyValues[key] ?? key).toLowerCase()) return true;
+  // Some layouts type a digit only with Shift.
+  if (/^\d$/.test(key) && event.code === `Digit${key}`) return true;
   // Alt and other alphabets change the character, but not the place of the key.
   const byPlace = /^[A-Z]$/.test(key) && (event.altKey || !/^[a-z]$/i.test(event.key));
   return byPlace && event.code === `Key${key}`;

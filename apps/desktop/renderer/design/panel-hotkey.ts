@@ -1,13 +1,32 @@
-// Commands of the menu. In the shell the menu has the keys and sends an event; a
-// page of its own listens to the keys itself.
+// Commands of the menu. A page answers their keys itself, at once: whatever is typed next is meant
+// for what they open. Whoever chooses them in the menu, or in another window, is heard of by an event.
 
+import { MENU_KEY } from "@orvane/protocol/bridge";
 import type { ShortcutId } from "@orvane/protocol/shortcuts";
-import { useEffect, useRef } from "react";
+import { useEffect } from "react";
+import { flushSync } from "react-dom";
 import { useCoreEvents } from "../data/hooks.ts";
+import { useLatest } from "../data/latest.ts";
 import { hasCoreBridge } from "../data/transport.ts";
 import { isComposingEvent, isComposingText, matchesShortcut } from "./keys.ts";
 
 const navigationTopic = ["navigation"] as const;
+
+/** `answer` tells whether the page has such a command. The shell does what no page has. */
+export function useMenuKeys(answer: (event: KeyboardEvent) => boolean): void {
+  const latest = useLatest(answer);
+  useEffect(() => {
+    const onKey = (event: Event) => {
+      const key = event as KeyboardEvent;
+      if (isComposingEvent(key)) return;
+      // What the key opens has to have the focus before the next one.
+      if (flushSync(() => latest(key))) key.preventDefault();
+    };
+    const type = hasCoreBridge() ? MENU_KEY : "keydown";
+    addEventListener(type, onKey);
+    return () => removeEventListener(type, onKey);
+  }, [latest]);
+}
 
 export function usePanelHotkey(
   panel: string,
@@ -15,21 +34,15 @@ export function usePanelHotkey(
   handler: () => void,
   { navigation = false } = {},
 ): void {
-  const latest = useRef<() => void>(handler);
-  latest.current = () => {
+  const run = () => {
     if (!navigation || !isComposingText()) handler();
   };
   useCoreEvents(navigationTopic, ({ kind, payload }) => {
-    if (kind === "navigate_to" && payload.panel === panel) latest.current();
+    if (kind === "navigate_to" && payload.panel === panel) run();
   });
-  useEffect(() => {
-    if (hasCoreBridge()) return undefined;
-    const onKey = (event: KeyboardEvent) => {
-      if (isComposingEvent(event) || !matchesShortcut(event, shortcut)) return;
-      event.preventDefault();
-      latest.current();
-    };
-    addEventListener("keydown", onKey);
-    return () => removeEventListener("keydown", onKey);
-  }, [shortcut]);
+  useMenuKeys((event) => {
+    const isMeant = matchesShortcut(event, shortcut);
+    if (isMeant) run();
+    return isMeant;
+  });
 }

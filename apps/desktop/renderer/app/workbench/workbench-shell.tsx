@@ -17,16 +17,10 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
-import { hasCoreBridge } from "../../data/transport.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
 import { dismissDialogs } from "../../design/focus.ts";
-import {
-  isComposingEvent,
-  isComposingText,
-  matchesShortcut,
-  platformName,
-} from "../../design/keys.ts";
-import { usePanelHotkey } from "../../design/panel-hotkey.ts";
+import { isComposingText, matchesShortcut, platformName } from "../../design/keys.ts";
+import { useMenuKeys, usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CommandPalette } from "../palette.tsx";
@@ -82,7 +76,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   };
   const goTo = (id: string) => workbench.goTo({ workspaceId: id, page: null });
   useNavigation(openers);
-  useKeyboardFallback(openers, workspaces, goTo);
+  useOpenerKeys(openers, workspaces, goTo);
   usePanelHotkey("new", "new", () => workbench.openCommandPalette("new"));
   usePanelHotkey("back", "back", () => workbench.stepHistory(-1), { navigation: true });
   usePanelHotkey("forward", "forward", () => workbench.stepHistory(1), { navigation: true });
@@ -214,15 +208,13 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
   });
 }
 
-/** These keys belong to a menu of the shell. A page without one listens itself. */
-function useKeyboardFallback(
+function useOpenerKeys(
   openers: Openers,
   workspaces: readonly WorkspaceRecord[],
   goTo: (workspaceId: string) => void,
 ): void {
   const { openCommandPalette } = useWorkbenchActions();
-  const latest = useRef<(event: KeyboardEvent) => boolean>(() => false);
-  latest.current = (event) => {
+  useMenuKeys((event) => {
     if (matchesShortcut(event, "commandPalette")) openCommandPalette("jump");
     else if (matchesShortcut(event, "searchMessages")) openers.search();
     else if (matchesShortcut(event, "settings")) openers.settings("profile");
@@ -235,15 +227,7 @@ function useKeyboardFallback(
       goTo(wanted.id);
     }
     return true;
-  };
-  useEffect(() => {
-    if (hasCoreBridge()) return undefined;
-    const onKey = (event: KeyboardEvent) => {
-      if (!isComposingEvent(event) && latest.current(event)) event.preventDefault();
-    };
-    addEventListener("keydown", onKey);
-    return () => removeEventListener("keydown", onKey);
-  }, []);
+  });
 }
 
 /** Where there is no room for the list it hides by itself, and the setting stays. */

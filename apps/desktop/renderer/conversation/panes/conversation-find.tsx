@@ -2,7 +2,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { Search, X } from "lucide-react";
-import { type KeyboardEvent, useEffect, useRef } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { coreErrorText } from "../../data/errors.ts";
 import { useLocalSearch } from "../../data/local-search.ts";
 import { composerNear } from "../../design/focus.ts";
@@ -49,10 +49,10 @@ export function ConversationFind({
   const list = useListboxNavigation(hits.length, search.hits);
 
   const focusField = () => {
-    requestAnimationFrame(() => {
-      field.current?.focus();
-      field.current?.select();
-    });
+    field.current?.focus();
+    field.current?.select();
+    // A menu that was used takes the focus once more as it closes.
+    requestAnimationFrame(() => field.current?.focus());
   };
   const jump = (index: number) => {
     const id = hits[index]?.message_id;
@@ -73,7 +73,7 @@ export function ConversationFind({
   usePanelHotkey("find_next", "findNext", step(1));
   usePanelHotkey("find_previous", "findPrevious", step(-1));
   // biome-ignore lint/correctness/useExhaustiveDependencies: opening is what moves the focus
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (open) focusField();
   }, [open]);
 
