@@ -112,7 +112,7 @@ export interface Windows {
    */
   foresee(first: FirstWindow): void;
   /** Whether a window can be made ahead of its use, without anybody seeing it. */
-  readonly canStartHidden: boolean;
+  canStartHidden(): boolean;
   create(options: WindowOptions): HostWindow;
   /** All windows that are not destroyed, the oldest first. */
   all(): HostWindow[];

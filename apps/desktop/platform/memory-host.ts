@@ -127,7 +127,7 @@ export class MemoryHost implements WindowHost {
 
   readonly windows: Windows = {
     foresee: () => undefined,
-    canStartHidden: true,
+    canStartHidden: () => true,
     create: (options) => this.#createWindow(options),
     all: () => this.opened.filter((window) => !window.isDestroyed()),
     focused: () => this.opened.find((window) => window.page.isFocused()) ?? null,

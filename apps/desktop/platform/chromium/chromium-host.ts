@@ -34,7 +34,7 @@ import { ServedProfile } from "./serving.ts";
 import { Spelling } from "./spelling.ts";
 import { hasDisplay, isOnline, moveToTrash, networkAddresses } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
-import { type ChromiumWindow, canStartHidden } from "./window.ts";
+import type { ChromiumWindow } from "./window.ts";
 import { BrowserZoom } from "./zoom.ts";
 
 export interface ChromiumHostOptions {
@@ -153,7 +153,7 @@ class ChromiumHost implements WindowHost {
     foresee: (first) => {
       this.#firstWindow = first;
     },
-    canStartHidden: !this.#headless && canStartHidden(),
+    canStartHidden: () => this.#open.hiding.isX11 && this.#open.hiding.byMinimizing,
     create: (options) => this.#createWindow(options),
     all: () => [...this.#open.all],
     focused: () => this.#open.focused ?? null,

@@ -8,6 +8,7 @@ import { waitBriefly } from "../wait-briefly.ts";
 import type { Browser } from "./browser-process.ts";
 import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
 import { GuestWatch } from "./guests.ts";
+import { Hiding } from "./hiding.ts";
 import type { PausedRequest, Verdict } from "./interception.ts";
 import type { LastingBrowser } from "./lasting-browser.ts";
 import { ChromiumPage } from "./page.ts";
@@ -39,6 +40,7 @@ export class OpenWindows {
   #connection: DevToolsConnection | undefined;
   #lastPageId = 0;
   readonly screens: Screens;
+  readonly hiding: Hiding;
   readonly #guestWatch = new GuestWatch(() => this.all.map(({ page }) => page));
 
   readonly #browser: LastingBrowser;
@@ -60,6 +62,7 @@ export class OpenWindows {
     this.#relayScript = relayScript;
     this.#headless = headless;
     this.screens = new Screens(headless);
+    this.hiding = new Hiding(headless);
     this.#hooks = hooks;
     browser.lost.on((isOver) => this.#lost(isOver));
   }
@@ -102,8 +105,12 @@ export class OpenWindows {
     });
     // Whoever hears of its end must find it gone.
     page.onDestroyed(() => this.all.splice(this.all.indexOf(window), 1));
-    const window: ChromiumWindow = new ChromiumWindow(page, options, this.screens, () =>
-      this.all.filter((other) => other !== window).map((other) => other.normalBounds()),
+    const window: ChromiumWindow = new ChromiumWindow(
+      page,
+      options,
+      this.screens,
+      this.hiding,
+      () => this.all.filter((other) => other !== window).map((other) => other.normalBounds()),
     );
     this.all.push(window);
     return window;

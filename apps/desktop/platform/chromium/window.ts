@@ -4,6 +4,7 @@
 import { X11Window } from "../desktop/x11-windows.ts";
 import type { HostWindow, Off, Rect, WindowOptions } from "../host.ts";
 import type { DevToolsSession } from "./devtools.ts";
+import type { Hiding } from "./hiding.ts";
 import type { ChromiumPage } from "./page.ts";
 import type { Screens, Size } from "./screens.ts";
 
@@ -22,12 +23,6 @@ type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 /** What listeners of a window may wait for. */
 type WindowMoment =
   "readyToShow" | "closed" | "focus" | "blur" | "move" | "resize" | "leaveFullScreen";
-
-/** The browser knows no such windows. Under X11 we have a say before the window manager. */
-export function canStartHidden(): boolean {
-  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
-  return process.platform === "linux" && Boolean(DISPLAY) && !WAYLAND_DISPLAY;
-}
 
 export class ChromiumWindow implements HostWindow {
   #session: DevToolsSession | undefined;
@@ -57,6 +52,7 @@ export class ChromiumWindow implements HostWindow {
   readonly page: ChromiumPage;
   readonly #options: WindowOptions;
   readonly #screens: Screens;
+  readonly #hiding: Hiding;
   /** The places of the other windows. */
   readonly #others: () => readonly Rect[];
 
@@ -64,11 +60,13 @@ export class ChromiumWindow implements HostWindow {
     page: ChromiumPage,
     options: WindowOptions,
     screens: Screens,
+    hiding: Hiding,
     others: () => readonly Rect[],
   ) {
     this.page = page;
     this.#options = options;
     this.#screens = screens;
+    this.#hiding = hiding;
     this.#others = others;
     const { width, height, x = 0, y = 0 } = options;
     this.#normal = { x, y, width, height };
@@ -86,10 +84,12 @@ export class ChromiumWindow implements HostWindow {
   /** The browser is about to make the window. */
   async awaitBirth(processId: number): Promise<void> {
     // The browser has no X11 window under Wayland that could be found.
-    if (!canStartHidden()) return;
+    if (!this.#hiding.isX11) return;
     void this.#held?.reveal();
     try {
-      this.#held = await X11Window.awaitNext(processId, this.#options);
+      await this.#hiding.ask();
+      const isHelper = !this.#hiding.byMinimizing && this.#options.skipTaskbar === true;
+      this.#held = await X11Window.awaitNext(processId, { ...this.#options, isHelper });
     } catch (error) {
       console.warn("[Windows] a plain window:", error);
     }
@@ -115,7 +115,7 @@ export class ChromiumWindow implements HostWindow {
       windowId,
       bounds: { left, top, width, height },
     });
-    if (this.#state === "normal" && canStartHidden()) {
+    if (this.#state === "normal" && this.#hiding.isX11) {
       void this.#standAt(goal);
       return;
     }
@@ -131,9 +131,13 @@ export class ChromiumWindow implements HostWindow {
 
   hide(): void {
     this.#visible = false;
-    // Wayland lets nobody but the person bring a minimized window back.
-    if (process.env.WAYLAND_DISPLAY) this.page.putAway();
-    else this.#applyState("minimized");
+    if (this.#hiding.byMinimizing) {
+      this.#applyState("minimized");
+      return;
+    }
+    this.#session = undefined;
+    this.#windowId = undefined;
+    this.page.putAway();
   }
 
   focus(): void {
@@ -159,8 +163,13 @@ export class ChromiumWindow implements HostWindow {
   }
 
   async #standInTheMiddle(): Promise<void> {
+    if (!this.#session) {
+      // The browser is still to make it, and puts it there.
+      this.#isPlaced = false;
+      return;
+    }
     // Since the last window was made, a screen may have come or gone.
-    if (this.#session) await this.#screens.ask(this.#session);
+    await this.#screens.ask(this.#session);
     // One that was made unseen may not have had its size yet.
     this.#normal = this.#screens.centered({ ...this.#normal, ...this.#allowed(this.#normal) });
     await this.#standAt(this.#normal);
@@ -307,7 +316,8 @@ export class ChromiumWindow implements HostWindow {
    * What a page told may be from before the window was placed, so the browser is asked.
    */
   #keepSize(): void {
-    if (this.#isAllowed(this.#normal)) return;
+    // Under Wayland the desktop has the last word, and would cut off what has no room.
+    if (process.env.WAYLAND_DISPLAY || this.#isAllowed(this.#normal)) return;
     this.#resizing = setTimeout(async () => {
       const now = await this.#askBounds();
       if (now?.windowState !== "normal") return;

@@ -1,21 +1,18 @@
 import { expect, test, vi } from "vitest";
-import x11, { type XClient } from "x11";
+import type { XClient } from "x11";
 import { hasDisplayServer, startTestDisplay } from "./test-display.ts";
-import { rootOf } from "./x11-display.ts";
+import { atomOf, connectDisplay, minimizesWindows, propertyOf, rootOf } from "./x11-display.ts";
 import { X11Window } from "./x11-windows.ts";
 
 /** What a browser does, so far as a window manager would see it. */
 async function browser(client: XClient, processId: number) {
-  const atom = (name: string) =>
-    new Promise<number>((resolve) => client.InternAtom(false, name, (_, value) => resolve(value)));
   const names = ["_NET_WM_PID", "_NET_WM_WINDOW_OPACITY", "_MOTIF_WM_HINTS", "WM_HINTS"];
-  const [pid = 0, opacity = 0, hints = 0, start = 0] = await Promise.all(names.map(atom));
-  const read = (window: number, name: number) =>
-    new Promise<number[]>((resolve) =>
-      client.GetProperty(0, window, name, 0, 0, 100, (_, { data }) =>
-        resolve([...new Uint32Array(new Uint8Array(data).buffer)]),
-      ),
-    );
+  const [pid = 0, opacity = 0, hints = 0, start = 0] = await Promise.all(
+    names.map((name) => atomOf(client, name)),
+  );
+  const read = async (window: number, name: number) => [
+    ...new Uint32Array(new Uint8Array(await propertyOf(client, window, name)).buffer),
+  ];
   return {
     async open(width: number) {
       const window = client.AllocID();
@@ -35,9 +32,7 @@ test.runIf(hasDisplayServer)(
   "a window is unseen and without a frame before it shows, and others' are left alone",
   async () => {
     const display = await startTestDisplay();
-    const client = await new Promise<XClient>((resolve) =>
-      x11.createClient((_, { client }) => resolve(client)),
-    );
+    const client = await connectDisplay();
     const [ours, theirs] = [await browser(client, 7), await browser(client, 8)];
     const next = await X11Window.awaitNext(7, { frame: false });
     const [other, helper, window] = [
@@ -59,3 +54,20 @@ test.runIf(hasDisplayServer)(
     display.end();
   },
 );
+
+test.runIf(hasDisplayServer)("a desktop tells whether it minimizes windows", async () => {
+  const display = await startTestDisplay();
+  const client = await connectDisplay();
+  const names = ["_NET_SUPPORTED", "_NET_WM_STATE_HIDDEN", "_NET_WM_ACTION_MINIMIZE"];
+  const [known = 0, hidden = 0, minimize = 0] = await Promise.all(
+    names.map((name) => atomOf(client, name)),
+  );
+  const claims = async (...able: number[]) => {
+    client.ChangeProperty(0, rootOf(client), known, 4, 32, able);
+    return minimizesWindows();
+  };
+  expect(await claims(hidden)).toBe(false);
+  expect(await claims(hidden, minimize)).toBe(true);
+  client.terminate();
+  display.end();
+});

@@ -4,11 +4,13 @@
 
 import type { XClient, XEvent } from "x11";
 import type { WindowOptions } from "../host.ts";
-import { connectDisplay, rootOf } from "./x11-display.ts";
+import { atomOf, connectDisplay, propertyOf, rootOf } from "./x11-display.ts";
 
-type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "startsHidden">;
+type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "startsHidden"> & {
+  /** Tiling desktops give each window a part of the screen, unless it says that it is a helper. */
+  readonly isHelper?: boolean;
+};
 
-const ANY_TYPE = 0;
 const ATOM = 4;
 const CARDINAL = 6;
 const CREATED = 16;
@@ -45,7 +47,7 @@ export class X11Window {
     });
     client.ChangeWindowAttributes(rootOf(client), { eventMask: OF_CHILDREN });
     // The answer tells that the order before it was heard.
-    await next.#property(rootOf(client), await next.#atom("_NET_WM_PID"));
+    await propertyOf(client, rootOf(client), await next.#atom("_NET_WM_PID"));
     return next;
   }
 
@@ -93,7 +95,7 @@ export class X11Window {
   async #ownerOf(window: number): Promise<number | undefined> {
     const name = await this.#atom("_NET_WM_PID");
     while (!this.#isRevealed) {
-      const owner = await this.#property(window, name);
+      const owner = await propertyOf(this.#client, window, name);
       if (owner.length >= 4) return owner.readUInt32LE(0);
       await new Promise((resolve) => setTimeout(resolve, 5));
     }
@@ -127,6 +129,12 @@ export class X11Window {
   }
 
   async #dress(window: number): Promise<void> {
+    if (this.#look.isHelper) {
+      const [name, type] = await Promise.all(
+        ["_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_UTILITY"].map((kind) => this.#atom(kind)),
+      );
+      this.#client.ChangeProperty(0, window, name ?? 0, ATOM, 32, [type ?? 0]);
+    }
     if (this.#look.frame !== false) return;
     const hints = await this.#atom("_MOTIF_WM_HINTS");
     // Only the second field counts, and it says: no decorations.
@@ -140,19 +148,6 @@ export class X11Window {
   }
 
   #atom(name: string): Promise<number> {
-    return new Promise((resolve, reject) =>
-      this.#client.InternAtom(false, name, (error, value) =>
-        error ? reject(error) : resolve(value),
-      ),
-    );
-  }
-
-  /** Empty when the window is gone or has no such property. */
-  #property(window: number, name: number): Promise<Buffer> {
-    return new Promise((resolve) =>
-      this.#client.GetProperty(0, window, name, ANY_TYPE, 0, 4096, (error, found) =>
-        resolve(error ? Buffer.alloc(0) : found.data),
-      ),
-    );
+    return atomOf(this.#client, name);
   }
 }

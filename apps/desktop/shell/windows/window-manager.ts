@@ -149,7 +149,7 @@ export class WindowManager {
 
   /** Whoever summons the panel types on at once: by then it has to be there. */
   prepareQuickAsk(): void {
-    if (this.#parts.windows.canStartHidden && !this.#quickAsk) this.#createQuickAsk();
+    if (this.#parts.windows.canStartHidden() && !this.#quickAsk) this.#createQuickAsk();
   }
 
   get #quickAsk(): HostWindow | null {
@@ -158,7 +158,7 @@ export class WindowManager {
 
   #createQuickAsk(): HostWindow {
     const window = this.#create({
-      startsHidden: this.#parts.windows.canStartHidden,
+      startsHidden: this.#parts.windows.canStartHidden(),
       width: 640,
       height: 420,
       show: false,
