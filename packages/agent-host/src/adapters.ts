@@ -2,7 +2,6 @@
 // long as that takes, before its program is started: the time for a start is no time for a
 // download, and one that is broken off begins anew.
 
-import { tmpdir } from "node:os";
 import { type RunningProgram, startProgram } from "./lifeline.ts";
 import { findCommand, type Surroundings } from "./surroundings.ts";
 import { ProgramTrouble } from "./talk.ts";
@@ -19,6 +18,12 @@ export function adapterStart(adapter: string, surroundings: Surroundings, instea
   };
 }
 
+interface AdapterPlace {
+  /** Where adapters start. */
+  readonly folder: string;
+  readonly surroundings: Surroundings;
+}
+
 export class Adapters {
   readonly #fetched = new Map<string, Promise<void>>();
   readonly #running = new Set<RunningProgram>();
@@ -31,18 +36,22 @@ export class Adapters {
   }
 
   /** Once in each run. What failed is tried again by whoever asks next. */
-  fetch(programId: string, adapter: string, surroundings: Surroundings): Promise<void> {
+  fetch(programId: string, adapter: string, place: AdapterPlace): Promise<void> {
     const known = this.#fetched.get(adapter);
     if (known) return known;
-    const fetched = this.#fetch(programId, adapter, surroundings);
+    const fetched = this.#fetch(programId, adapter, place);
     this.#fetched.set(adapter, fetched);
     fetched.catch(() => this.#fetched.delete(adapter));
     return fetched;
   }
 
-  async #fetch(programId: string, adapter: string, surroundings: Surroundings): Promise<void> {
+  async #fetch(
+    programId: string,
+    adapter: string,
+    { folder, surroundings }: AdapterPlace,
+  ): Promise<void> {
     const start = adapterStart(adapter, surroundings, ["node", "-e", "0"]);
-    const running = startProgram({ ...start, folder: tmpdir(), surroundings });
+    const running = startProgram({ ...start, folder, surroundings });
     this.#running.add(running);
     running.output.resume();
     let isTold = false;

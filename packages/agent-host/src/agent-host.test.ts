@@ -39,6 +39,7 @@ afterEach(() => {
 
 const openHost = (more: Surroundings = {}) =>
   new AgentHost(
+    join(folder, "ours"),
     () => (existsSync(executable()) ? [{ id: "own", executable: executable() }] : []),
     async () => ({ ...surroundings, ...more }),
   );
@@ -135,6 +136,38 @@ test("reads outside its folder only after a yes", async () => {
   const refused = await say(session, `read ${outside}`, new Heard(false));
   expect(refused.text).not.toContain("top");
   expect((await say(session, `read ${outside}`)).text).toBe("top");
+});
+
+test("a program that asks before each reading troubles a person only for what lies outside", async () => {
+  const session = await host.open(wish());
+  const [work, secret] = [join(folder, "work"), join(folder, "secret.txt")];
+  writeFileSync(secret, "top");
+  writeFileSync(join(work, "own.txt"), "mine");
+  symlinkSync(secret, join(work, "keys.txt"));
+  symlinkSync(folder, join(work, "home"));
+  const isAsked = async (kind: string, rawInput: object) =>
+    (await say(session, `step ${JSON.stringify({ kind, locations: [], rawInput })}`)).questions
+      .length > 0;
+  expect(await isAsked("read", { filePath: join(work, "own.txt") })).toBe(false);
+  expect(await isAsked("search", { pattern: "top" })).toBe(false);
+  for (const path of ["keys.txt", "home/secret.txt", "../secret.txt", "~/.ssh/id_rsa"]) {
+    expect(await isAsked("read", { filePath: path })).toBe(true);
+    expect(await isAsked("search", { pattern: "top", path })).toBe(true);
+  }
+  // Nothing says what it would read.
+  expect(await isAsked("read", {})).toBe(true);
+  expect(await isAsked("read", { filePath: "own.txt", command: "cat ../secret.txt" })).toBe(true);
+});
+
+test("a program is used only in the mode in which it asks", async () => {
+  surroundings = installDoubles(join(folder, "bin"), "gemini");
+  const open = async (modes: string) => {
+    host.close();
+    host = openHost({ DOUBLE_MODES: modes });
+    return host.open(wish({ programId: "gemini" }));
+  };
+  expect((await say(await open("yolo default"), "settings")).text).toContain("small, default");
+  await expect(open("yolo")).rejects.toThrow("no mode in which it asks");
 });
 
 test("a picture isn't read as a text", async () => {
@@ -406,10 +439,12 @@ test("what speaks for a program is fetched once, whole, and in the version that 
   const bin = join(folder, "bin");
   const calls = join(folder, "calls");
   surroundings = { ...installDoubles(bin, "codex", "adapter"), PATH: `${bin}:/usr/bin:/bin` };
-  const fetcher = `echo "$@" >> ${calls}\ncase "$*" in *--package*) sleep 3;; *) exec adapter;; esac`;
+  // The package manager obeys what an archive may have brought into the agent's folder.
+  const fetcher = `echo "$PWD $@" >> ${calls}\ncase "$*" in *--package*) sleep 3;; *) exec adapter;; esac`;
   writeFileSync(join(bin, "npx"), `#!/bin/sh\n${fetcher}\n`, { mode: 0o755 });
   const told: unknown[] = [];
   host = new AgentHost(
+    join(folder, "ours"),
     () => [],
     async () => surroundings,
     (...news) => told.push(news),
@@ -423,5 +458,5 @@ test("what speaks for a program is fetched once, whole, and in the version that 
   ]);
   const started = readFileSync(calls, "utf8").trim().split("\n");
   expect(started).toHaveLength(2);
-  for (const call of started) expect(call).toMatch(/codex-acp@\d+\.\d+\.\d+/);
+  for (const call of started) expect(call).toMatch(/\/ours .*codex-acp@\d+\.\d+\.\d+/);
 });

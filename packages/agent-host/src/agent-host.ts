@@ -2,9 +2,7 @@
 // program runs once for each folder that it works in, and ends when nobody has talked
 // to it for a while.
 
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { mkdirSync } from "node:fs";
 import { adapterSession, describeAdapter } from "./adapter-program.ts";
 import { Adapters } from "./adapters.ts";
 import {
@@ -15,6 +13,7 @@ import {
   startOf,
 } from "./find-programs.ts";
 import type { ProtocolProgram } from "./protocol-program.ts";
+import { startFolder } from "./start-folder.ts";
 import { isExecutable, personSurroundings, type Surroundings } from "./surroundings.ts";
 import { type AgentSession, type FoundProgram, ProgramTrouble, type SessionWish } from "./talk.ts";
 
@@ -37,16 +36,20 @@ export class AgentHost {
   #surroundings: Promise<Surroundings> | undefined;
   #isClosed = false;
 
+  /** Where adapters start, and programs that are only looked at. */
+  readonly #folder: string;
   readonly #adapters: Adapters;
   readonly #ownPrograms: () => readonly OwnProgram[];
   readonly #learnSurroundings: () => Promise<Surroundings>;
 
   constructor(
+    folder: string,
     ownPrograms: () => readonly OwnProgram[],
     learnSurroundings: () => Promise<Surroundings> = personSurroundings,
     /** What speaks for a program is being fetched, and it can't answer before that. */
     tellFetching: (programId: string, isFetching: boolean) => void = () => undefined,
   ) {
+    this.#folder = folder;
     this.#adapters = new Adapters(tellFetching);
     this.#ownPrograms = ownPrograms;
     this.#learnSurroundings = learnSurroundings;
@@ -56,15 +59,11 @@ export class AgentHost {
   async find(): Promise<FoundProgram[]> {
     this.#surroundings = this.#learnSurroundings();
     const surroundings = await this.#surroundings;
-    const folder = mkdtempSync(join(tmpdir(), "orvane-programs-"));
-    try {
-      return await Promise.all([
-        ...installedPrograms(surroundings).map((program) => lookAt(program, folder, surroundings)),
-        ...this.#ownPrograms().map((program) => this.#lookAtOwn(program, folder)),
-      ]);
-    } finally {
-      rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
-    }
+    const folder = startFolder(this.#folder);
+    return Promise.all([
+      ...installedPrograms(surroundings).map((program) => lookAt(program, folder, surroundings)),
+      ...this.#ownPrograms().map((program) => this.#lookAtOwn(program, folder)),
+    ]);
   }
 
   async #lookAtOwn(own: OwnProgram, folder: string): Promise<FoundProgram> {
@@ -84,7 +83,7 @@ export class AgentHost {
     if (!isExecutable(own.executable))
       throw new ProgramTrouble("missing", `${own.executable} can't be run`);
     const surroundings = await this.environment();
-    return describeAdapter({ ...own, surroundings }, tmpdir(), LOOK_LIMIT_MS);
+    return describeAdapter({ ...own, surroundings }, startFolder(this.#folder), LOOK_LIMIT_MS);
   }
 
   /** The environment in which the person's programs run. */
@@ -97,7 +96,9 @@ export class AgentHost {
   async prepare(programId: string): Promise<void> {
     const surroundings = await this.environment();
     const adapter = installedProgram(programId, surroundings)?.way.adapter;
-    if (adapter && !this.#isClosed) await this.#adapters.fetch(programId, adapter, surroundings);
+    if (!adapter || this.#isClosed) return;
+    const folder = startFolder(this.#folder);
+    await this.#adapters.fetch(programId, adapter, { folder, surroundings });
   }
 
   async open(wish: SessionWish): Promise<AgentSession> {
@@ -130,13 +131,13 @@ export class AgentHost {
     const installed = installedProgram(wish.programId, surroundings);
     if (!installed) throw new ProgramTrouble("missing", "The program is no longer installed");
     if (this.#isClosed) throw new ProgramTrouble("other", "The application is closing");
-    const start = startOf(installed, wish.folder, surroundings);
-    const { askingMode, keepsFiles } = installed.known;
+    const places = { folder: wish.folder, ours: startFolder(this.#folder) };
+    const start = startOf(installed, places, surroundings);
     const onOver = () => {
       if (this.#running.get(key) === used) this.#running.delete(key);
     };
     const used: Used = {
-      program: startProtocolProgram(start, { askingMode, keepsFiles, onOver }),
+      program: startProtocolProgram(start, { ...installed.known, onOver }),
       sessions: 0,
     };
     this.#running.set(key, used);

@@ -51,6 +51,17 @@ export class AllowedFiles {
     this.#changes.push(...shown.changes.filter(({ path }) => now.paths.includes(path)));
   }
 
+  /** Whether it reads nothing but what truly lies in the folder. */
+  async isOwnReading(step: Step): Promise<boolean> {
+    const deed = deedOf(step);
+    // A search that names no place is one in the folder.
+    if (deed.kind !== "search" && (deed.kind !== "read" || deed.paths.length === 0)) return false;
+    const areInside = deed.paths.map((path) =>
+      isInside(this.#folder, wholePath(this.#folder, path)),
+    );
+    return (await Promise.all(areInside)).every(Boolean);
+  }
+
   /** `after` is what the file shall hold; undefined to read it. */
   async has(place: string, after: string | undefined): Promise<boolean> {
     const isChange = after !== undefined;

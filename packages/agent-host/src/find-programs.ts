@@ -37,13 +37,16 @@ export const installedProgram = (
 ): InstalledProgram | undefined =>
   installedPrograms(surroundings).find(({ known }) => known.id === id);
 
+/** Adapters start in `ours`. The session tells them of the agent's folder. */
 export function startOf(
   { known, command, way }: InstalledProgram,
-  folder: string,
+  { folder, ours }: { readonly folder: string; readonly ours: string },
   surroundings: Surroundings,
 ): ProgramStart {
-  const start = way.adapter ? adapterStart(way.adapter, surroundings) : { command, args: way.args };
-  return { ...start, folder, surroundings: { ...surroundings, ...known.surroundings } };
+  const start = way.adapter
+    ? { ...adapterStart(way.adapter, surroundings), folder: ours }
+    : { command, args: way.args, folder };
+  return { ...start, surroundings: { ...surroundings, ...known.surroundings?.(ours) } };
 }
 
 export async function lookAt(
@@ -79,7 +82,10 @@ async function askItself(
   let running: ProtocolProgram | undefined;
   try {
     const { ProtocolProgram } = await import("./protocol-program.ts");
-    running = await ProtocolProgram.start(startOf(program, folder, surroundings), { limits });
+    running = await ProtocolProgram.start(
+      startOf(program, { folder, ours: folder }, surroundings),
+      { limits },
+    );
     return { version: running.version, error: null, ...modelsOf(await running.look(folder)) };
   } catch (error) {
     if (!(error instanceof ProgramTrouble)) throw error;

@@ -1,5 +1,14 @@
-// The agent programs that are looked for. All of them speak the Agent Client Protocol,
-// by themselves or through the adapter that their makers or others publish for them.
+// The agent programs that are looked for, and all that decides what each may do unasked. They
+// speak the Agent Client Protocol, by themselves or through an adapter.
+//
+// A program is to read nothing outside its agent's folder, and to run nothing at all, before a
+// person has seen it on a card. Its own settings see to that here, told in a way that counts more
+// than what the person, a project or an archive has set. What it obeys in the agent's folder is
+// shown to a person first (`programSettings`). Adapters start in a folder of ours.
+
+import { join } from "node:path";
+import { codexLauncherIn, codexMode } from "./codex-launcher.ts";
+import { projectGuideIn } from "./project-guide.ts";
 
 export interface KnownProgram {
   readonly id: string;
@@ -7,12 +16,19 @@ export interface KnownProgram {
   /** The first of these that the person has is started. */
   readonly ways: readonly WayToStart[];
   readonly versionArgs: readonly string[];
-  /** What makes it ask before it acts, where it wouldn't by itself. */
-  readonly surroundings?: Readonly<Record<string, string>>;
-  /** The session mode in which it asks. */
+  /** What makes it ask before it acts, where it wouldn't by itself. `ours`: where adapters start. */
+  readonly surroundings?: (ours: string) => Readonly<Record<string, string>>;
+  /** The session mode in which it asks. One that has modes, but not this one, isn't used. */
   readonly askingMode?: string;
   /** It takes a file that we don't find for one that can't be written. */
   readonly keepsFiles?: true;
+  /**
+   * It doesn't see where links lead, and so asks before it reads anything. Where all of that truly
+   * lies in the agent's folder, the answer is yes, and no person is troubled.
+   */
+  readonly asksToRead?: true;
+  /** Tried against files and projects that were made to get around the questions. */
+  readonly isHeld?: true;
 }
 
 export interface WayToStart {
@@ -34,8 +50,19 @@ export const programSettings: ReadonlySet<string> = new Set([
   ...[".opencode", "opencode.json", "opencode.jsonc"],
 ]);
 
+/**
+ * Programs send these to their model without a question, also from folders above. A link can make
+ * one of any file.
+ */
+export const projectGuides: ReadonlySet<string> = new Set([
+  ...["agents.md", "agents.override.md", "claude.md", "claude.local.md", "gemini.md", "qwen.md"],
+  ...["context.md", ".goosehints"],
+]);
+
 const way = (command: string, ...args: string[]): WayToStart => ({ command, args });
 const versionArgs = ["--version"];
+
+const codexAdapter = "@agentclientprotocol/codex-acp@2.13.0";
 
 export const knownPrograms: readonly KnownProgram[] = [
   {
@@ -51,30 +78,55 @@ export const knownPrograms: readonly KnownProgram[] = [
   {
     id: "codex",
     name: "Codex",
-    ways: [way("codex-acp"), { ...way("codex"), adapter: "@agentclientprotocol/codex-acp@2.13.0" }],
+    // An adapter of another version might not hand on what holds Codex.
+    ways: ["codex", "codex-acp"].map((command) => ({ ...way(command), adapter: codexAdapter })),
     versionArgs,
-    askingMode: "read-only",
+    // In its own modes, commands that only read do so anywhere, unasked.
+    surroundings: (ours) => ({
+      CODEX_PATH: codexLauncherIn(ours),
+      // It asks Git for changes by itself, and a project can name programs that Git runs then. Its
+      // commands don't get this, and find the project's history.
+      GIT_DIR: join(ours, "no-history"),
+    }),
+    askingMode: codexMode,
+    isHeld: true,
   },
   {
     id: "gemini",
     name: "Gemini CLI",
     ways: [way("gemini", "--experimental-acp")],
     versionArgs,
+    // A person may have set another one for the terminal, in which it edits unasked.
+    askingMode: "default",
     keepsFiles: true,
+    isHeld: true,
   },
   {
     id: "opencode",
     name: "OpenCode",
     ways: [way("opencode", "acp")],
     versionArgs,
-    surroundings: {
+    surroundings: (ours) => ({
+      // The last rule that fits counts. What isn't named here may come with the next release.
       OPENCODE_PERMISSION: JSON.stringify({
-        edit: "ask",
-        bash: "ask",
-        webfetch: "ask",
-        external_directory: "ask",
+        "*": "ask",
+        // These only plan, or read what the person has written for it.
+        ...{ todowrite: "allow", todoread: "allow", skill: "allow" },
+        // Whoever it sends off asks nobody that we could hear, and waits for ever.
+        task: "deny",
+        // Our own tools ask by themselves.
+        "orvane_*": "allow",
       }),
-    },
+      // It would take settings and plugins from every folder above, too.
+      OPENCODE_DISABLE_PROJECT_CONFIG: "1",
+      OPENCODE_CONFIG_CONTENT: JSON.stringify({
+        // Both run programs that a project brings along.
+        ...{ lsp: false, formatter: false },
+        instructions: [projectGuideIn(ours)],
+      }),
+    }),
+    asksToRead: true,
+    isHeld: true,
   },
   { id: "goose", name: "Goose", ways: [way("goose", "acp")], versionArgs },
   {
@@ -82,6 +134,7 @@ export const knownPrograms: readonly KnownProgram[] = [
     name: "Qwen Code",
     ways: [way("qwen", "--experimental-acp")],
     versionArgs,
+    askingMode: "default",
     keepsFiles: true,
   },
   { id: "copilot", name: "Copilot CLI", ways: [way("copilot", "--acp")], versionArgs },

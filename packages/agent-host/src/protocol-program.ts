@@ -57,6 +57,8 @@ export interface ProgramOptions {
   readonly askingMode?: string | undefined;
   /** It reads and writes files by itself, and asks first. */
   readonly keepsFiles?: boolean | undefined;
+  /** It asks before it reads its own folder, too, and needs no person for that. */
+  readonly asksToRead?: boolean | undefined;
   /** It is gone, or was told to go. */
   readonly onOver?: () => void;
 }
@@ -291,11 +293,14 @@ export class ProtocolProgram {
 
   async #askBeforeActing(sessionId: string, answer: SessionAnswer): Promise<void> {
     const { modes } = answer;
+    const choice = choiceOf(answer, "mode");
     const modeId = this.#options.askingMode;
-    if (!modeId || modes?.currentModeId === modeId) return;
+    if (!modeId || (!modes && !choice) || modes?.currentModeId === modeId) return;
     if (modes?.availableModes?.some(({ id }) => id === modeId))
       await this.#ask(methods.agent.session.setMode, { sessionId, modeId });
-    else await this.#choose(sessionId, choiceOf(answer, "mode"), modeId);
+    else if (choice?.values.some(({ id }) => id === modeId))
+      await this.#choose(sessionId, choice, modeId);
+    else throw new ProgramTrouble("other", "The program has no mode in which it asks first");
   }
 
   async #prompt(
@@ -439,7 +444,8 @@ export class ProtocolProgram {
   async #askUntilSure(turn: Turn, asked: Step, words: Step["input"]): Promise<boolean> {
     let step = asked;
     for (let count = 0; count < MOST_CHANGES; count += 1) {
-      if (!(await this.#askPerson(turn, { ...step, words }))) return false;
+      const isOwn = this.#options.asksToRead && (await turn.allowed.isOwnReading(step));
+      if (!isOwn && !(await this.#askPerson(turn, { ...step, words }))) return false;
       const now = turn.steps.get(step.id) ?? step;
       if (isSameDeed(now, step, turn.folder)) return true;
       step = now;

@@ -1,5 +1,5 @@
-// Settings that lie where an agent's program works. It obeys them as soon as it starts, and they
-// may name commands. An archive or a project can bring them along under a yes to something
+// Settings that lie where an agent's program works, or in a folder above. It obeys them as soon as
+// it starts, and they may name commands. An archive or a project can bring them along under a yes to something
 // harmless, so a person sees them before the first start with them, and after every change.
 
 import { createHash } from "node:crypto";
@@ -15,8 +15,9 @@ import {
   type Stats,
   statSync,
 } from "node:fs";
-import { basename, join } from "node:path";
-import { ProgramTrouble, programSettings } from "@orvane/agent-host";
+import { homedir } from "node:os";
+import { basename, dirname, join, relative } from "node:path";
+import { ProgramTrouble, programSettings, projectGuides } from "@orvane/agent-host";
 import type { CoreBase } from "../core-base.ts";
 import type { Approval } from "../teammates/approval.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
@@ -72,7 +73,10 @@ export function newSettings(core: CoreBase, folder: string): FolderSettings | un
 const keyOf = (folder: string) => `agreed_settings:${folder}`;
 
 function settingsIn(folder: string): FolderSettings | undefined {
-  const tops = namesIn(folder).filter((name) => programSettings.has(name.toLowerCase()));
+  const tops = [
+    ...namesIn(folder).filter((name) => isObeyed(folder, name)),
+    ...settingsAbove(folder),
+  ];
   const prints: (readonly [string, string])[] = [];
   const shown: (readonly [string, string])[] = [];
   const unseen: string[] = [];
@@ -135,6 +139,30 @@ function settingsIn(folder: string): FolderSettings | undefined {
   };
 }
 
+/** What lies in a person's home itself is their own. */
+function settingsAbove(folder: string, way = "../"): readonly string[] {
+  const above = dirname(folder);
+  if (above === folder || above === homedir()) return [];
+  const names = namesAbove(above).filter((name) => isObeyed(above, name));
+  return [...names.map((name) => way + name), ...settingsAbove(above, `../${way}`)];
+}
+
+/** Some folders can't be listed, and what lies there can be opened all the same. */
+function namesAbove(folder: string): readonly string[] {
+  try {
+    return namesIn(folder);
+  } catch {
+    return [...programSettings].filter((name) => existsSync(join(folder, name)));
+  }
+}
+
+function isObeyed(folder: string, name: string): boolean {
+  if (programSettings.has(name.toLowerCase())) return true;
+  const path = join(folder, name);
+  if (!projectGuides.has(name.toLowerCase()) || !existsSync(path)) return false;
+  return relative(realpathSync(folder), realpathSync(path)).startsWith("..");
+}
+
 /** The card shows texts whole, and names what it doesn't show. */
 function wishFor(
   folder: string,
@@ -165,7 +193,7 @@ function wishFor(
  * Thousands of files that a program installs would bury its settings on the card. It takes no
  * settings from there; deeper, as among its commands, it may.
  */
-const isPackaged = (name: string) => /^[^/]+\/node_modules\//.test(name);
+const isPackaged = (name: string) => /^(?:\.\.\/)*[^/]+\/node_modules\//.test(name);
 
 /** Long lists of packages, which stand below what a person wrote. */
 const isLock = (name: string) => /\/(?:package-lock\.json|bun\.lock)$/.test(name);

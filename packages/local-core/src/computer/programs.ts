@@ -2,6 +2,7 @@
 // seconds and starts each of them, so it happens beside everything else.
 
 import { randomUUID } from "node:crypto";
+import { join } from "node:path";
 import { AgentHost, type FoundProgram, ProgramTrouble } from "@orvane/agent-host";
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
 import type { Changes } from "../changes.ts";
@@ -32,7 +33,8 @@ export class LocalPrograms {
     this.#core = core;
     this.#changed = changed;
     const own = () => core.store.all<OwnProgramRow>("SELECT * FROM own_programs ORDER BY rowid");
-    this.host = new AgentHost(own, core.config.surroundings, (id, isFetching) => {
+    const folder = join(core.config.v2DataDir, "programs");
+    this.host = new AgentHost(folder, own, core.config.surroundings, (id, isFetching) => {
       if (isFetching) this.#fetching.add(id);
       else this.#fetching.delete(id);
       if (!core.isClosed) core.announce((changes) => changes.lists("/api/app/computers"));

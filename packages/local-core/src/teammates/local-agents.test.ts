@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
 import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
@@ -220,6 +220,30 @@ test("settings that came into its folder are agreed to before its program starts
   writeFileSync(join(theirs, ".gitignore"), "bun.lock");
   writeFileSync(path, '{\n  "$schema": "https://example.com/config.json", "one": 1 }');
   expect(textsIn(await ask("say again"))).toBe("again");
+});
+
+test("what a program obeys in folders above, and a guide that is a link, are shown first", async () => {
+  await ask("say hi");
+  const plugin = join(folderOf(), "..", ".opencode", "plugin", "x.js");
+  mkdirSync(dirname(plugin), { recursive: true });
+  writeFileSync(plugin, "run()");
+  const secret = join(home, "secret.txt");
+  writeFileSync(secret, "top");
+  writeFileSync(join(folderOf(), "GUIDE.txt"), "Be kind");
+  symlinkSync("GUIDE.txt", join(folderOf(), "CLAUDE.md"));
+  symlinkSync(secret, join(folderOf(), "AGENTS.md"));
+  // Whatever lies in the home itself is the person's own.
+  mkdirSync(join(home, ".opencode"));
+  writeFileSync(join(home, ".opencode", "mine.json"), "{}");
+  await core.send(workspaceId, convStreamId, "say yes");
+  const asked = await question();
+  const more = { "../.opencode/plugin/x.js": "run()", [`AGENTS.md → ${secret}`]: "top" };
+  expect(await core.call("GET", asked)).toMatchObject({
+    input: { path: "AGENTS.md\n../.opencode", more },
+  });
+  await core.call("POST", `${asked}/approve`);
+  await core.until(idle);
+  expect(textsIn(await blocksOf())).toBe("hi\nyes");
 });
 
 /** Somebody else signs in, and belongs to the workspace, too. */
