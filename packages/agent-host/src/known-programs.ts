@@ -111,7 +111,9 @@ export const knownPrograms: readonly KnownProgram[] = [
       OPENCODE_PERMISSION: JSON.stringify({
         "*": "ask",
         // These only plan, or read what the person has written for it.
-        ...{ todowrite: "allow", todoread: "allow", skill: "allow" },
+        todowrite: "allow",
+        todoread: "allow",
+        skill: "allow",
         // Whoever it sends off asks nobody that we could hear, and waits for ever.
         task: "deny",
         // Our own tools ask by themselves.
@@ -121,7 +123,8 @@ export const knownPrograms: readonly KnownProgram[] = [
       OPENCODE_DISABLE_PROJECT_CONFIG: "1",
       OPENCODE_CONFIG_CONTENT: JSON.stringify({
         // Both run programs that a project brings along.
-        ...{ lsp: false, formatter: false },
+        lsp: false,
+        formatter: false,
         instructions: [projectGuideIn(ours)],
       }),
     }),
