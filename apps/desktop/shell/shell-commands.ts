@@ -50,6 +50,7 @@ export function shellCommands(parts: ShellCommandParts) {
         workspaceId: String(params.workspaceId),
         route: String(params.route),
         ...(typeof params.title === "string" && { title: params.title }),
+        ...(typeof params.accountKey === "string" && { accountKey: params.accountKey }),
       });
       return success(nextRev, { windowId: `wc:${window.page.id}` });
     },

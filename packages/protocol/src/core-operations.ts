@@ -372,6 +372,8 @@ export type ShellCommands = Operations<{
   "window.openDetached": {
     params: {
       readonly targetKey: ConvStreamId;
+      /** Whose conversation it is. */
+      readonly accountKey?: string;
       readonly workspaceId: string;
       readonly route: string;
       readonly title?: string;

@@ -4,6 +4,8 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 
 export interface LaunchQuery {
   readonly surface: string;
+  /** Whose conversation a window of its own shows. */
+  readonly accountKey: string | null;
   readonly workspaceId: string;
   readonly convStreamId: ConvStreamId | null;
   /** The name of what a window of its own shows, until the page knows that itself. */
@@ -19,6 +21,7 @@ export function readLaunchQuery(
   const route = parameters.get("route") ?? "";
   return {
     surface: parameters.get("surface") ?? "main",
+    accountKey: parameters.get("account"),
     workspaceId: parameters.get("workspaceId") ?? "",
     convStreamId: route.startsWith(CONVERSATION_ROUTE)
       ? decode(route.slice(CONVERSATION_ROUTE.length))

@@ -22,6 +22,7 @@ import {
 } from "../i18n/provider.tsx";
 import { useSavingMadeFiles } from "../prose/save-made-files.ts";
 import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
+import { OtherAccountPage } from "./other-account-page.tsx";
 import { usePanelEscape } from "./quick-ask.tsx";
 import { lastTheme, useSavedTheme } from "./saved-theme.ts";
 import { SignInPage } from "./sign-in/sign-in-page.tsx";
@@ -136,7 +137,7 @@ function useFontNotice(isWanted: boolean): void {
   }, [isWanted, locale, toast]);
 }
 
-function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
+function BootstrapGate({ surface, accountKey, workspaceId, convStreamId }: LaunchQuery) {
   const { t } = useI18n();
   useFontNotice(surface === "main");
   usePanelEscape(surface === "quick-ask");
@@ -155,6 +156,9 @@ function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
       </main>
     );
   }
+  const owner = known?.find(({ account_key }) => account_key === accountKey);
+  // The shell closes the windows of whoever has signed out.
+  if (accountKey && known && !owner) return <div className="h-screen bg-background" />;
   if (!data?.shell && !data?.accounts.length)
     return <SignInPage pendingInviteCode={data?.pending_invite_code ?? null} />;
 
@@ -164,12 +168,16 @@ function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
   );
   return (
     <ScopeKeyProvider scopeKey={account ?? "signed-out"}>
-      <SurfaceSwitch
-        key={account ?? ""}
-        surface={surface}
-        initialWorkspaceId={workspaceId || (shell?.active_workspace_id ?? "")}
-        initialConvStreamId={convStreamId}
-      />
+      {owner && accountKey !== account ? (
+        <OtherAccountPage owner={owner} />
+      ) : (
+        <SurfaceSwitch
+          key={account ?? ""}
+          surface={surface}
+          initialWorkspaceId={workspaceId || (shell?.active_workspace_id ?? "")}
+          initialConvStreamId={convStreamId}
+        />
+      )}
     </ScopeKeyProvider>
   );
 }

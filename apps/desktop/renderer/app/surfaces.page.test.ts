@@ -1,3 +1,4 @@
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { inboxOf, orchardCore, orchardShell } from "../dev/orchard.ts";
@@ -70,4 +71,21 @@ test("A window of its own has the name of what it shows, also once that is anoth
   core.answers["conv.open"] = open;
   core.emit("navigation", "navigate_to", { workspaceId: "", convStreamId: "session:moss" });
   await expect.poll(() => document.title).toBe("Moss");
+});
+
+test("A window says whose conversation it shows, and switches to that account", async () => {
+  const route = encodeURIComponent("/conv/session%3Afern");
+  history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}&account=a1`);
+  const core = orchardCore();
+  const other = { account_key: "a2", origin: "https://elsewhere.example", user_id: "u2" };
+  const bootstrap = core.answers["auth.getBootstrap"] as BootstrapData;
+  const accounts = [{ ...bootstrap.accounts[0], name: "Mo Berg" }, other];
+  core.answers["auth.getBootstrap"] = { ...bootstrap, accounts, active_account_key: "a2" };
+  remove = showApplication(core);
+  await expect.element(page.getByText("belongs to your account Mo Berg")).toBeVisible();
+  await page.getByRole("button", { name: "Switch to this account" }).click();
+  expect(core.called("auth.useAccount")).toEqual([{ accountKey: "a1" }]);
+  core.answers["auth.getBootstrap"] = { ...bootstrap, accounts };
+  core.emit("auth", "auth_state_changed", { state: "signed_in" });
+  await expect.element(page.getByText("Fern was here")).toBeVisible();
 });

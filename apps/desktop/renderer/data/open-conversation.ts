@@ -5,6 +5,7 @@ import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useCallback, useMemo } from "react";
+import { useScopeKey } from "./core-provider.tsx";
 import { type CoreCalls, useCoreCalls, useCoreCommand } from "./hooks.ts";
 import type { Page } from "./store/place.ts";
 import { useGoTo, useWorkbenchActions, useWorkspaceId } from "./store/workbench-store.tsx";
@@ -216,16 +217,18 @@ export function useOpenDetached(): (
   title?: string,
 ) => void {
   const { execute } = useCoreCommand("window.openDetached");
+  const accountKey = useScopeKey();
   return useCallback(
     (workspaceId, convStreamId, title) => {
       const route = `/conv/${encodeURIComponent(convStreamId)}`;
       void execute({
         targetKey: convStreamId,
+        accountKey,
         workspaceId,
         route,
         ...(title !== undefined && { title }),
       });
     },
-    [execute],
+    [execute, accountKey],
   );
 }

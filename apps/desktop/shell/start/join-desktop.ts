@@ -98,6 +98,7 @@ export function joinDesktop(
     if (!bootstrap || question !== asked) return;
     const { accounts, active_account_key: active, shell } = bootstrap;
     setSignedIn(active !== null);
+    windowManager.closeDetachedExcept(accounts.map(({ account_key }) => account_key));
     const user = accounts.find(({ account_key }) => account_key === active)?.user_id ?? null;
     core.setCrashUser(user);
     crashReports.setUser(user);

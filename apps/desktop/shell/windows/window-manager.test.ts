@@ -43,6 +43,18 @@ test("a window that is opened again is told which conversation it is for", async
   ]);
 });
 
+test("the windows of an account close when it signs out, and the application stays", async () => {
+  const bootstrap = { accounts: [{ account_key: "a2" }], active_account_key: "a2", shell: null };
+  const shell = createTestShell({ answers: { "auth.getBootstrap": bootstrap } });
+  const open = (accountKey: string, targetKey: string) =>
+    shell.windowManager.openOrFocusDetached({ ...group, accountKey, targetKey });
+  const [gone, stays] = [open("a1", "group:g"), open("a2", "group:h")];
+  shell.emit("auth", "auth_state_changed", { state: "signed_in" });
+  await vi.waitFor(() => expect(gone.isDestroyed()).toBe(true));
+  expect(stays.isDestroyed()).toBe(false);
+  expect(shell.windowManager.getMainWindow()).not.toBeNull();
+});
+
 test("the browser does not take a conversation's window for the main one, and open it as large", () => {
   const shell = createTestShell();
   const pathOf = (page: Page) => new URL(page.url()).pathname;

@@ -16,6 +16,8 @@ import type { WindowStateStore } from "./window-state.ts";
 export interface DetachedWindowRequest {
   /** The conversation's `ConvStreamId`. */
   readonly targetKey: string;
+  /** Whose conversation it is. While another account is in use, its window only says so. */
+  readonly accountKey?: string;
   readonly workspaceId: string;
   readonly route: string;
   readonly title?: string;
@@ -44,6 +46,7 @@ export class WindowManager {
   #mainWindow: HostWindow | null = null;
   #quickAskWindow: HostWindow | null = null;
   readonly #detachedWindows = new Map<string, HostWindow>();
+  readonly #accountKeys = new WeakMap<HostWindow, string>();
   readonly #hiddenTrafficLights = new WeakSet<HostWindow>();
   readonly #closeRequests = new CloseRequests();
   #quitting = false;
@@ -103,7 +106,11 @@ export class WindowManager {
     if (!this.#quitting && !isInSight) this.openOrFocusMain();
   }
 
-  openOrFocusDetached({ targetKey, workspaceId, route, title }: DetachedWindowRequest): HostWindow {
+  openOrFocusDetached(request: DetachedWindowRequest): HostWindow {
+    const { targetKey, accountKey, workspaceId, route, title } = request;
+    const known = this.#detachedWindows.get(targetKey);
+    // Two accounts may take part in one group.
+    if (known && this.#accountKeys.get(known) !== accountKey) known.destroy();
     if (this.focusDetached(targetKey)) return this.#detachedWindows.get(targetKey) as HostWindow;
     const key = `detached:${targetKey}`;
     const { isMaximized: _, ...bounds } = this.#parts.stateStore.getBounds(key, {
@@ -121,18 +128,33 @@ export class WindowManager {
     this.#parts.stateStore.track(key, window);
     this.#attachChrome(window);
     window.onReadyToShow(() => window.show());
-    window.onClosed(() => this.#detachedWindows.delete(targetKey));
+    window.onClosed(() => {
+      if (this.#detachedWindows.get(targetKey) === window) this.#detachedWindows.delete(targetKey);
+    });
     void window.page.load(
       this.#pageAddress([
         ["surface", "detached"],
         ["workspaceId", workspaceId],
         ["route", route],
         ["targetKey", targetKey],
+        ...(accountKey ? [["account", accountKey] as const] : []),
         ...(title ? [["title", title] as const] : []),
       ]),
     );
     this.#detachedWindows.set(targetKey, window);
+    if (accountKey) this.#accountKeys.set(window, accountKey);
     return window;
+  }
+
+  /** Whoever has signed out has no windows any more. */
+  closeDetachedExcept(accountKeys: readonly string[]): void {
+    const left = [...this.#detachedWindows.values()].filter((window) => {
+      const owner = this.#accountKeys.get(window);
+      return owner !== undefined && !accountKeys.includes(owner);
+    });
+    // With the last window, the application would end.
+    if (left.length > 0 && !this.getMainWindow()) this.openOrFocusMain();
+    for (const window of left) window.destroy();
   }
 
   /** True when the panel is visible afterwards. */

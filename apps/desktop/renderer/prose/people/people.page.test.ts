@@ -53,7 +53,7 @@ test("From a window of its own, a person is answered in another window", async (
   await page.getByRole("button", { name: "Bo" }).first().click();
   await page.getByRole("button", { name: "Message", exact: true }).click();
   await vi.waitFor(() =>
-    expect(core.called("window.openDetached")).toEqual([
+    expect(core.called("window.openDetached")).toMatchObject([
       { targetKey: "direct:d1", workspaceId: "w1", route: "/conv/direct%3Ad1", title: "Bo" },
     ]),
   );

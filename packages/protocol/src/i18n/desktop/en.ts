@@ -24,6 +24,8 @@ export const desktopEnglish = {
   "desktop.accounts.join_body":
     "Paste the invitation that you got. Without one, you sign in on this computer with another name.",
   "desktop.accounts.join_title": "Join another workspace",
+  "desktop.accounts.other_title": "This conversation belongs to your account {name}",
+  "desktop.accounts.switch": "Switch to this account",
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
   "desktop.agent.file_changed":
     "This file has changed since you began. Saving replaces what it says now.",

@@ -23,6 +23,8 @@ export const spanish: DesktopTranslation = {
   "desktop.accounts.join_body":
     "Pega la invitación que recibiste. Sin ella, inicias sesión en este equipo con otro nombre.",
   "desktop.accounts.join_title": "Unirse a otro espacio",
+  "desktop.accounts.other_title": "Esta conversación es de tu cuenta {name}",
+  "desktop.accounts.switch": "Cambiar a esta cuenta",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
   "desktop.agent.file_changed":
     "Este archivo ha cambiado desde que empezaste. Al guardar, se reemplaza lo que dice ahora.",

@@ -23,6 +23,8 @@ export const japanese: DesktopTranslation = {
   "desktop.accounts.join_body":
     "受け取った招待を貼り付けてください。招待がない場合は、このコンピューターに別の名前でログインします。",
   "desktop.accounts.join_title": "別のスペースに参加",
+  "desktop.accounts.other_title": "この会話はアカウント「{name}」のものです",
+  "desktop.accounts.switch": "このアカウントに切り替える",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.agent.file_changed":
     "書き始めたあとで、このファイルが変更されました。保存すると、その変更は置き換えられます。",

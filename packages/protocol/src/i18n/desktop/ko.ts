@@ -22,6 +22,8 @@ export const korean: DesktopTranslation = {
   "desktop.accounts.join_body":
     "받은 초대를 붙여 넣으세요. 초대가 없으면 이 컴퓨터에 다른 이름으로 로그인해요.",
   "desktop.accounts.join_title": "다른 스페이스 참여",
+  "desktop.accounts.other_title": "이 대화는 {name} 계정의 대화입니다",
+  "desktop.accounts.switch": "이 계정으로 전환",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊어요.",
   "desktop.agent.file_changed":
     "작성을 시작한 뒤에 이 파일이 바뀌었어요. 저장하면 바뀐 내용이 대체돼요.",

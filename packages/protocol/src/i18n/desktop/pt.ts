@@ -23,6 +23,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.accounts.join_body":
     "Cole o convite que você recebeu. Sem ele, você entra neste computador com outro nome.",
   "desktop.accounts.join_title": "Entrar em outro espaço",
+  "desktop.accounts.other_title": "Esta conversa é da sua conta {name}",
+  "desktop.accounts.switch": "Mudar para esta conta",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
   "desktop.agent.file_changed":
     "Este arquivo mudou desde que você começou. Ao salvar, o que ele diz agora será substituído.",

@@ -22,6 +22,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.accounts.join_body":
     "请粘贴你收到的邀请。没有邀请时，你会以另一个名字在这台电脑上登录。",
   "desktop.accounts.join_title": "加入其他空间",
+  "desktop.accounts.other_title": "此对话属于你的账号“{name}”",
+  "desktop.accounts.switch": "切换到此账号",
   "desktop.agent.delete_log_body": "智能体会永久忘记其中的内容。",
   "desktop.agent.file_changed": "你开始编辑后，此文件已被更改。保存会替换它现在的内容。",
   "desktop.agents.archive_hint": "归档后，此智能体不再回答任何人。它的数据会保留，之后可以恢复。",

@@ -22,6 +22,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.accounts.join_body":
     "請貼上你收到的邀請。沒有邀請時，你會以另一個名字在這部電腦上登入。",
   "desktop.accounts.join_title": "加入其他空間",
+  "desktop.accounts.other_title": "此對話屬於你的帳戶「{name}」",
+  "desktop.accounts.switch": "切換至此帳戶",
   "desktop.agent.delete_log_body": "智能體會永久忘記其中的內容。",
   "desktop.agent.file_changed": "你開始編輯後，此檔案已被更改。儲存會取代它現在的內容。",
   "desktop.agents.archive_hint": "封存後，此智能體不再回答任何人。它的資料會保留，之後可以恢復。",
