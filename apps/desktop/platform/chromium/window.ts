@@ -13,6 +13,8 @@ const RESIZE_MS = 300;
 
 /** By then a window is up, and whoever sees it may move it. */
 const PLACING_MS = 600;
+/** A busy browser may not even have made the window in that time. */
+const FEWEST_LOOKS = 8;
 const RETRY_MS = 30;
 
 /** A page that somebody sees draws sooner. */
@@ -31,6 +33,8 @@ export class ChromiumWindow implements HostWindow {
   #normal: Rect;
   /** Where it is being put. What its page tells meanwhile is from the way there. */
   #goal: Rect | undefined;
+  /** The desktop has put it there instead, and nobody has moved it since. */
+  #strayedTo: Rect | undefined;
   #state: WindowState = "normal";
   #visible: boolean;
   #painted = false;
@@ -181,19 +185,30 @@ export class ChromiumWindow implements HostWindow {
    */
   async #standAt(goal: Rect): Promise<void> {
     this.#goal = goal;
+    this.#strayedTo = undefined;
     const { x: left, y: top, width, height } = goal;
     const end = performance.now() + PLACING_MS;
     let seenThere = 0;
+    let looks = 0;
+    let last = this.#current;
     do {
+      looks += 1;
       const now = await this.#askBounds();
+      if (now) last = { x: now.left, y: now.top, width: now.width, height: now.height };
       const isThere =
         now?.windowState === "normal" &&
         [now.left, now.top, now.width, now.height].join() === [left, top, width, height].join();
       seenThere = isThere ? seenThere + 1 : 0;
       if (!isThere) this.#place({ left, top, width, height });
       await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    } while ((this.#visible || !this.#painted) && seenThere < 3 && performance.now() < end);
-    if (this.#goal === goal) this.#goal = undefined;
+    } while (
+      (this.#visible || !this.#painted) &&
+      seenThere < 3 &&
+      (looks < FEWEST_LOOKS || performance.now() < end)
+    );
+    if (this.#goal !== goal) return;
+    if (seenThere > 0) this.#goal = undefined;
+    else this.#strayedTo = last;
   }
 
   minimize(): void {
@@ -295,6 +310,10 @@ export class ChromiumWindow implements HostWindow {
   async pageMoved(bounds: Rect): Promise<void> {
     const current = this.#current;
     this.#current = bounds;
+    if (this.#strayedTo && !isSame(this.#strayedTo, bounds)) {
+      this.#strayedTo = undefined;
+      this.#goal = undefined;
+    }
     clearTimeout(this.#resizing);
     // Maximizing by the title bar looks like any other resize from inside.
     if (this.#windowId !== undefined) {
@@ -360,6 +379,12 @@ export class ChromiumWindow implements HostWindow {
     this.#session?.tell("Browser.setWindowBounds", { windowId: this.#windowId, bounds });
   }
 }
+
+const isSame = (one: Rect, other: Rect) =>
+  one.x === other.x &&
+  one.y === other.y &&
+  one.width === other.width &&
+  one.height === other.height;
 
 /** "#rrggbb", as shown until the page has painted its own. */
 function readColor(text: string): { r: number; g: number; b: number } | undefined {
