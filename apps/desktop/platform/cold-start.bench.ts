@@ -20,7 +20,7 @@ async function startBare(): Promise<void> {
     headless: true,
     language: undefined,
     downloads: profileDir,
-    bodyOrigin: "http://127.0.0.1:9",
+    bodyOrigins: "http://*.body.localhost:9",
     pageServer: undefined,
   });
   const { browser } = connection;

@@ -10,7 +10,9 @@ import { Readable } from "node:stream";
 import type { HostResponse } from "../host.ts";
 
 /** A page that drops its request in this moment never comes for the body. */
-const WAIT_MS = 10_000;
+const WAIT_MS = 20_000;
+
+const HOST = "body.localhost";
 
 /** These say how the bytes travel, or would belong to the port's own address. */
 const ownHeaders = /^(?:connection|keep-alive|transfer-encoding|set-cookie)$/i;
@@ -24,18 +26,26 @@ export class BodyServer {
   readonly #offers = new Map<string, Offer>();
   readonly #server = createServer((request, answer) => this.#answer(request, answer));
 
-  /** Serves every browser of this run. */
+  /** Serves every browser of this run. Its names lead to this machine. */
   async start(): Promise<void> {
     if (this.#server.listening) return;
     this.#server.unref();
     await once(this.#server.listen(0, "127.0.0.1"), "listening");
   }
 
-  get origin(): string {
-    return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}`;
+  /** Where all bodies are. */
+  get origins(): string {
+    return this.#originOf("*");
   }
 
-  /** The address under which the browser gets this response. */
+  #originOf(name: string): string {
+    return `http://${name}.${HOST}:${(this.#server.address() as AddressInfo).port}`;
+  }
+
+  /**
+   * The address under which the browser gets this response. Each has an origin of its own:
+   * to one alone, browsers open six connections, and a film that rests keeps its own.
+   */
   offer(response: HostResponse): string {
     const name = randomUUID();
     const late = setTimeout(() => {
@@ -43,16 +53,17 @@ export class BodyServer {
       void cancel(response);
     }, WAIT_MS).unref();
     this.#offers.set(name, { response, late });
-    return `${this.origin}/${name}`;
+    return `${this.#originOf(name)}/`;
   }
 
   isOffered(url: string): boolean {
-    const { origin, pathname } = new URL(url);
-    return origin === this.origin && this.#offers.has(pathname.slice(1));
+    const { origin, hostname } = new URL(url);
+    const name = nameIn(hostname);
+    return this.#offers.has(name) && origin === this.#originOf(name);
   }
 
   #answer(request: IncomingMessage, answer: ServerResponse): void {
-    const name = request.url?.slice(1) ?? "";
+    const name = nameIn(request.headers.host);
     const offer = this.#offers.get(name);
     this.#offers.delete(name);
     clearTimeout(offer?.late);
@@ -63,6 +74,8 @@ export class BodyServer {
     }
     const { status, headers, body } = offer.response;
     answer.sendDate = false;
+    // Nobody comes to this address again.
+    answer.shouldKeepAlive = false;
     try {
       answer.writeHead(status, headers.filter(([header]) => !ownHeaders.test(header)).flat());
     } catch (error) {
@@ -82,6 +95,8 @@ export class BodyServer {
     stream.pipe(answer);
   }
 }
+
+const nameIn = (host = "") => host.split(".", 1)[0] ?? "";
 
 export async function cancel({ body }: HostResponse): Promise<void> {
   if (body instanceof ReadableStream && !body.locked) await body.cancel().catch(() => undefined);

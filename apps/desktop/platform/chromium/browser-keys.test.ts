@@ -19,7 +19,7 @@ test.runIf(hasDisplayServer)(
       headless: false,
       language: undefined,
       downloads: folder,
-      bodyOrigin: "http://127.0.0.1:9",
+      bodyOrigins: "http://*.body.localhost:9",
       pageServer: undefined,
     });
     const keys = new BrowserKeys(

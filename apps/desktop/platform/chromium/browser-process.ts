@@ -21,8 +21,8 @@ export interface BrowserOptions {
   readonly spelling?: Spelling;
   /** Where the person's own files go. */
   readonly downloads: string;
-  /** Where large bodies wait for the browser. */
-  readonly bodyOrigin: string;
+  /** Where large bodies wait for the browser. A "*" stands for any name. */
+  readonly bodyOrigins: string;
   /** "host:port" of a development page server, all else that the browser reaches by itself. */
   readonly pageServer: string | undefined;
   readonly firstWindow?: FirstWindow | undefined;
@@ -67,14 +67,14 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   } catch (error) {
     console.warn("[Windows] words won't be checked:", error);
   }
-  const { bodyOrigin, pageServer } = options;
-  const direct = ["<-loopback>", bodyOrigin, ...(pageServer ? [pageServer] : [])];
-  const resolved = [bodyOrigin, ...(pageServer ? [`http://${pageServer}`] : [])];
-  const names = resolved.map((address) => `EXCLUDE ${new URL(address).hostname}`);
+  const { bodyOrigins, pageServer } = options;
+  const direct = ["<-loopback>", bodyOrigins, ...(pageServer ? [pageServer] : [])];
+  const names = [`MAP ${new URL(bodyOrigins).hostname} 127.0.0.1`, "MAP * ~NOTFOUND"];
+  if (pageServer) names.push(`EXCLUDE ${new URL(`http://${pageServer}`).hostname}`);
   const shared = [
     ...quiet,
     `--proxy-bypass-list=${direct.join(";")}`,
-    `--host-resolver-rules=${["MAP * ~NOTFOUND", ...names].join(", ")}`,
+    `--host-resolver-rules=${names.join(", ")}`,
     `--user-data-dir=${options.profileDir}`,
   ];
   // Chromium refuses to run as root with its sandbox, and only then goes without.

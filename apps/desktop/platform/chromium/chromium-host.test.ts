@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { writeFileSync } from "node:fs";
+import { get } from "node:http";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ContextMenuRequest, HostWindow, MenuItem, MenuRole, PageCall } from "../host.ts";
@@ -465,6 +467,26 @@ test("a request that the page drops cancels the shell's stream", async () => {
   await vi.waitFor(() => expect(cancelled).toHaveBeenCalled(), 30_000);
 });
 
+test("films that rest half-way hold up no picture", async () => {
+  const { host, open } = running;
+  host.profile.serve("https://album.localhost", async ({ url }) => ({
+    status: 200,
+    headers: [["Access-Control-Allow-Origin", "*"]],
+    body: new ReadableStream({
+      start(controller) {
+        controller.enqueue(new Uint8Array(10));
+        if (url.endsWith("picture")) controller.close();
+      },
+    }),
+  }));
+  const { page } = await open("");
+  const size = page.evaluate(`(async () => {
+    for (let film = 0; film < 20; film += 1) await fetch("https://album.localhost/film");
+    return (await (await fetch("https://album.localhost/picture")).blob()).size;
+  })()`);
+  expect(await size).toBe(10);
+});
+
 test("a film of 200 MB streams and seeks, and no page finds the port that it comes over", async () => {
   const { host, open } = running;
   const { page } = await open("");
@@ -496,11 +518,16 @@ test("a film of 200 MB streams and seeks, and no page finds the port that it com
   expect(await load("bytes=0-")).toEqual(["https://film.localhost/", 200, 200 * MIB]);
   expect(await load(`bytes=${199 * MIB + 5}-`)).toEqual([expect.anything(), 206, MIB - 5]);
 
-  const [used, again] = offered.mock.results.map(({ value }) => String(value));
+  const [used = "", again = ""] = offered.mock.results.map(({ value }) => String(value));
   offered.mockRestore();
-  await expect(fetch(String(used))).rejects.toThrow();
+  const onceMore = {
+    host: "127.0.0.1",
+    port: new URL(used).port,
+    headers: { host: new URL(used).host },
+  };
+  await expect(once(get(onceMore), "response")).rejects.toThrow();
 
-  const { host: port } = new URL(String(again));
+  const { host: port } = new URL(again);
   const sandbox = running.openView({
     owner: page,
     host: "curious.invalid",

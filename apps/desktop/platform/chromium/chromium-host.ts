@@ -196,7 +196,7 @@ class ChromiumHost implements WindowHost {
       headless: this.#headless,
       language: pageLanguage,
       downloads: paths.downloads,
-      bodyOrigin: this.#bodies.origin,
+      bodyOrigins: this.#bodies.origins,
       pageServer: pageServer && new URL(pageServer).host,
       spelling: this.#spelling,
       firstWindow: this.#firstWindow,

@@ -32,7 +32,7 @@ test.runIf(hasDisplayServer)("the browser that runs opens the window", async () 
     headless: false,
     language: undefined,
     downloads: profileDir,
-    bodyOrigin: "http://127.0.0.1:9",
+    bodyOrigins: "http://*.body.localhost:9",
     pageServer: undefined,
   });
   const { browser } = connection;
