@@ -421,6 +421,11 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   const destPath = join(ann.folder, "copy.bin");
   await ann.run("system.downloadAttachment", { url: film?.url, destPath });
   expect(readFileSync(destPath).equals(readFileSync(localPath))).toBe(true);
+  const received = ben.run("system.downloadAttachment", { url: film?.url, destPath });
+  await line.carried(30_000_000);
+  line.cut();
+  await received;
+  expect(readFileSync(destPath).equals(readFileSync(localPath))).toBe(true);
   const opened = { url: film?.url, name: "film.bin" };
   const { path: copy } = await ann.run<{ path: string }>("system.quickLookAttachment", opened);
   expect(readFileSync(copy).equals(readFileSync(localPath))).toBe(true);

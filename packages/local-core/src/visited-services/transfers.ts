@@ -1,7 +1,7 @@
 // Files between this computer and a service, under the account's token.
 
 import { createReadStream, createWriteStream } from "node:fs";
-import { Readable } from "node:stream";
+import { PassThrough, Readable, pipeline as relay } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
@@ -21,21 +21,58 @@ export async function fetchMedia(
   mediaPath: string,
   range: string | null,
 ): Promise<ForeignMedia> {
-  const answer = await fetch(access.origin + mediaPath, {
-    headers: { ...headersFor(access), ...(range !== null && { Range: range }) },
-    redirect: "error",
-  });
-  const { headers, status, body } = answer;
+  const stop = new AbortController();
+  const ask = (wanted: string | null) =>
+    fetch(access.origin + mediaPath, {
+      headers: { ...headersFor(access), ...(wanted !== null && { Range: wanted }) },
+      redirect: "error",
+      signal: stop.signal,
+    });
+  const answer = await ask(range);
+  const { headers, status } = answer;
   const [contentRange, acceptRanges] = [headers.get("content-range"), headers.get("accept-ranges")];
   const length = headers.get("content-length");
+  const chunks = new PassThrough();
+  // Whoever reads hears of what fails, and may stop at any time.
+  relay(wholeOf(answer, ask), chunks, () => undefined);
+  chunks.once("close", () => stop.abort());
   return {
     status,
     contentType: headers.get("content-type") ?? "application/octet-stream",
     ...(contentRange && { contentRange }),
     ...(acceptRanges && { acceptRanges }),
     ...(length !== null && { contentLength: Number(length) }),
-    chunks: body ? Readable.fromWeb(body as never) : Readable.from([]),
+    chunks,
   };
+}
+
+/**
+ * A line may break half-way, and a service hangs up on whoever reads slowly, such as a film
+ * that rests. What is missing is asked for again, as long as each time brings something.
+ */
+async function* wholeOf(
+  first: Response,
+  ask: (range: string) => Promise<Response>,
+): AsyncGenerator<Uint8Array> {
+  const [, from] = /^bytes (\d+)-/.exec(first.headers.get("content-range") ?? "") ?? [];
+  let at = Number(from ?? 0);
+  const end = at + Number(first.headers.get("content-length") ?? Number.NaN);
+  for (let answer = first; ; ) {
+    const begin = at;
+    try {
+      for await (const chunk of answer.body ?? []) {
+        at += chunk.length;
+        yield chunk;
+      }
+      return;
+    } catch (error) {
+      if (at === end) return;
+      const canGoOn = first.headers.get("accept-ranges") === "bytes" && at > begin;
+      if (!canGoOn) throw error;
+      answer = await ask(`bytes=${at}-${end - 1}`);
+      if (answer.status !== 206) throw error;
+    }
+  }
 }
 
 export async function download(access: TransferAccess, url: string, path: string): Promise<void> {
