@@ -27,8 +27,10 @@ export function* prepareBody(document: DocModel, showTrackedChanges: boolean): S
   const prepareList = function* (
     blocks: readonly Block[],
     edges: SpacingEdges,
+    heedsFrames = true,
   ): Steps<readonly Block[]> {
-    const joined = yield* joinTables(showTrackedChanges ? blocks : withoutDeleted(blocks));
+    const shown = showTrackedChanges ? blocks : withoutDeleted(blocks);
+    const joined = yield* joinTables(shown, heedsFrames);
     const visibleBehind = visibleBlocks(joined);
     const prepared: Block[] = [];
     let previous: Block | undefined;
@@ -68,7 +70,7 @@ export function* prepareBody(document: DocModel, showTrackedChanges: boolean): S
     for (const row of rows) {
       const made: TableCell[] = [];
       for (const one of row.cells) {
-        const content = yield* prepareList(one.content, cell);
+        const content = yield* prepareList(one.content, cell, false);
         made.push(content === one.content ? one : { ...one, content });
       }
       const cells = unlessSame(row.cells, made);
@@ -82,7 +84,7 @@ export function* prepareBody(document: DocModel, showTrackedChanges: boolean): S
     const runs: Run[] = [];
     for (const run of paragraph.runs) {
       if (run.type === "shape" && run.textBoxContent)
-        runs.push({ ...run, textBoxContent: yield* prepareList(run.textBoxContent, flow) });
+        runs.push({ ...run, textBoxContent: yield* prepareList(run.textBoxContent, flow, false) });
       else runs.push(run);
     }
     return { ...paragraph, runs };
@@ -160,8 +162,11 @@ function withShortRuns(paragraph: Paragraph): Paragraph {
   };
 }
 
-/** Tables of the same make are one table, if no paragraph stands between them. */
-function* joinTables(blocks: readonly Block[]): Steps<readonly Block[]> {
+/**
+ * Tables of the same make are one table, if no paragraph stands between them. Styles of floating
+ * tables keep a frame that means nothing for the tables inside of cells and boxes.
+ */
+function* joinTables(blocks: readonly Block[], heedsFrames: boolean): Steps<readonly Block[]> {
   const joined: Block[] = [];
   /** The rows of the last table, once others have joined it. */
   let rows: TableRow[] | undefined;
@@ -183,7 +188,7 @@ function* joinTables(blocks: readonly Block[]): Steps<readonly Block[]> {
     }
   };
   for (const [index, block] of blocks.entries()) {
-    if (block.type === "table") for (const part of splitFramedRows(block)) add(part);
+    if (block.type === "table" && heedsFrames) for (const part of splitFramedRows(block)) add(part);
     else add(block);
     if (index % STEP_BLOCKS === STEP_BLOCKS - 1) yield;
   }

@@ -29,7 +29,12 @@ export function findDiagramDrawing(
     .find((id) => id !== undefined);
   const part = relationships.partOf(drawingId);
   const drawn = part === undefined ? undefined : child(file.readXml(part), "p:spTree");
-  if (part !== undefined && drawn) return { part, shapes: drawn };
+  // Some programs keep an empty drawing beside the data.
+  if (
+    part !== undefined &&
+    drawn?.children.some(({ name }) => /^p:(?:sp|pic|grpSp|cxnSp)$/.test(name))
+  )
+    return { part, shapes: drawn };
   const shapes = diagramBoxes(data, size);
   return shapes && { part: dataPart, shapes };
 }

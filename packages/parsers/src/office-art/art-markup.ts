@@ -148,7 +148,7 @@ function gradientMarkup(
     element("a:gs", { pos: Math.round(position * FULL_SHARE) }, [color]),
   );
   // Angles count against the clock from the upward direction, but none at all means downwards.
-  const direction = angle === 0 ? 90 : 270 - angle;
+  const direction = angle < 0 ? 270 - angle : 90 - angle;
   const turned = properties.isOn(artSwitch.turnsFill) ? direction : withinShape(direction, shape);
   const isRadial = [5, 6].includes(properties.number(artProperty.fillKind) ?? 0);
   const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * FULL_SHARE);

@@ -242,6 +242,7 @@ test("a gradient runs through all the colours that are listed", () => {
 test.each([
   ["none at all leads downwards", 0, "5400000", 0],
   ["to the right", -90, "0", 0],
+  ["to the right, as others write it", 90, "0", 0],
   ["to the upper right", -45, "18900000", 0],
   ["to the lower right", -135, "2700000", 0],
   ["downwards on the page, in a shape on its side", 0, "0", 90],

@@ -111,6 +111,20 @@ test("a table within a group is as wide as its place there", () => {
   expect(grid?.children[0]?.attributes.get("w")).toBe("228600");
 });
 
+test("a member of a group stands where it says, in whichever way it does", () => {
+  const square = (size: number) => ({ left: 0, top: 0, right: size, bottom: size });
+  // The top comes first.
+  const clientAnchor = record(
+    artType.clientAnchor,
+    [1, 2, 5, 4].flatMap((side) => [side, 0]),
+  );
+  const group = { space: square(10), shapes: [{ ...usual, clientAnchor }] };
+  const markup = shapeMarkup({ ...usual, childAnchor: square(10), group }, sources);
+  const transform = descendant(markup, "p:sp", "p:spPr", "a:xfrm");
+  const places = transform?.children.flatMap(({ attributes }) => [...attributes.values()]);
+  expect(places).toEqual(["2", "1", "3", "3"]);
+});
+
 test("what a shape doesn't say of its text stays open, and the text turns as it says", () => {
   expect([...drawn({ flipV: true }).frame!.attributes]).toEqual([]);
   const turned = { ...record(artType.properties, [0x89, 0, 2, 0, 0, 0]), instance: 1 };

@@ -3,7 +3,8 @@
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtSurroundings, lookMarkup, showsBackground } from "../office-art/art-markup.ts";
 import { artProperty, artSwitch } from "../office-art/art-properties.ts";
-import type { ArtShape } from "../office-art/art-shapes.ts";
+import type { ArtRecord } from "../office-art/art-records.ts";
+import type { ArtRect, ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
   frameOf,
@@ -88,7 +89,7 @@ export function shapeMarkup(
   const lists = [artProperty.points, artProperty.fillStops].map((id) => properties.content(id));
   const listedBytes = lists.reduce((sum, list) => sum + (list?.length ?? 0), 0);
   sources.made.add(ELEMENTS_OF_SHAPE + listedBytes / BYTES_OF_ELEMENT);
-  const frame = uprightFrame(shape, groupUnit ? frameOf(shape.childAnchor) : slideFrame(shape));
+  const frame = uprightFrame(shape, groupUnit ? memberFrame(shape) : slideFrame(shape));
   const about = {
     id: shape.id,
     name: properties.text(artProperty.name) ?? "",
@@ -156,16 +157,23 @@ export function shapeMarkup(
   ]);
 }
 
+function slideFrame({ clientAnchor, childAnchor }: ArtShape): ShapeFrame {
+  return scaled(frameOf(clientAnchor ? clientRect(clientAnchor) : childAnchor));
+}
+
+/** Some programs place the members of a group as if they stood on the slide. */
+const memberFrame = ({ clientAnchor, childAnchor }: ArtShape): ShapeFrame =>
+  frameOf(childAnchor ?? (clientAnchor && clientRect(clientAnchor)));
+
 /**
  * The file stores the top, left, right and bottom; some programs write them with half as
  * many bytes.
  */
-function slideFrame({ clientAnchor, childAnchor }: ArtShape): ShapeFrame {
-  if (!clientAnchor) return scaled(frameOf(childAnchor));
-  const bytes = new StreamBytes(clientAnchor.data);
+function clientRect({ data }: ArtRecord): ArtRect {
+  const bytes = new StreamBytes(data);
   const side = (index: number) =>
     bytes.length < 16 ? bytes.signedWord(index * 2) : bytes.signedLong(index * 4);
-  return scaled(frameOf({ top: side(0), left: side(1), right: side(2), bottom: side(3) }));
+  return { top: side(0), left: side(1), right: side(2), bottom: side(3) };
 }
 
 function scaled({ left, top, width, height }: ShapeFrame, unit = slideUnit): ShapeFrame {

@@ -82,8 +82,8 @@ export function readVmlFill(
 ): Pick<ShapeRun, "fill" | "fillOpacity"> {
   const element = vmlChild(source, "v:fill");
   const isFilled = isTrue(attribute(element, "on")) ?? isTrue(vmlAttribute(source, "filled"));
-  if (isFilled === false) return {};
   const stated = attribute(element, "color") ?? vmlAttribute(source, "fillcolor");
+  if (isFilled === false || stated === "none") return {};
   const color = vmlColor(stated) ?? "FFFFFF";
   const opacity = opacityOf(element, "opacity");
   const type = attribute(element, "type") ?? "solid";

@@ -82,6 +82,8 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${microsoft}/powerpoint/2010/main`, "p14"],
   [`${microsoft}/powerpoint/2012/main`, "p15"],
   [`${microsoft}/powerpoint/2018/8/main`, "p188"],
+  // Texts of strict shapes; nothing else there is read.
+  [`${microsoft}/word/2006/wordml`, "w"],
   [`${microsoft}/word/2010/wordml`, "w14"],
   [`${microsoft}/word/2012/wordml`, "w15"],
   [`${microsoft}/word/2010/wordprocessingShape`, "wps"],
@@ -103,8 +105,26 @@ const prefixes: ReadonlyMap<string, string> = new Map([
 /** These are known by name, but read from the fallback that files store beside them. */
 const leftToFallback: ReadonlySet<string> = new Set(["v", "aink", "am3d"]);
 
+/** The strict edition keeps shapes, groups and canvases of texts in the namespace of their places. */
+const strictPlaces = `${strict}/drawingml/wordprocessingDrawing`;
+const strictShapes: ReadonlyMap<string, string> = new Map([
+  ...["wsp", "cNvPr", "cNvSpPr", "cNvCnPr", "spPr", "style", "txbx", "linkedTxbx", "bodyPr"].map(
+    (name) => [name, "wps"] as const,
+  ),
+  ...["wgp", "grpSp", "grpSpPr", "cNvGrpSpPr", "graphicFrame", "cNvFrPr", "xfrm"].map(
+    (name) => [name, "wpg"] as const,
+  ),
+  ...["wpc", "bg", "whole"].map((name) => [name, "wpc"] as const),
+]);
+
+/** A name as all parsers know it, whichever edition of the format it comes from. */
+export function canonicalName(namespace: string, local: string): string {
+  const prefix = namespace === strictPlaces ? strictShapes.get(local) : undefined;
+  return `${prefix ?? canonicalPrefix(namespace)}:${local}`;
+}
+
 /** "?" for a namespace that no parser reads. */
-export function canonicalPrefix(namespace: string): string {
+function canonicalPrefix(namespace: string): string {
   return prefixes.get(namespace) ?? "?";
 }
 

@@ -3,7 +3,7 @@
 // grow without end.
 
 import { entryOf } from "@orvane/core/entry-of";
-import { canonicalPrefix } from "./namespaces.ts";
+import { canonicalName } from "./namespaces.ts";
 
 /** What is wrong with the text. */
 export class XmlFault extends Error {}
@@ -260,7 +260,7 @@ export class XmlScanner {
     if (colon >= 0 && !namespace)
       throw new XmlFault(`the prefix of ${written.slice(0, 100)} is unknown`);
     const local = written.slice(colon + 1);
-    const name = namespace ? `${canonicalPrefix(namespace)}:${local}` : local;
+    const name = namespace ? canonicalName(namespace, local) : local;
     names.set(written, name);
     return name;
   }

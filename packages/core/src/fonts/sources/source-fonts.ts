@@ -192,7 +192,11 @@ export class SourceFonts {
     }
     const pending = this.#questions.get(question) ?? this.#claim(wanted, signal);
     this.#questions.set(question, pending);
-    const answer = await pending;
+    const answer = await inTime(pending, signal).catch((error: unknown) => {
+      // Whoever didn't answer in time isn't waited for again.
+      this.#questions.set(question, Promise.resolve(undefined));
+      throw error;
+    });
     // Text in another script may have had its answer sooner.
     const claim = this.#claims.get(key) ?? answer;
     if (claim) this.#claims.set(key, claim);

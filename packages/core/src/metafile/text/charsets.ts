@@ -9,7 +9,7 @@ import type { DecodedText, TextUnit } from "./decoded-text.ts";
 import { decodeJohabText } from "./johab.ts";
 import type { LogicalFont } from "./logical-font.ts";
 import { strictDecoder } from "./strict-decoder.ts";
-import { symbolTextOf } from "./symbol-text.ts";
+import { hasOwnSymbols, symbolTextOf } from "./symbol-text.ts";
 
 export const substituteSymbolFamily = "Symbol";
 
@@ -126,7 +126,10 @@ function decodeSymbols(
 ): TextUnit[] {
   const shifted = bytes.map((byte) => String.fromCharCode(SHIFT + byte));
   const isSubstituted =
-    !isSymbolFont(face) && shifted.length > 0 && !drawsNatively(shifted.join(""));
+    !isSymbolFont(face) &&
+    !hasOwnSymbols(face) &&
+    shifted.length > 0 &&
+    !drawsNatively(shifted.join(""));
   const mappedFace = isSubstituted ? substituteSymbolFamily : face;
   return shifted.map((character, start) => {
     const symbol = symbolTextOf(bytes[start]!, mappedFace);

@@ -5,8 +5,10 @@ import { mapSymbolFontChar, symbolFontKey } from "../../fonts/symbol-font.ts";
 
 const SHIFT = 0xf000;
 
-/** The formula font has no table of its own: these are dots, and two letters. */
+/** The formula font has no table of its own: these are a hat, dots, and two letters. */
 const mathExtra = new Map([
+  [0x24, "ˆ"],
+
   [0x4b, "…"],
   [0x4c, "⋯"],
   [0x4d, "⋮"],
@@ -16,9 +18,12 @@ const mathExtra = new Map([
   [0x6c, "ℓ"],
 ]);
 
+/** No other symbol font has the same signs at the same codes. */
+export const hasOwnSymbols = (face: string) => face.trim().toLowerCase() === "mt extra";
+
 /** Undefined for fonts and codes that are in no table. */
 export function symbolTextOf(code: number, face: string): string | undefined {
-  if (face.trim().toLowerCase() === "mt extra") return mathExtra.get(code);
+  if (hasOwnSymbols(face)) return mathExtra.get(code);
   const key = symbolFontKey(face);
   if (!key) return undefined;
   const character = String.fromCodePoint(SHIFT + code);

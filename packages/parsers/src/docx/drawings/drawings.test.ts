@@ -205,9 +205,14 @@ test("bullets of a diagram have the colour of their text, unless they say anothe
 
 test("a diagram that was never drawn shows what it says", () => {
   const point = '<dgm:pt modelId="1"><dgm:t><a:p><a:r><a:t>Step</a:t></a:r></a:p></dgm:t></dgm:pt>';
+  // Some programs leave an empty drawing beside it.
+  const drawn = '<dgm:extLst><a:ext><dsp:dataModelExt relId="shapes"/></a:ext></dgm:extLst>';
   const { body } = readDocument(paragraph(inline('<dgm:relIds r:dm="data"/>')), {
-    links: ["data diagramData data.xml"],
-    files: { "word/data.xml": part("dgm:dataModel", `<dgm:ptLst>${point}</dgm:ptLst>`) },
+    links: ["data diagramData data.xml", "shapes diagramDrawing shapes.xml"],
+    files: {
+      "word/data.xml": part("dgm:dataModel", `<dgm:ptLst>${point}</dgm:ptLst>${drawn}`),
+      "word/shapes.xml": part("dsp:drawing", "<dsp:spTree><dsp:grpSpPr/></dsp:spTree>"),
+    },
   });
   expect(paragraphsOf({ body })[0]!.runs).toContainEqual(
     expect.objectContaining({
@@ -217,6 +222,18 @@ test("a diagram that was never drawn shows what it says", () => {
       ],
     }),
   );
+});
+
+test("the shapes of a strict document are read, and nothing floats out of a box", () => {
+  const places = "http://purl.oclc.org/ooxml/drawingml/wordprocessingDrawing";
+  const words = "http://schemas.microsoft.com/office/word/2006/wordml";
+  const framed = paragraph(run("Inside"), '<w:framePr w:w="100" w:hAnchor="page"/>');
+  const [shape] = runsOf(
+    inline(`<s:wsp xmlns:s="${places}"><s:spPr>${frame(0, 0, 100, 40)}</s:spPr>
+      <s:txbx><n:txbxContent xmlns:n="${words}">${framed}</n:txbxContent></s:txbx></s:wsp>`),
+  );
+  expect(shape).toMatchObject({ type: "shape", textBoxContent: [{ type: "paragraph" }] });
+  expect(shape).not.toHaveProperty("textBoxContent.0.framePr");
 });
 
 test("text of a diagram stands where it says, and turns back where its shape is turned", () => {

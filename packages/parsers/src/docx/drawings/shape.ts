@@ -3,6 +3,7 @@
 
 import type { Fill, Line } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
+import type { Block } from "@orvane/core/models/word-document";
 import type { ShapeEdge, ShapeRun, ShapeText } from "@orvane/core/models/word-drawings";
 import { opaqueHex, readColor } from "../../drawing/colours.ts";
 import { readFrame } from "../../drawing/frames.ts";
@@ -159,5 +160,12 @@ function readShapeText(shape: XmlElement, size: DrawingSize, story: Story): Shap
 /** Reads a `w:txbxContent`. There is no content when boxes hold one another without end. */
 export function readBoxContent(content: XmlElement, story: Story): ShapeText["textBoxContent"] {
   const box = story.boxStory();
-  return box && [...readBlocks(content, box, story.document.cascade)];
+  return box && [...readBlocks(content, box, story.document.cascade)].map(withoutFrame);
+}
+
+/** Nothing floats out of a box. Styles of floating tables have frames that mean nothing there. */
+function withoutFrame<Part extends Block>(block: Part): Part {
+  if (block.type !== "paragraph" || block.framePr?.dropCap !== "none") return block;
+  const { framePr: _frame, ...paragraph } = block;
+  return paragraph as Part;
 }

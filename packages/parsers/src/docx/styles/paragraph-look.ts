@@ -65,7 +65,8 @@ export interface ParagraphLook {
   kinsoku?: boolean;
   autoSpaceDE?: boolean;
   autoSpaceDN?: boolean;
-  frame?: FramePr;
+  /** A paragraph can stand in the text though its style has a frame. */
+  frame?: FramePr | "none";
   shading?: Shading;
   borders?: Partial<Record<BorderSide, Border>>;
 }
@@ -250,15 +251,16 @@ function readTab(element: XmlElement): StatedTab[] {
 
 const verticalPlaces = ["inline", "top", "center", "bottom", "inside", "outside"] as const;
 
-function readFrame(element: XmlElement): FramePr {
+function readFrame(element: XmlElement): FramePr | "none" {
   const text = (name: string) => attribute(element, `w:${name}`);
   const length = (name: string) => twipsAttribute(element, `w:${name}`);
   const anchors = ["text", "margin", "page"] as const;
   const dropCap = oneOf(text("dropCap"), ["none", "drop", "margin"]) ?? "none";
   const [x, y] = [length("x"), length("y")];
   const yAlign = oneOf(text("yAlign"), verticalPlaces);
+  if (dropCap === "none" && yAlign === "inline") return "none";
   // A height that is stated without its anchor counts from the margin.
-  const hasHeight = yAlign === undefined ? !!y : yAlign !== "inline";
+  const hasHeight = yAlign !== undefined || !!y;
   const vAnchor = dropCap === "none" && hasHeight ? "margin" : "text";
   return {
     framed: dropCap === "none" ? "frame" : "dropCap",

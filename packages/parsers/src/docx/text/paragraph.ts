@@ -223,7 +223,7 @@ function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<P
     kinsoku: offOnly(look.kinsoku),
     autoSpaceDE: offOnly(look.autoSpaceDE),
     autoSpaceDN: offOnly(look.autoSpaceDN),
-    framePr: look.frame,
+    framePr: look.frame === "none" ? undefined : look.frame,
     shading: look.shading?.color,
     borders: borders && Object.keys(borders).length > 0 ? borders : undefined,
   };
