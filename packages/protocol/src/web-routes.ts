@@ -22,6 +22,7 @@ import type {
 import type { AvatarValue } from "./records/avatar.ts";
 import type { BillingMembersPage, LedgerFilter, LedgerPage } from "./records/billing.ts";
 import type {
+  ComputerDeed,
   ComputerGrant,
   ComputerRecord,
   ComputersAnswer,
@@ -316,7 +317,11 @@ export type WebRoutes = Routes<{
   };
   "GET /api/app/computer-grants": {
     workspace: true;
-    answer: { readonly grants: readonly ComputerGrant[] };
+    answer: {
+      readonly grants: readonly ComputerGrant[];
+      /** Only of a computer that is lent to a service's workspace. */
+      readonly deeds?: readonly ComputerDeed[];
+    };
   };
   "DELETE /api/app/computer-grants/{id}": { workspace: true; answer: Done };
   "GET /api/app/connector-approvals/{id}": { workspace: true; answer: ConnectorApproval };

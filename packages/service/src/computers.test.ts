@@ -22,6 +22,7 @@ import { ownerKey } from "@orvane/local-core/workspace/owner-key";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type {
+  ComputerDeed,
   ComputerGrant,
   ComputerRecord,
   ComputerStatus,
@@ -378,6 +379,14 @@ test("a command is asked about each time, a reading once for each circle of peop
     { kind: "same", name: diary, agent: "Coder", title: "" },
     { kind: "same", name: diary, agent: "Coder", title: "Builders" },
   ]);
+  // She sees what was done for whom, also where no card asked her.
+  const { deeds } = await ann.call<{ deeds: ComputerDeed[] }>("GET", "/api/app/computer-grants");
+  const [forBen, forAnn] = [
+    { what: diary, asked_by: "Ben", asked_in: "Builders" },
+    { what: diary, asked_by: "Ann", asked_in: "" },
+  ];
+  const make = { what: "make", asked_by: "Ben", asked_in: "Builders" };
+  expect(deeds).toMatchObject([forBen, forBen, forAnn, forAnn, make]);
   await ann.call("DELETE", `/api/app/computer-grants/${(await grants())[1]?.id}`);
   await ask(reading);
   await reject(await question());

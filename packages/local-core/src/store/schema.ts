@@ -575,4 +575,13 @@ export const schemaSteps: readonly string[] = [
   UPDATE invites SET revoked_at = created_at WHERE revoked_at IS NULL
     AND workspace_id IN (SELECT id FROM workspaces WHERE is_outside = 1);
   `,
+  `
+  -- What agents did on a lent computer after its owner's yes, and for whom.
+  CREATE TABLE lent_deeds (
+    id INTEGER PRIMARY KEY, computer_id TEXT NOT NULL REFERENCES lent_computers ON DELETE CASCADE,
+    agent TEXT NOT NULL, tool TEXT NOT NULL, what TEXT NOT NULL, asked_by TEXT NOT NULL,
+    asked_in TEXT NOT NULL, created_at INTEGER NOT NULL
+  );
+  CREATE INDEX deeds_of_computer ON lent_deeds (computer_id);
+  `,
 ];

@@ -10,6 +10,7 @@ import type { CoreWith } from "../core-base.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import { findRoute } from "../routes/api-request.ts";
 import type { LentComputer, LentRow } from "./lent-computer.ts";
+import { deedsOn } from "./lent-deeds.ts";
 
 interface Needs {
   readonly programs: LocalPrograms;
@@ -110,8 +111,9 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
     computer.questions.decide(params.id ?? "", true, optionalText(body, "remember")),
   "POST /api/app/computer-approvals/{id}/reject": ({ computer, params }) =>
     computer.questions.decide(params.id ?? "", false, null),
-  "GET /api/app/computer-grants": ({ computer, row }) => ({
+  "GET /api/app/computer-grants": ({ core, computer, row }) => ({
     grants: row ? computer.questions.grants(row.id) : [],
+    deeds: row ? deedsOn(core.store, row.id) : [],
   }),
   "DELETE /api/app/computer-grants/{id}": ({ computer, row, params }) =>
     computer.questions.takeBack(row?.id ?? "", params.id ?? ""),

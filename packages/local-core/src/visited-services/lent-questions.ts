@@ -15,6 +15,7 @@ import { Approval, canFollow } from "../teammates/approval.ts";
 import { computerRecord } from "../teammates/approval-cards.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { OpenQuestions } from "../teammates/open-questions.ts";
+import { noteDeed, subjectOf } from "./lent-deeds.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 
 export interface Asker
@@ -134,9 +135,22 @@ export class LentQuestions {
     if (isAllowed && remember !== null) this.#allowAlways(question, remember);
     const decided = { ...record, status: isAllowed ? "running" : "rejected" } as const;
     this.#keep(id, decided);
-    if (!isAllowed) this.#live.delete(id);
+    if (isAllowed) this.#noteDeed(question.asker, question.wish);
+    else this.#live.delete(id);
     this.#waiting.tell(id, isAllowed ? "yes" : "no");
     return decided;
+  }
+
+  /** What was allowed ahead is done without a card. */
+  isDoneAhead(asker: Asker, wish: ComputerWish): boolean {
+    const isAllowed = this.isAllowedAhead(asker, wish);
+    if (isAllowed) this.#noteDeed(asker, wish);
+    return isAllowed;
+  }
+
+  #noteDeed(asker: Asker, wish: ComputerWish): void {
+    // To enter is to do nothing yet.
+    if (!entries.includes(wish.tool)) noteDeed(this.#core.store, asker, wish);
   }
 
   #allowAlways({ asker, wish }: LiveQuestion, remember: string): void {
@@ -175,7 +189,7 @@ export class LentQuestions {
         return {
           id,
           kind: tool === "accounts" ? tool : "same",
-          name: String(input.command ?? input.path ?? JSON.stringify(input.more ?? tool)),
+          name: subjectOf({ tool, input }),
           agent,
           title,
         };

@@ -316,7 +316,7 @@ export class LentWork {
   async #askPerson(wish: ComputerWish, step: Step): Promise<Approval> {
     const { questions } = this.#office;
     if (this.#stopped.signal.aborted) return new Approval(false);
-    if (questions.isAllowedAhead(this.#asker, wish)) return new Approval(true);
+    if (questions.isDoneAhead(this.#asker, wish)) return new Approval(true);
     const left = AbortSignal.any([this.#stopped.signal, this.#over.signal]);
     const { id, answer } = questions.ask(this.#asker, wish, left);
     this.#office.tellElsewhere(this.#order);

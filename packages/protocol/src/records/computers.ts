@@ -161,3 +161,16 @@ export interface ComputerGrant {
   readonly agent: string;
   readonly title: string;
 }
+
+/** Something that an agent did on a lent computer after its owner's yes. */
+export interface ComputerDeed {
+  readonly id: number;
+  readonly agent: string;
+  readonly tool: string;
+  /** The command, the file, or whatever else it was about. */
+  readonly what: string;
+  /** Whoever asked the agent for it, and the group in which they did; empty where nobody did. */
+  readonly asked_by: string;
+  readonly asked_in: string;
+  readonly at: number;
+}

@@ -7,6 +7,7 @@ import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { ComputerDeeds } from "./computer-deeds.tsx";
 
 interface ConversationGrantsProps {
   readonly workspaceId: string;
@@ -21,7 +22,8 @@ export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
   );
   const { execute, pending } = useCoreCommand("DELETE /api/app/computer-grants/{id}");
   const grants = data?.grants ?? [];
-  if (grants.length === 0) return null;
+  const deeds = <ComputerDeeds deeds={data?.deeds ?? []} />;
+  if (grants.length === 0) return deeds;
   const takeBack = async (id: string) => {
     await execute({ id, workspaceId });
     await refetch();
@@ -32,7 +34,7 @@ export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
       : kind === "accounts"
         ? t("desktop.my_computer.grant_accounts")
         : showControls(name);
-  return (
+  const allowed = (
     <section className="flex flex-col gap-2">
       <h2 className="font-medium text-muted-foreground text-xs">
         {t("desktop.my_computer.grants_title")}
@@ -56,5 +58,11 @@ export function ConversationGrants({ workspaceId }: ConversationGrantsProps) {
         })}
       </SettingsBox>
     </section>
+  );
+  return (
+    <>
+      {allowed}
+      {deeds}
+    </>
   );
 }

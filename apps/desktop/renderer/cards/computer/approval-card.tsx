@@ -71,6 +71,8 @@ type ToolName = keyof typeof icons;
 
 const isKnownTool = (tool: string): tool is ToolName => Object.hasOwn(icons, tool);
 
+export const toolIcon = (tool: string): LucideIcon => (isKnownTool(tool) ? icons[tool] : Hand);
+
 interface ComputerApprovalCardProps {
   readonly approval: ComputerApprovalNotice;
   readonly workspaceId: string;

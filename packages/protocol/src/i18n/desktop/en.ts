@@ -301,6 +301,7 @@ export const desktopEnglish = {
   "desktop.my_computer.grant_accounts": "Know which accounts you have connected",
   "desktop.my_computer.grant_take_back": "Take back",
   "desktop.my_computer.grants_title": "Allowed without asking, by conversation",
+  "desktop.my_computer.deeds_title": "Done here after your yes",
   "desktop.notification.many": "{count} conversations have new messages",
   "desktop.notification.mentioned": "[Mentioned you] {preview}",
   "desktop.notification.question":

@@ -310,6 +310,7 @@ export const japanese: DesktopTranslation = {
   "desktop.my_computer.grant_accounts": "接続済みのアカウントを知ること",
   "desktop.my_computer.grant_take_back": "取り消す",
   "desktop.my_computer.grants_title": "確認なしで許可した会話",
+  "desktop.my_computer.deeds_title": "あなたの許可を得てここで行われたこと",
   "desktop.notification.many": "{count} 件の会話に新しいメッセージがあります",
   "desktop.notification.mentioned": "[あなたへのメンション] {preview}",
   "desktop.notification.question":

@@ -308,6 +308,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.my_computer.grant_accounts": "Saber quais contas você conectou",
   "desktop.my_computer.grant_take_back": "Revogar",
   "desktop.my_computer.grants_title": "Permitido sem perguntar, por conversa",
+  "desktop.my_computer.deeds_title": "Feito aqui com a sua permissão",
   "desktop.notification.many": "{count} conversas têm mensagens novas",
   "desktop.notification.mentioned": "[Mencionou você] {preview}",
   "desktop.notification.question": "Quer fazer algo no seu computador e espera a sua resposta.",

@@ -279,6 +279,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.my_computer.grant_accounts": "了解你连接了哪些账号",
   "desktop.my_computer.grant_take_back": "撤销",
   "desktop.my_computer.grants_title": "按对话允许、无需询问的操作",
+  "desktop.my_computer.deeds_title": "经你允许后在此完成的操作",
   "desktop.notification.many": "{count} 个对话有新消息",
   "desktop.notification.mentioned": "[有人@我] {preview}",
   "desktop.notification.question": "想在你的电脑上执行操作，正在等待你的回答。",

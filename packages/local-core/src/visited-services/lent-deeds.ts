@@ -1,0 +1,57 @@
+// What agents did on this computer for a service's workspaces, each with its person's yes. Groups
+// keep the answers alone, and a yes that was given ahead shows nowhere else.
+
+import { cutText } from "@orvane/protocol/cut-text";
+import type { ComputerDeed } from "@orvane/protocol/records/computers";
+import type { WorkOrder } from "../computer/work.ts";
+import type { Store } from "../store/store.ts";
+import type { ComputerWish } from "../teammates/minds/mind.ts";
+
+const MOST_KEPT = 100;
+const LONGEST = 5000;
+
+interface DeedRow extends Omit<ComputerDeed, "at"> {
+  readonly created_at: number;
+}
+
+type Asker = Pick<WorkOrder, "computerId" | "agentName" | "askedBy" | "askedInName">;
+
+/** What a wish is about, in one text. */
+export function subjectOf({ tool, input }: Pick<ComputerWish, "tool" | "input">): string {
+  const { account, command, path, more } = input;
+  const call = account ? `${account}: ${input.tool}` : undefined;
+  return String(command ?? path ?? call ?? JSON.stringify(more ?? tool));
+}
+
+export function noteDeed(store: Store, asker: Asker, wish: ComputerWish): void {
+  store.run(
+    `INSERT INTO lent_deeds (computer_id, agent, tool, what, asked_by, asked_in, created_at)
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    asker.computerId,
+    asker.agentName,
+    wish.tool,
+    cutText(subjectOf(wish), LONGEST),
+    asker.askedBy ?? "",
+    asker.askedInName ?? "",
+    Date.now(),
+  );
+  store.run(
+    `DELETE FROM lent_deeds WHERE computer_id = @computer AND id <= (
+       SELECT id FROM lent_deeds WHERE computer_id = @computer ORDER BY id DESC LIMIT 1 OFFSET @most)`,
+    { computer: asker.computerId, most: MOST_KEPT },
+  );
+}
+
+/** The latest first. */
+export const deedsOn = (store: Store, computerId: string): ComputerDeed[] =>
+  store
+    .all<DeedRow>("SELECT * FROM lent_deeds WHERE computer_id = ? ORDER BY id DESC", computerId)
+    .map(({ id, agent, tool, what, asked_by, asked_in, created_at }) => ({
+      id,
+      agent,
+      tool,
+      what,
+      asked_by,
+      asked_in,
+      at: created_at,
+    }));
