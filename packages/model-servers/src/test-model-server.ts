@@ -25,6 +25,8 @@ export interface TestModelServer {
   readonly requests: ModelRequest[];
   /** What was to be written down, as it came. */
   readonly recordings: string[];
+  /** What happens to the next recordings in place of being written down. */
+  readonly mishaps: ((response: ServerResponse) => void)[];
   /** Next answers, in their order; the last one is repeated. */
   answers: readonly TestAnswer[];
   /** Some answers look at their question first, and are said by this. */
@@ -37,6 +39,7 @@ export async function startTestModelServer(
 ): Promise<TestModelServer> {
   const requests: ModelRequest[] = [];
   const recordings: string[] = [];
+  const mishaps: TestModelServer["mishaps"] = [];
   const state: { answers: readonly TestAnswer[] } = { answers: [{ text: "Hello." }] };
   const server = createServer((request, response) => {
     if (request.url === "/v1/models") {
@@ -47,8 +50,10 @@ export async function startTestModelServer(
     if (request.url === "/v1/audio/transcriptions") {
       bodyOf(request).then((body) => {
         recordings.push(body);
+        const mishap = mishaps.shift();
+        if (mishap) return mishap(response);
         response.setHeader("content-type", "application/json");
-        response.end(JSON.stringify({ text: " by the river " }));
+        return void response.end(JSON.stringify({ text: " by the river " }));
       });
       return;
     }
@@ -67,6 +72,7 @@ export async function startTestModelServer(
     port,
     requests,
     recordings,
+    mishaps,
     say,
     close: () =>
       new Promise<void>((resolve) => {

@@ -60,14 +60,25 @@ function isLostConnection(error: unknown): boolean {
 const MOST_ATTEMPTS = 3;
 const LONGEST_PAUSE_MS = 60_000;
 
-/** How long to wait before the server is asked once more; undefined where that is no use. */
-export function pauseBeforeRetry(error: unknown, attempt: number): number | undefined {
-  if (!(error instanceof OpenAI.APIError) || attempt >= MOST_ATTEMPTS) return undefined;
-  if (isUsedUp(error)) return undefined;
+/**
+ * How long to wait before the server is asked once more; undefined where that is no use. Over
+ * a line that broke, only what is harmless goes twice: the server may have done it.
+ */
+export function pauseBeforeRetry(
+  error: unknown,
+  attempt: number,
+  repetition: "harmless" | "costly" = "costly",
+): number | undefined {
+  if (attempt >= MOST_ATTEMPTS) return undefined;
+  const isBroken = error instanceof OpenAI.APIConnectionError || isLostConnection(error);
+  if (isBroken && repetition === "harmless") return pauseAfter(attempt);
+  if (!(error instanceof OpenAI.APIError) || isUsedUp(error)) return undefined;
   const { status = 0, headers } = error;
   const isPassing = status === 408 || status === 429 || status >= 500;
   if (!isPassing) return undefined;
   const wanted = Number(headers?.get("retry-after") ?? Number.NaN) * 1000;
   if (wanted > LONGEST_PAUSE_MS) return undefined;
-  return wanted >= 0 ? wanted : 1000 * 2 ** (attempt - 1);
+  return wanted >= 0 ? wanted : pauseAfter(attempt);
 }
+
+const pauseAfter = (attempt: number) => 1000 * 2 ** (attempt - 1);

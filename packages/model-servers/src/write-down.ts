@@ -1,9 +1,10 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { toFile } from "openai";
 import { clientOf } from "./client.ts";
 import { countOf, fieldsOf } from "./fields.ts";
 import type { ServerSettings } from "./settings.ts";
 import { ModelTrouble, type Usage } from "./talk.ts";
-import { troubleFrom } from "./trouble.ts";
+import { pauseBeforeRetry, troubleFrom } from "./trouble.ts";
 
 const MOST_ANSWER_BYTES = 1024 * 1024;
 /** Where the composer's codes are not those that models know. */
@@ -17,6 +18,7 @@ export interface Recording {
   readonly stopped: AbortSignal;
 }
 
+/** Nobody says it all again because a server stumbled. */
 export async function writeDown(
   server: ServerSettings,
   model: string,
@@ -28,13 +30,17 @@ export async function writeDown(
     file: await toFile(audio, `voice.${type.replace("audio/", "")}`, { type }),
     ...(language !== "auto" && { language: languages[language] ?? language }),
   };
-  try {
-    const { text, usage } = await speech.transcriptions.create(recording, { signal: stopped });
-    if (typeof text !== "string") throw new ModelTrouble("broken", "The answer holds no text");
-    // Some count the seconds instead.
-    const { input_tokens: input, output_tokens: output } = fieldsOf(usage);
-    return { text: text.trim(), usage: { input: countOf(input), output: countOf(output) } };
-  } catch (error) {
-    throw troubleFrom(error, server);
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      const { text, usage } = await speech.transcriptions.create(recording, { signal: stopped });
+      if (typeof text !== "string") throw new ModelTrouble("broken", "The answer holds no text");
+      // Some count the seconds instead.
+      const { input_tokens: input, output_tokens: output } = fieldsOf(usage);
+      return { text: text.trim(), usage: { input: countOf(input), output: countOf(output) } };
+    } catch (error) {
+      const wait = stopped.aborted ? undefined : pauseBeforeRetry(error, attempt, "harmless");
+      if (wait === undefined) throw troubleFrom(error, server);
+      await pause(wait, undefined, { signal: stopped }).catch(() => undefined);
+    }
   }
 }

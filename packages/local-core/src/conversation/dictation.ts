@@ -86,7 +86,7 @@ export function joined(before: string, after: string): string {
 }
 
 /** The samples as a file of their own. */
-function waveOf(frames: readonly Buffer[]): Uint8Array {
+export function waveOf(frames: readonly Buffer[]): Uint8Array {
   const samples = Buffer.concat(frames);
   const head = Buffer.alloc(44);
   head.write("RIFF", 0);

@@ -12,7 +12,7 @@ import { optionalText, text } from "../input.ts";
 import { noteUse } from "../teammates/minds/model-use.ts";
 import { requireRole } from "../workspace/access.ts";
 import { memberSpending } from "../workspace/spending.ts";
-import { Dictation, joined } from "./dictation.ts";
+import { Dictation, joined, waveOf } from "./dictation.ts";
 import { getDraft } from "./drafts.ts";
 
 const MOST_BYTES = 24 * 1024 * 1024;
@@ -93,9 +93,10 @@ export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = as
         });
   requireFit(bytes.length);
   const stop = new AbortController();
-  return draftFrom(call, args, { stop }, () =>
-    writeDown(call, args, bytes, "audio/webm", stop.signal),
-  );
+  // What came as it was spoken, and was lost, comes once more as the same samples.
+  const [audio, type] =
+    args.mimeType === "audio/pcm" ? [waveOf([bytes]), "audio/wav"] : [bytes, "audio/webm"];
+  return draftFrom(call, args, { stop }, () => writeDown(call, args, audio, type, stop.signal));
 };
 
 type Asked = Parameters<typeof startSpeech>[1];

@@ -588,17 +588,26 @@ test("what is said joins what was written, as a whole or while it is spoken", as
   await core.until(() => server.recordings.length === 2);
   expect(server.recordings[1]).toMatch(/filename="voice.wav"[\s\S]*RIFF/);
   speak(2, 3000);
+  // A server that stumbles, and a line that breaks, cost nobody what they said.
+  server.mishaps.push(
+    (response) => response.writeHead(503).end(),
+    (response) => response.destroy(),
+  );
   await core.run("speech.finish", { streamId: "s2" });
   expect(await dictated).toMatchObject({
     draft: { text: "Plant a tree by the river by the river" },
   });
+
+  const samples = { ...recording, mimeType: "audio/pcm" };
+  await core.run("speech.transcribeFile", { ...spoken, ...samples });
+  expect(server.recordings.at(-1)).toMatch(/filename="voice.wav"[\s\S]*RIFF/);
 
   const given = core.run("speech.start", { ...spoken, streamId: "s2" });
   speak(1, 3000);
   await core.run("speech.cancel", { streamId: "s2" });
   await expect(given).rejects.toThrow("speech_cancelled");
   const { entries } = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
-  expect(entries.map(({ model_id }) => model_id)).toEqual(["speech", "speech", "speech"]);
+  expect(entries.map(({ model_id }) => model_id)).toEqual(Array(4).fill("speech"));
 });
 
 const milo = () => core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");

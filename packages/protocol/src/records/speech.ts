@@ -1,4 +1,4 @@
-import type { ComposerMention } from "./drafts.ts";
+import type { StoredDraft } from "./drafts.ts";
 
 export interface SpeechCapabilities {
   readonly enabled: boolean;
@@ -9,7 +9,6 @@ export interface SpeechCapabilities {
 }
 
 /** The composer's text with what was said in it. */
-export interface SpokenDraft {
+export interface SpokenDraft extends Partial<StoredDraft> {
   readonly text: string;
-  readonly entities?: readonly ComposerMention[];
 }

@@ -159,6 +159,10 @@ export function MessageComposer(props: MessageComposerProps) {
     void draft.flush();
     void recorder.start();
   };
+  const sendSpeechAgain = () => {
+    void draft.flush();
+    recorder.tryAgain();
+  };
 
   const { canSend, send } = useSending({
     place,
@@ -276,7 +280,11 @@ export function MessageComposer(props: MessageComposerProps) {
           />
         )}
         {voice.problem && (
-          <VoiceProblemNotice problem={voice.problem} onDismiss={() => recorder.dismissProblem()} />
+          <VoiceProblemNotice
+            problem={voice.problem}
+            onTryAgain={voice.canTryAgain ? sendSpeechAgain : undefined}
+            onDismiss={() => recorder.dismissProblem()}
+          />
         )}
         <StagedAttachmentTray
           files={files}

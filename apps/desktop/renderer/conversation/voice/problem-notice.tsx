@@ -6,10 +6,12 @@ import { type SpeechProblem, speechProblemText } from "./problems.ts";
 
 interface VoiceProblemNoticeProps {
   readonly problem: SpeechProblem;
+  /** There is a recording that nobody has written down yet. */
+  readonly onTryAgain: (() => void) | undefined;
   readonly onDismiss: () => void;
 }
 
-export function VoiceProblemNotice({ problem, onDismiss }: VoiceProblemNoticeProps) {
+export function VoiceProblemNotice({ problem, onTryAgain, onDismiss }: VoiceProblemNoticeProps) {
   const { t } = useI18n();
   const { execute: openSettings } = useCoreCommand("system.openMicrophoneSettings");
   return (
@@ -21,6 +23,11 @@ export function VoiceProblemNotice({ problem, onDismiss }: VoiceProblemNoticePro
       {problem === "permission" && (
         <Button size="sm" variant="outline" onClick={() => void openSettings({})}>
           {t("desktop.voice.open_settings")}
+        </Button>
+      )}
+      {onTryAgain && (
+        <Button size="sm" variant="outline" onClick={onTryAgain}>
+          {t("desktop.voice.try_again")}
         </Button>
       )}
       <Button

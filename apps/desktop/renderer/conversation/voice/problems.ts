@@ -7,6 +7,7 @@ import type { CreditsBlock } from "../../data/billing.ts";
 export type SpeechProblem =
   | CreditsBlock
   | "permission"
+  | "no_microphone"
   | "unsupported"
   | "short"
   | "large"
@@ -16,6 +17,7 @@ export type SpeechProblem =
   | "failed";
 
 export function speechProblemText(problem: SpeechProblem) {
+  if (problem === "no_microphone") return "desktop.voice.no_microphone";
   return problem === "permission"
     ? "desktop.voice.permission_denied"
     : (`settings.threads.speech_error_${problem}` as const);

@@ -1,6 +1,7 @@
 // One composer's voice input. Speech goes to the core, as it is spoken or whole at the
 // end, and comes back as the draft with what was said in it. A recording ends once: what
-// arrives after that, from the microphone or from the core, changes nothing.
+// arrives after that, from the microphone or from the core, changes nothing. What was said is
+// kept until it is text, so that nobody has to say it again.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
@@ -20,12 +21,16 @@ const FILE_MARGIN_MS = 500;
 const TICK_MS = 200;
 const LAST_FRAME_WITHIN_MS = 300;
 const FILE_TYPE = "audio/webm";
+/** The samples of a stream, one after the other. */
+const SAMPLES_TYPE = "audio/pcm";
 const RECORDER_OPTIONS = { mimeType: `${FILE_TYPE};codecs=opus`, audioBitsPerSecond: 64_000 };
 const PIECE_MS = 250;
 
 export interface RecorderState {
   readonly phase: "idle" | "starting" | "recording" | "finishing";
   readonly problem: SpeechProblem | null;
+  /** What was said is still there, and can be sent once more. */
+  readonly canTryAgain: boolean;
   readonly elapsedSec: number;
   /** Heights from 0 to 1. */
   readonly levels: readonly number[];
@@ -38,6 +43,10 @@ export interface RecorderSurroundings {
   readonly onDraft: (draft: SpokenDraft) => void;
 }
 
+const idle = { phase: "idle", problem: null, canTryAgain: false } as const;
+/** These lie in the recording itself. */
+const isLasting = (problem: SpeechProblem) => /^(?:short|large|empty)$/.test(problem);
+
 /** "left": the composer went away, and nobody needs to be told. */
 type CancelReason = "user" | "interrupted" | "left";
 type Transport = "realtime" | "file";
@@ -46,9 +55,11 @@ interface VoiceCapture {
   readonly id: string;
   readonly transport: Transport;
   readonly language: SpeechLanguage;
-  readonly graph: AudioGraph;
-  readonly bars: LevelBars;
+  /** None where a recording is sent once more. */
+  readonly graph?: AudioGraph;
+  readonly bars?: LevelBars;
   readonly startedAt: number;
+  /** All that was said. */
   readonly pieces: Blob[];
   fileRecorder?: MediaRecorder;
   /** The clock while it runs, then the wait for the last frame. */
@@ -83,21 +94,27 @@ function isRefusal(error: unknown): boolean {
   return error instanceof DOMException && /^(?:NotAllowed|Security)Error$/.test(error.name);
 }
 
+function isMissing(error: unknown): boolean {
+  return error instanceof DOMException && error.name === "NotFoundError";
+}
+
 function release(capture: VoiceCapture): void {
   if (capture.isReleased) return;
   capture.isReleased = true;
   clearTimeout(capture.timer);
-  capture.bars.dispose();
+  capture.bars?.dispose();
   const { fileRecorder } = capture;
   if (fileRecorder) fileRecorder.onstop = null;
   if (fileRecorder?.state === "recording") fileRecorder.stop();
-  capture.graph.release();
+  capture.graph?.release();
 }
 
 export class VoiceRecorder {
-  state: RecorderState = { phase: "idle", problem: null, elapsedSec: 0, levels: noLevels };
+  state: RecorderState = { ...idle, elapsedSec: 0, levels: noLevels };
   readonly #listeners = new Set<() => void>();
   #active: VoiceCapture | undefined;
+  /** The recording that failed last. */
+  #unwritten: VoiceCapture | undefined;
   /** Rises with every start and cancel, so that a late microphone finds itself unwanted. */
   #generation = 0;
 
@@ -106,7 +123,8 @@ export class VoiceRecorder {
     readonly workspaceId: string;
     readonly convStreamId: ConvStreamId;
   };
-  readonly #surroundings: () => RecorderSurroundings;
+  /** Whoever holds the recorder tells it what is so around it. */
+  surroundings: () => RecorderSurroundings;
 
   constructor(
     core: CoreTransport,
@@ -118,7 +136,7 @@ export class VoiceRecorder {
   ) {
     this.#core = core;
     this.#conversation = conversation;
-    this.#surroundings = surroundings;
+    this.surroundings = surroundings;
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -132,27 +150,56 @@ export class VoiceRecorder {
   }
 
   dismissProblem(): void {
-    this.#change({ problem: null });
+    this.#unwritten = undefined;
+    this.#change({ problem: null, canTryAgain: false });
+  }
+
+  /** The core has, or is to get, words that were said here. */
+  get holdsWords(): boolean {
+    return this.state.phase === "finishing" || this.state.canTryAgain;
+  }
+
+  /** Sends the recording that failed once more. */
+  tryAgain(): void {
+    const lost = this.#unwritten;
+    if (!lost || this.state.phase !== "idle") return;
+    this.dismissProblem();
+    const { transport, language, pieces, startedAt, recordedMs = 0 } = lost;
+    const capture: VoiceCapture = {
+      id: crypto.randomUUID(),
+      transport,
+      language,
+      startedAt,
+      pieces,
+      recordedMs,
+      isHandedOver: false,
+      isReleased: true,
+      isDone: false,
+    };
+    this.#active = capture;
+    this.#change({ phase: "finishing" });
+    void this.#sendFile(capture);
   }
 
   async start(): Promise<void> {
-    const { capabilities, billing, language } = this.#surroundings();
+    const { capabilities, billing, language } = this.surroundings();
     if (this.state.phase !== "idle" || !capabilities?.enabled) return;
     const transport = capabilities.realtime.enabled ? "realtime" : "file";
     if (transport === "file" && !canRecordFiles(capabilities)) {
       this.#report(transport, { stage: "record", reason: "recorder_error" });
-      this.#change({ problem: "unsupported" });
+      this.#fail("unsupported");
       return;
     }
     const block = creditsBlockReason(billing);
     if (block) {
-      this.#change({ problem: block });
+      this.#fail(block);
       return;
     }
 
     this.#generation += 1;
     const generation = this.#generation;
-    this.#change({ phase: "starting", problem: null });
+    this.dismissProblem();
+    this.#change({ phase: "starting" });
     let graph: AudioGraph;
     try {
       graph = await openAudioGraph();
@@ -160,7 +207,7 @@ export class VoiceRecorder {
       if (generation !== this.#generation) return;
       const reason = isRefusal(error) ? "permission_denied" : "recorder_error";
       this.#report(transport, { stage: "record", reason });
-      this.#change({ phase: "idle", problem: isRefusal(error) ? "permission" : "failed" });
+      this.#fail(isRefusal(error) ? "permission" : isMissing(error) ? "no_microphone" : "failed");
       return;
     }
     if (generation === this.#generation)
@@ -174,12 +221,13 @@ export class VoiceRecorder {
     language: SpeechLanguage,
     longestMs: number,
   ): void {
+    const bars = new LevelBars((levels) => this.#change({ levels }));
     const capture: VoiceCapture = {
       id: crypto.randomUUID(),
       transport,
       language,
       graph,
-      bars: new LevelBars((levels) => this.#change({ levels })),
+      bars,
       startedAt: performance.now(),
       pieces: [],
       isHandedOver: false,
@@ -198,18 +246,20 @@ export class VoiceRecorder {
       if (elapsedMs >= longestMs) this.stop();
     }, TICK_MS);
     if (transport === "realtime") void this.#startStream(capture);
-    else this.#startFile(capture);
+    else this.#startFile(capture, graph.microphone);
   }
 
   #takeFrame(capture: VoiceCapture, bytes: ArrayBuffer | null): void {
     if (capture.isDone) return;
     if (bytes === null) {
-      capture.bars.push();
+      capture.bars?.push();
       this.#finishStream(capture);
       return;
     }
-    capture.bars.add(new Int16Array(bytes));
-    if (capture.transport === "realtime") this.#core.pushAudio(capture.id, bytes);
+    capture.bars?.add(new Int16Array(bytes));
+    if (capture.transport === "file") return;
+    capture.pieces.push(new Blob([bytes]));
+    this.#core.pushAudio(capture.id, bytes);
   }
 
   stop(): void {
@@ -222,7 +272,7 @@ export class VoiceRecorder {
       capture.fileRecorder.stop();
       return;
     }
-    capture.graph.finish();
+    capture.graph?.finish();
     capture.timer = setTimeout(() => this.#finishStream(capture), LAST_FRAME_WITHIN_MS);
   }
 
@@ -230,7 +280,8 @@ export class VoiceRecorder {
     this.#generation += 1;
     const capture = this.#active;
     if (!capture) {
-      this.#change({ phase: "idle", problem: null });
+      this.dismissProblem();
+      this.#change({ phase: "idle" });
       return;
     }
     const why = reason === "left" ? {} : { why: reason };
@@ -248,12 +299,20 @@ export class VoiceRecorder {
     release(capture);
     if (this.#active !== capture) return;
     this.#active = undefined;
-    this.#change({ phase: "idle", problem });
+    const canTryAgain = problem !== null && !isLasting(problem) && capture.pieces.length > 0;
+    this.#unwritten = canTryAgain ? capture : undefined;
+    this.#change({ phase: "idle", problem, canTryAgain });
+  }
+
+  /** Nothing was recorded. */
+  #fail(problem: SpeechProblem): void {
+    this.#unwritten = undefined;
+    this.#change({ ...idle, problem });
   }
 
   #takeAnswer(capture: VoiceCapture, answer: CoreResult): void {
     if (capture.isDone) return;
-    const { billing, onDraft } = this.#surroundings();
+    const { billing, onDraft } = this.surroundings();
     if (!answer.ok) {
       const isSwitchedOff = capture.transport === "file" && answer.error.code === "speech_disabled";
       this.#end(capture, isSwitchedOff ? null : speechProblemOf(answer.error, billing));
@@ -281,9 +340,9 @@ export class VoiceRecorder {
 
   // Speech that is sent whole
 
-  #startFile(capture: VoiceCapture): void {
+  #startFile(capture: VoiceCapture, microphone: MediaStream): void {
     try {
-      const recorder = new MediaRecorder(capture.graph.microphone, RECORDER_OPTIONS);
+      const recorder = new MediaRecorder(microphone, RECORDER_OPTIONS);
       recorder.ondataavailable = ({ data }) => void (data.size > 0 && capture.pieces.push(data));
       recorder.onstop = () => {
         // It also stops by itself, when it fails or loses its microphone.
@@ -300,12 +359,13 @@ export class VoiceRecorder {
 
   async #sendFile(capture: VoiceCapture): Promise<void> {
     release(capture);
-    const file = new File(capture.pieces, "voice.webm", { type: FILE_TYPE });
+    const mimeType = capture.transport === "file" ? FILE_TYPE : SAMPLES_TYPE;
+    const file = new File(capture.pieces, "voice.webm", { type: mimeType });
     const fail = (problem: SpeechProblem, trouble: Trouble) => {
       this.#report("file", trouble, capture);
       this.#end(capture, problem);
     };
-    const largest = this.#surroundings().capabilities?.max_file_bytes ?? Number.POSITIVE_INFINITY;
+    const largest = this.surroundings().capabilities?.max_file_bytes ?? Number.POSITIVE_INFINITY;
     if (file.size === 0) return fail("short", { stage: "validate", reason: "too_short" });
     if (file.size > largest) return fail("large", { stage: "validate", reason: "too_large" });
     const source = await toUploadSource(file).catch(() => undefined);
@@ -315,7 +375,7 @@ export class VoiceRecorder {
     const answer = await this.#core.command("speech.transcribeFile", {
       ...this.#conversation,
       streamId: capture.id,
-      mimeType: FILE_TYPE,
+      mimeType,
       data: source.data,
       durationMs: Math.round(capture.recordedMs ?? 0),
       language: capture.language,

@@ -6,11 +6,16 @@ import type { SpokenDraft } from "@orvane/protocol/records/speech";
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
+import { onePerTransport } from "../../data/transport.ts";
 import { useBillingStatus } from "../../data/workspace.ts";
+import { draftKeeperOf } from "../composer/draft-keeper.ts";
 import type { SpeechProblem } from "./problems.ts";
 import { longestRecordingMs, type RecorderState, VoiceRecorder } from "./recorder.ts";
 import { useSpeechCapabilities } from "./speech-capabilities.ts";
 import { type SpeechLanguage, useSpeechLanguage } from "./speech-language.ts";
+
+/** Recorders that still hold words, though their composers have gone. */
+const leftRecordersOf = onePerTransport(() => new Map<ConvStreamId, VoiceRecorder>());
 
 interface VoiceInputOptions {
   readonly workspaceId: string;
@@ -25,6 +30,7 @@ export interface VoiceInput {
   /** The composer is a recording bar from the first word to the last result. */
   readonly isRecording: boolean;
   readonly problem: SpeechProblem | null;
+  readonly canTryAgain: boolean;
   readonly maxDurationSec: number;
   readonly language: SpeechLanguage;
   readonly setLanguage: (language: SpeechLanguage) => void;
@@ -42,13 +48,36 @@ export function useVoiceInput({
   const [language, storeLanguage] = useSpeechLanguage();
 
   const surroundings = useLatest(() => ({ capabilities, billing, language, onDraft }));
+  const left = leftRecordersOf(core);
   const recorder = useMemo(
-    () => new VoiceRecorder(core, { workspaceId, convStreamId }, surroundings),
-    [core, workspaceId, convStreamId, surroundings],
+    () =>
+      left.get(convStreamId) ??
+      new VoiceRecorder(core, { workspaceId, convStreamId }, surroundings),
+    [core, left, workspaceId, convStreamId, surroundings],
   );
-  useEffect(() => () => recorder.cancel("left"), [recorder]);
+  useEffect(() => {
+    left.delete(convStreamId);
+    recorder.surroundings = surroundings;
+    return () => {
+      if (!recorder.holdsWords) {
+        recorder.cancel("left");
+        return;
+      }
+      const onDraft = ({ text, entities = [], quote = null, reply_to = null }: SpokenDraft) => {
+        left.delete(convStreamId);
+        const keeper = draftKeeperOf(core);
+        keeper.keep({ workspaceId, convStreamId, text, entities, quote, replyTo: reply_to });
+        void keeper.flush(convStreamId);
+      };
+      const last = surroundings();
+      recorder.surroundings = () => ({ ...last, onDraft });
+      left.set(convStreamId, recorder);
+    };
+  }, [core, left, recorder, workspaceId, convStreamId, surroundings]);
   const phase = useSyncExternalStore(recorder.subscribe, () => recorder.state.phase);
   const problem = useSyncExternalStore(recorder.subscribe, () => recorder.state.problem);
+
+  const canTryAgain = useSyncExternalStore(recorder.subscribe, () => recorder.state.canTryAgain);
 
   const setLanguage = useCallback(
     (chosen: SpeechLanguage) => {
@@ -63,6 +92,7 @@ export function useVoiceInput({
     phase,
     isRecording: phase === "recording" || phase === "finishing",
     problem,
+    canTryAgain,
     maxDurationSec: Math.max(10, longestSec),
     language,
     setLanguage,

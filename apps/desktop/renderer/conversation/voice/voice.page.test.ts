@@ -129,6 +129,43 @@ test("Escape gives up what was said; a lost microphone says so, and the draft st
   });
 });
 
+test("What was said before somebody looks elsewhere becomes text in the draft", async () => {
+  const { core } = await open(realtime);
+  core.answers["conv.saveDraft"] = null;
+  const answer = core.hold("speech.start");
+  await button("Voice input").click();
+  await button("Stop and transcribe").click();
+  await page.getByRole("button", { name: "Members" }).click();
+  await expect.element(composer()).not.toBeInTheDocument();
+  answer();
+  await vi.waitFor(() =>
+    expect(core.called("conv.saveDraft")).toMatchObject([
+      { convStreamId: "session:s1", text: "Plant a tree by the river" },
+    ]),
+  );
+  expect(core.called("speech.cancel")).toEqual([]);
+});
+
+test("A recording that failed goes out once more, also after a look elsewhere", async () => {
+  const { core, frames } = await open(realtime);
+  core.answers["speech.start"] = coreFailure("internal", "speech_failed", "No luck");
+  const answer = core.hold("speech.start");
+  await button("Voice input").click();
+  await vi.waitFor(() => expect(frames.length).toBeGreaterThan(3));
+  await button("Stop and transcribe").click();
+  await page.getByRole("button", { name: "Members" }).click();
+  await expect.element(composer()).not.toBeInTheDocument();
+  answer();
+  await page.getByText("Hello").first().click();
+  await expect.element(page.getByText(/^Voice input failed/)).toBeVisible();
+  await button("Try again").click();
+  await expect.element(composer()).toHaveValue("Plant a tree by the river");
+  const [sent] = core.called("speech.transcribeFile");
+  const spoken = frames.reduce((size, [, { byteLength }]) => size + byteLength, 0);
+  expect([sent?.mimeType, atob(String(sent?.data)).length]).toEqual(["audio/pcm", spoken]);
+  await expect.element(button("Try again")).not.toBeInTheDocument();
+});
+
 test("A refused microphone, and a core that fails, say how to go on", async () => {
   const { core } = await open(realtime);
   const refused = vi
@@ -141,6 +178,10 @@ test("A refused microphone, and a core that fails, say how to go on", async () =
   ]);
   await button("Open System Settings").click();
   expect(core.called("system.openMicrophoneSettings")).toHaveLength(1);
+
+  refused.mockRejectedValue(new DOMException("Requested device not found", "NotFoundError"));
+  await button("Voice input").click();
+  await expect.element(page.getByText(/^No microphone was found/)).toBeVisible();
 
   refused.mockRestore();
   core.answers["speech.start"] = coreFailure("internal", "speech_no_speech", "Nothing was said");

@@ -562,9 +562,11 @@ export const desktopEnglish = {
   "desktop.update.update_now": "Update now",
   "desktop.update.whats_new": "What's new",
   "desktop.voice.listening": "Listening…",
+  "desktop.voice.no_microphone": "No microphone was found. Connect one, or keep typing.",
   "desktop.voice.open_settings": "Open System Settings",
   "desktop.voice.permission_denied":
     "Microphone access was denied. Allow it in System Settings, or keep typing.",
+  "desktop.voice.try_again": "Try again",
   "desktop.workspace.delete_body":
     "Every agent in it is destroyed, with its memory, conversations and scheduled tasks, for every member here, not just you. This cannot be undone.",
 } as const satisfies MessageCatalog;

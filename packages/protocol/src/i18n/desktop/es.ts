@@ -575,9 +575,12 @@ export const spanish: DesktopTranslation = {
   "desktop.update.update_now": "Actualizar ahora",
   "desktop.update.whats_new": "Novedades",
   "desktop.voice.listening": "Escuchando…",
+  "desktop.voice.no_microphone":
+    "No se ha encontrado ningún micrófono. Conecta uno o sigue escribiendo.",
   "desktop.voice.open_settings": "Abrir Ajustes del Sistema",
   "desktop.voice.permission_denied":
     "Se denegó el acceso al micrófono. Permítelo en Ajustes del Sistema o sigue escribiendo.",
+  "desktop.voice.try_again": "Intentar de nuevo",
   "desktop.workspace.delete_body":
     "Se destruyen todos sus agentes, con su memoria, sus conversaciones y sus tareas programadas, para todos los miembros, no solo para ti. No se puede deshacer.",
 };

@@ -578,9 +578,12 @@ export const japanese: DesktopTranslation = {
   "desktop.update.update_now": "今すぐアップデート",
   "desktop.update.whats_new": "新機能",
   "desktop.voice.listening": "聞き取り中…",
+  "desktop.voice.no_microphone":
+    "マイクが見つかりません。マイクを接続するか、このまま入力を続けてください。",
   "desktop.voice.open_settings": "システム設定を開く",
   "desktop.voice.permission_denied":
     "マイクへのアクセスが拒否されました。システム設定で許可するか、そのまま入力を続けてください。",
+  "desktop.voice.try_again": "もう一度試す",
   "desktop.workspace.delete_body":
     "その中のすべてのエージェントが、記憶、会話、スケジュールタスクも含めて、あなただけでなくここの全メンバーから失われます。元に戻せません。",
 };

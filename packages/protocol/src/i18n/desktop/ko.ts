@@ -560,9 +560,11 @@ export const korean: DesktopTranslation = {
   "desktop.update.update_now": "지금 업데이트",
   "desktop.update.whats_new": "새로운 기능",
   "desktop.voice.listening": "듣는 중…",
+  "desktop.voice.no_microphone": "마이크를 찾을 수 없습니다. 마이크를 연결하거나 계속 입력하세요.",
   "desktop.voice.open_settings": "시스템 설정 열기",
   "desktop.voice.permission_denied":
     "마이크 접근이 거부되었어요. 시스템 설정에서 허용하거나 계속 입력하세요.",
+  "desktop.voice.try_again": "다시 시도",
   "desktop.workspace.delete_body":
     "그 안의 모든 에이전트가 기억, 대화, 예약 작업까지 나만이 아니라 모든 멤버에게서 사라져요. 되돌릴 수 없어요.",
 };

@@ -574,9 +574,11 @@ export const portuguese: DesktopTranslation = {
   "desktop.update.update_now": "Atualizar agora",
   "desktop.update.whats_new": "Novidades",
   "desktop.voice.listening": "A ouvir…",
+  "desktop.voice.no_microphone": "Nenhum microfone encontrado. Conecte um ou continue a escrever.",
   "desktop.voice.open_settings": "Abrir Ajustes do Sistema",
   "desktop.voice.permission_denied":
     "O acesso ao microfone foi negado. Permita-o nos Ajustes do Sistema ou continue digitando.",
+  "desktop.voice.try_again": "Tentar novamente",
   "desktop.workspace.delete_body":
     "Todos os agentes dele são destruídos, com memória, conversas e tarefas agendadas, para todos os membros, não só para você. Não é possível desfazer.",
 };

@@ -521,8 +521,10 @@ export const thai: DesktopTranslation = {
   "desktop.update.update_now": "อัปเดตตอนนี้",
   "desktop.update.whats_new": "มีอะไรใหม่",
   "desktop.voice.listening": "กำลังฟัง…",
+  "desktop.voice.no_microphone": "ไม่พบไมโครโฟน เชื่อมต่อไมโครโฟน หรือพิมพ์ต่อไป",
   "desktop.voice.open_settings": "เปิดการตั้งค่าระบบ",
   "desktop.voice.permission_denied": "ไม่ได้รับอนุญาตให้ใช้ไมโครโฟน อนุญาตในการตั้งค่าระบบ หรือพิมพ์ต่อไป",
+  "desktop.voice.try_again": "ลองอีกครั้ง",
   "desktop.workspace.delete_body":
     "เอเจนต์ทุกตัวในนั้นจะถูกทำลาย ทั้งความจำ การสนทนา และงานตามกำหนดเวลา สำหรับสมาชิกทุกคนที่นี่ ไม่ใช่แค่คุณ ย้อนกลับไม่ได้",
 };

@@ -516,8 +516,10 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.update.update_now": "立即更新",
   "desktop.update.whats_new": "更新内容",
   "desktop.voice.listening": "正在聆听…",
+  "desktop.voice.no_microphone": "未找到麦克风。请连接麦克风，或继续打字。",
   "desktop.voice.open_settings": "打开系统设置",
   "desktop.voice.permission_denied": "麦克风访问被拒绝。请在系统设置中允许，或继续打字。",
+  "desktop.voice.try_again": "重试",
   "desktop.workspace.delete_body":
     "其中的每个智能体都会被销毁，包括记忆、对话和定时任务，对这里的所有成员都是如此，不只是你。此操作无法撤销。",
 };

@@ -520,8 +520,10 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.update.update_now": "立即更新",
   "desktop.update.whats_new": "更新內容",
   "desktop.voice.listening": "正在聆聽…",
+  "desktop.voice.no_microphone": "找不到麥克風。請連接麥克風，或繼續打字。",
   "desktop.voice.open_settings": "開啟系統設定",
   "desktop.voice.permission_denied": "麥克風存取被拒絕。請在系統設定中允許，或繼續打字。",
+  "desktop.voice.try_again": "重試",
   "desktop.workspace.delete_body":
     "其中的每個智能體都會被銷毀，包括記憶、對話和定時任務，對這裏的所有成員都是如此，不只是你。此操作無法復原。",
 };
