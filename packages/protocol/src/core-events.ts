@@ -55,6 +55,8 @@ type Nothing = Readonly<Record<string, never>>;
 /** The payload of each kind of event. */
 export interface CoreEvents {
   readonly auth_state_changed: { readonly state: "signed_in" | "signed_out" };
+  /** Somebody comes back from the browser: the main window is to come forward. */
+  readonly window_wanted: Nothing;
   readonly invite_code_changed: Nothing;
   readonly language_changed: LanguageState;
   readonly appearance_changed: { readonly theme: string };

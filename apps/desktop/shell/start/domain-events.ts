@@ -9,6 +9,7 @@ const shellOnly: ReadonlySet<CoreEventKind> = new Set<CoreEventKind>([
   "badge_changed",
   "notification_due",
   "notification_over",
+  "window_wanted",
 ]);
 
 export class DomainEvents {

@@ -117,6 +117,7 @@ export function joinDesktop(
     // They were for whoever used the application until now.
     notices.closeAll();
   });
+  events.on("window_wanted", () => void windowManager.openOrFocusMain());
   events.on("language_changed", ({ locale }) => {
     setShellLocale(locale);
     crashReports.setLocale(locale);

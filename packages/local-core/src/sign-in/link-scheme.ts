@@ -1,7 +1,13 @@
 import { execFile } from "node:child_process";
 
-/** Whether this system knows which application our links are for. */
-export async function isLinkSchemeKnown(scheme: string): Promise<boolean> {
+/**
+ * Whether a link is the way back from the browser: this system knows which application our
+ * links are for, and lets no program bring its own window forward.
+ */
+export async function leadsBackByLink(scheme: string): Promise<boolean> {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  // Under X11 ours can, and browsers would ask people about "xdg-open".
+  if (process.platform === "linux" && DISPLAY && !WAYLAND_DISPLAY) return false;
   // Installed applications declare their links there, and development builds can't.
   if (process.platform === "darwin") return !scheme.endsWith("-dev");
   return process.platform === "win32"

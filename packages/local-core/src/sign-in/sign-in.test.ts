@@ -39,13 +39,30 @@ test("the browser's page opens a furnished workspace, and works once", async () 
   expect((await bootstrap()).accounts).toHaveLength(1);
 });
 
+/** A system that knows which application our links are for, and its display. */
+function stubDesktop(display: string): void {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-path-"));
+  writeFileSync(join(folder, "xdg-mime"), "#!/bin/sh\necho orvane.desktop\n", { mode: 0o755 });
+  vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
+  vi.stubEnv("DISPLAY", display);
+  vi.stubEnv("WAYLAND_DISPLAY", "");
+}
+
+test.runIf(process.platform === "linux")(
+  "under X11 the browser asks nothing, and our window comes forward",
+  async () => {
+    const address = await core.signInAddress();
+    stubDesktop(":1");
+    expect(await (await post(address, "Mo", "mo@x.y")).text()).toContain("Hello, Mo");
+    expect(core.events.map(({ kind }) => kind)).toContain("window_wanted");
+  },
+);
+
 test.runIf(process.platform === "linux")(
   "where the system knows our links, the browser returns by one, which works once",
   async () => {
-    const folder = mkdtempSync(join(tmpdir(), "orvane-path-"));
-    writeFileSync(join(folder, "xdg-mime"), "#!/bin/sh\necho orvane.desktop\n", { mode: 0o755 });
     const address = await core.signInAddress();
-    vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
+    stubDesktop("");
     const answer = await (await post(address, "Mo", "mo@x.y")).text();
     const link = /href="([^"]+)/.exec(answer)?.[1]?.replaceAll("&#38;", "&") ?? "";
     expect((await bootstrap()).shell).toBeNull();

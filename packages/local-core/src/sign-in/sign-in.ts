@@ -20,7 +20,7 @@ import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal, openInvite } from "../workspace/invites.ts";
 import { deviceName } from "./device.ts";
 import { enter, isComplete, type Person, personFrom } from "./enter.ts";
-import { isLinkSchemeKnown } from "./link-scheme.ts";
+import { leadsBackByLink } from "./link-scheme.ts";
 import {
   donePage,
   expiredPage,
@@ -141,9 +141,9 @@ export class SignIn {
     if (address.pathname === "/signed-in") {
       const name = await this.#comeBack(address.searchParams);
       if (name === null) return { status: 502, html: expiredPage(locale, "unreached_title") };
-      return name === undefined
-        ? expired
-        : { status: 200, html: donePage(locale, firstNameOf({ name })) };
+      if (name === undefined) return expired;
+      this.#comeForward();
+      return { status: 200, html: donePage(locale, firstNameOf({ name })) };
     }
     const attempt = this.#attempt;
     const isOpen =
@@ -161,11 +161,16 @@ export class SignIn {
     attempt.person = person;
     const scheme = linkScheme(this.#core.config.stage);
     const link = `${scheme}://auth/callback?code=${attempt.code}&state=${attempt.state}`;
-    if (await isLinkSchemeKnown(scheme))
+    if (await leadsBackByLink(scheme))
       return { status: 200, html: returningPage(locale, link, nonce) };
-    // The system would not know where the link leads; this way nobody is left waiting.
     await this.complete(link);
+    this.#comeForward();
     return { status: 200, html: donePage(locale, firstNameOf(person)) };
+  }
+
+  /** The person is done in the browser, and goes on in the application. */
+  #comeForward(): void {
+    this.#core.change((changes) => changes.tell("auth", "window_wanted"));
   }
 
   #invitation({ inviteCode }: Attempt): Pick<SignInPageFacts, "invitedTo" | "refusal"> {
