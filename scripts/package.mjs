@@ -57,6 +57,8 @@ export async function packageApplication({ folder, version = ownVersion(), ...se
     const from = join(root, "apps", "desktop", "resources", name);
     cpSync(from, join(home, "resources", name), { recursive: true });
   }
+  const icon = join(root, "apps", "desktop", "renderer", "design", "app-icon.svg");
+  cpSync(icon, join(home, "resources", "app-icon.svg"));
   if (process.platform === "darwin") makeUpdateOverlay(join(home, "Helpers"));
   writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module" }));
   // What was compiled for one generation of Node runs under no other.

@@ -16,6 +16,7 @@ declare const __BUILD_SETTINGS__: BuildSettings;
 outliveTerminal();
 nameTimeZone();
 const here = dirname(fileURLToPath(import.meta.url));
+const resources = join(here, "..", "..", "resources");
 
 const installation = __PACKAGED__ ? new Installation(join(here, "..", "..")) : undefined;
 
@@ -25,7 +26,10 @@ const host = createChromiumHost({
   version: __APP_VERSION__,
   relayScript: join(here, "relay.js"),
   spellingScript: join(here, "spelling-thread.js"),
-  resources: join(here, "..", "..", "resources"),
+  resources,
+  icon: __PACKAGED__
+    ? join(resources, "app-icon.svg")
+    : join(here, "..", "..", "renderer", "design", "app-icon.svg"),
   argv: process.argv.slice(2),
   // The program itself is told of links in Windows: a batch file would read more into them.
   starter: process.platform === "win32" ? undefined : installation?.starter,

@@ -84,6 +84,8 @@ export class Application implements App {
       applicationName: this.name,
       command: this.#options.starter ? [this.#options.starter] : process.argv.slice(0, 2),
       env: { ORVANE_CHROMIUM: this.#options.executable },
+      icon: this.#options.icon,
+      isInstalled: this.packaged,
       folder: this.#userDataDir,
     }).catch((error) => console.warn("[Main] links won't find the application:", error));
   }

@@ -4,6 +4,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
+import { WINDOW_CLASS } from "../desktop/window-class.ts";
 import type { FirstWindow } from "../host.ts";
 import { localeForAllNames } from "./browser-locale.ts";
 import { DevToolsConnection } from "./devtools.ts";
@@ -76,6 +77,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     `--proxy-bypass-list=${direct.join(";")}`,
     `--host-resolver-rules=${names.join(", ")}`,
     `--user-data-dir=${options.profileDir}`,
+    `--class=${WINDOW_CLASS}`,
   ];
   // Chromium refuses to run as root with its sandbox, and only then goes without.
   if (process.getuid?.() === 0) shared.push("--no-sandbox");

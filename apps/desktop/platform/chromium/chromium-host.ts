@@ -46,6 +46,8 @@ export interface ChromiumHostOptions {
   /** Path of the script that checks words in a thread of its own. */
   readonly spellingScript: string;
   readonly resources: string;
+  /** Path of the application's picture. */
+  readonly icon: string;
   readonly argv: readonly string[];
   /** What starts the application, whichever version of it is the current one then. */
   readonly starter?: string | undefined;
@@ -144,6 +146,7 @@ class ChromiumHost implements WindowHost {
       this.#headless,
       options.executable,
       this.#desktop.choosePlace,
+      this.app.paths.downloads,
     );
   }
 

@@ -5,7 +5,7 @@ import { randomUUID } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { copyFile, rename, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import type { DesktopServices } from "../desktop/services.ts";
 import type { Dialogs, HostWindow, MessageOptions, SaveOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
@@ -24,6 +24,8 @@ export class ChromiumDialogs implements Dialogs {
   readonly #executable: string;
   /** Absent where only the browser can ask. */
   readonly #choosePlace: DesktopServices["choosePlace"];
+  /** Where the person put a file last. */
+  #lastFolder: string;
 
   constructor(
     windowFor: (wanted: HostWindow | null) => ChromiumWindow | undefined,
@@ -31,12 +33,14 @@ export class ChromiumDialogs implements Dialogs {
     headless: boolean,
     executable: string,
     choosePlace: DesktopServices["choosePlace"],
+    downloads: string,
   ) {
     this.#windowFor = windowFor;
     this.#saving = saving;
     this.#headless = headless;
     this.#executable = executable;
     this.#choosePlace = choosePlace;
+    this.#lastFolder = downloads;
   }
 
   message(wanted: HostWindow | null, options: MessageOptions): Promise<Answer> {
@@ -44,8 +48,8 @@ export class ChromiumDialogs implements Dialogs {
     const window = this.#windowFor(wanted);
     this.#lastDialog += 1;
     const dialog = this.#lastDialog;
-    return new Promise((resolve) => {
-      this.#open.set(dialog, resolve);
+    return new Promise((answer) => {
+      this.#open.set(dialog, answer);
       const cancel = () => this.answered({ dialog, ...unanswered });
       if (!window?.page.relays.order({ kind: "dialog", dialog, options })) {
         cancel();
@@ -71,12 +75,17 @@ export class ChromiumDialogs implements Dialogs {
     if (!window || this.#headless) return null;
     let place: string | null | undefined;
     try {
-      place = await this.#choosePlace?.(options);
+      place = await this.#choosePlace?.({
+        ...options,
+        defaultPath: resolve(this.#lastFolder, options.defaultPath),
+      });
     } catch (error) {
       console.warn("[Windows] the desktop asks for no place, so the browser does:", error);
     }
     if (place === undefined) return this.#saving.save(window, options);
-    if (place !== null) await replaceFile(place, options.content);
+    if (place === null) return null;
+    this.#lastFolder = dirname(place);
+    await replaceFile(place, options.content);
     return place;
   }
 

@@ -60,6 +60,7 @@ export async function startTestHost(): Promise<TestHost> {
     relayScript: write("relay.js", relay),
     spellingScript: join(folder, "spelling-thread.js"),
     resources: folder,
+    icon: join(folder, "icon.svg"),
     argv: [],
     end: (() => ended()) as () => never,
   });

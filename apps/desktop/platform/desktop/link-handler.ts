@@ -5,6 +5,10 @@ export interface LinkHandler {
   /** The program and its arguments; the link becomes the last one. */
   readonly command: readonly string[];
   readonly env: Readonly<Record<string, string>>;
+  /** The path of its picture. */
+  readonly icon: string;
+  /** Whether people find it among their programs. */
+  readonly isInstalled: boolean;
   /** The folder for what the application keeps. */
   readonly folder: string;
 }

@@ -1,5 +1,6 @@
 // Makes the system start us for links of our scheme. Links reach a running
-// application as the arguments of a later start.
+// application as the arguments of a later start. Linux has one entry for that, for the
+// menu of programs, and for whatever shows to which program a window belongs.
 
 import { execFile } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
@@ -9,6 +10,7 @@ import { promisify } from "node:util";
 import type { LinkHandler } from "./link-handler.ts";
 import { registerOnMac } from "./mac-links.ts";
 import { readIfThere } from "./read-if-there.ts";
+import { windowClass } from "./window-class.ts";
 
 const run = promisify(execFile);
 
@@ -24,22 +26,29 @@ async function registerInLinux(handler: LinkHandler): Promise<void> {
   const name = `${handler.applicationId}.desktop`;
   const path = join(folder, name);
   const entry = desktopEntry(handler);
-  // Whoever has chosen another handler since keeps it.
-  if (readIfThere(path) === entry) return;
+  const before = readIfThere(path);
+  if (before === entry) return;
   mkdirSync(folder, { recursive: true });
   writeFileSync(path, entry);
+  // Whoever has chosen another handler since keeps it.
+  if (before && startOf(before) === startOf(entry)) return;
   await run("xdg-mime", ["default", name, `x-scheme-handler/${handler.scheme}`]);
 }
 
-function desktopEntry({ scheme, applicationName, command, env }: LinkHandler): string {
+const startOf = (entry: string) => /^Exec=.*$/m.exec(entry)?.[0];
+
+export function desktopEntry(handler: Omit<LinkHandler, "applicationId" | "folder">): string {
+  const { scheme, applicationName, command, env, icon, isInstalled } = handler;
   const variables = Object.entries(env).map(([name, value]) => `${name}=${value}`);
   const words = variables.length > 0 ? ["env", ...variables, ...command] : command;
   return `[Desktop Entry]
 Type=Application
 Name=${applicationName}
 Exec=${words.map(quoted).join(" ")} %u
-NoDisplay=true
-MimeType=x-scheme-handler/${scheme};
+Icon=${icon.replaceAll("\\", "\\\\")}
+Categories=Office;Network;
+StartupWMClass=${windowClass()}
+${isInstalled ? "" : "NoDisplay=true\n"}MimeType=x-scheme-handler/${scheme};
 `;
 }
 
