@@ -5,6 +5,7 @@ import type { CoreNews, CoreTopic } from "@orvane/protocol/core-events";
 import { AccountNews } from "./account/account-news.ts";
 import type { Audiences, Hearers } from "./audience.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
+import { mostOfOne } from "./house-rules.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
 
@@ -47,7 +48,10 @@ export class Caller {
   }
 
   gotList(path: string): void {
-    if (!this.isHere) this.#lists.add(`list:${path.split("?", 1)[0]}`);
+    if (this.isHere) return;
+    this.#lists.add(`list:${path.split("?", 1)[0]}`);
+    const [first] = this.#lists;
+    if (this.#lists.size > mostOfOne.lists && first !== undefined) this.#lists.delete(first);
   }
 
   /** Others are told over a line that all of their news share. */

@@ -43,6 +43,8 @@ import { isSharedCommand, isSharedQuery } from "./visited-services/shared-work.t
 import { withdrawOrphans } from "./workspace/orphans.ts";
 import { readOwnerKey } from "./workspace/owner-key.ts";
 
+const LONGEST_WINDOW_ID = 100;
+
 /** What a service said, or everybody is given alike, is a text already. */
 type Answer = CoreResult | string;
 
@@ -200,8 +202,10 @@ export class LocalCore extends CoreBase {
     argsText: string,
     run: (call: Call<OperationNeeds>, args: Arguments) => Answer | Promise<Answer>,
   ): Promise<string> {
-    const { windowId } = JSON.parse(contextText) as { windowId: string };
+    const { windowId = "" } = JSON.parse(contextText) as { windowId?: string };
     try {
+      if (String(windowId).length > LONGEST_WINDOW_ID)
+        fail("validation", "invalid_argument", "No window has such a name");
       const answer = await run(this.#callFrom(caller, windowId), record(JSON.parse(argsText)));
       return typeof answer === "string" ? answer : JSON.stringify(answer);
     } catch (error) {
@@ -267,7 +271,7 @@ export class LocalCore extends CoreBase {
   windowFocused(windowId: string | null, caller = this.here): void {
     // Whoever comes back may have started a model program meanwhile.
     if (caller.isHere) void this.models.refresh();
-    caller.open.focus(windowId);
+    caller.open.focus(windowId?.slice(0, LONGEST_WINDOW_ID) ?? null);
     if (caller.isHere) this.services?.windowFocused(windowId);
     this.readWhenSeen.now(caller);
   }

@@ -2,6 +2,8 @@
 // invited, and as everybody together. Each entrance asks here, and `docs/service.md` says the
 // same in plain words. On their own computer, people may do all of it.
 
+import { LONGEST_AGENT_DESCRIPTION, LONGEST_AGENT_TAGLINE } from "@orvane/protocol/records/agents";
+import { fail } from "./failure.ts";
 import type { Store } from "./store/store.ts";
 
 const MEGABYTE = 1024 ** 2;
@@ -14,14 +16,17 @@ export const mostOfOne = {
   freeMs: 500,
   applications: 20,
   /** Each holds a piece of its file. The others stand in line: a page may show many pictures. */
-  requestsAtOnce: 100,
+  requestsAtOnce: 30,
   requestsInLine: 2000,
   /** None of its applications is read from while so much of what they said still waits. */
   waitingCalls: 100,
   waitingCallBytes: 4 * MEGABYTE,
-  /** Of one application, and what each of them may hold open. */
+  /** Of each application, what each window may hold open, and the lists that it hears of. */
   windows: 50,
   openInWindow: 200,
+  lists: 1000,
+  agents: 100,
+  groups: 500,
   awaitedFiles: 200,
   filesAtOnce: 12,
   unclaimedFileBytes: 2048 * MEGABYTE,
@@ -30,14 +35,32 @@ export const mostOfOne = {
   unusedPictures: 5,
 } as const;
 
+/**
+ * How long a field of the web interface may be. Most of them are told to everybody with every
+ * list that they stand in.
+ */
+const longestFields: ReadonlyMap<string, number> = new Map([
+  ["content", 200_000],
+  ["standing_instructions", 20_000],
+  ["description", LONGEST_AGENT_DESCRIPTION],
+  ["tagline", LONGEST_AGENT_TAGLINE],
+  ["model", 200],
+  ["thinking_level", 100],
+]);
+const LONGEST_FIELD = 3000;
+
+export const longestField = (name: string): number => longestFields.get(name) ?? LONGEST_FIELD;
+
 /** Accounts that came by the invitations of one person. */
 const MOST_INVITED = 1000;
 
 export const mostOfAll = {
   accounts: 5000,
-  /** Pages that strangers fill in. Whoever takes longest gives way. */
-  formsAtOnce: 100,
-  formMs: 10_000,
+  /** Connections without a sign-in. Whoever came first gives way. */
+  strangers: 700,
+  formMs: 20_000,
+  /** Once there are so many, nobody has more than their part of them. */
+  requests: 500,
   /** What people write needs room on the disk when files have none left. */
   freeBytes: 512 * MEGABYTE,
 } as const;
@@ -72,6 +95,18 @@ export function isOfHouse(store: Store, workspaceId: string): boolean {
   return store.value("SELECT 1 FROM workspaces WHERE id = ? AND is_outside = 0", workspaceId) === 1;
 }
 
+/** What somebody makes stands in everybody's lists. */
+export function requireRoomFor(
+  { config, store }: House,
+  kind: "agents" | "groups",
+  accountId: string,
+): void {
+  if (!config.isShared) return;
+  const made = store.value<number>(`SELECT count(*) FROM ${kind} WHERE created_by = ?`, accountId);
+  if ((made ?? 0) >= mostOfOne[kind])
+    fail("quota", "forbidden", `One person makes at most ${mostOfOne[kind]} ${kind}`);
+}
+
 /** Files are taken from those who belong to a workspace. */
 export function belongsHere(store: Store, accountId: string): boolean {
   return store.value("SELECT 1 FROM members WHERE account_id = ?", accountId) !== undefined;
@@ -102,6 +137,18 @@ export function noteDeparture(store: Store, accountId: string, placeId: string):
     placeId,
     accountId,
     Date.now(),
+  );
+}
+
+/**
+ * All whom one person invited share what that person may take. An inviter came before, so that
+ * nobody is their own.
+ */
+export function inviterOf(store: Store, accountId: string): string | undefined {
+  return store.value<string>(
+    `SELECT i.id FROM accounts a JOIN accounts i ON i.id = a.invited_by AND i.rowid < a.rowid
+     WHERE a.id = ?`,
+    accountId,
   );
 }
 

@@ -12,7 +12,7 @@ import { BadRequest, readForm, sendPage } from "@orvane/local-core/browser-pages
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { CoreFailureError } from "@orvane/local-core/failure";
-import { belongsHere } from "@orvane/local-core/house-rules";
+import { belongsHere, inviterOf } from "@orvane/local-core/house-rules";
 import { personFrom } from "@orvane/local-core/sign-in/enter";
 import { expiredPage } from "@orvane/local-core/sign-in/page";
 import { linkScheme } from "@orvane/protocol/app-links";
@@ -32,6 +32,7 @@ import { Entrance, type SignIn } from "./entrance.ts";
 import type { ServiceOptions } from "./options.ts";
 import { codePage, entryPage, invitationPage, placePage } from "./pages.ts";
 import { Shares } from "./shares.ts";
+import { Strangers } from "./strangers.ts";
 
 /** Who is silent for some beats has gone, and others are to see it soon. */
 const BEAT_MS = 5000;
@@ -58,7 +59,8 @@ export class Service {
     perMessageDeflate: false,
   });
   readonly #server: HttpServer;
-  readonly #shares = new Shares();
+  readonly #shares: Shares;
+  readonly #strangers = new Strangers();
   /** Counts the beats for which each application has been silent. */
   readonly #silence = new Map<WebSocket, number>();
   readonly #beat: NodeJS.Timeout;
@@ -71,7 +73,9 @@ export class Service {
     this.#server = server;
     this.#options = options;
     this.entrance = new Entrance(core);
+    this.#shares = new Shares((accountId) => inviterOf(core.store, accountId));
     const answer = (request: IncomingMessage, response: ServerResponse) => {
+      this.#strangers.ask(request);
       this.#answer(request, response).catch((error) => {
         console.warn("[Service] a request failed:", (error as Error).message);
         if (response.headersSent) response.destroy();
@@ -79,6 +83,9 @@ export class Service {
       });
     };
     this.#server.on("request", answer);
+    this.#server.on(options.tls ? "secureConnection" : "connection", (socket: Socket) =>
+      this.#strangers.come(socket),
+    );
     this.#server.timeout = SILENCE_MS;
     this.#server.on("upgrade", (request, socket: Socket, head) =>
       this.#connect(request, socket, head),
@@ -151,7 +158,10 @@ export class Service {
 
   #signInOf(request: IncomingMessage): SignIn | undefined {
     const [, token] = /^Bearer ([\w-]{20,100})$/.exec(request.headers.authorization ?? "") ?? [];
-    return token ? this.entrance.signInOf(token, this.#addressOf(request)) : undefined;
+    const signIn = token && this.entrance.signInOf(token, this.#addressOf(request));
+    if (!signIn) return undefined;
+    this.#strangers.know(request.socket);
+    return signIn;
   }
 
   #connect(request: IncomingMessage, socket: Socket, head: Buffer): void {
@@ -168,6 +178,8 @@ export class Service {
           : "401 Unauthorized";
       const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}`;
       socket.end(`HTTP/1.1 ${status}\r\n${own}\r\nConnection: close\r\n\r\n`);
+      // The other side may never close its own.
+      setTimeout(() => socket.destroy(), LAST_WORD_MS).unref();
       return;
     }
     this.sockets.handleUpgrade(request, socket, head, (client) => {
@@ -271,7 +283,7 @@ export class Service {
     const signIn = this.#signInOf(request);
     if (!signIn) return void response.writeHead(401, { Connection: "close" }).end();
     const share = this.#shares.of(signIn.accountId);
-    if (!(await share.beginRequest()))
+    if (!this.#shares.hasRoomFor(share) || !(await share.beginRequest()))
       return refuse(response, 429, "too_many_requests", "Too many requests at once");
     const caller = this.core.join(signIn.handle, () => request.destroy());
     try {

@@ -2,19 +2,9 @@
 // works in one thread for everybody: whoever has had it for long waits a little, before
 // the others have to.
 
+import { mostOfAll, mostOfOne } from "@orvane/local-core/house-rules";
 import type { WebSocket } from "ws";
-
-/** One account gets this share of the core's time, while somebody keeps asking. */
-const SHARE = 0.2;
-/** So much is free of it: an application that starts asks for a lot at once. */
-const FREE_MS = 500;
-const MOST_LINKS = 20;
-/** Each holds a piece of its file. The others stand in line: a page may show many pictures. */
-const MOST_REQUESTS = 100;
-const LONGEST_LINE = 2000;
-/** None of its applications is read from while so much of what they said still waits. */
-const MOST_WAITING_CALLS = 100;
-const MOST_WAITING_BYTES = 4 * 1024 * 1024;
+import { Branch, Seat } from "./fair-line.ts";
 
 interface Call {
   readonly link: WebSocket;
@@ -22,18 +12,25 @@ interface Call {
   run(): Promise<void>;
 }
 
-export class Share {
+export class Share extends Seat {
   readonly #links = new Set<WebSocket>();
   #requests = 0;
   readonly #line: (() => void)[] = [];
   readonly #calls: Call[] = [];
   #waitingBytes = 0;
-  #isWorking = false;
-  #freeMs = FREE_MS;
+  #isPausing = false;
+  #freeMs: number = mostOfOne.freeMs;
   #countedAt = performance.now();
 
+  readonly #callCame: () => void;
+
+  constructor(branch: Branch, callCame: () => void) {
+    super(branch);
+    this.#callCame = callCame;
+  }
+
   get hasRoom(): boolean {
-    return this.#links.size < MOST_LINKS;
+    return this.#links.size < mostOfOne.applications;
   }
 
   addLink(link: WebSocket): void {
@@ -46,10 +43,14 @@ export class Share {
     return [...this.#links].reduce((sum, { bufferedAmount }) => sum + bufferedAmount, 0);
   }
 
+  get requests(): number {
+    return this.#requests + this.#line.length;
+  }
+
   /** Settles when its turn has come; false when even the line is full. */
   async beginRequest(): Promise<boolean> {
-    if (this.#requests < MOST_REQUESTS) this.#requests += 1;
-    else if (this.#line.length >= LONGEST_LINE) return false;
+    if (this.#requests < mostOfOne.requestsAtOnce) this.#requests += 1;
+    else if (this.#line.length >= mostOfOne.requestsInLine) return false;
     else await new Promise<void>((resolve) => this.#line.push(resolve));
     return true;
   }
@@ -65,20 +66,26 @@ export class Share {
     this.#calls.push(call);
     this.#waitingBytes += call.bytes;
     if (this.#isFull(1)) call.link.pause();
-    if (!this.#isWorking) this.#next();
+    if (this.#isPausing) return;
+    this.wait();
+    this.#callCame();
   }
 
   #isFull(part: number): boolean {
     return (
-      this.#calls.length > MOST_WAITING_CALLS * part ||
-      this.#waitingBytes > MOST_WAITING_BYTES * part
+      this.#calls.length > mostOfOne.waitingCalls * part ||
+      this.#waitingBytes > mostOfOne.waitingCallBytes * part
     );
   }
 
-  #next(): void {
+  /** Runs the call that waits the longest. `done` comes once it waits for nothing but others. */
+  runNext(done: () => void): void {
     const call = this.#calls.shift();
-    this.#isWorking = call !== undefined;
-    if (!call) return;
+    if (this.#calls.length === 0) this.rest();
+    if (!call) {
+      done();
+      return;
+    }
     this.#waitingBytes -= call.bytes;
     if (!this.#isFull(0.5)) for (const link of this.#links) if (link.isPaused) link.resume();
     const begun = performance.now();
@@ -90,29 +97,75 @@ export class Share {
     note();
     // All that waits for nothing is done by then.
     setImmediate(() => {
+      this.charge(ended - begun);
       const pause = this.#pauseAfter(ended - begun);
-      if (pause > 0) setTimeout(() => this.#next(), pause);
-      else this.#next();
+      if (pause > 0) this.#pause(pause);
+      done();
     });
   }
 
+  #pause(ms: number): void {
+    this.#isPausing = true;
+    this.rest();
+    setTimeout(() => {
+      this.#isPausing = false;
+      if (this.#calls.length === 0) return;
+      this.wait();
+      this.#callCame();
+    }, ms);
+  }
+
   #pauseAfter(workedMs: number): number {
+    const { processorShare, freeMs } = mostOfOne;
     const now = performance.now();
-    const earned = (now - this.#countedAt) * SHARE;
-    this.#freeMs = Math.min(FREE_MS, this.#freeMs + earned) - workedMs;
+    const earned = (now - this.#countedAt) * processorShare;
+    this.#freeMs = Math.min(freeMs, this.#freeMs + earned) - workedMs;
     this.#countedAt = now;
-    return -this.#freeMs / SHARE;
+    return -this.#freeMs / processorShare;
   }
 }
 
 export class Shares {
   readonly #shares = new Map<string, Share>();
+  readonly #branches = new Map<string, Branch>();
+  readonly #everybody = new Branch(undefined);
+  #isWorking = false;
+
+  readonly #inviterOf: (accountId: string) => string | undefined;
+
+  constructor(inviterOf: (accountId: string) => string | undefined) {
+    this.#inviterOf = inviterOf;
+  }
 
   of(accountId: string): Share {
     const known = this.#shares.get(accountId);
     if (known) return known;
-    const share = new Share();
+    const share = new Share(this.#branchOf(accountId), () => {
+      if (!this.#isWorking) this.#work();
+    });
     this.#shares.set(accountId, share);
     return share;
+  }
+
+  /** Each request holds a connection, and the process may have only so many open. */
+  hasRoomFor(share: Share): boolean {
+    const asking = [...this.#shares.values()].filter(({ requests }) => requests > 0);
+    const all = asking.reduce((sum, { requests }) => sum + requests, 0);
+    return all < mostOfAll.requests || share.requests < mostOfAll.requests / (asking.length + 1);
+  }
+
+  #branchOf(accountId: string): Branch {
+    const known = this.#branches.get(accountId);
+    if (known) return known;
+    const inviterId = this.#inviterOf(accountId);
+    const branch = new Branch(inviterId ? this.#branchOf(inviterId) : this.#everybody);
+    this.#branches.set(accountId, branch);
+    return branch;
+  }
+
+  #work(): void {
+    const next = this.#everybody.next;
+    this.#isWorking = next instanceof Share;
+    if (next instanceof Share) next.runNext(() => this.#work());
   }
 }

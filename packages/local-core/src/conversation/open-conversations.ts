@@ -3,6 +3,7 @@
 
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
+import { mostOfOne } from "../house-rules.ts";
 
 interface Held {
   readonly length: number;
@@ -11,15 +12,16 @@ interface Held {
 }
 
 export class OpenConversations {
+  /** What was opened last stands at the end. */
   readonly #held = new Map<string, Map<string, Held>>();
   #focusedWindow: string | null = null;
 
   /** How many of the latest entries the window shows. */
   open(windowId: string, id: string, firstLength = FIRST_MESSAGES): number {
     const window = this.#held.get(windowId) ?? new Map<string, Held>();
-    this.#held.set(windowId, window);
     const held = window.get(id) ?? { length: firstLength };
-    window.set(id, held);
+    putLast(this.#held, windowId, window, mostOfOne.windows);
+    putLast(window, id, held, mostOfOne.openInWindow);
     return held.length;
   }
 
@@ -87,6 +89,14 @@ export class OpenConversations {
     const window = this.#focusedWindow === null ? undefined : this.#held.get(this.#focusedWindow);
     return new Set([...(window?.keys() ?? [])].filter(isOne).map(containingConversation));
   }
+}
+
+/** The one that stands there longest gives way. */
+function putLast<Value>(map: Map<string, Value>, key: string, value: Value, most: number): void {
+  map.delete(key);
+  map.set(key, value);
+  const [first] = map.keys();
+  if (map.size > most && first !== undefined) map.delete(first);
 }
 
 function isOne(id: string): boolean {

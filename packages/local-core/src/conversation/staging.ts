@@ -1,12 +1,12 @@
 // Files beside a draft. The page sees them at once; their bytes follow.
 
 import { randomUUID } from "node:crypto";
-import type { StagedAttachment } from "@orvane/protocol/records/drafts";
+import { ATTACHMENT_LIMIT, type StagedAttachment } from "@orvane/protocol/records/drafts";
 import type { Call, Command, LastingCommand } from "../call.ts";
 import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { NewFile } from "../files/file-store.ts";
-import { keepSource, pathOf } from "../files/sources.ts";
+import { keepSource, pathOf, requireArrival } from "../files/sources.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import { findPlace } from "./access.ts";
@@ -30,6 +30,9 @@ export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) 
     account.id,
   );
   const sources = (Array.isArray(args.files) ? args.files : []).map(record);
+  if (sources.length > ATTACHMENT_LIMIT)
+    fail("quota", "too_many_attachments", `A message takes at most ${ATTACHMENT_LIMIT} files`);
+  for (const source of sources) requireArrival(call, source);
   const staged = core.change((changes) => {
     changes.composer(account.id, streamId);
     return sources.map((source): StagedAttachment => {
@@ -81,6 +84,8 @@ async function storeInTurn(
     }
     // The application may have ended meanwhile: the next start marks it as failed.
     if (!core.isClosed) core.attempt(() => finishStaging(core, local_id, file));
+    // Each waits for the disk. Others have their turn in between.
+    await new Promise(setImmediate);
   }
 }
 

@@ -3,9 +3,10 @@
 
 import type { Call, LastingCommand } from "../call.ts";
 import { fail, notFound } from "../failure.ts";
-import { belongsHere } from "../house-rules.ts";
+import { belongsHere, mostOfOne } from "../house-rules.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
 import type { Services } from "../visited-services/services.ts";
 import { requireRole } from "../workspace/access.ts";
 import { agentById, agentRecord } from "../workspace/agents.ts";
@@ -63,9 +64,28 @@ export const upload: LastingCommand<"transfer.upload"> = async (call, args) => {
       conversationId: null,
     },
     args,
+    mostOfOne.pictureBytes,
   );
+  if (!caller.isHere) call.core.change(() => dropUnusedPictures(store, account.id));
   return { file_url: fileUrl(file) };
 };
+
+/** Whoever chooses a picture may look at some of them before one is taken. */
+function dropUnusedPictures(store: Store, accountId: string): void {
+  store.run(
+    `DELETE FROM files WHERE key IN (
+       SELECT f.key FROM files f WHERE f.account_id = ? AND f.conversation_id IS NULL
+         AND NOT EXISTS (
+           SELECT 1 FROM (
+             SELECT avatar_url AS shown FROM accounts UNION ALL SELECT avatar FROM agents
+             UNION ALL SELECT avatar FROM groups UNION ALL SELECT avatar FROM workspaces
+             UNION ALL SELECT logo_url FROM computers UNION ALL SELECT logo_url FROM member_computers
+           ) WHERE instr(shown, f.key) > 0)
+       ORDER BY f.created_at DESC, f.rowid DESC LIMIT -1 OFFSET ?)`,
+    accountId,
+    mostOfOne.unusedPictures,
+  );
+}
 
 /** Whoever may change the target may give it a picture. */
 function workspaceOfTarget({ store, account }: Call, args: Arguments): string | null {

@@ -15,7 +15,7 @@ import type { MemberComputers } from "../computer/member-computers.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
-import { isOfHouse } from "../house-rules.ts";
+import { isOfHouse, requireRoomFor } from "../house-rules.ts";
 import {
   flag,
   optionalName,
@@ -172,6 +172,7 @@ export const agentRoutes = {
   "POST /api/app/agents": (request) => {
     const { call, workspaceId, body } = request;
     requireRole(call.store, workspaceId, call.account.id);
+    requireRoomFor(call.core, "agents", call.account.id);
     const callsign = requiredName(body, "callsign", LONGEST_AGENT_NAME);
     requireFreeCallsign(request, workspaceId, callsign);
     const agent = addAgent(call.store, workspaceId, {

@@ -5,6 +5,7 @@ import type { ApiRequest } from "@orvane/protocol/web-routes";
 import type { Call, LastingCommand, Query } from "../call.ts";
 import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
+import { longestField } from "../house-rules.ts";
 import { type Arguments, optionalText, record, text, type Unchecked } from "../input.ts";
 import { requireReach, sharedRoutes } from "../reach.ts";
 import type { DecisionNeeds } from "../teammates/decisions.ts";
@@ -135,14 +136,13 @@ function find(call: Call<WebNeeds>, args: Unchecked<ApiRequest>, method: string)
   return { handle, call, workspaceId, params, body: readFields(args.body), query };
 }
 
-/** Most of them are told to everybody with every list that they stand in. */
-const LONGEST_FIELD = 200_000;
-
 function readFields(body: unknown): Arguments {
   const fields = record(body);
-  for (const [name, value] of Object.entries(fields))
-    if (typeof value === "string" && value.length > LONGEST_FIELD)
-      fail("validation", "invalid_argument", `${name} has at most ${LONGEST_FIELD} characters`);
+  for (const [name, value] of Object.entries(fields)) {
+    const longest = longestField(name);
+    if (typeof value === "string" && value.length > longest)
+      fail("validation", "invalid_argument", `${name} has at most ${longest} characters`);
+  }
   return fields;
 }
 

@@ -8,7 +8,7 @@ import { groupPeople } from "../conversation/group-people.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
-import { noteDeparture } from "../house-rules.ts";
+import { noteDeparture, requireRoomFor } from "../house-rules.ts";
 import { flag, optionalName, optionalText, requiredName, texts, type Unchecked } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored } from "../store/rows.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -82,7 +82,7 @@ function addPeople(
   };
   const foreign = () =>
     fail("validation", "foreign_member", "Somebody chosen is no longer in this workspace");
-  for (const id of texts(body, "agent_ids")) {
+  for (const id of new Set(texts(body, "agent_ids"))) {
     const known = store.value(
       "SELECT 1 FROM agents WHERE id = ? AND workspace_id = ?",
       id,
@@ -98,7 +98,7 @@ function addPeople(
       );
     add("agent", id, agent.callsign, agent.tagline);
   }
-  for (const id of texts(body, "user_ids")) {
+  for (const id of new Set(texts(body, "user_ids"))) {
     if (!roleIn(store, group.workspace_id, id)) foreign();
     add("user", id, accountById(store, id)?.name ?? "");
   }
@@ -131,6 +131,7 @@ export const groupRoutes = {
   "POST /api/app/groups": (request) => {
     const { call, workspaceId, body } = request;
     requireRole(call.store, workspaceId, call.account.id);
+    requireRoomFor(call.core, "groups", call.account.id);
     const group = addGroup(call.store, {
       workspaceId,
       name: requiredName(body, "name", LONGEST_GROUP_NAME),

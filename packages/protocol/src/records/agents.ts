@@ -86,6 +86,8 @@ export interface AgentLearning {
 
 /** Longer names are cut, so nobody should be let type one. */
 export const LONGEST_AGENT_NAME = 80;
+export const LONGEST_AGENT_TAGLINE = 300;
+export const LONGEST_AGENT_DESCRIPTION = 5000;
 
 /** Stands in every catalogue: agents with it say what was written beforehand. */
 export const SCRIPTED_MODEL = "orvane/scripted";

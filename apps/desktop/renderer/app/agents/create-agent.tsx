@@ -3,7 +3,9 @@
 import { nameFrom, readName } from "@orvane/protocol/names";
 import {
   type AgentRecord,
+  LONGEST_AGENT_DESCRIPTION,
   LONGEST_AGENT_NAME,
+  LONGEST_AGENT_TAGLINE,
   type NewAgent,
 } from "@orvane/protocol/records/agents";
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
@@ -230,6 +232,7 @@ function CreateAgentForm({
         <Field label={text("field_tagline")} htmlFor={`${id}-tagline`}>
           <Input
             id={`${id}-tagline`}
+            maxLength={LONGEST_AGENT_TAGLINE}
             disabled={submitting}
             value={tagline}
             placeholder={text("create.tagline_placeholder")}
@@ -239,6 +242,7 @@ function CreateAgentForm({
         <Field label={text("field_description")} htmlFor={`${id}-description`}>
           <Textarea
             id={`${id}-description`}
+            maxLength={LONGEST_AGENT_DESCRIPTION}
             disabled={submitting}
             value={description}
             placeholder={text("create.description_placeholder")}

@@ -3,7 +3,9 @@
 import {
   type AgentChanges,
   type AgentRecord,
+  LONGEST_AGENT_DESCRIPTION,
   LONGEST_AGENT_NAME,
+  LONGEST_AGENT_TAGLINE,
 } from "@orvane/protocol/records/agents";
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { sameAvatar } from "../../data/avatar-image.ts";
@@ -108,7 +110,7 @@ export function AgentProfileForm({
         id={`${id}-${name}`}
         value={draft[name]}
         required={name === "name"}
-        maxLength={name === "name" ? LONGEST_AGENT_NAME : undefined}
+        maxLength={name === "name" ? LONGEST_AGENT_NAME : LONGEST_AGENT_TAGLINE}
         disabled={saving}
         onChange={(event) => write({ [name]: event.target.value })}
       />
@@ -144,6 +146,7 @@ export function AgentProfileForm({
       <Field label={text("field_description")} htmlFor={`${id}-description`}>
         <Textarea
           id={`${id}-description`}
+          maxLength={LONGEST_AGENT_DESCRIPTION}
           value={draft.description}
           disabled={saving}
           className="text-ui"
