@@ -9,6 +9,7 @@ import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { isTrustedPort } from "./browser-pages/own-connection.ts";
 import type { Call } from "./call.ts";
 import type { Caller } from "./caller.ts";
+import { followHome } from "./computer/agents-home.ts";
 import { KeepAwake } from "./computer/keep-awake.ts";
 import { MemberComputers } from "./computer/member-computers.ts";
 import { LocalPrograms } from "./computer/programs.ts";
@@ -74,6 +75,7 @@ export class LocalCore extends CoreBase {
   constructor(config: CoreConfig) {
     super(config);
     try {
+      if (!config.isShared) followHome(this.store);
       this.#media = new MediaStreams(this.files);
       this.memberComputers = config.isShared ? new MemberComputers(this) : undefined;
       this.teammates = new Teammates(this);

@@ -86,6 +86,24 @@ test("a workspace that this computer isn't linked to isn't told that it is", asy
   });
 });
 
+test("agents go on in the home of whoever the data was moved to", async () => {
+  const { agent } = await newAgent(await linked());
+  const { store } = core.core;
+  const folders = () => [
+    agentById(core.core.store, agent.id)?.folder,
+    core.core.store.value("SELECT folder FROM computers"),
+  ];
+  const here = folders();
+  for (const table of ["agents", "computers"])
+    store.run(
+      `UPDATE ${table} SET folder = replace(folder, ?, '/nowhere/anna')`,
+      process.env.HOME ?? "",
+    );
+  expect(folders()[0]).toMatch(/^\/nowhere\/anna\/Orvane\//);
+  await core.restart();
+  expect(folders()).toEqual(here);
+});
+
 test("agents come only to a computer that is there, with programs that it has", async () => {
   const computer = await linked();
   const refusal = (more: object) =>

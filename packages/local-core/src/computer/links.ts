@@ -3,7 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { arch, homedir, hostname, platform } from "node:os";
+import { arch, hostname, platform } from "node:os";
 import { join } from "node:path";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { Call } from "../call.ts";
@@ -12,6 +12,7 @@ import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 import { leads, roleIn } from "../workspace/access.ts";
 import { accessOf } from "./access.ts";
+import { agentsHome } from "./agents-home.ts";
 import { installId, isPaused } from "./installation.ts";
 import type { LocalPrograms } from "./programs.ts";
 
@@ -113,7 +114,7 @@ export function link(
     workspaceId,
     account.id,
     hostname(),
-    freeFolder(join(homedir(), "Orvane"), workspace ?? ""),
+    freeFolder(agentsHome(), workspace ?? ""),
     Date.now(),
   );
   changes.afterwards(() => core.programs.lookAgain());

@@ -3,9 +3,9 @@
 // The same exchange mends whatever a broken connection left behind.
 
 import { createHash, randomUUID } from "node:crypto";
-import { arch, homedir, hostname, platform } from "node:os";
-import { join } from "node:path";
+import { arch, hostname, platform } from "node:os";
 import type { HostStatus } from "@orvane/protocol/records/computers";
+import { agentsHome } from "../computer/agents-home.ts";
 import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
 import type { KeepAwake } from "../computer/keep-awake.ts";
@@ -138,7 +138,7 @@ export class LentComputer {
       id,
       row.key,
       workspaceId,
-      freeFolder(join(homedir(), "Orvane"), workspace),
+      freeFolder(agentsHome(), workspace),
     );
     core.programs.lookAgain();
     await this.follow();
