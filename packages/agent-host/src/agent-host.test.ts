@@ -426,6 +426,29 @@ test("a step that is told anew while it is asked about is another question", asy
   ]);
 });
 
+test("a command that is told by its title alone is one all the same, with its folder", async () => {
+  const session = await host.open(wish());
+  const title = `rm -r ${join(folder, "work")}/old`;
+  const said = "[current working directory /srv/made [up]] (Tidies up)";
+  const content = [{ type: "content", content: { type: "text", text: said } }];
+  const call = { kind: "execute", title, content };
+  const { questions } = await say(session, `step ${JSON.stringify(call)}`);
+  expect(questions).toMatchObject([
+    { kind: "command", input: { command: title, cwd: "/srv/made [up]" }, words: { said } },
+  ]);
+});
+
+test("who asks twice for one step gets the first answer, unless it is another one by now", async () => {
+  const session = await host.open(wish());
+  const asked = async (again: object) => {
+    const call = { kind: "execute", rawInput: { command: "cp a b" }, again };
+    return (await say(session, `step ${JSON.stringify(call)}`)).questions.length;
+  };
+  expect(await asked({ command: "cp a b" })).toBe(1);
+  expect(await asked({ command: "cp a c" })).toBe(2);
+  expect(await asked({ command: "cp a b", env: { PATH: "." } })).toBe(2);
+});
+
 test("where a program takes several answers for a yes, the question names the one it gets", async () => {
   const options = [{ optionId: "all", name: "Allow all", kind: "allow_once" }];
   const { questions } = await say(

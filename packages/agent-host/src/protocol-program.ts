@@ -68,6 +68,8 @@ interface Turn {
   readonly listener: Listener;
   readonly steps: Map<string, Step>;
   readonly allowed: AllowedFiles;
+  /** Some programs ask twice for one step: once for a folder, and once for all of it. */
+  readonly agreed: Map<string, Step>;
   openQuestions: number;
   lastSign: number;
   stoppedAt: number | null;
@@ -315,6 +317,7 @@ export class ProtocolProgram {
       listener,
       steps: new Map(),
       allowed: new AllowedFiles(folder),
+      agreed: new Map(),
       openQuestions: 0,
       lastSign: Date.now(),
       stoppedAt: null,
@@ -404,6 +407,7 @@ export class ProtocolProgram {
         const isNew = update.sessionUpdate === "tool_call" && known?.state !== "running";
         const step = stepFrom(update, isNew ? undefined : known, turn.folder);
         steps.set(step.id, step);
+        if (step.state !== "running") turn.agreed.delete(step.id);
         listener.hear({ kind: "step", step });
         return;
       }
@@ -443,11 +447,16 @@ export class ProtocolProgram {
   /** While the question is open, the program may tell its step anew: that is another question. */
   async #askUntilSure(turn: Turn, asked: Step, words: Step["input"]): Promise<boolean> {
     let step = asked;
+    const agreed = turn.agreed.get(step.id);
+    if (agreed && isSameDeed(agreed, { ...step, words }, turn.folder)) return true;
     for (let count = 0; count < MOST_CHANGES; count += 1) {
       const isOwn = this.#options.asksToRead && (await turn.allowed.isOwnReading(step));
       if (!isOwn && !(await this.#askPerson(turn, { ...step, words }))) return false;
       const now = turn.steps.get(step.id) ?? step;
-      if (isSameDeed(now, step, turn.folder)) return true;
+      if (isSameDeed(now, step, turn.folder)) {
+        turn.agreed.set(step.id, { ...step, words });
+        return true;
+      }
       step = now;
     }
     return false;

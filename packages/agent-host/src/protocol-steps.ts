@@ -33,8 +33,17 @@ export function stepFrom(update: ToolCallUpdate, before: Step | undefined, folde
     state: status ? stateOf(status, update) : (before?.state ?? "running"),
     paths: locations?.map(({ path }) => path) ?? before?.paths ?? [],
     changes: changes.length > 0 ? changes : (before?.changes ?? []),
-    input: inputFrom(rawInput, before?.input),
+    input: inputFrom(rawInput ?? commandIn(update, before), before?.input),
   };
+}
+
+/** Some tell a command by its title alone, and where it runs in words. */
+function commandIn(update: ToolCallUpdate, before: Step | undefined): Fields | undefined {
+  const { kind, title } = update;
+  if (kind !== "execute" || !title || Object.keys(before?.input ?? {}).length > 0) return undefined;
+  const place = /^\[(?:in|current working directory) (.+?)\](?= [[(]|$)/;
+  const [, cwd] = place.exec(String(wordsIn(update).said ?? "")) ?? [];
+  return { command: title, ...(cwd && { cwd }) };
 }
 
 const firstLine = (update: ToolCallUpdate) =>
