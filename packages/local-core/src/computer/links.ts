@@ -33,6 +33,12 @@ export function linkOf(store: Store, workspaceId: string): LinkRow | undefined {
   return store.get<LinkRow>("SELECT * FROM computers WHERE workspace_id = ?", workspaceId);
 }
 
+/**
+ * Where teammates without a program of their own run commands: beside the folders of the others,
+ * whose programs obey settings that lie in a folder above.
+ */
+export const teammatesFolder = ({ folder }: LinkRow): string => join(folder, "Teammates");
+
 export function workspacesWithComputerOf({ store, account }: Pick<Call, "store" | "account">) {
   const rows = store.all<Pick<LinkRow, "workspace_id">>(
     "SELECT workspace_id FROM computers WHERE account_id = ?",

@@ -8,7 +8,7 @@ import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { changeInput, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
-import { linkOf } from "../../computer/links.ts";
+import { linkOf, teammatesFolder } from "../../computer/links.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
 import { runCommand } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
@@ -189,19 +189,20 @@ export class ModelTools {
     // Only its owner could be asked, and nobody in a group.
     const canAsk = link?.account_id === this.#task.place.conversation.owner_id;
     if (!link || !canAsk || isPaused(this.#core)) return [];
+    const folder = teammatesFolder(link);
     const path = text("Absolute");
     // The file itself is asked about, and not the link that leads to it.
-    const placeOf = (wanted: unknown) => truePath(wholePath(link.folder, String(wanted)));
+    const placeOf = (wanted: unknown) => truePath(wholePath(folder, String(wanted)));
     return [
       {
         name: "run_command",
-        description: `Runs a shell command on the person's computer, in ${link.folder}, after they said yes. All that it started ends with it: a server can't be left running.`,
+        description: `Runs a shell command on the person's computer, in ${folder}, after they said yes. All that it started ends with it: a server can't be left running.`,
         parameters: record({ command: text() }, "command"),
         run: async ({ command }) => {
           const words = list(command);
           const input = {
             command: words.length > 1 ? commandLine(words) : String(words[0] ?? command),
-            cwd: await truePath(link.folder),
+            cwd: await truePath(folder),
           };
           return this.#onComputer("exec", input, async () => {
             await unmoved(input.cwd);
