@@ -9,8 +9,11 @@ import type { AddressInfo } from "node:net";
 import { Readable } from "node:stream";
 import type { HostResponse } from "../host.ts";
 
-/** A page that drops its request in this moment never comes for the body. */
-const WAIT_MS = 20_000;
+/**
+ * A page that drops its request in this moment never comes for the body. A browser with much
+ * to do comes late.
+ */
+const WAIT_MS = 2 * 60_000;
 
 const HOST = "body.localhost";
 

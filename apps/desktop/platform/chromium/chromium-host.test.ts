@@ -461,8 +461,7 @@ test("a request that the page drops cancels the shell's stream", async () => {
   }));
   await page.evaluate(`{
     const stop = new AbortController();
-    fetch("https://media.localhost/film", { signal: stop.signal }).catch(() => {});
-    setTimeout(() => stop.abort(), 100);
+    fetch("https://media.localhost/film", { signal: stop.signal }).then(() => stop.abort());
   }`);
   await vi.waitFor(() => expect(cancelled).toHaveBeenCalled(), 30_000);
 });

@@ -78,6 +78,9 @@ export class SeenAnswers {
     if (!isPicture || contentLength > LARGEST_PICTURE) return media;
     const parts: Uint8Array[] = [];
     let size = 0;
+    const keep = () => {
+      if (size <= LARGEST_PICTURE) this.keepPicture(account, key, contentType, parts);
+    };
     const passed = new Transform({
       transform: (part: Uint8Array, _encoding, done) => {
         size += part.length;
@@ -85,9 +88,11 @@ export class SeenAnswers {
         // to another thread.
         if (size <= LARGEST_PICTURE) parts.push(Buffer.from(part));
         done(null, part);
+        // Whoever has all of it may not wait for the end.
+        if (size === contentLength) keep();
       },
       flush: (done) => {
-        if (size <= LARGEST_PICTURE) this.keepPicture(account, key, contentType, parts);
+        if (contentLength === 0) keep();
         done();
       },
     });
