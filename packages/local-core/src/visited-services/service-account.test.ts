@@ -145,3 +145,27 @@ test.each([
   stranger.close();
   other.close();
 });
+
+test("a shell that no page could draw is read as far as it makes sense", async () => {
+  account.link.connect();
+  const socket = await connected();
+  socket.on("message", (data) => {
+    if (!String(data).includes("workspace.getShell")) return;
+    const { id } = JSON.parse(String(data)) as { readonly id: number };
+    const workspaces = [{ id: "w", name: { a: 1 }, avatar: 7, can: { invite: true } }, null];
+    const shell = { workspaces, identity: { name: ["Ann"], email: "ann@example.com" } };
+    socket.send(
+      JSON.stringify({
+        kind: "answer",
+        id,
+        value: JSON.stringify({ ok: true, rev: 1, data: shell }),
+      }),
+    );
+  });
+  const { data } = JSON.parse(await account.query("{}", "workspace.getShell", "{}"));
+  expect(data.workspaces).toMatchObject([
+    { id: "w", name: new URL(account.row.origin).host, avatar: null, can: { invite: true } },
+  ]);
+  expect(data.identity).toMatchObject({ name: "", email: "ann@example.com" });
+  expect(account.record.name).toBe("");
+});

@@ -36,6 +36,7 @@ import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
 import { SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
 import { idsIn, ServiceOutbox } from "./service-outbox.ts";
+import { readShell } from "./told-shell.ts";
 
 export interface ServiceAccountRow {
   readonly key: string;
@@ -118,7 +119,7 @@ export class ServiceAccount {
     this.#drafts = new KeptDrafts(watch.seen, row.key);
     this.keptWords = new KeptWords(watch.seen, row.key);
     this.#files = new SentFiles(row, (...command) => this.#forward(...command));
-    this.#shell = row.shell === null ? null : (JSON.parse(row.shell) as WorkspaceShell);
+    this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(JSON.parse(this.keptWords.tell(text)) as DomainEvent),
       onState: (state) => this.#enter(state),
@@ -202,8 +203,9 @@ export class ServiceAccount {
     if (!sharedNews.has(news.kind)) return;
     let told: CoreNews = news;
     if (news.kind === "shell_updated") {
-      this.#keepShell(news.payload);
-      told = { ...news, payload: this.#withState(news.payload) };
+      const shell = readShell(news.payload, this.row.origin);
+      this.#keepShell(shell);
+      told = { ...news, payload: this.#withState(shell) };
     }
     if (news.kind === "badge_changed") this.#badge = Number(news.payload.count);
     for (const question of this.#asked.get(news.topic) ?? [])
@@ -301,7 +303,8 @@ export class ServiceAccount {
     };
     switch (name) {
       case "workspace.getShell":
-        return change<WorkspaceShell>((shell) => {
+        return change<WorkspaceShell>((said) => {
+          const shell = readShell(said, this.row.origin);
           this.#keepShell(shell);
           return this.#withState(shell);
         });

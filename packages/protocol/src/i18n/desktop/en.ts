@@ -41,6 +41,7 @@ export const desktopEnglish = {
     "Can't connect to the Orvane core. Reinstall Orvane or contact support.",
   "desktop.card.stopped":
     "This content used too much memory or stopped responding, so it was stopped.",
+  "desktop.guest.interrupts": "This content kept interrupting you, so it was stopped.",
   "desktop.card.tool_server": "tool server",
   "desktop.card.unsupported_body":
     "This version can't show this card yet. Handle it at orvane.app in your browser, or update the app and look again.",
@@ -118,7 +119,9 @@ export const desktopEnglish = {
   "desktop.credits.upgrade_pro": "Upgrade to Pro",
   "desktop.credits.workspace_depleted": "This space has no credits left.",
   "desktop.credits.workspace_low": "The credits of this space are running low.",
+  "desktop.diagnostics.crash_account": "Continue as {name} ({place})",
   "desktop.diagnostics.crash_body": "This window hit an unexpected error. Reload it to continue.",
+  "desktop.diagnostics.crash_sign_out": "Sign out of {place}",
   "desktop.diagnostics.crash_title": "Something went wrong",
   "desktop.diagnostics.export_failed_body": "The file couldn't be written. Try another location.",
   "desktop.diagnostics.export_failed_title": "Couldn't export diagnostics",

@@ -40,6 +40,7 @@ export const spanish: DesktopTranslation = {
     "No se puede conectar con el núcleo de Orvane. Reinstala Orvane o contacta con soporte.",
   "desktop.card.stopped":
     "Este contenido usó demasiada memoria o dejó de responder, así que se detuvo.",
+  "desktop.guest.interrupts": "Este contenido no dejaba de interrumpirte, así que se detuvo.",
   "desktop.card.tool_server": "servidor de herramientas",
   "desktop.card.unsupported_body":
     "Esta versión aún no puede mostrar esta tarjeta. Gestiónala en orvane.app desde el navegador, o actualiza la aplicación y vuelve a mirar.",
@@ -120,8 +121,10 @@ export const spanish: DesktopTranslation = {
   "desktop.credits.upgrade_pro": "Mejorar a Pro",
   "desktop.credits.workspace_depleted": "A este espacio no le quedan créditos.",
   "desktop.credits.workspace_low": "A este espacio le quedan pocos créditos.",
+  "desktop.diagnostics.crash_account": "Continuar como {name} ({place})",
   "desktop.diagnostics.crash_body":
     "Esta ventana tuvo un error inesperado. Vuelve a cargarla para continuar.",
+  "desktop.diagnostics.crash_sign_out": "Cerrar sesión en {place}",
   "desktop.diagnostics.crash_title": "Algo ha ido mal",
   "desktop.diagnostics.export_failed_body":
     "No se pudo escribir el archivo. Prueba otra ubicación.",

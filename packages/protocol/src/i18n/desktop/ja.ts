@@ -40,6 +40,7 @@ export const japanese: DesktopTranslation = {
     "Orvane のコアに接続できません。Orvane を再インストールするか、サポートにお問い合わせください。",
   "desktop.card.stopped":
     "このコンテンツはメモリを使いすぎたか応答しなくなったため、停止しました。",
+  "desktop.guest.interrupts": "このコンテンツは操作を繰り返し妨げたため、停止されました。",
   "desktop.card.tool_server": "ツールサーバー",
   "desktop.card.unsupported_body":
     "このバージョンではまだこのカードを表示できません。ブラウザで orvane.app を開いて対応するか、アプリをアップデートしてから確認してください。",
@@ -124,8 +125,10 @@ export const japanese: DesktopTranslation = {
   "desktop.credits.upgrade_pro": "Pro にアップグレード",
   "desktop.credits.workspace_depleted": "このスペースにはクレジットが残っていません。",
   "desktop.credits.workspace_low": "このスペースのクレジットが残りわずかです。",
+  "desktop.diagnostics.crash_account": "{name}（{place}）として続ける",
   "desktop.diagnostics.crash_body":
     "このウィンドウで予期しないエラーが発生しました。続けるには再読み込みしてください。",
+  "desktop.diagnostics.crash_sign_out": "{place} からサインアウト",
   "desktop.diagnostics.crash_title": "問題が発生しました",
   "desktop.diagnostics.export_failed_body":
     "ファイルを書き込めませんでした。別の場所をお試しください。",

@@ -37,6 +37,7 @@ export const korean: DesktopTranslation = {
   "desktop.bootstrap.kernel_unreachable":
     "Orvane 코어에 연결할 수 없어요. Orvane을 다시 설치하거나 지원팀에 문의하세요.",
   "desktop.card.stopped": "이 콘텐츠가 메모리를 너무 많이 쓰거나 응답하지 않아 중지했어요.",
+  "desktop.guest.interrupts": "이 콘텐츠가 작업을 계속 방해해서 중지했어요.",
   "desktop.card.tool_server": "도구 서버",
   "desktop.card.unsupported_body":
     "이 버전에서는 아직 이 카드를 표시할 수 없어요. 브라우저에서 orvane.app을 열어 처리하거나 앱을 업데이트한 뒤 다시 확인하세요.",
@@ -115,8 +116,10 @@ export const korean: DesktopTranslation = {
   "desktop.credits.upgrade_pro": "Pro로 업그레이드",
   "desktop.credits.workspace_depleted": "이 스페이스에 남은 크레딧이 없어요.",
   "desktop.credits.workspace_low": "이 스페이스의 크레딧이 얼마 남지 않았어요.",
+  "desktop.diagnostics.crash_account": "{name}({place})(으)로 계속하기",
   "desktop.diagnostics.crash_body":
     "이 창에 예기치 않은 오류가 발생했어요. 계속하려면 다시 불러오세요.",
+  "desktop.diagnostics.crash_sign_out": "{place}에서 로그아웃",
   "desktop.diagnostics.crash_title": "문제가 발생했어요",
   "desktop.diagnostics.export_failed_body": "파일을 쓸 수 없어요. 다른 위치를 시도하세요.",
   "desktop.diagnostics.export_failed_title": "진단 정보를 내보낼 수 없어요",

@@ -40,6 +40,7 @@ export const portuguese: DesktopTranslation = {
     "Não foi possível conectar ao núcleo do Orvane. Reinstale o Orvane ou fale com o suporte.",
   "desktop.card.stopped":
     "Este conteúdo usou memória demais ou parou de responder e, por isso, foi interrompido.",
+  "desktop.guest.interrupts": "Este conteúdo ficava atrapalhando você e por isso foi interrompido.",
   "desktop.card.tool_server": "servidor de ferramentas",
   "desktop.card.unsupported_body":
     "Esta versão ainda não mostra este cartão. Resolva em orvane.app no navegador, ou atualize o aplicativo e veja de novo.",
@@ -123,8 +124,10 @@ export const portuguese: DesktopTranslation = {
   "desktop.credits.upgrade_pro": "Mudar para o Pro",
   "desktop.credits.workspace_depleted": "Este espaço não tem mais créditos.",
   "desktop.credits.workspace_low": "Os créditos deste espaço estão a acabar.",
+  "desktop.diagnostics.crash_account": "Continuar como {name} ({place})",
   "desktop.diagnostics.crash_body":
     "Esta janela teve um erro inesperado. Recarregue para continuar.",
+  "desktop.diagnostics.crash_sign_out": "Sair de {place}",
   "desktop.diagnostics.crash_title": "Algo deu errado",
   "desktop.diagnostics.export_failed_body": "Não foi possível gravar o arquivo. Tente outro local.",
   "desktop.diagnostics.export_failed_title": "Não foi possível exportar o diagnóstico",

@@ -34,6 +34,7 @@ export const thai: DesktopTranslation = {
   "desktop.bootstrap.kernel_unreachable":
     "เชื่อมต่อกับแกนของ Orvane ไม่ได้ ติดตั้ง Orvane ใหม่หรือติดต่อฝ่ายช่วยเหลือ",
   "desktop.card.stopped": "เนื้อหานี้ใช้หน่วยความจำมากเกินไปหรือไม่ตอบสนอง จึงถูกหยุด",
+  "desktop.guest.interrupts": "เนื้อหานี้รบกวนการใช้งานของคุณซ้ำๆ จึงถูกหยุด",
   "desktop.card.tool_server": "เซิร์ฟเวอร์เครื่องมือ",
   "desktop.card.unsupported_body":
     "เวอร์ชันนี้ยังแสดงการ์ดนี้ไม่ได้ จัดการที่ orvane.app ในเบราว์เซอร์ หรืออัปเดตแอปแล้วกลับมาดูอีกครั้ง",
@@ -109,7 +110,9 @@ export const thai: DesktopTranslation = {
   "desktop.credits.upgrade_pro": "อัปเกรดเป็น Pro",
   "desktop.credits.workspace_depleted": "สเปซนี้ไม่มีเครดิตเหลือแล้ว",
   "desktop.credits.workspace_low": "เครดิตของสเปซนี้ใกล้หมด",
+  "desktop.diagnostics.crash_account": "ใช้งานต่อในชื่อ {name} ({place})",
   "desktop.diagnostics.crash_body": "หน้าต่างนี้พบข้อผิดพลาดที่ไม่คาดคิด โหลดใหม่เพื่อใช้งานต่อ",
+  "desktop.diagnostics.crash_sign_out": "ออกจากระบบ {place}",
   "desktop.diagnostics.crash_title": "เกิดข้อผิดพลาด",
   "desktop.diagnostics.export_failed_body": "เขียนไฟล์ไม่ได้ ลองตำแหน่งอื่น",
   "desktop.diagnostics.export_failed_title": "ส่งออกข้อมูลวินิจฉัยไม่สำเร็จ",

@@ -33,6 +33,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.artifact.stopped": "此文件占用内存过多或停止响应，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "无法连接到 Orvane 核心。请重新安装 Orvane 或联系客服。",
   "desktop.card.stopped": "此内容占用内存过多或停止响应，已被停止。",
+  "desktop.guest.interrupts": "此内容反复打扰你的操作，已被停止。",
   "desktop.card.tool_server": "工具服务器",
   "desktop.card.unsupported_body":
     "此版本暂时无法显示这张卡片。请在浏览器中打开 orvane.app 处理，或更新应用后再查看。",
@@ -107,7 +108,9 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.credits.upgrade_pro": "升级到 Pro",
   "desktop.credits.workspace_depleted": "此空间没有剩余积分。",
   "desktop.credits.workspace_low": "此空间的积分即将用完。",
+  "desktop.diagnostics.crash_account": "以 {name}（{place}）继续",
   "desktop.diagnostics.crash_body": "此窗口遇到意外错误。请重新加载以继续。",
+  "desktop.diagnostics.crash_sign_out": "退出 {place}",
   "desktop.diagnostics.crash_title": "出了点问题",
   "desktop.diagnostics.export_failed_body": "无法写入文件。请换一个位置。",
   "desktop.diagnostics.export_failed_title": "无法导出诊断信息",

@@ -34,6 +34,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.bootstrap.kernel_unreachable":
     "無法連接到 Orvane 核心。請重新安裝 Orvane 或聯絡支援團隊。",
   "desktop.card.stopped": "此內容佔用內存過多或停止回應，已被停止。",
+  "desktop.guest.interrupts": "此內容不斷干擾你的操作，已被停止。",
   "desktop.card.tool_server": "工具伺服器",
   "desktop.card.unsupported_body":
     "此版本暫時無法顯示這張卡片。請在瀏覽器中開啟 orvane.app 處理，或更新應用程式後再查看。",
@@ -108,7 +109,9 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.credits.upgrade_pro": "升級到 Pro",
   "desktop.credits.workspace_depleted": "此空間沒有剩餘積分。",
   "desktop.credits.workspace_low": "此空間的積分即將用完。",
+  "desktop.diagnostics.crash_account": "以 {name}（{place}）繼續",
   "desktop.diagnostics.crash_body": "此視窗遇到意外錯誤。請重新載入以繼續。",
+  "desktop.diagnostics.crash_sign_out": "登出 {place}",
   "desktop.diagnostics.crash_title": "出了點問題",
   "desktop.diagnostics.export_failed_body": "無法寫入檔案。請換一個位置。",
   "desktop.diagnostics.export_failed_title": "無法匯出診斷資料",
