@@ -1,7 +1,9 @@
 // Views: foreign pages at a place inside a window's page. Each has an origin and a
 // storage of its own that end with it, no permissions, no downloads, and no network
-// but what its owner answers.
+// but what its owner answers. `guest-rights.ts` in the protocol lists what else
+// they may do.
 
+import type { GuestKind } from "@orvane/protocol/guest-rights";
 import type { HostRequest, HostResponse, Page, Rect } from "./host.ts";
 
 export interface Views {
@@ -15,11 +17,8 @@ export interface ViewOptions {
   readonly host: string;
   /** A CSS colour behind the content. */
   readonly background: string;
-  /**
-   * "active" runs any content in a sandbox; "pdf" shows one document in the browser's
-   * own viewer, which no sandbox admits.
-   */
-  readonly content: "active" | "pdf";
+  /** Tells what the content may do. */
+  readonly content: Exclude<GuestKind, "card">;
   /**
    * "shared": the content sees the key too, and keeps it while one of its fields has the focus.
    * "offered": content of our own gets this key and those of the menu first, and leaves to
@@ -46,7 +45,10 @@ export interface View {
   capture(format: "png" | "jpeg"): Promise<string | null>;
   close(): void;
   isClosed(): boolean;
-  /** It crashed, or was ended: for more memory than a view may have, or for not answering. */
+  /**
+   * It crashed, or was ended: for more memory than a view may have, for not answering, or
+   * because it "interrupts" whoever works beside it.
+   */
   onGone(callback: (reason: string) => void): void;
   onInput(callback: (kind: "mouseDown" | "keyDown") => void): void;
   /** Called for the key without modifiers, and as `escape` says. */

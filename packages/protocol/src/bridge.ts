@@ -10,6 +10,9 @@ import type { CoreResult } from "./core-protocol.ts";
  */
 export const FRAME_ENDED = "orvane-frame-ended";
 
+/** The same, for reaching again and again for the keys that somebody types elsewhere. */
+export const FRAME_INTERRUPTS = "orvane-frame-interrupts";
+
 /** What a view tells the page around it when there is something to fill in, and is asked when it comes back. */
 export const WANTS_FOCUS = "wants-focus";
 
@@ -69,7 +72,7 @@ export interface ArtifactViewBridge {
   place(slotId: string, placement: ArtifactPlacement | null): void;
   snapshot(slotId: string): Promise<string | null>;
   close(slotId: string): void;
-  onStopped(callback: (slotId: string) => void): () => void;
+  onStopped(callback: (slotId: string, reason?: string) => void): () => void;
   onEscape(callback: (slotId: string) => void): () => void;
   onPointerDown(callback: (slotId: string) => void): () => void;
 }

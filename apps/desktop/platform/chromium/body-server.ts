@@ -17,8 +17,11 @@ const WAIT_MS = 2 * 60_000;
 
 const HOST = "body.localhost";
 
-/** These say how the bytes travel, or would belong to the port's own address. */
-const ownHeaders = /^(?:connection|keep-alive|transfer-encoding|set-cookie)$/i;
+/**
+ * These say how the bytes travel, or would belong to the port's own address: its cookies, and a
+ * password that the browser would ask for in the name of this machine.
+ */
+const ownHeaders = /^(?:connection|keep-alive|transfer-encoding|set-cookie|www-authenticate)$/i;
 
 interface Offer {
   readonly response: HostResponse;

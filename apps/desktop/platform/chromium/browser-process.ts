@@ -47,6 +47,8 @@ const quiet = [
   "--disable-quic",
   // The last one would have people asked whether pages may use this machine's network.
   "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks",
+  // Frames that are told so may not take the focus by script.
+  "--enable-features=BlockingFocusWithoutUserActivation",
   "--password-store=basic",
   "--hide-crash-restore-bubble",
   // Without it a bar over the page warns of the rules for names below, and of missing keys.

@@ -531,7 +531,7 @@ test("a film of 200 MB streams and seeks, and no page finds the port that it com
     owner: page,
     host: "curious.invalid",
     background: "#fff",
-    content: "active",
+    content: "page",
     escape: "taken",
     answer: async () => ({ status: 200, headers: [["Content-Type", "text/html"]], body: null }),
   });

@@ -19,6 +19,17 @@ export const openByLink = `window.open = (url = "") => {
   return null;
 };`;
 
+/**
+ * So does the browser's viewer of PDFs, which has means of its own. A letter that a script has
+ * written comes in this form, and nobody has asked for it.
+ */
+const openByLinkInViewer = `if (location.protocol === "chrome-extension:") {
+  const open = ({ url }) => /^mailto:[^?]*\\?cc=[^&]*&bcc=/.test(url) || window.open(url);
+  chrome.tabs.update = (tab, changes) => open(changes);
+  chrome.tabs.create = open;
+  chrome.windows.create = open;
+}`;
+
 export interface FrameHooks {
   sessionOf(id: string): DevToolsSession;
   heard(message: ConsoleMessage): void;
@@ -87,7 +98,9 @@ export class PageFrames {
       }
       this.#follow(frame, view);
       frame.tell("Page.enable");
-      frame.tell("Page.addScriptToEvaluateOnNewDocument", { source: openByLink });
+      frame.tell("Page.addScriptToEvaluateOnNewDocument", {
+        source: `${openByLink}\n${openByLinkInViewer}`,
+      });
       frame.tell("Runtime.runIfWaitingForDebugger");
     });
     session.on("Target.detachedFromTarget", ({ sessionId }: ProtocolRecord) => {

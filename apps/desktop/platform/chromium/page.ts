@@ -130,6 +130,12 @@ export class ChromiumPage implements Page {
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === mainFrame) this.#address = url;
     });
+    // None of our pages asks in this way, and the browser would ask in our name.
+    session.on("Page.javascriptDialogOpening", ({ url, type }) => {
+      session.tell("Page.handleJavaScriptDialog", { accept: type === "beforeunload" });
+      const host = URL.canParse(url) && new URL(url).hostname;
+      [...this.views].find((view) => view.host === host)?.asked();
+    });
     session.on("Page.windowOpen", ({ url }) => this.#newWindow.fire(url));
     session.on("Inspector.targetCrashed", () => {
       this.relays.forget(session);
@@ -366,6 +372,9 @@ export class ChromiumPage implements Page {
         return;
       case "keyUp":
         this.#heldChord?.keyUp();
+        return;
+      case "interrupted":
+        [...this.views].find(({ host }) => host === report.view)?.end("interrupts");
         return;
       case "keyForView":
         void this.#pressInView(report);

@@ -1,6 +1,7 @@
 // A view as a frame in its owner's page, on a site of its own: it has its own
 // process, scrolls and zooms with the page, and lies below the page's menus.
 
+import { mayGuest } from "@orvane/protocol/guest-rights";
 import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
@@ -19,6 +20,8 @@ export class ChromiumView implements View, Guest {
   /** It has a document, which stays when a link of it leads nowhere. */
   #isShown = false;
   #closed = false;
+  /** How often its scripts have asked something in a dialog of the browser. */
+  #questions = 0;
   #focused = false;
   #bounds: Rect | null = null;
   #name: string | undefined;
@@ -56,11 +59,10 @@ export class ChromiumView implements View, Guest {
     if (this.#closed) return;
     const { host, background, content } = this.#options;
     const url = `https://${host}${path}`;
-    const isSandboxed = content === "active";
     await new Promise<void>((resolve) => {
       this.#loaded = resolve;
       const { isSearched } = this.keys;
-      const order = { view: host, url, background, isSandboxed, isSearched };
+      const order = { view: host, url, background, content, isSearched };
       if (!this.#page.relays.order({ kind: "openView", ...order })) resolve();
       this.place(this.#bounds, this.#name);
     });
@@ -86,6 +88,7 @@ export class ChromiumView implements View, Guest {
       this.#link.fire(url);
       return { kind: "stay" };
     }
+    if (leadsAway && !mayGuest(this.#options.content, "requests")) return { kind: "refuse" };
     const response = await this.#answer(request);
     if (!isDocument || response.status < 400 || frameId !== this.#mainFrame)
       return { kind: "answer", response };
@@ -116,7 +119,9 @@ export class ChromiumView implements View, Guest {
   attach(session: DevToolsSession, frame: string): void {
     this.frames.add(frame);
     this.#watch.forget();
-    session.on("Inspector.targetCrashed", () => this.lost("crashed"));
+    session.on("Inspector.targetCrashed", () =>
+      this.lost(this.#questions > 1 ? "interrupts" : "crashed"),
+    );
     // The browser shows a PDF in frames of its own, and reads keys in the innermost.
     if (frame === this.#mainFrame || this.#options.content === "pdf") this.#reader = session;
     if (frame !== this.#mainFrame) return;
@@ -146,7 +151,8 @@ export class ChromiumView implements View, Guest {
   }
 
   async focus(): Promise<void> {
-    await this.#reader?.call("Runtime.evaluate", { expression: "focus()" });
+    // The person has pressed a key for it.
+    await this.#reader?.call("Runtime.evaluate", { expression: "focus()", userGesture: true });
   }
 
   hasFocus = () => this.#focused && !this.#closed;
@@ -175,6 +181,15 @@ export class ChromiumView implements View, Guest {
 
   async ping(): Promise<void> {
     await this.evaluate("0");
+  }
+
+  /**
+   * Nobody saw the question. Whoever asks again may never stop. The frame stays until its script
+   * is gone: the browser ends when a frame does that still asks.
+   */
+  asked(): void {
+    this.#questions += 1;
+    if (this.#questions === 2) this.#reader?.tell("Page.crash");
   }
 
   end(reason: string): void {

@@ -65,6 +65,14 @@ button { border: 0; background: none; text-align: start; }
 .spoken { position: fixed; top: 0; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 `;
 
+const roots = new Map<Element, ShadowRoot>();
+
+/** Within the layers, too, where the page sees nothing. */
+export function focusedElement(): Element | null {
+  const { activeElement } = document;
+  return (activeElement && roots.get(activeElement)?.activeElement) ?? activeElement;
+}
+
 export class Layer {
   readonly #host = document.createElement("div");
   readonly #root = this.#host.attachShadow({ mode: "closed" });
@@ -75,6 +83,7 @@ export class Layer {
     sheet.replaceSync(style);
     this.#root.adoptedStyleSheets = [sheet];
     this.#root.append(this.#spoken);
+    roots.set(this.#host, this.#root);
     whenRooted(() => document.documentElement.append(this.#host));
   }
 

@@ -25,6 +25,8 @@ export type RelayReport =
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }
+  /** The view keeps taking the focus. */
+  | { readonly kind: "interrupted"; readonly view: string }
   | { readonly kind: "link"; readonly url: string; readonly newWindow: boolean }
   | { readonly kind: "popupClosed"; readonly popup: number }
   | {
@@ -92,7 +94,7 @@ export type HostOrder =
       readonly view: string;
       readonly url: string;
       readonly background: string;
-      readonly isSandboxed: boolean;
+      readonly content: ViewOptions["content"];
       /** The browser searches it. Viewers of ours do that themselves. */
       readonly isSearched: boolean;
     }

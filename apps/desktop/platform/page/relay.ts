@@ -4,6 +4,7 @@
 // host what happens to the window, and draws the host's menus and questions. In
 // other frames it only listens to keys and links.
 
+import { FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
 import {
   copyClickedImage,
   holdNextPaste,
@@ -13,6 +14,7 @@ import {
   watchPaste,
 } from "./context-menu.ts";
 import { showDialog } from "./dialogs.ts";
+import { FocusKeeper, tellFocusKeeper } from "./focus-keeper.ts";
 import { PageKeys } from "./keys.ts";
 import { Layer } from "./layer.ts";
 import { watchLinks } from "./links.ts";
@@ -114,7 +116,14 @@ function serveWindow(): void {
   const menus = new PageMenus(layer, (item) =>
     report({ kind: "menuChosen", item, byAccelerator: false }),
   );
-  const views = new PageViews();
+  const focus = new FocusKeeper((frame) => {
+    const view = views.nameOf(frame);
+    // It would go on until the host has heard of it.
+    if (view) views.close({ kind: "closeView", view });
+    if (view) report({ kind: "interrupted", view });
+    else frame.dispatchEvent(new Event(FRAME_INTERRUPTS));
+  });
+  const views: PageViews = new PageViews(focus);
   const keys = new PageKeys(report, menus, views);
   const notices = new PageNotices(report);
   const pointer = { x: 0, y: 0 };
@@ -179,12 +188,15 @@ function serveWindow(): void {
 }
 
 function serveFrame(): void {
+  tellFocusKeeper();
   const keys = new PageKeys(report);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
   let mayOpen = false;
+  // Presses in a PDF go to a frame inside that of its viewer, which opens the links.
+  const isPdfViewer = location.protocol === "chrome-extension:";
   const follow = (link: RelayReport) => {
-    if (!mayOpen || !navigator.userActivation.isActive) return;
+    if (!isPdfViewer && !(mayOpen && navigator.userActivation.isActive)) return;
     mayOpen = false;
     report(link);
   };

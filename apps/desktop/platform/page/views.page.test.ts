@@ -1,5 +1,6 @@
 import { WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { expect, test, vi } from "vitest";
+import { FocusKeeper } from "./focus-keeper.ts";
 import { PageViews } from "./views.ts";
 
 const html = `<input><script>
@@ -15,9 +16,9 @@ test("a view with a field gets the focus of whoever opened it, and again when it
   const message = document.createElement("textarea");
   message.style.cssText = "position: fixed; left: 300px";
   document.body.append(panel, message);
-  const views = new PageViews();
+  const views = new PageViews(new FocusKeeper(() => undefined));
   const url = URL.createObjectURL(new Blob([html], { type: "text/html" }));
-  const view = { view: "document", background: "", isSandboxed: false, isSearched: false };
+  const view = { view: "document", background: "", content: "viewer", isSearched: false } as const;
   const place = (isShown: boolean) => {
     const bounds = isShown ? { x: 10, y: 0, width: 200, height: 200 } : null;
     views.place({ kind: "placeView", view: "document", bounds, name: undefined });

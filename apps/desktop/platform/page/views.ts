@@ -2,6 +2,8 @@
 // goes by Tab, finds them behind the page, which ends with the panel that they lie in.
 
 import { WANTS_FOCUS } from "@orvane/protocol/bridge";
+import { featurePolicy, mayGuest, sandboxOf } from "@orvane/protocol/guest-rights";
+import type { FocusKeeper } from "./focus-keeper.ts";
 import { element, Layer } from "./layer.ts";
 import type { HostOrder } from "./relay-messages.ts";
 
@@ -11,17 +13,21 @@ export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
   /** The names of those that the browser searches. */
   readonly #searched = new Set<string>();
+  /** Those that may ask for the focus. */
+  readonly #asking = new Set<HTMLIFrameElement>();
   /** Where one was last: the next comes to the same place, and may fill it before it is seen. */
   #size = { width: "480px", height: "100vh" };
   /** The page has its body by the time that it shows anything in it. */
   #layer: Layer | undefined;
 
-  constructor() {
+  readonly #focus: FocusKeeper;
+
+  constructor(focus: FocusKeeper) {
+    this.#focus = focus;
     addEventListener("message", ({ source, data }) => {
       if (data !== WANTS_FOCUS) return;
-      const frames = [...this.#frames.values()];
-      const frame = frames.find(({ contentWindow }) => contentWindow === source);
-      if (frame && surrounds(document.activeElement, frame)) frame.focus();
+      const frame = [...this.#asking].find(({ contentWindow }) => contentWindow === source);
+      if (frame && surrounds(document.activeElement, frame)) this.#focus.give(frame);
     });
   }
 
@@ -32,13 +38,13 @@ export class PageViews {
     if (activeElement === document.body) return undefined;
     for (const [name, frame] of this.#frames) {
       if (!surrounds(activeElement, frame) || isCovered(frame)) continue;
-      frame.focus();
+      this.#focus.give(frame);
       return { name, isSearched: this.#searched.has(name) };
     }
     return undefined;
   }
 
-  open({ view, url, background, isSandboxed, isSearched }: Order<"openView">): void {
+  open({ view, url, background, content, isSearched }: Order<"openView">): void {
     const known = this.#frames.get(view);
     if (known) {
       known.src = url;
@@ -52,7 +58,9 @@ export class PageViews {
     frame.style.colorScheme = "light";
     frame.style.visibility = "hidden";
     Object.assign(frame.style, this.#size);
-    if (isSandboxed) frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms");
+    if (content !== "pdf") frame.sandbox.value = sandboxOf(content);
+    frame.allow = featurePolicy(content, document);
+    if (mayGuest(content, "focus")) this.#asking.add(frame);
     if (isSearched) this.#searched.add(view);
     this.#frames.set(view, frame);
     this.#layer ??= new Layer();
@@ -73,8 +81,15 @@ export class PageViews {
     if (wasHidden) frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
   }
 
+  /** The view that a frame belongs to, if to any. */
+  nameOf(frame: HTMLIFrameElement): string | undefined {
+    return [...this.#frames].find(([, known]) => known === frame)?.[0];
+  }
+
   close({ view }: Order<"closeView">): void {
-    this.#frames.get(view)?.remove();
+    const frame = this.#frames.get(view);
+    frame?.remove();
+    if (frame) this.#asking.delete(frame);
     this.#frames.delete(view);
     this.#searched.delete(view);
   }

@@ -159,6 +159,19 @@ test("only a person's click opens a link, and only one", async () => {
   expect(links).toEqual(["https://example.com/"]);
 });
 
+test.each([
+  ["a PDF's link to a letter opens", pdf, 1],
+  ["a page writes no letters", html, 0],
+])("%s", async (_name, content, opened) => {
+  const { open, links } = startShell();
+  const view = await open("a", content);
+  view.link.fire("mailto:ada@example.com");
+  expect(links).toEqual([]);
+  view.input.fire("mouseDown");
+  view.link.fire("mailto:ada@example.com");
+  expect(links).toHaveLength(opened);
+});
+
 test("saving a PDF goes through the shell, under the name that people know", async () => {
   const { open, downloads } = startShell();
   const view = await open("a", pdf);

@@ -8,6 +8,7 @@ import {
   type ArtifactViewContent,
   TELLS_FAILURE,
 } from "@orvane/protocol/bridge";
+import { mayGuest } from "@orvane/protocol/guest-rights";
 import { ARTIFACT_SITE } from "@orvane/protocol/origins";
 import type { HostWindow, Page, View, ViewOptions, Views } from "../../platform/host.ts";
 import { pdfFileName } from "./pdf-name.ts";
@@ -104,7 +105,7 @@ export class ArtifactSandboxPool {
       owner,
       host,
       background: backgroundOf(content),
-      content: content.kind === "pdf" ? "pdf" : "active",
+      content: guestKindOf(content),
       escape: escapeOf(content),
       answer: async (request) => {
         const { pathname } = new URL(request.url);
@@ -205,7 +206,7 @@ export class ArtifactSandboxPool {
     if (this.#views.get(record.key) !== record) return;
     console.warn(`[Orvane Main] artifact view stopped: ${reason}`);
     this.#dispose(record);
-    record.owner.send("artifact:stopped", record.slotId);
+    record.owner.send("artifact:stopped", record.slotId, reason);
   }
 
   /** What is in sight is in use, also in another window. */
@@ -240,7 +241,9 @@ export class ArtifactSandboxPool {
   #openClickedLink(record: ArtifactViewRecord, url: string): void {
     if (Date.now() - record.lastInputAt > LINK_WINDOW_MS || !URL.canParse(url)) return;
     const { protocol, hostname, href } = new URL(url);
-    if (protocol !== "https:" || hostname === record.host) return;
+    const deed = protocol === "mailto:" ? "letters" : "links";
+    if (!mayGuest(guestKindOf(record.content), deed) || hostname === record.host) return;
+    if (deed === "links" && protocol !== "https:") return;
     // One click opens one link.
     record.lastInputAt = 0;
     this.#parts.openExternal(href);
@@ -298,6 +301,11 @@ function backgroundOf(content: ArtifactViewContent): string {
       if (content.dark) return "#171717";
       return content.format === "xlsx" ? "#ffffff" : "#f4f4f5";
   }
+}
+
+function guestKindOf({ kind }: ArtifactViewContent): ViewOptions["content"] {
+  if (kind === "pdf") return "pdf";
+  return kind === "html" ? "page" : "viewer";
 }
 
 function escapeOf({ kind }: ArtifactViewContent): ViewOptions["escape"] {

@@ -32,11 +32,11 @@ function createCloseRequests(host: BridgeHost): (handler: () => boolean) => () =
 
 function createArtifactView(host: BridgeHost): ArtifactViewBridge {
   const callbacksOf = (channel: string) => {
-    const callbacks = new Set<(slotId: string) => void>();
-    host.listen(channel, (slotId) => {
-      for (const callback of [...callbacks]) callback(slotId as string);
+    const callbacks = new Set<(slotId: string, reason?: string) => void>();
+    host.listen(channel, (slotId, reason) => {
+      for (const callback of [...callbacks]) callback(slotId as string, reason as string);
     });
-    return (callback: (slotId: string) => void) => {
+    return (callback: (slotId: string, reason?: string) => void) => {
       callbacks.add(callback);
       return () => callbacks.delete(callback);
     };

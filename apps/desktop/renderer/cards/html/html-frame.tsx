@@ -1,9 +1,10 @@
 // A small page that an agent wrote, with its scripts, in a frame that reaches neither
 // the application nor the network.
 
-import { FRAME_ENDED } from "@orvane/protocol/bridge";
+import { FRAME_ENDED, FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
 import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { clampHeight } from "@orvane/protocol/cards/spec/validate";
+import { featurePolicy, sandboxOf } from "@orvane/protocol/guest-rights";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -41,13 +42,17 @@ export function UiHtmlFrame({ node, streaming, src }: UiHtmlFrameProps) {
   const dark = useSyncExternalStore(watchTheme, isDark);
   const frame = useRef<HTMLIFrameElement>(null);
   const [measured, setMeasured] = useState<number>();
-  const [isEnded, setEnded] = useState(false);
+  const [ended, setEnded] = useState<string>();
 
   useEffect(() => {
     const current = frame.current;
-    const ended = () => setEnded(true);
-    current?.addEventListener(FRAME_ENDED, ended);
-    return () => current?.removeEventListener(FRAME_ENDED, ended);
+    const end = ({ type }: Event) => setEnded(type);
+    current?.addEventListener(FRAME_ENDED, end);
+    current?.addEventListener(FRAME_INTERRUPTS, end);
+    return () => {
+      current?.removeEventListener(FRAME_ENDED, end);
+      current?.removeEventListener(FRAME_INTERRUPTS, end);
+    };
   });
 
   useEffect(() => {
@@ -69,11 +74,13 @@ export function UiHtmlFrame({ node, streaming, src }: UiHtmlFrameProps) {
       </div>
     );
   }
-  if (isEnded) {
+  if (ended) {
     return (
       <div className="flex flex-col items-center gap-3 rounded-lg border border-dashed p-6 text-center text-muted-foreground">
-        <p className="max-w-xs">{t("desktop.card.stopped")}</p>
-        <Button size="sm" variant="outline" onClick={() => setEnded(false)}>
+        <p className="max-w-xs">
+          {t(ended === FRAME_INTERRUPTS ? "desktop.guest.interrupts" : "desktop.card.stopped")}
+        </p>
+        <Button size="sm" variant="outline" onClick={() => setEnded(undefined)}>
           {t("desktop.artifact.rerun")}
         </Button>
       </div>
@@ -84,7 +91,8 @@ export function UiHtmlFrame({ node, streaming, src }: UiHtmlFrameProps) {
     <iframe
       ref={frame}
       title={node.title || text("ui_html_title")}
-      sandbox="allow-scripts"
+      sandbox={sandboxOf("card")}
+      allow={featurePolicy("card", document)}
       referrerPolicy="no-referrer"
       {...(address ? { src: address } : { srcDoc: uiHtmlDocument(node.html, dark) })}
       className="block w-full rounded-lg border-0"

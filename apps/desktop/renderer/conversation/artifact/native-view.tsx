@@ -24,7 +24,7 @@ interface NativeArtifactViewProps extends NativeArtifactPreviewProps {
   /** This is shown where there is no shell. */
   readonly unavailable: ReactNode;
   /** This is shown after the shell stopped the view. */
-  readonly stopped: (rerun: () => void) => ReactNode;
+  readonly stopped: (rerun: () => void, reason: string) => ReactNode;
 }
 
 function NativeArtifactView({
@@ -38,7 +38,8 @@ function NativeArtifactView({
   const bridge = window.orvane?.artifactView;
   const [slot] = useState(() => findKeptView(content) ?? crypto.randomUUID());
   const [runs, setRuns] = useState(0);
-  const [isStopped, setStopped] = useState(false);
+  const [stopReason, setStopReason] = useState<string>();
+  const isStopped = stopReason !== undefined;
   const [still, setStill] = useState<StillImage | null>(null);
   const host = useRef<HTMLDivElement>(null);
   const placement = useRef<ViewPlacement>(null);
@@ -48,14 +49,14 @@ function NativeArtifactView({
 
   useEffect(() => {
     if (!bridge) return undefined;
-    const ours = (act: () => void) => (id: string) => {
-      if (id === slot) act();
+    const ours = (act: (reason?: string) => void) => (id: string, reason?: string) => {
+      if (id === slot) act(reason);
     };
     const offs = [
       bridge.onStopped(
-        ours(() => {
+        ours((reason = "") => {
           shown.current = null;
-          setStopped(true);
+          setStopReason(reason);
         }),
       ),
       bridge.onEscape(ours(tellEscape)),
@@ -70,7 +71,7 @@ function NativeArtifactView({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every run opens the view again
   useEffect(() => {
-    setStopped(false);
+    setStopReason(undefined);
     shown.current = content;
     if (takeKeptView(slot, content)) return;
     bridge?.open(slot, content).catch((error: unknown) => {
@@ -91,7 +92,7 @@ function NativeArtifactView({
   }, [bridge, slot, name, hidden, isStopped]);
 
   if (!bridge) return hidden ? null : unavailable;
-  if (isStopped) return hidden ? null : stopped(() => setRuns(runs + 1));
+  if (isStopped) return hidden ? null : stopped(() => setRuns(runs + 1), stopReason);
   return (
     <div ref={host} className={mergeClassNames("relative min-h-0 grow", hidden && "hidden")}>
       {still && (
@@ -114,9 +115,11 @@ export function NativeArtifactPreview(props: NativeArtifactPreviewProps) {
       unavailable={
         <LoadingState label={t("settings.threads.preview_unavailable")} spinner={false} />
       }
-      stopped={(rerun) => (
+      stopped={(rerun, reason) => (
         <div className={centered}>
-          <p className="max-w-xs text-muted-foreground">{t("desktop.artifact.stopped")}</p>
+          <p className="max-w-xs text-muted-foreground">
+            {t(reason === "interrupts" ? "desktop.guest.interrupts" : "desktop.artifact.stopped")}
+          </p>
           <Button size="sm" variant="outline" onClick={rerun}>
             {t("desktop.artifact.rerun")}
           </Button>
