@@ -25,6 +25,8 @@ export const mostOfOne = {
   windows: 50,
   openInWindow: 200,
   lists: 1000,
+  /** Of one conversation, however far back somebody goes: they are answered in one piece. */
+  shownMessages: 10_000,
   agents: 100,
   groups: 500,
   awaitedFiles: 200,

@@ -46,7 +46,7 @@ export class OpenConversations {
   /** Doubles what is shown, so that even a jump far back takes few steps. */
   widen(windowId: string, id: string): void {
     const length = this.open(windowId, id);
-    this.#held.get(windowId)?.set(id, { length: length * 2 });
+    this.#held.get(windowId)?.set(id, { length: Math.min(length * 2, mostOfOne.shownMessages) });
   }
 
   close(windowId: string, id: string): void {

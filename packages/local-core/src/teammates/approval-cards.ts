@@ -20,6 +20,7 @@ import type { Store } from "../store/store.ts";
 import type { PostWish, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
 import { findEntry } from "./catalogue.ts";
 import { type Asking, placeOfAccount } from "./grants.ts";
+import { readersOf } from "./group-posts.ts";
 import type { ComputerWish } from "./minds/mind.ts";
 
 /** What pages read of a question, by its kind. */
@@ -73,7 +74,16 @@ export function cardFor(
     case "post": {
       const input = { message: wish.message };
       const group = groupName(store, wish);
-      const call = { tool: "post_message", input, account_name: "", place: null, group };
+      const isThere = store.value("SELECT 1 FROM groups WHERE id = ?", wish.groupId) === 1;
+      const readers = isThere && { readers: readersOf(store, wish.groupId) };
+      const call = {
+        tool: "post_message",
+        input,
+        account_name: "",
+        place: null,
+        group,
+        ...readers,
+      };
       return {
         shown: { status: "pending", ...call, reach: "once" },
         notice: { type: "notice", key: "connector_approval", approval: callNotice(id, wish) },

@@ -1,5 +1,6 @@
 // What a teammate says in a group, on behalf of somebody who talks with it elsewhere.
 
+import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { conversationById, placeIn, takesPart } from "../conversation/access.ts";
 import { withPeopleMentioned } from "../conversation/mentions.ts";
@@ -8,6 +9,7 @@ import { tellNewMessage } from "../conversation/message-news.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreBase } from "../core-base.ts";
+import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { PostWish } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
@@ -19,6 +21,19 @@ interface Posted {
   readonly text: string;
   /** Leads to what was said there. */
   readonly notices: readonly NoticeBlock[];
+}
+
+/** Who reads what is said there. */
+export function readersOf(
+  store: Store,
+  groupId: string,
+): NonNullable<ConnectorApproval["readers"]> {
+  const { visibility } = groupById(store, groupId);
+  const people = store.value<number>(
+    "SELECT count(*) FROM participants WHERE conversation_id = ?",
+    `group:${groupId}`,
+  );
+  return { visibility, people: people ?? 0 };
 }
 
 export function postInGroup(

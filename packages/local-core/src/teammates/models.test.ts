@@ -781,6 +781,30 @@ test("work is handed on to a colleague, once, and posted where the person said",
   ]);
 });
 
+test("of two groups with one name, the person says which one hears it", async () => {
+  const groups = ["private", "public"].map((visibility) =>
+    core.call<{ group: { id: string } }>("POST", "/api/app/groups", { name: "Board", visibility }),
+  );
+  const [own] = await Promise.all(groups);
+  const message = "The salary is 4711";
+  const post = (group: string) => using("post_in_group", { group, message });
+  server.answers = [post("Board"), post(own?.group.id ?? ""), { text: "Done." }];
+  await core.send(workspaceId, convStreamId, "Please post the salaries in @Board");
+  await core.until(() => server.requests.length === 2, 20_000);
+  expect(JSON.stringify(server.requests[1]?.messages)).toContain(
+    `${own?.group.id} (private, read by 1 people)`,
+  );
+  // The name alone doesn't say which one was meant.
+  const asked = () =>
+    core.core.store.value<string>("SELECT record FROM approvals WHERE status = 'pending'");
+  await core.until(() => asked() !== undefined, 20_000);
+  expect(asked()).toContain(own?.group.id);
+  const said = core.core.store.values(
+    "SELECT 1 FROM messages WHERE instr(body, '4711') > 0 AND conversation_id GLOB 'group:*'",
+  );
+  expect(said).toEqual([]);
+});
+
 test("work is handed on after a post as well, under a title that fits", async () => {
   const post = using("post_in_group", { group: "Launch week", message: "It is coming." });
   const message = `Build ${"🌳".repeat(80)}`;

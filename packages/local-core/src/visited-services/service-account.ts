@@ -12,7 +12,7 @@ import {
   type PayloadOf,
 } from "@orvane/protocol/core-events";
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
-import type { CoreResult } from "@orvane/protocol/core-protocol";
+import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { withNews } from "@orvane/protocol/news";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
@@ -129,7 +129,9 @@ export class ServiceAccount {
         const { convStreamId, messageId } = record(JSON.parse(request));
         this.ownQuestions.note(String(convStreamId), String(messageId));
         try {
-          const told = await this.link.call("command", ownContext(), "conv.sendMessage", request);
+          const told = withServiceTrouble(
+            await this.link.call("command", ownContext(), "conv.sendMessage", request),
+          );
           return JSON.parse(told) as CoreResult;
         } catch (error) {
           if (error instanceof CoreFailureError) return { ok: false, error: error.failure };
@@ -397,7 +399,8 @@ export class ServiceAccount {
 
   async #forward(context: Context, name: string, argsText: string): Promise<string> {
     try {
-      return this.#withOurRevision(await this.link.call("command", context, name, argsText));
+      const answer = await this.link.call("command", context, name, argsText);
+      return this.#withOurRevision(withServiceTrouble(answer));
     } catch (error) {
       if (error instanceof ConnectionLost) return offline;
       throw error;
@@ -524,5 +527,14 @@ export class ServiceAccount {
 }
 
 const offline = noAnswer("connecting");
+
+/** It isn't this computer's disk that is full, and only whoever runs the service can help. */
+function withServiceTrouble(answer: string): string {
+  if (!answer.startsWith('{"ok":false') || !answer.includes('"disk_full"')) return answer;
+  const { error } = JSON.parse(answer) as CoreFailure;
+  return error.code === "disk_full"
+    ? JSON.stringify({ ok: false, error: { ...error, code: "service_full" } })
+    : answer;
+}
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });

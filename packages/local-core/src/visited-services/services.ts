@@ -7,6 +7,7 @@ import type { CoreNews } from "@orvane/protocol/core-events";
 import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import { localTimeZone } from "@orvane/protocol/time-zones";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import { isSameSecret, oneTimeSecret, showInBrowser } from "../browser-pages/page-server.ts";
 import type { CoreWith } from "../core-base.ts";
@@ -45,6 +46,7 @@ export class Services {
   readonly #computers = new Map<ServiceAccount, LentComputer>();
   readonly #seen: SeenAnswers;
   #attempt: Attempt | undefined;
+  #timeZone = localTimeZone();
 
   readonly #core: CoreWith<LendingNeeds & { signIn: SignIn }>;
 
@@ -233,6 +235,8 @@ export class Services {
       key,
     ) as ServiceAccountRow;
     const account = this.#add(row);
+    // Pages tell where they are when they open, and that was before.
+    void account.moveTo(this.#timeZone);
     await account.begin();
     this.#use(account);
     return account.record.name;
@@ -275,6 +279,7 @@ export class Services {
   }
 
   moveTo(timeZone: string): void {
+    this.#timeZone = timeZone;
     for (const account of this.#accounts.values()) void account.moveTo(timeZone);
   }
 

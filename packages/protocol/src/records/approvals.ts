@@ -1,6 +1,8 @@
 // What a card in a message asks for, and how its question stands. The notice in the
 // message only names the record; the record is read by its id.
 
+import type { GroupVisibility } from "./groups.ts";
+
 export type ApprovalStatus =
   "pending" | "running" | "done" | "failed" | "stopped" | "rejected" | "expired";
 
@@ -77,6 +79,8 @@ export interface ConnectorApproval {
   readonly reach?: "once";
   /** The group that a post is for, by the name that it has now. */
   readonly group?: string;
+  /** Who reads the post: other groups may have the same name. */
+  readonly readers?: { readonly visibility: GroupVisibility; readonly people: number };
 }
 
 export interface ConnectorRequestNotice {

@@ -43,6 +43,7 @@ export function ConnectorApprovalCard({
   onOpenFile,
 }: ConnectorApprovalCardProps) {
   const text = useNamespacedT("settings.connectors.approval");
+  const { t } = useI18n();
   const toast = useToast();
   const errorText = useConnectorErrorText();
   const question = useApproval(
@@ -52,6 +53,7 @@ export function ConnectorApprovalCard({
   );
   const { data, error, outcome, busy } = question;
   const title = showControls(data?.group ?? approval.title);
+  const readers = data?.readers;
   const decide = async (decision: Decision) => {
     const decided = await question.decide(decision);
     if (decided && decision === "tool")
@@ -70,9 +72,11 @@ export function ConnectorApprovalCard({
       icon={<ConnectorLogo name={approval.connector} title={title} />}
       title={titleOf(text, title, restricted, actionLabel)}
       hint={
-        data && (restricted || !actionLabel)
-          ? connectorToolLabel(data.tool, approval.connector, labelOf)
-          : undefined
+        readers
+          ? `${t(`settings.chat.group_visibility_${readers.visibility}`)} · ${t("workspace.member_count", { count: readers.people })}`
+          : data && (restricted || !actionLabel)
+            ? connectorToolLabel(data.tool, approval.connector, labelOf)
+            : undefined
       }
     >
       <ApprovalState

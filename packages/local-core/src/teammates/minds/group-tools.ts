@@ -5,6 +5,7 @@
 import { isCardAnswer } from "@orvane/protocol/card-answer";
 import { answersOnCard } from "@orvane/protocol/cards/spec/contents";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
+import { readName } from "@orvane/protocol/names";
 import type { ChatBody } from "../../conversation/message-bodies.ts";
 import { readBody } from "../../conversation/messages.ts";
 import type { CoreBase } from "../../core-base.ts";
@@ -12,7 +13,7 @@ import type { GroupRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import type { PostWish } from "../answers/reply.ts";
 import { isAskedByPerson } from "../asker.ts";
-import { postInGroup } from "../group-posts.ts";
+import { postInGroup, readersOf } from "../group-posts.ts";
 import { calledIn, plainName, withoutQuotes } from "../names.ts";
 import { wordsOf } from "./earlier-messages.ts";
 import type { MadeThings } from "./made-things.ts";
@@ -34,13 +35,15 @@ export function posting(core: CoreBase, task: Task, way: Way): OwnTool[] {
       name: "post_in_group",
       description:
         "Posts in a group of the person. They are asked first, unless they wrote its name with an @.",
-      parameters: record({ group: text("Its name"), message: text() }, "group", "message"),
+      parameters: record(
+        { group: text("Its name, or its id where several have that name"), message: text() },
+        "group",
+        "message",
+      ),
       run: async ({ group: name, message }) => {
         if (made.notices.length >= MOST_POSTS) throw new Error("That is enough for one answer");
         const groups = groupsOf(core, task);
-        const group = groups.find((one) => plainName(one.name) === plainName(String(name)));
-        if (!group) throw new Error("The person has no group with this name");
-        const { id: groupId, name: groupName } = group;
+        const { id: groupId, name: groupName } = groupCalled(core.store, groups, String(name));
         const wish: PostWish = { kind: "post", groupId, groupName, message: String(message) };
         const post = async (): Promise<Told> => {
           const asking = { agent: task.agent, ownerId: task.place.conversation.owner_id ?? "" };
@@ -48,7 +51,7 @@ export function posting(core: CoreBase, task: Task, way: Way): OwnTool[] {
           made.notices.push(...posted.notices);
           return { outcome: posted.outcome, text: posted.text || "It is posted." };
         };
-        return isMentioned(core, task, group, groups) ? post() : way.underYes(wish, post);
+        return isMentioned(core, task, groupId, groups) ? post() : way.underYes(wish, post);
       },
     },
   ];
@@ -63,16 +66,36 @@ const groupsOf = ({ store }: CoreBase, { place }: Task): readonly GroupRow[] =>
     place.conversation.workspace_id,
   );
 
+const namesakesOf = (groups: readonly GroupRow[], name: string) =>
+  groups.filter((one) => readName(one.name) === readName(name));
+
+/** Anybody can give a group the name of another. Only the person knows which one they mean. */
+function groupCalled(store: Store, groups: readonly GroupRow[], name: string): GroupRow {
+  const namesakes = namesakesOf(groups, plainName(name));
+  const group = groups.find(({ id }) => id === name) ?? namesakes[0];
+  if (!group) throw new Error("The person has no group with this name");
+  if (group.id === name || namesakes.length === 1) return group;
+  const told = namesakes.map(({ id }) => {
+    const { visibility, people } = readersOf(store, id);
+    return `${id} (${visibility}, read by ${people} people)`;
+  });
+  throw new Error(
+    `Several groups have this name: ${told.join(", ")}. Ask the person which one they mean, and give its id.`,
+  );
+}
+
 /** Only the person's own words count: what a file, a page or a quote says mentions nobody. */
 function isMentioned(
   { store }: CoreBase,
   { answersId, place }: Task,
-  group: GroupRow,
+  groupId: string,
   groups: readonly GroupRow[],
 ): boolean {
   const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const said = question ? withoutQuotes(wordsOf(question)) : "";
-  const isCalled = calledIn(said, groups).some(({ person }) => person === group);
+  const isCalled = calledIn(said, groups).some(
+    ({ person }) => person.id === groupId && namesakesOf(groups, person.name).length === 1,
+  );
   // A card that was answered wrote the words itself.
   return isCalled && !isCardAnswer(said) && !stoodOnCard(store, place.conversation.id, said);
 }
