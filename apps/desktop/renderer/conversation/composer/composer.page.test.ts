@@ -39,6 +39,18 @@ test("A message leaves once, and what is typed meanwhile stays", async () => {
   expect(core.called("conv.sendMessage")).toHaveLength(1);
 });
 
+test("A run of typing is taken back at once, in the composer as in a field", async () => {
+  await open();
+  await composer().click();
+  await userEvent.keyboard("hello big world{Control>}z{/Control}");
+  await expect.element(composer()).toHaveValue("");
+  await page.getByRole("button", { name: "Find in Conversation" }).click();
+  const field = page.getByPlaceholder("Search this conversation");
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("hello{Control>}z{/Control}");
+  await expect.element(field).toHaveValue("");
+});
+
 test("Shift and Enter make a line, and blanks alone are never sent", async () => {
   const core = await open();
   await composer().click();

@@ -3,7 +3,8 @@
 
 import { type MentionRanges, validMentionRanges } from "./mention-edits.ts";
 
-const ENTRIES_KEPT = 50;
+/** One for each letter, of which an undo takes back many. */
+const ENTRIES_KEPT = 300;
 
 interface Entry {
   readonly text: string;
