@@ -33,6 +33,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../../design/dialog.tsx";
+import { isComposingEvent } from "../../design/keys.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -192,6 +193,12 @@ function Conversations({ target, pending, setPending }: ConversationsProps) {
         placeholder={t("desktop.forward.search_placeholder")}
         value={search}
         onValueChange={setSearch}
+        onKeyDown={(event) => {
+          const [first] = search.trim() ? found : [];
+          if (event.key !== "Enter" || isComposingEvent(event.nativeEvent)) return;
+          event.preventDefault();
+          if (first && pending === null) void choose(first);
+        }}
       />
       <div className="-mx-2 max-h-72 overflow-y-auto">
         {found.length === 0 && (
