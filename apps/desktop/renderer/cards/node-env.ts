@@ -2,7 +2,7 @@
 
 import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
 import type { UiState } from "@orvane/protocol/cards/expression/values";
-import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
+import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { type NamespacedText, useNamespacedT } from "../i18n/provider.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
@@ -11,6 +11,10 @@ import type { UiInputs } from "./form-fields.ts";
 export interface UiNodeEnv {
   readonly scope: UiState;
   readonly set: (changes: UiState) => void;
+  readonly checklists: readonly UiNode[];
+  /** What people ticked or opened again, by the number of the checklist and that of the item. */
+  readonly ticks: Readonly<Record<string, boolean>>;
+  readonly tick: (item: string, isTicked: boolean) => void;
   readonly inputs: UiInputs;
   /** Absent where the reader can't write. */
   readonly send?: ((text: string) => Promise<boolean>) | undefined;

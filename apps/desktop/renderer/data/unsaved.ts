@@ -99,6 +99,11 @@ export type Typed<Name extends string = string> = { readonly [Field in Name]?: s
 
 const storedPrefix = "orvane.unsaved.";
 
+/** What is stored under this key goes with its account. */
+export function unsavedKey(account: string, place: string): string {
+  return `${storedPrefix}${account}/${place}`;
+}
+
 function storedTexts(key: string): Typed {
   try {
     const texts: unknown = JSON.parse(readStored(key) ?? "{}");
@@ -121,7 +126,7 @@ export function useReadTyped(): (place: string) => Typed {
   const unsaved = unsavedOf(useCoreTransport());
   const account = useScopeKey();
   return (place) => {
-    const key = `${storedPrefix}${account}/${place}`;
+    const key = unsavedKey(account, place);
     return (unsaved.read(key) as Typed | undefined) ?? storedTexts(key);
   };
 }
@@ -139,7 +144,7 @@ export interface TypedFields<Name extends string> {
 export function useTyped<Name extends string>(place: string): TypedFields<Name> {
   const unsaved = unsavedOf(useCoreTransport());
   const read = useReadTyped();
-  const key = `${storedPrefix}${useScopeKey()}/${place}`;
+  const key = unsavedKey(useScopeKey(), place);
   const [typed, setTyped] = useState(() => read(place) as Typed<Name>);
   const now = useRef(typed);
   const keep = (next: Typed<Name>) => {
@@ -158,7 +163,7 @@ export function useTyped<Name extends string>(place: string): TypedFields<Name> 
 /** Nobody finds the words of an account that has left this computer. */
 export function forgetTypedExcept(accounts: readonly string[]): void {
   const isKnown = (key: string) =>
-    accounts.some((account) => key.startsWith(`${storedPrefix}${account}/`));
+    accounts.some((account) => key.startsWith(unsavedKey(account, "")));
   for (const key of storedKeys())
     if (key.startsWith(storedPrefix) && !isKnown(key)) removeStored(key);
 }

@@ -152,6 +152,41 @@ test("What is hidden and shown again leaves its neighbours as they are", async (
   await expect.element(page.getByText("Secret")).toBeVisible();
 });
 
+test("Ticks are there again after a look elsewhere, unless the agent never heard of them", async () => {
+  const lists = [
+    { type: "checklist", items: ["Milk", "Salt"] },
+    { type: "checklist", send: true, items: ["Passport", "Visa"] },
+  ];
+  const card = { spec: { children: lists }, id: "card-ticks" };
+  const send = vi.fn(async (text: string) => !text.includes("Visa"));
+  const box = (name: string) => page.getByRole("checkbox", { name });
+  show(card, { send });
+  for (const name of ["Milk", "Passport", "Visa"]) await box(name).click();
+  await expect.element(box("Visa")).not.toBeChecked();
+  show(card, { send });
+  await expect.element(box("Milk")).toBeChecked();
+  const ticked = ["Milk", "Salt", "Passport", "Visa"].map(
+    (name) => (box(name).element() as HTMLInputElement).checked,
+  );
+  expect(ticked).toEqual([true, false, true, false]);
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
+test("A number beyond its limits says so, and a slider without a step gives a plain one", async () => {
+  const children = [
+    { type: "number", bind: "seats", label: "Seats", min: 1, max: 12 },
+    { type: "slider", bind: "litres", label: "Litres", min: 0, max: 10 },
+    { type: "text", text: "{{litres}} litres" },
+  ];
+  show({ spec: { state: { seats: 2, litres: 0 }, children } });
+  await page.getByLabelText("Seats").fill("5000");
+  await expect.element(page.getByText("1 – 12")).toBeVisible();
+  await page.getByLabelText("Seats").fill("12");
+  await expect.element(page.getByText("1 – 12")).not.toBeInTheDocument();
+  await page.getByLabelText("Litres").fill("4.3548235736");
+  await expect.element(page.getByText("4.4 litres")).toBeVisible();
+});
+
 test("A button that can't send says why, and one whose sending failed can be pressed again", async () => {
   const spec = { children: [{ type: "button", label: "Go", action: "send" }] };
   show({ spec });

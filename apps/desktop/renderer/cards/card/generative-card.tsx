@@ -8,10 +8,11 @@ import {
   hasVisibleUiContent,
   numberHtmlNodes,
 } from "@orvane/protocol/cards/spec/contents";
-import type { UiNode, UiSpec } from "@orvane/protocol/cards/spec/nodes";
+import { childLists, type UiNode, type UiSpec } from "@orvane/protocol/cards/spec/nodes";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import { CircleCheck } from "lucide-react";
 import { useContext, useEffect, useMemo, useState } from "react";
+import { useScopeKey } from "../../data/core-provider.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { UiCardErrorBoundary } from "../../prose/error-boundaries.tsx";
@@ -20,7 +21,7 @@ import { UiSubmitContext } from "../../prose/submit-context.ts";
 import { collectUiInputs, restoreUiState } from "../form-fields.ts";
 import { type UiNodeEnv, useThreadsText } from "../node-env.ts";
 import { UiNodeList } from "./nodes.tsx";
-import { rememberUiCardState, uiCardStateCache } from "./state-cache.ts";
+import { choicesInCard, rememberInCard } from "./state-cache.ts";
 
 export interface GenerativeUiCardProps {
   /** The card as the agent sent it. */
@@ -62,14 +63,18 @@ interface LiveCardProps extends Omit<GenerativeUiCardProps, "spec"> {
 function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps) {
   const { send, submissions } = useContext(UiSubmitContext);
   const submitted = id === undefined ? undefined : submissions?.get(id);
-  const { scope, set } = useCardState(spec, id, submitted?.fields);
+  const { scope, set, ticks, tick } = useCardState(spec, id, submitted?.fields);
   const [isAnswering, setAnswering] = useState(false);
   const inputs = useMemo(() => collectUiInputs(spec.children), [spec]);
   const numbers = useMemo(() => numberHtmlNodes(raw, spec.children), [raw, spec]);
+  const checklists = useMemo(() => checklistsIn(spec.children), [spec]);
   const env: UiNodeEnv = {
     ...links,
     scope,
     set,
+    ticks,
+    tick,
+    checklists,
     inputs,
     send,
     streaming,
@@ -96,16 +101,25 @@ function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps
   );
 }
 
+function checklistsIn(nodes: readonly UiNode[]): readonly UiNode[] {
+  return nodes.flatMap((node) =>
+    node.type === "checklist" ? [node] : childLists(node).flatMap(checklistsIn),
+  );
+}
+
 type Fields = Parameters<typeof restoreUiState>[0];
 
 /** The initial state, under what was submitted or else what the reader changed. */
 function useCardState(spec: UiSpec, id: string | undefined, submitted: Fields | undefined) {
-  const [changes, setChanges] = useState<UiState>(
-    () => (id !== undefined && uiCardStateCache.get(id)) || {},
-  );
+  const account = useScopeKey();
+  const [first] = useState(() => choicesInCard(account, id));
+  const [changes, setChanges] = useState(first.state);
+  const [ticks, setTicks] = useState(first.ticks);
+  const isSubmitted = submitted !== undefined;
   useEffect(() => {
-    if (submitted && id !== undefined) uiCardStateCache.delete(id);
-  }, [submitted, id]);
+    const isKept = Object.keys(choicesInCard(account, id).state).length > 0;
+    if (isSubmitted && isKept) rememberInCard(account, id, () => ({ state: {} }));
+  }, [isSubmitted, account, id]);
   const scope = useMemo(() => {
     const initial = spec.state ?? {};
     const overlay = submitted ? restoreUiState(submitted, spec.children, initial) : changes;
@@ -115,9 +129,13 @@ function useCardState(spec: UiSpec, id: string | undefined, submitted: Fields | 
   const set = (next: UiState) => {
     const merged = { ...changes, ...next };
     setChanges(merged);
-    if (id !== undefined && !submitted) rememberUiCardState(id, merged);
+    if (!submitted) rememberInCard(account, id, () => ({ state: merged }));
   };
-  return { scope, set };
+  const tick = (item: string, isTicked: boolean) => {
+    setTicks((before) => ({ ...before, [item]: isTicked }));
+    rememberInCard(account, id, (choices) => ({ ticks: { ...choices.ticks, [item]: isTicked } }));
+  };
+  return { scope, set, ticks, tick };
 }
 
 interface SubmittedCardProps {

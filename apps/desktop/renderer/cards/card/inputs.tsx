@@ -12,6 +12,7 @@ import { type ReactNode, useId } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { NumberField } from "../../design/number-field.tsx";
 import { writtenNumber } from "../../design/written-number.ts";
+import { useI18n } from "../../i18n/provider.tsx";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 
 interface InputProps<Node extends UiNode> {
@@ -37,6 +38,15 @@ function UiFieldLabel({ label, children }: FieldProps) {
   );
 }
 
+/** Nobody means ten decimals: without a step it is about a hundredth of the way. */
+function withoutStep(value: number, { min, max }: UiNodeOf<"slider">): number {
+  if (value <= min || value >= max) return value;
+  const digits = -Math.floor(Math.log10((max - min) / 100));
+  const size = 10 ** digits;
+  const rounded = Number((Math.round(value * size) / size).toFixed(Math.max(0, digits)));
+  return Math.min(max, Math.max(min, rounded));
+}
+
 export function Slider({ node, env }: InputProps<UiNodeOf<"slider">>) {
   const text = uiTemplateText(env);
   const held = env.scope[node.bind] ?? null;
@@ -59,16 +69,31 @@ export function Slider({ node, env }: InputProps<UiNodeOf<"slider">>) {
         step={node.step ?? "any"}
         value={Number.isNaN(value) ? node.min : value}
         disabled={env.locked}
-        onChange={(event) => env.set({ [node.bind]: event.target.valueAsNumber })}
+        onChange={({ target: { valueAsNumber: moved } }) =>
+          env.set({ [node.bind]: node.step === undefined ? withoutStep(moved, node) : moved })
+        }
         className="h-5 w-full accent-primary"
       />
     </label>
   );
 }
 
+/** What the number has to be, if it isn't, in signs that every language has. */
+function useBrokenLimits({ min, max }: UiNodeOf<"number">, value: unknown): string | undefined {
+  const { formatNumber } = useI18n();
+  if (typeof value !== "number") return undefined;
+  if (value >= (min ?? value) && value <= (max ?? value)) return undefined;
+  if (min === undefined) return `≤ ${formatNumber(max ?? value)}`;
+  return max === undefined
+    ? `≥ ${formatNumber(min)}`
+    : `${formatNumber(min)} – ${formatNumber(max)}`;
+}
+
 export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
   const text = uiTemplateText(env);
   const unit = text(node.unit);
+  const limits = useBrokenLimits(node, env.scope[node.bind]);
+  const limitsId = useId();
   return (
     <UiFieldLabel label={text(node.label) || node.bind}>
       <span className="flex items-center gap-2">
@@ -78,6 +103,8 @@ export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
           step={node.step}
           value={toUiText(env.scope[node.bind])}
           disabled={env.locked}
+          aria-invalid={limits !== undefined}
+          aria-describedby={limits && limitsId}
           onValueChange={(value) => {
             const number = Number(writtenNumber(value, "."));
             env.set({ [node.bind]: Number.isFinite(number) ? number : null });
@@ -86,6 +113,11 @@ export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
         />
         {unit && <span className="shrink-0 text-muted-foreground">{unit}</span>}
       </span>
+      {limits && (
+        <span id={limitsId} role="status" className="text-destructive text-xs">
+          {limits}
+        </span>
+      )}
     </UiFieldLabel>
   );
 }

@@ -75,7 +75,12 @@ function UiNodeRenderer({ node, env }: NodeProps) {
       return <RowNode node={node} env={env} />;
     case "grid":
       return (
-        <div className={mergeClassNames("grid gap-3", columns[node.columns])}>
+        <div
+          className={mergeClassNames(
+            "grid gap-3 [&>:is(span,button)]:self-start",
+            columns[node.columns],
+          )}
+        >
           <UiNodeList nodes={node.children} env={env} />
         </div>
       );
