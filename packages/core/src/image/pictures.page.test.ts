@@ -171,10 +171,12 @@ describe("a decoded picture", () => {
       context.drawImage(image!, 0, 0);
       return context.getImageData(0, 0, 60, 30).data.join();
     };
-    const plain = await pixelsIn("'Liberation Sans', Arial, sans-serif");
-    expect(await pixelsIn("'Unheard Grotesk'")).toBe(plain);
-    expect(await pixelsIn("'Unheard Black'", "normal")).toBe(plain);
-    expect(await pixelsIn("&quot;Unheard Roman&quot;, fantasy")).not.toBe(plain);
+    const plain = await pixelsIn("Arial, 'Liberation Sans', sans-serif");
+    const isPlain = async (family: string, weight?: string) =>
+      (await pixelsIn(family, weight)) === plain;
+    expect(await isPlain("'Unheard Grotesk'")).toBe(true);
+    expect(await isPlain("'Unheard Black'", "normal")).toBe(true);
+    expect(await isPlain("&quot;Unheard Roman&quot;, fantasy")).toBe(false);
   });
 
   test("has its own letters when it is an SVG that is written in another encoding", async () => {

@@ -6,7 +6,7 @@ import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.
 import type { Rect } from "../drawingml/drawing-records.ts";
 import { cssString } from "../fonts/css-family.ts";
 import { genericFamilyKeywords } from "../fonts/family-list.ts";
-import { latinFamiliesFor } from "../fonts/family-stack.ts";
+import { genericFamilyOf, latinFamiliesFor } from "../fonts/family-stack.ts";
 import { standInWeight } from "../fonts/family-weight.ts";
 import { isFamilyInstalled } from "../fonts/stand-in-fonts.ts";
 import type { Size } from "./image-limits.ts";
@@ -137,6 +137,16 @@ function inkOf(surface: Surface): Rect | undefined {
   return right > left ? { x: left, y: top, w: right - left, h: bottom - top } : undefined;
 }
 
+/**
+ * A picture's fonts can't stand in by their kind, only by name: these are what machines have
+ * that lack all others.
+ */
+const lastFamilies = {
+  "sans-serif": ["Nimbus Sans", "DejaVu Sans"],
+  serif: ["Nimbus Roman", "DejaVu Serif"],
+  monospace: ["Nimbus Mono PS", "DejaVu Sans Mono"],
+} as const;
+
 /** Text in a missing font would have serifs, whatever the font's own letters are like. */
 function withStandInFonts(markup: string): string {
   const families = new Set<string>();
@@ -148,10 +158,9 @@ function withStandInFonts(markup: string): string {
   const missing = [...families].filter((family) => !isFamilyInstalled(family));
   if (missing.length === 0) return markup;
   const faces = missing.flatMap((family) => {
+    const standIns = [...latinFamiliesFor(family), ...lastFamilies[genericFamilyOf(family)]];
     const face = (weight: string, ending: string) => {
-      const sources = latinFamiliesFor(family).map(
-        (other) => `local(${cssString(other + ending)})`,
-      );
+      const sources = standIns.map((other) => `local(${cssString(other + ending)})`);
       return `@font-face{font-family:${cssString(family)};font-weight:${weight};src:${sources.join()}}`;
     };
     return [face("400", standInWeight(family) ? " Bold" : ""), face("700", " Bold")];
