@@ -8,11 +8,9 @@ import { formatMediaDuration } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileChip } from "./file-chip.tsx";
 import { FileAction } from "./file-label.tsx";
+import { hearOnly, silence } from "./one-sound.ts";
 
 const STEP_SECONDS = 5;
-
-/** Only one recording is heard at a time. */
-let playingNow: HTMLAudioElement | null = null;
 
 interface AudioChipProps {
   readonly name: string;
@@ -35,9 +33,7 @@ export function AudioChip(props: AudioChipProps) {
   useEffect(() => {
     const audio = player.current;
     return () => {
-      if (!audio || playingNow !== audio) return;
-      audio.pause();
-      playingNow = null;
+      if (audio) silence(audio);
     };
   }, []);
   if (failed) return <FileChip {...props} mimeType="audio/*" />;
@@ -49,8 +45,7 @@ export function AudioChip(props: AudioChipProps) {
       audio.pause();
       return;
     }
-    if (playingNow !== audio) playingNow?.pause();
-    playingNow = audio;
+    hearOnly(audio);
     audio.play().catch((error: unknown) => {
       // A pause that comes before the sound does is no failure.
       if (!(error instanceof DOMException && error.name === "AbortError")) setFailed(true);

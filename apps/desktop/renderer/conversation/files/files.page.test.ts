@@ -6,6 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, sessionRow, workspaceAnswers } from "../../dev/workspace-answers.ts";
+import { captureVideoPoster } from "./video-poster.ts";
 
 let remove = () => undefined as unknown;
 afterEach(() => void remove());
@@ -157,4 +158,84 @@ test("A file that is dropped beside the conversation goes to its composer, too",
     .element()
     .dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
   await vi.waitFor(() => expect(core.called("conv.stageAttachment")).toHaveLength(1));
+
+  const folder = { isDirectory: true, name: "acorn.txt" } as FileSystemEntry;
+  vi.spyOn(DataTransferItem.prototype, "webkitGetAsEntry").mockReturnValue(folder);
+  cell
+    .element()
+    .dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
+  await expect.element(page.getByText("Folders can't be attached")).toBeVisible();
+  expect(core.called("conv.stageAttachment")).toHaveLength(1);
+  vi.restoreAllMocks();
+});
+
+/** Silence, a byte for each of 8000 samples a second. */
+function wave(seconds: number): string {
+  const size = seconds * 8000;
+  const head = new Uint32Array([
+    0x46464952,
+    36 + size,
+    0x45564157,
+    0x20746d66,
+    16,
+    0x10001,
+    8000,
+    8000,
+    0x80001,
+    0x61746164,
+    size,
+  ]);
+  return URL.createObjectURL(
+    new Blob([head, new Uint8Array(size).fill(128)], { type: "audio/wav" }),
+  );
+}
+
+async function recordFilm(): Promise<string> {
+  const canvas = document.createElement("canvas");
+  const context = canvas.getContext("2d");
+  const recorder = new MediaRecorder(canvas.captureStream(20));
+  const pieces: Blob[] = [];
+  recorder.ondataavailable = ({ data }) => void pieces.push(data);
+  recorder.start();
+  for (let frame = 0; frame < 10; frame += 1) {
+    context?.fillRect(frame, 0, 9, 9);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  await new Promise((resolve) => {
+    recorder.onstop = resolve;
+    recorder.stop();
+  });
+  return URL.createObjectURL(new Blob(pieces, { type: "video/webm" }));
+}
+
+test("A film silences the sound before it, and opens elsewhere when it can't be played", async () => {
+  const core = showFiles([
+    { type: "attachment", name: "owl.wav", url: wave(60), size: "" },
+    { type: "attachment", name: "hill.webm", url: await recordFilm(), size: "" },
+    { type: "attachment", name: "phone.mov", url: "data:video/quicktime,x", size: "" },
+  ]);
+  core.answers["system.openAttachmentExternal"] = null;
+  await page.getByRole("button", { name: "Play", exact: true }).click();
+  await expect.element(page.getByRole("button", { name: "Pause", exact: true })).toBeVisible();
+  await page.getByTitle("hill.webm").click();
+  await vi.waitFor(() => expect(document.querySelector("audio")?.paused).toBe(true));
+  await userEvent.keyboard("{Escape}");
+  await page.getByTitle("phone.mov").click();
+  await viewer().getByRole("button", { name: "Open in Default App" }).click();
+  expect(core.called("system.openAttachmentExternal")).toMatchObject([{ name: "phone.mov" }]);
+});
+
+test("The picture of a film waits until somebody sees the page", async () => {
+  const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  vi.useFakeTimers();
+  const done = vi.fn();
+  void captureVideoPoster(URL.createObjectURL(new MediaSource())).then(done);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(done).not.toHaveBeenCalled();
+  hidden.mockReturnValue(false);
+  document.dispatchEvent(new Event("visibilitychange"));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(done).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+  hidden.mockRestore();
 });

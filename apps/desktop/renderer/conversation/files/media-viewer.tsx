@@ -7,6 +7,7 @@ import { useLatest } from "../../data/latest.ts";
 import { useShowPicture } from "../../data/outside-pictures.ts";
 import type { MediaItem } from "../../data/store/media.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
 import { useCopied } from "../../design/copied.ts";
 import { fileNameWithExtension } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
@@ -16,6 +17,7 @@ import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { probeFile, reasonOf } from "../artifact/file-probe.ts";
 import { copyImageToClipboard } from "./clipboard-image.ts";
+import { hearOnly } from "./one-sound.ts";
 import {
   type FilePreviewTracker,
   reportMediaError,
@@ -166,6 +168,7 @@ function ShownMedia(props: ShownMediaProps) {
   const { t } = useI18n();
   const { closeMediaViewer, openForwardDialog } = useWorkbenchActions();
   const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const { execute: openOutside } = useCoreCommand("system.openAttachmentExternal");
   const player = useRef<HTMLVideoElement>(null);
   const [original, setOriginal] = useState(false);
   const [speed, setSpeed] = useState(1);
@@ -230,7 +233,7 @@ function ShownMedia(props: ShownMediaProps) {
       >
         {before}
         {failure ? (
-          <p className="mx-auto max-w-xs rounded-xl bg-muted p-3 text-center text-muted-foreground text-ui">
+          <div className="mx-auto flex max-w-xs flex-col items-center gap-3 rounded-xl bg-muted p-3 text-center text-muted-foreground text-ui">
             {t(
               failure === "offline"
                 ? "desktop.error.offline"
@@ -238,7 +241,16 @@ function ShownMedia(props: ShownMediaProps) {
                   ? "desktop.error.generic"
                   : `desktop.preview.fallback_${failure}`,
             )}
-          </p>
+            {(failure === "unsupported" || failure === "too_large") && (
+              <Button
+                onClick={() =>
+                  void openOutside({ url: item.url, name: fileNameWithExtension(item) })
+                }
+              >
+                {t("desktop.preview.open_default_app")}
+              </Button>
+            )}
+          </div>
         ) : isVideo ? (
           // biome-ignore lint/a11y/useMediaCaption: what people send has no captions
           <video
@@ -246,6 +258,7 @@ function ShownMedia(props: ShownMediaProps) {
             controls
             autoPlay
             src={item.url}
+            onPlay={({ currentTarget }) => hearOnly(currentTarget)}
             onLoadedMetadata={({ currentTarget }) => {
               currentTarget.playbackRate = speed;
             }}

@@ -54,9 +54,17 @@ function readPoster(url: string): Promise<VideoPoster> {
   video.preload = "metadata";
   video.muted = true;
   video.playsInline = true;
+  const ended = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
   return new Promise<VideoPoster>((resolve) => {
     const giveUp = () => resolve({ posterUrl: null, durationSec: null });
-    const timer = setTimeout(giveUp, TIME_LIMIT_MS);
+    // Browsers load no film in a page that nobody sees.
+    const countTime = () => {
+      clearTimeout(timer);
+      if (!document.hidden) timer = setTimeout(giveUp, TIME_LIMIT_MS);
+    };
+    document.addEventListener("visibilitychange", countTime, { signal: ended.signal });
+    countTime();
     let durationSec: number | null = null;
     video.onloadedmetadata = () => {
       const { duration } = video;
@@ -64,15 +72,13 @@ function readPoster(url: string): Promise<VideoPoster> {
       video.currentTime = durationSec === null ? 0.1 : Math.min(0.5, durationSec * 0.2);
     };
     video.onseeked = () => {
-      clearTimeout(timer);
       resolve({ posterUrl: drawPoster(video), durationSec });
     };
-    video.onerror = () => {
-      clearTimeout(timer);
-      giveUp();
-    };
+    video.onerror = giveUp;
     video.src = url;
   }).finally(() => {
+    clearTimeout(timer);
+    ended.abort();
     video.onerror = null;
     video.removeAttribute("src");
     video.load();

@@ -850,6 +850,7 @@ export const spanish: PageTranslation = {
   "settings.threads.attachment_preview": "Vista previa",
   "settings.threads.attachment_remove": "Quitar",
   "settings.threads.attachment_retry": "Reintentar subida",
+  "settings.threads.attachment_folder": "No se pueden adjuntar carpetas",
   "settings.threads.attachment_too_large": "«{name}» supera el límite de {limit} MB",
   "settings.threads.upload_failed": "No se pudo subir el archivo",
   "settings.threads.reasoning_label": "Razonamiento",

@@ -838,6 +838,7 @@ export const japanese: PageTranslation = {
   "settings.threads.attachment_preview": "プレビュー",
   "settings.threads.attachment_remove": "削除",
   "settings.threads.attachment_retry": "アップロードを再試行",
+  "settings.threads.attachment_folder": "フォルダーは添付できません",
   "settings.threads.attachment_too_large": "「{name}」は上限の {limit}MB を超えています",
   "settings.threads.upload_failed": "ファイルをアップロードできませんでした",
   "settings.threads.reasoning_label": "思考",

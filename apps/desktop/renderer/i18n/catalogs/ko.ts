@@ -821,6 +821,7 @@ export const korean: PageTranslation = {
   "settings.threads.attachment_preview": "미리보기",
   "settings.threads.attachment_remove": "제거",
   "settings.threads.attachment_retry": "업로드 다시 시도",
+  "settings.threads.attachment_folder": "폴더는 첨부할 수 없습니다",
   "settings.threads.attachment_too_large": "“{name}”이(가) {limit}MB 한도를 넘습니다",
   "settings.threads.upload_failed": "파일을 업로드하지 못했어요",
   "settings.threads.reasoning_label": "추론",

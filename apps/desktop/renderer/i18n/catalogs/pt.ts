@@ -850,6 +850,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.attachment_preview": "Pré-visualização",
   "settings.threads.attachment_remove": "Remover",
   "settings.threads.attachment_retry": "Tentar enviar de novo",
+  "settings.threads.attachment_folder": "Não é possível anexar pastas",
   "settings.threads.attachment_too_large": "“{name}” passa do limite de {limit} MB",
   "settings.threads.upload_failed": "Falha ao enviar o arquivo",
   "settings.threads.reasoning_label": "Raciocínio",

@@ -782,6 +782,7 @@ export const thai: PageTranslation = {
   "settings.threads.attachment_preview": "ดูตัวอย่าง",
   "settings.threads.attachment_remove": "นำออก",
   "settings.threads.attachment_retry": "ลองอัปโหลดอีกครั้ง",
+  "settings.threads.attachment_folder": "แนบโฟลเดอร์ไม่ได้",
   "settings.threads.attachment_too_large": "“{name}” เกินขีดจำกัด {limit}MB",
   "settings.threads.upload_failed": "อัปโหลดไฟล์ไม่สำเร็จ",
   "settings.threads.reasoning_label": "การใช้เหตุผล",

@@ -782,6 +782,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.attachment_preview": "预览",
   "settings.threads.attachment_remove": "移除",
   "settings.threads.attachment_retry": "重新上传",
+  "settings.threads.attachment_folder": "无法添加文件夹",
   "settings.threads.attachment_too_large": "“{name}” 超过 {limit}MB 上限",
   "settings.threads.upload_failed": "文件上传失败",
   "settings.threads.reasoning_label": "思考过程",

@@ -782,6 +782,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.attachment_preview": "預覽",
   "settings.threads.attachment_remove": "移除",
   "settings.threads.attachment_retry": "重新上載",
+  "settings.threads.attachment_folder": "無法附加資料夾",
   "settings.threads.attachment_too_large": "「{name}」超過 {limit}MB 上限",
   "settings.threads.upload_failed": "檔案上載失敗",
   "settings.threads.reasoning_label": "思考過程",

@@ -129,6 +129,7 @@ export const settingsThreads = {
   "settings.threads.attachment_preview": "Preview",
   "settings.threads.attachment_remove": "Remove",
   "settings.threads.attachment_retry": "Retry upload",
+  "settings.threads.attachment_folder": "Folders can't be attached",
   "settings.threads.attachment_too_large": "“{name}” exceeds the {limit}MB limit",
   "settings.threads.upload_failed": "File upload failed",
   "settings.threads.reasoning_label": "Reasoning",
