@@ -51,6 +51,16 @@ test.each([
   expect(ask(content).text).toContain(said);
 });
 
+test.each([
+  ["No", "en"],
+  ["no problem", "en"],
+  ["files e1", "en"],
+  ["Do not send", "pt"],
+  ["Hola", "en"],
+])("%s tells its language by more than one small word that others have, too", (content, locale) => {
+  expect(languageOf(content, locale)).toBe(content === "Hola" ? "es" : "en");
+});
+
 test("a second question beyond the script gets one line, and what can be pressed", () => {
   const again = ask("Book me a flight", "guide", { isStuck: true });
   expect(again).toMatchObject({

@@ -20,7 +20,7 @@ export const isTraditional = (text: string): boolean => TRADITIONAL.test(text);
 
 const smallWords: Readonly<Record<string, ReadonlySet<string>>> = {
   en: words(
-    "the an is are was does what how who where when which can could would should you i we they my our your it this that to for of and or with please need want make write show give find hello hi hey thanks",
+    "the an is are was does what how who where when which can could would should you i we they my our your it this that to for of and or with please need want make write show give find hello hi hey thanks no not do",
   ),
   es: words(
     "el la los las un una unos unas qué que cómo como quién dónde cuándo cuál puedes podrías necesito quiero haz hazme escribe dame muestra busca para por con sin y o pero mi tu su nuestro nuestra del al de en es está son hay yo eso esto aquí nosotros lo ya muy no hola gracias buenos buenas",
@@ -45,7 +45,8 @@ export function languageOf(content: string, personLocale: string): string {
     if (isTraditional(text)) return "zh-HK";
     return personLocale === "zh-HK" && !SIMPLIFIED.test(text) ? "zh-HK" : "zh-CN";
   }
-  const said = text.match(/\p{L}+/gu) ?? [];
+  // A lone letter is a name as often as a word: "files e1".
+  const said = text.match(/\p{L}{2,}/gu) ?? [];
   const signs = { en: 0, es: /[ñ¿¡]/.test(text) ? 2 : 0, pt: /[ãõç]/.test(text) ? 2 : 0 };
   const found = Object.entries(signs).map(([locale, bonus]) => {
     const count = said.filter((word) => smallWords[locale]?.has(word)).length;

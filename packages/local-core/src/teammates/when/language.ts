@@ -36,6 +36,8 @@ export interface LanguageWords {
   /** Before a time, or after it, they make another one of it: "by Friday", "Friday or Monday". */
   readonly limitsBefore: string;
   readonly limitsAfter: string;
+  /** "At nine", and what follows is the matter, as in "the night train". */
+  readonly behindHours?: string;
   /** After a time or before it, they make it belong to the matter: "Friday's meeting". */
   readonly owning: string;
   readonly ownedBy?: string;

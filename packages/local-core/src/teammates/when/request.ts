@@ -243,7 +243,9 @@ function phrasesIn(language: Language, text: string): readonly Phrase[] {
   const phrases: Phrase[] = [];
   for (const { start, end, pieces } of language.find(text)) {
     const last = phrases.at(-1);
-    if (last && isOnly(language, "glue", text.slice(last.end, start))) {
+    const between = last && text.slice(last.end, start);
+    if (last && between !== undefined && isOnly(language, "glue", between)) {
+      if (isPartOfMatter(language, last.pieces, between, pieces)) continue;
       phrases.splice(-1, 1, { ...last, end, pieces: [...last.pieces, ...pieces] });
     } else phrases.push({ start, end, pieces });
   }
@@ -259,6 +261,18 @@ function phrasesIn(language: Language, text: string): readonly Phrase[] {
       return isLimited ? { ...phrase, pieces: [...phrase.pieces, { kind: "unclear" }] } : phrase;
     });
 }
+
+/** "9시에 밤 기차": which half of the day is meant stands before the hour. */
+const isPartOfMatter = (
+  { behindHours }: Language,
+  said: readonly Piece[],
+  between: string,
+  next: readonly Piece[],
+): boolean =>
+  behindHours !== undefined &&
+  said.at(-1)?.kind === "clock" &&
+  next.every(({ kind }) => kind === "part") &&
+  new RegExp(`^\\s*(?:${behindHours})`, "u").test(between);
 
 /** What is left of the message, without the words that held it together. */
 function matter(language: Language, text: string, taken: readonly Span[]): string {

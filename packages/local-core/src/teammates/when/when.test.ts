@@ -202,6 +202,22 @@ test("after midnight, tomorrow is asked about, and the answer is understood", ()
     expect(meant(requestText(choice, "rest", { locale: "en", timeZone }, late))).toEqual([choice]);
 });
 
+test.each([
+  ["明日9時に夜行バスの予約をリマインドして", "3-5 9:00", "夜行バスの予約"],
+  ["明日10時に晩餐会の予約をリマインドして", "3-5 10:00", "晩餐会の予約"],
+  ["平日の9時に朝会をリマインドして", "0 9 * * 1-5", "朝会"],
+  ["金曜日の17時に週報をリマインドして", "3-6 17:00", "週報"],
+  ["明日の15時半に会議があることをリマインドして", "3-5 15:30", "会議がある"],
+  ["明日の朝9時に薬を飲むのをリマインドして", "3-5 9:00", "薬を飲む"],
+  ["내일 9시에 밤 기차 예약 알려줘", "3-5 9:00", "밤 기차 예약"],
+  ["내일 10시에 저녁 약속 알려줘", "3-5 10:00", "저녁 약속"],
+  ["내일 밤 9시에 기차 예약 알려줘", "3-5 21:00", "기차 예약"],
+])("%s: the words of the matter say nothing of its time", (content, when, what) => {
+  const request = readRequest(content)!;
+  expect(timesMeant(request, now, timeZone).map(short)).toEqual([when]);
+  expect(request.what).toBe(what);
+});
+
 test("a long row of signs takes no longer than words do", () => {
   const request = readRequest(`Remind me to buy ${", ".repeat(400)}x at 5`);
   expect(request?.what).toMatch(/^buy .*x$/);

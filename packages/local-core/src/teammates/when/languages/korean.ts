@@ -104,6 +104,7 @@ export const korean = language({
   joints: "하라고|(?:는|하는) ?(?:것|걸)을?",
   limitsBefore: "지난 ?",
   limitsAfter: "까지|전|이후|부터|이나|또는",
+  behindHours: "에",
   owning: "의|이랑",
   asides: "니까|는데|어서",
   facts: "뭐|뭘|무엇|누가|누구|어디|언제|왜|어떻게|[는은]지",
