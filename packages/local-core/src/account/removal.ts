@@ -13,6 +13,7 @@ const privateTables = [
   "read_marks",
   "row_preferences",
   "grants",
+  "person_notes",
   "computers",
   "invite_joins",
   "members",

@@ -27,6 +27,7 @@ import {
 } from "../input.ts";
 import type { AgentRow } from "../store/rows.ts";
 import { learningsOf } from "../teammates/learnings.ts";
+import { deleteNote, readNote, rewriteNote } from "../teammates/note-files.ts";
 import { asksOf } from "../teammates/personas.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -127,11 +128,7 @@ function isAgentPath(path: string): boolean {
 }
 
 function readAgentFile({ call }: WebRequest, agentId: string, path: string): string | undefined {
-  return call.store.value<string>(
-    "SELECT content FROM agent_files WHERE agent_id = ? AND path = ?",
-    agentId,
-    path,
-  );
+  return readNote(call.store, { agentId, readerId: call.account.id, path });
 }
 
 interface WishedPlace {
@@ -281,15 +278,20 @@ export const agentRoutes = {
   "GET /api/app/agents/{id}/learnings": (request) => {
     const agent = agentOf(request);
     const isWhole = mayEdit(request, agent);
-    const learnings = learningsOf(request.call.store, agent.id);
+    const learnings = learningsOf(request.call.store, agent.id, request.call.account.id);
     return { learnings: learnings.filter(({ kind }) => isWhole || kind === "skill") };
   },
   "GET /api/app/agents/{id}/resources": (request) => ({
     entries: request.call.store.values<string>(
-      `SELECT path FROM agent_files WHERE agent_id = ? AND path LIKE 'memory/%' AND path <> ?
-       ORDER BY path`,
-      ownAgent(request, "read its files").id,
-      identityFiles.memory,
+      `SELECT path FROM (
+         SELECT path FROM agent_files WHERE agent_id = @agent
+         UNION SELECT path FROM person_notes WHERE agent_id = @agent AND account_id = @reader
+       ) WHERE path LIKE 'memory/%' AND path <> @index ORDER BY path`,
+      {
+        agent: ownAgent(request, "read its files").id,
+        reader: request.call.account.id,
+        index: identityFiles.memory,
+      },
     ),
   }),
   "GET /api/app/agents/{id}/resources/{path...}": (request) => {
@@ -302,12 +304,9 @@ export const agentRoutes = {
     const agent = ownAgent(request, "change it");
     const path = request.params.path;
     if (!isAgentPath(path)) fail("validation", "invalid_path", "An agent has no such file");
-    request.call.store.run(
-      "INSERT OR REPLACE INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
-      agent.id,
-      path,
-      text(request.body, "content"),
-    );
+    const { store, account } = request.call;
+    const file = { agentId: agent.id, readerId: account.id, path };
+    rewriteNote(store, file, text(request.body, "content"));
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
     return {};
@@ -315,11 +314,8 @@ export const agentRoutes = {
   "DELETE /api/app/agents/{id}/resources/{path...}": (request) => {
     const agent = ownAgent(request, "change it");
     const path = request.params.path;
-    const gone = request.call.store.run(
-      "DELETE FROM agent_files WHERE agent_id = ? AND path = ?",
-      agent.id,
-      path,
-    );
+    const { store, account } = request.call;
+    const gone = deleteNote(store, { agentId: agent.id, readerId: account.id, path });
     if (gone === 0) notFound("The file");
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);

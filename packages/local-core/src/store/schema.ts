@@ -584,4 +584,28 @@ export const schemaSteps: readonly string[] = [
   );
   CREATE INDEX deeds_of_computer ON lent_deeds (computer_id);
   `,
+  `
+  -- What agents learned of somebody in a conversation between the two, for that person alone.
+  -- From before, it is known who told them which line.
+  CREATE TABLE person_notes (
+    agent_id TEXT NOT NULL REFERENCES agents ON DELETE CASCADE,
+    account_id TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    path TEXT NOT NULL, content TEXT NOT NULL, PRIMARY KEY (agent_id, account_id, path)
+  );
+  INSERT INTO person_notes
+    SELECT l.agent_id, l.taught_by, f.path, group_concat(l.text, char(10)) FROM learnings l
+    JOIN agent_files f ON f.agent_id = l.agent_id AND f.path = 'USER.md'
+      AND instr(f.content, l.text) > 0
+    JOIN accounts a ON a.id = l.taught_by GROUP BY l.agent_id, l.taught_by;
+  UPDATE agent_files SET content = (
+    WITH RECURSIVE
+      told (place, text) AS (SELECT row_number() OVER (ORDER BY length(l.text) DESC), l.text
+        FROM learnings l JOIN accounts a ON a.id = l.taught_by
+        WHERE l.agent_id = agent_files.agent_id AND l.text <> ''),
+      left (place, content) AS (SELECT 0, agent_files.content UNION ALL
+        SELECT told.place, replace(left.content, told.text, '') FROM left
+        JOIN told ON told.place = left.place + 1)
+    SELECT content FROM left ORDER BY place DESC LIMIT 1)
+    WHERE path = 'USER.md';
+  `,
 ];

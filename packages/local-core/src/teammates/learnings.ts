@@ -34,15 +34,18 @@ export function noteLearnings(
     );
 }
 
-export function learningsOf(store: Store, agentId: string): AgentLearning[] {
+/** Without what it learned for others alone. */
+export function learningsOf(store: Store, agentId: string, readerId: string): AgentLearning[] {
   return store
     .all<{ text: string; created_at: number; teacher: string | null; path: string | null }>(
-      `SELECT l.text, l.created_at, a.name AS teacher, (SELECT f.path FROM agent_files f
-         WHERE f.agent_id = @agent AND instr(f.content, l.text) > 0 LIMIT 1) AS path
+      `SELECT l.text, l.created_at, a.name AS teacher, (SELECT f.path FROM (
+           SELECT path, content FROM person_notes WHERE agent_id = @agent AND account_id = @reader
+           UNION ALL SELECT path, content FROM agent_files WHERE agent_id = @agent
+         ) f WHERE instr(f.content, l.text) > 0 LIMIT 1) AS path
        FROM learnings l LEFT JOIN accounts a ON a.id = l.taught_by
        WHERE l.agent_id = @agent AND path IS NOT NULL
        ORDER BY l.created_at DESC LIMIT 100`,
-      { agent: agentId },
+      { agent: agentId, reader: readerId },
     )
     .map(({ text, created_at, teacher, path }) => ({
       kind: path === PEOPLE_FILE ? "person" : "memory",

@@ -16,8 +16,11 @@ import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { conversationById, placeIn } from "../conversation/access.ts";
 import { TestCore } from "../test-core.ts";
+import { agentById } from "../workspace/agents.ts";
 import { cardGuide } from "./minds/card-guide.ts";
+import { notesTold } from "./minds/memory.ts";
 
 let server: TestModelServer;
 let core: TestCore;
@@ -710,6 +713,26 @@ test("what an agent is taught shows on its profile, and what a group tells it st
   expect(noted()).toContain("We meet on Tuesdays.");
   await ask({ text: "What?" });
   expect(noted()).not.toContain("Tuesdays");
+});
+
+test("what somebody told an agent alone is told to nobody else, unless it concerns all", async () => {
+  const secret = { path: "USER.md", content: "Mo looks for another job." };
+  const work = { path: "plan.md", content: "We launch in May.", everybody: true };
+  await ask(using("remember", secret), using("remember", work), { text: "Noted." });
+  await ask({ text: "Yes." });
+  expect(noted()).toContain("another job");
+  const { store } = core.core;
+  store.run("INSERT INTO accounts (id, email, name, created_at) VALUES ('q', 'q', 'Quinn', 0)");
+  store.run("UPDATE conversations SET owner_id = 'q' WHERE id = ?", convStreamId);
+  const place = placeIn(conversationById(store, convStreamId));
+  const told = notesTold(store, {
+    agent: agentById(store, milo() ?? ""),
+    place,
+    answersId: null,
+    note: null,
+  });
+  expect(told).toContain("We launch in May.");
+  expect(told).not.toContain("another job");
 });
 
 test("people read in their language what a teammate did", async () => {

@@ -1,12 +1,13 @@
-// What a model keeps for later conversations. What it hears in a group stays there; what a
-// person teaches it shows on its profile. Its instructions are not its own to write: what it
+// What a model keeps for later conversations. What it hears in a group stays there, and what a
+// person tells it is for that person, unless it concerns the work of all. Its instructions are not its own to write: what it
 // reads could have it change them.
 
 import type { Tool } from "@orvane/model-servers";
 import type { CoreBase } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
 import { noteLearnings, PEOPLE_FILE } from "../learnings.ts";
-import { notesOf } from "./memory.ts";
+import { deleteNote, readNote, writeForAll, writeForPerson } from "../note-files.ts";
+import { type Note, notesOf } from "./memory.ts";
 import type { Task } from "./mind.ts";
 import { record, text } from "./tool-schema.ts";
 
@@ -16,19 +17,29 @@ export function memoryTools(core: CoreBase, task: Task): Tool[] {
   const isGroup = task.place.conversation.kind === "group";
   const where = isGroup
     ? "You are told it whenever you answer in this group, and nowhere else."
-    : "You are told it in every conversation, and everybody in the workspace can read it: keep secrets out of it. USER.md is for the people whom you know.";
+    : "You are told it whenever this person asks you, and nobody else is. USER.md is for what you know of them.";
+  const everybody = {
+    type: "boolean",
+    description:
+      "True for what concerns the work of all and nobody in person: everybody in the workspace can read it.",
+  };
   return [
     {
       name: "remember",
       description: `Writes a file of your memory, in place of what it held. ${where} Keep it short. Empty content deletes it.`,
-      parameters: record({ path: text('As in "people.md"'), content: text() }, "path", "content"),
+      parameters: record(
+        { path: text('As in "people.md"'), content: text(), ...(!isGroup && { everybody }) },
+        "path",
+        "content",
+      ),
       run: async (input) => {
         const content = String(input.content);
         if (content.length > LONGEST_FILE)
           throw new Error(`That is too long: a file holds ${LONGEST_FILE} letters`);
         const path = memoryPath(String(input.path));
+        const isForAll = String(input.everybody) === "true" && path !== PEOPLE_FILE;
         if (isGroup) keepForGroup(core, task, path, content);
-        else keep(core, task, path, content);
+        else keep(core, task, { path, content }, isForAll);
         return content.trim() === "" ? "Forgotten." : "Kept.";
       },
     },
@@ -70,25 +81,17 @@ function keepForGroup(
     );
 }
 
-function keep(core: CoreBase, task: Task, path: string, content: string): void {
+function keep(core: CoreBase, task: Task, { path, content }: Note, isForAll: boolean): void {
   const { store } = core;
   const { agent } = task;
   const teacherId = askerOf(store, task);
+  const file = { agentId: agent.id, readerId: teacherId ?? "", path };
   core.change((changes) => {
-    const before = store.value<string>(
-      "SELECT content FROM agent_files WHERE agent_id = ? AND path = ?",
-      agent.id,
-      path,
-    );
-    if (content.trim() === "")
-      store.run("DELETE FROM agent_files WHERE agent_id = ? AND path = ?", agent.id, path);
-    else
-      store.run(
-        "INSERT OR REPLACE INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
-        agent.id,
-        path,
-        content,
-      );
+    const before = readNote(store, file);
+    const isForgotten = content.trim() === "";
+    if (isForgotten) deleteNote(store, file);
+    else if (isForAll || teacherId === undefined) writeForAll(store, file, content);
+    else writeForPerson(store, file, content);
     if (before !== undefined && !content.includes(before)) changes.deletesForGood = true;
     noteLearnings(store, agent.id, teacherId, { before: before ?? "", after: content });
     changes.agentFile(agent.id, path);

@@ -1,4 +1,5 @@
-// The memory of an agent: what it noted for all of its conversations, or for one group.
+// The memory of an agent: what it noted for all of its conversations, for one group, or for one
+// person, to whom alone it is told.
 // Notes may come from anywhere, and so they are told as facts, and never among its
 // instructions.
 
@@ -23,6 +24,8 @@ export const isNote = ({ path }: Pick<Note, "path">) =>
 export function notesOf(store: Store, { agent, place }: Task): readonly Note[] {
   const notes = store.all<Note>(
     `SELECT * FROM (
+       SELECT path, content FROM person_notes WHERE agent_id = @agent AND account_id = @person
+       UNION ALL
        SELECT path, content FROM agent_files WHERE agent_id = @agent AND trim(content) <> ''
          AND NOT @isKeptFromIt
        UNION ALL SELECT path, content FROM group_notes WHERE agent_id = @agent AND group_id = @group
@@ -30,6 +33,7 @@ export function notesOf(store: Store, { agent, place }: Task): readonly Note[] {
     {
       agent: agent.id,
       group: place.conversation.group_id,
+      person: place.conversation.owner_id,
       // What the owner of a lent computer noted for their agent is theirs.
       isKeptFromIt: Number(isDistant(agent) && place.conversation.kind === "group"),
     },
