@@ -73,6 +73,8 @@ class Heard implements Listener {
     return this.#answer;
   }
 
+  outlives(): void {}
+
   get text(): string {
     return this.events.flatMap((event) => (event.kind === "text" ? [event.text] : [])).join("");
   }

@@ -27,6 +27,8 @@ export interface KnownProgram {
    * lies in the agent's folder, the answer is yes, and no person is troubled.
    */
   readonly asksToRead?: true;
+  /** Its commands may go on after an answer. It tells of their end all the same. */
+  readonly leavesCommands?: true;
   /** Tried against files and projects that were made to get around the questions. */
   readonly isHeld?: true;
 }
@@ -89,6 +91,7 @@ export const knownPrograms: readonly KnownProgram[] = [
       GIT_DIR: join(ours, "no-history"),
     }),
     askingMode: codexMode,
+    leavesCommands: true,
     isHeld: true,
   },
   {

@@ -59,6 +59,8 @@ export interface ProgramOptions {
   readonly keepsFiles?: boolean | undefined;
   /** It asks before it reads its own folder, too, and needs no person for that. */
   readonly asksToRead?: boolean | undefined;
+  /** Its commands may go on after an answer. */
+  readonly leavesCommands?: boolean | undefined;
   /** It is gone, or was told to go. */
   readonly onOver?: () => void;
 }
@@ -83,6 +85,8 @@ interface StopAnswer {
 
 export class ProtocolProgram {
   readonly #turns = new Map<string, Turn>();
+  /** Answers that are whole, by the steps that still run. */
+  readonly #outlived = new Map<string, Turn>();
   #connection!: ClientConnection;
   #about!: InitializeResponse;
   #isOver = false;
@@ -116,6 +120,11 @@ export class ProtocolProgram {
   /** The version as the program names it itself. */
   get version(): string {
     return this.#about.agentInfo?.version ?? "";
+  }
+
+  /** Something that it began for an answer still runs. */
+  get isBusy(): boolean {
+    return this.#outlived.size > 0;
   }
 
   get #limits(): ProgramLimits {
@@ -328,11 +337,34 @@ export class ProtocolProgram {
       const answer = this.#ask<StopAnswer>(methods.agent.session.prompt, { sessionId, prompt });
       const { stopReason } = await Promise.race([answer, watch.givenUp]);
       if (stopReason === "refusal") throw new ProgramTrouble("refused", "The model refused");
-      return stopReason === "cancelled" ? "stopped" : "done";
+      if (stopReason === "cancelled") return "stopped";
+      if (this.#options.leavesCommands) this.#outlive(turn);
+      return "done";
     } finally {
       watch.end();
       this.#turns.delete(sessionId);
     }
+  }
+
+  #outlive(turn: Turn): void {
+    for (const id of turn.agreed.keys()) {
+      this.#outlived.set(id, turn);
+      turn.listener.outlives(id, () => this.end());
+    }
+  }
+
+  /** Whether it was told of a step of an earlier answer. */
+  #hearOutlived(update: SessionUpdate): boolean {
+    if (update.sessionUpdate !== "tool_call_update") return false;
+    const { toolCallId: id } = update;
+    const turn = this.#outlived.get(id);
+    if (!turn) return false;
+    const { state } = stepFrom(update, turn.steps.get(id), turn.folder);
+    if (state !== "running") {
+      this.#outlived.delete(id);
+      turn.listener.hear({ kind: "ended", id, state });
+    }
+    return true;
   }
 
   /** A program that says nothing for too long, or that can't be stopped, is ended. */
@@ -382,6 +414,7 @@ export class ProtocolProgram {
   }
 
   #hear(sessionId: string, update: SessionUpdate): void {
+    if (this.#hearOutlived(update)) return;
     const turn = this.#turns.get(sessionId);
     // What a loaded session repeats is known already.
     if (!turn) return;
@@ -519,6 +552,9 @@ export class ProtocolProgram {
     this.#isOver = true;
     this.#options.onOver?.();
     this.#running.end();
+    for (const [id, { listener }] of this.#outlived)
+      listener.hear({ kind: "ended", id, state: "failed" });
+    this.#outlived.clear();
   }
 }
 

@@ -21,6 +21,8 @@ export interface FoundProgram {
   readonly defaultModelId: string | null;
   /** The person added this program by hand. */
   readonly isCustom: boolean;
+  /** Nothing but the program itself sees to it that it asks first. */
+  readonly decidesItself: boolean;
 }
 
 export interface FileChange {
@@ -63,6 +65,11 @@ export interface Listener {
   hear(event: ProgramEvent): void;
   /** Whether the program may do it. */
   ask(step: Step): Promise<boolean>;
+  /**
+   * The answer is whole, and what was allowed still runs. Its end is heard as any other. Stopping
+   * it ends the program.
+   */
+  outlives(stepId: string, stop: () => void): void;
 }
 
 export type PromptPart =

@@ -315,6 +315,8 @@ export type WebRoutes = Routes<{
     answer: ComputerApproval;
     errors: "already_decided";
   };
+  /** Stops what was allowed, and runs on after its answer. */
+  "POST /api/app/computer-approvals/{id}/stop": { workspace: true; answer: ComputerApproval };
   "GET /api/app/computer-grants": {
     workspace: true;
     answer: {

@@ -2,7 +2,7 @@
 
 import { optionalText } from "../input.ts";
 import type { ApprovalRecords } from "../teammates/approval-cards.ts";
-import { findApproval, readComputerApproval } from "../teammates/approvals.ts";
+import { findApproval, readComputerApproval, stopOutliving } from "../teammates/approvals.ts";
 import { type DecisionNeeds, decideApproval } from "../teammates/decisions.ts";
 import { computerGrants, takeBackGrant } from "../teammates/grants.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -35,6 +35,8 @@ export const approvalRoutes = {
     readComputerApproval(call, params.id),
   "POST /api/app/computer-approvals/{id}/approve": decide("computer", true),
   "POST /api/app/computer-approvals/{id}/reject": decide("computer", false),
+  "POST /api/app/computer-approvals/{id}/stop": ({ call, params, changes }) =>
+    stopOutliving(call, params.id, changes),
   "GET /api/app/computer-grants": ({ call, workspaceId }) => ({
     grants: computerGrants(call, workspaceId),
   }),

@@ -28,12 +28,23 @@ export class Approval {
   /** What whoever asked is told in place of a yes. */
   readonly refusal: string;
   readonly #note: (outcome: Outcome) => void;
+  readonly #outlive: (stop: () => void) => void;
 
   /** Nothing is to be noted if there is no card, as when it was allowed ahead. */
-  constructor(answer: boolean | Verdict, note: (outcome: Outcome) => void = () => undefined) {
+  constructor(
+    answer: boolean | Verdict,
+    note: (outcome: Outcome) => void = () => undefined,
+    outlive: (stop: () => void) => void = () => undefined,
+  ) {
     this.isAllowed = answer === true || answer === "yes";
     this.refusal = `${refusals[String(answer)] ?? "The person said no"}. Nothing was done.`;
     this.#note = note;
+    this.#outlive = outlive;
+  }
+
+  /** The answer is whole, and what was allowed still runs. */
+  outlive(stop: () => void): void {
+    this.#outlive(stop);
   }
 
   /** Only the first end counts. */

@@ -221,6 +221,34 @@ export function endApproval(core: CoreBase, id: string, status: ApprovalStatus):
   );
 }
 
+/** Its card offers to stop it from now on. */
+export function outliveAnswer(core: CoreBase, id: string): void {
+  core.attempt(() =>
+    core.change((changes) => {
+      const row = core.store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", id);
+      if (row?.status !== "running") return;
+      const kept = JSON.parse(row.record) as Kept;
+      const shown = { ...kept.shown, outlives_answer: true } as ApprovalRecord;
+      noteStatus(core.store, row, { ...kept, shown }, "running", changes);
+    }),
+  );
+}
+
+/** Ends the program that does it. */
+export function stopOutliving(
+  call: Call<{ questions: OpenQuestions }>,
+  id: string,
+  changes: Changes,
+): ComputerApproval {
+  const { row, kept, record } = findApproval(call, "computer", id);
+  const { outliving } = call.core.questions;
+  const stop = outliving.get(id);
+  if (!stop || record.status !== "running") return record;
+  outliving.delete(id);
+  changes.afterwards(stop);
+  return noteStatus(call.store, row, kept, "stopped", changes);
+}
+
 export type EndNeeds = AskNeeds & { readonly questions: OpenQuestions };
 
 /** Nobody can say yes any more for an account or a computer that was disconnected. */

@@ -11,6 +11,8 @@ export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 export type Verdict = "yes" | "no" | "late" | "left" | "gone";
 
 export class OpenQuestions {
+  /** What was allowed and runs on after its answer, by its question, and how to stop it. */
+  readonly outliving = new Map<string, () => void>();
   readonly #waiting = new Map<string, (answer: Verdict) => void>();
 
   /** Waits for the person's answer. Stopping the agent counts as a no. */

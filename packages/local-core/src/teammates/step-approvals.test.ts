@@ -53,3 +53,24 @@ test("a program that goes on without an answer isn't held up by its question", a
   await Promise.all([asked, isUsed]);
   expect(told).toEqual(["given up", "asked", "used"]);
 });
+
+test("what runs on after its answer ends when its program says so", async () => {
+  const ends: string[] = [];
+  let stop: (() => void) | undefined;
+  const outlive = (given: () => void) => {
+    stop = given;
+  };
+  const steps = new StepApprovals(
+    async ({ id }) => new Approval(true, (outcome) => ends.push(`${id} ${outcome}`), outlive),
+    new AbortController().signal,
+  );
+  const told = { title: "", kind: "command", state: "running", input: {}, paths: [] } as const;
+  for (const id of ["build", "look"]) await steps.ask({ ...told, id, changes: [] });
+  const end = () => undefined;
+  steps.outlives("build", end);
+  steps.end(true);
+  expect(ends).toEqual(["look done"]);
+  expect(stop).toBe(end);
+  steps.follow({ id: "build", state: "failed" });
+  expect(ends).toEqual(["look done", "build failed"]);
+});

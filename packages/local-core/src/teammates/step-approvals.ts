@@ -20,6 +20,8 @@ export class StepApprovals {
   readonly #stopped: AbortSignal;
   /** Some programs ask several times for one step. */
   readonly #used = new Map<string, readonly Approval[]>();
+  /** They go on after the answer. */
+  readonly #outliving = new Set<string>();
   readonly #calls = new Map<ToolCall, Promise<ToolAnswer>>();
   /** All questions of a program wait in one line, but for those that it goes on without. */
   #last: Promise<unknown> = Promise.resolve();
@@ -97,9 +99,15 @@ export class StepApprovals {
     this.#end(id, state === "done");
   }
 
+  /** `stop` is for whoever gave the yes: the answer, which could be stopped, is whole. */
+  outlives(id: string, stop: () => void): void {
+    this.#outliving.add(id);
+    for (const approval of this.#used.get(id) ?? []) approval.outlive(stop);
+  }
+
   /** Not every program tells how each step went. */
   end(isDone: boolean): void {
-    for (const id of this.#used.keys()) this.#end(id, isDone);
+    for (const id of this.#used.keys()) if (!this.#outliving.has(id)) this.#end(id, isDone);
   }
 
   #end(id: string, isDone: boolean): void {

@@ -8,7 +8,7 @@ import { tellAsked, tellReaders } from "../conversation/notices.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
-import { type Asked, askApproval, endApproval, ownerOf } from "./approvals.ts";
+import { type Asked, askApproval, endApproval, outliveAnswer, ownerOf } from "./approvals.ts";
 import { askerOf } from "./asker.ts";
 import type { AskedWish, SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions, Verdict } from "./open-questions.ts";
@@ -32,7 +32,17 @@ export async function askInTurn(
   if (known) return known;
   const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
   const approval = (given: Verdict) =>
-    new Approval(given, (outcome) => endApproval(core, id, outcome));
+    new Approval(
+      given,
+      (outcome) => {
+        core.questions.outliving.delete(id);
+        endApproval(core, id, outcome);
+      },
+      (stop) => {
+        core.questions.outliving.set(id, stop);
+        outliveAnswer(core, id);
+      },
+    );
   const isGroup = conversation.kind === "group";
   const goesOnElsewhere = wish.kind === "computer" && wish.elsewhere !== undefined;
   let isKept = isGroup;

@@ -281,6 +281,8 @@ export class LentWork {
           else this.#tell(event);
         },
         ask: (step) => this.#steps.ask(step),
+        // Those who asked see no card that could tell of it: it ends with the answer.
+        outlives: (_id, stop) => stop(),
       });
       isDone = end === "done";
       return isDone;

@@ -23,6 +23,8 @@ export interface ComputerApproval {
   readonly input: Readonly<Record<string, unknown>>;
   /** Somebody's own computer asks them, and takes nobody else's answer. */
   readonly waits_for?: string;
+  /** It still runs, though the answer that it was for is whole. */
+  readonly outlives_answer?: boolean;
   /** Who asked the agent of a lent computer for it, empty for a scheduled job, and in which group. */
   readonly asked_by?: string;
   readonly asked_in?: string;

@@ -74,7 +74,7 @@ interface ApprovalStateProps {
   readonly approval: Omit<Approval<{ readonly status: ApprovalStatus }>, "decide">;
   /** Instead of a record that could not be read. */
   readonly unavailable: string;
-  readonly running: string;
+  readonly running: ReactNode;
   readonly outcomeText: (outcome: Outcome) => string;
   /** What is asked, once the record tells. */
   readonly children: ReactNode;
@@ -97,7 +97,8 @@ export function ApprovalState({
     <>
       {children}
       {data.status === "pending" && decisions}
-      {data.status === "running" && <Waiting text={running} />}
+      {data.status === "running" &&
+        (typeof running === "string" ? <Waiting text={running} /> : running)}
       {outcome && (
         <div className="flex flex-wrap items-center gap-3">
           <OutcomeLine outcome={outcome} text={outcomeText(outcome)} />

@@ -19,6 +19,7 @@ import {
   UserRound,
 } from "lucide-react";
 import { useMemo, useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import {
   type NamespacedText,
@@ -128,7 +129,15 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
       <ApprovalState
         approval={question}
         unavailable={text("unavailable")}
-        running={isElsewhere ? t("settings.connectors.approval.running") : text("running")}
+        running={
+          isElsewhere ? (
+            t("settings.connectors.approval.running")
+          ) : data?.outlives_answer ? (
+            <StillRunning text={text} id={approval.id} workspaceId={workspaceId} />
+          ) : (
+            text("running")
+          )
+        }
         outcomeText={(end) => outcomeText(text, tool, end)}
         decisions={
           data?.waits_for === undefined ? (
@@ -151,6 +160,26 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
         )}
       </ApprovalState>
     </CardFrame>
+  );
+}
+
+interface StillRunningProps extends Pick<Question, "text"> {
+  readonly id: string;
+  readonly workspaceId: string;
+}
+
+/** The answer is whole, and its "Stop" is gone with it. */
+function StillRunning({ text, ...which }: StillRunningProps) {
+  const { execute } = useCoreCommand("POST /api/app/computer-approvals/{id}/stop", {
+    failed: text("error"),
+  });
+  return (
+    <div className="flex flex-wrap items-center justify-between gap-3">
+      <Waiting text={text("still_running")} />
+      <Button variant="outline" onClick={() => void execute(which)}>
+        {text("stop")}
+      </Button>
+    </div>
   );
 }
 

@@ -630,6 +630,8 @@ export const spanish: PageTranslation = {
   "settings.agents.create.local_agent_label": "Agente local",
   "settings.agents.create.who_may_ask":
     "Solo tú puedes pedirle cosas, y los miembros de los grupos a los que lo añadas. Trabaja en tu equipo y te pregunta allí antes de actuar.",
+  "settings.agents.create.decides_itself":
+    "{name} decide por su cuenta qué te pregunta: puede leer archivos de tu equipo o ejecutar programas de un proyecto sin preguntar.",
   "settings.agents.page_others_computer":
     "Trabaja en el equipo de otra persona. Pídele cosas en un grupo en el que esté.",
   "settings.agents.create.local_agent_placeholder": "Elige un agente local",
@@ -1399,6 +1401,8 @@ export const spanish: PageTranslation = {
   "settings.computers.approval.hint_exec_summary":
     "«Permitir en esta conversación» deja que el agente ejecute comandos, edite archivos y use aplicaciones en {computer} sin volver a preguntar en esta conversación.",
   "settings.computers.approval.running": "Ejecutándose en tu equipo…",
+  "settings.computers.approval.still_running": "Iniciado y todavía en ejecución",
+  "settings.computers.approval.stop": "Detener",
   "settings.computers.approval.done": "Listo. El agente continuará.",
   "settings.computers.approval.failed": "No se ha completado. Se ha avisado al agente.",
   "settings.computers.approval.rejected": "Rechazado. No se ha ejecutado nada.",

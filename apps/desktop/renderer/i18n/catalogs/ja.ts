@@ -617,6 +617,8 @@ export const japanese: PageTranslation = {
   "settings.agents.create.local_agent_label": "ローカルエージェント",
   "settings.agents.create.who_may_ask":
     "依頼できるのは、あなたと、あなたが追加したグループのメンバーだけです。あなたのコンピューターで動き、何かをする前にそこで確認します。",
+  "settings.agents.create.decides_itself":
+    "何を確認するかは {name} が自分で決めます。確認なしに、あなたのコンピューターのファイルを読んだり、プロジェクトに含まれるプログラムを実行したりすることがあります。",
   "settings.agents.page_others_computer":
     "ほかの人のコンピューターで動いています。このエージェントがいるグループで依頼してください。",
   "settings.agents.create.local_agent_placeholder": "ローカルエージェントを選択",
@@ -1383,6 +1385,8 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.hint_exec_summary":
     "「この会話で許可」にすると、この会話ではエージェントが {computer} で確認なしにコマンドの実行、ファイルの編集、アプリの使用をします。",
   "settings.computers.approval.running": "あなたのコンピューターで実行中…",
+  "settings.computers.approval.still_running": "開始済み、まだ実行中です",
+  "settings.computers.approval.stop": "停止",
   "settings.computers.approval.done": "完了。エージェントは続行します。",
   "settings.computers.approval.failed": "完了しませんでした。エージェントに伝えました。",
   "settings.computers.approval.rejected": "拒否しました。何も実行されていません。",

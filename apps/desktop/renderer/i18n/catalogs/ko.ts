@@ -605,6 +605,8 @@ export const korean: PageTranslation = {
   "settings.agents.create.local_agent_label": "로컬 에이전트",
   "settings.agents.create.who_may_ask":
     "나와, 내가 이 에이전트를 추가한 그룹의 멤버만 요청할 수 있어요. 내 컴퓨터에서 작동하며, 행동하기 전에 그곳에서 나에게 물어요.",
+  "settings.agents.create.decides_itself":
+    "무엇을 물어볼지는 {name}이(가) 스스로 정해요. 묻지 않고 내 컴퓨터의 파일을 읽거나 프로젝트에 든 프로그램을 실행할 수 있어요.",
   "settings.agents.page_others_computer":
     "다른 사람의 컴퓨터에서 작동해요. 이 에이전트가 있는 그룹에서 요청하세요.",
   "settings.agents.create.local_agent_placeholder": "로컬 에이전트 선택",
@@ -1357,6 +1359,8 @@ export const korean: PageTranslation = {
   "settings.computers.approval.hint_exec_summary":
     "‘이 대화에서 허용’을 선택하면 이 대화 동안 {computer}에서 명령 실행, 파일 수정, 앱 조작을 다시 묻지 않아요.",
   "settings.computers.approval.running": "내 컴퓨터에서 실행하는 중…",
+  "settings.computers.approval.still_running": "시작했고 아직 실행 중이에요",
+  "settings.computers.approval.stop": "중지",
   "settings.computers.approval.done": "완료. 에이전트가 계속해요.",
   "settings.computers.approval.failed": "완료하지 못했어요. 에이전트에게 알렸어요.",
   "settings.computers.approval.rejected": "거절했어요. 아무것도 실행되지 않았어요.",

@@ -628,6 +628,8 @@ export const portuguese: PageTranslation = {
   "settings.agents.create.local_agent_label": "Agente local",
   "settings.agents.create.who_may_ask":
     "Só você pode pedir coisas a ele, e os membros dos grupos em que você o colocar. Ele trabalha no seu computador e pergunta a você lá antes de agir.",
+  "settings.agents.create.decides_itself":
+    "{name} decide por si o que pergunta: pode ler ficheiros do seu computador, ou executar programas de um projeto, sem perguntar.",
   "settings.agents.page_others_computer":
     "Ele trabalha no computador de outra pessoa. Peça a ele em um grupo de que ele participe.",
   "settings.agents.create.local_agent_placeholder": "Escolha um agente local",
@@ -1399,6 +1401,8 @@ export const portuguese: PageTranslation = {
   "settings.computers.approval.hint_exec_summary":
     "“Permitir nesta conversa” deixa o agente executar comandos, editar arquivos e usar apps em {computer} sem perguntar de novo nesta conversa.",
   "settings.computers.approval.running": "A executar no seu computador…",
+  "settings.computers.approval.still_running": "Iniciado e ainda em execução",
+  "settings.computers.approval.stop": "Parar",
   "settings.computers.approval.done": "Pronto. O agente continuará.",
   "settings.computers.approval.failed": "Não foi concluído. O agente foi avisado.",
   "settings.computers.approval.rejected": "Recusado. Nada foi executado.",

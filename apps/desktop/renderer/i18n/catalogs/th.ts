@@ -569,6 +569,8 @@ export const thai: PageTranslation = {
   "settings.agents.create.local_agent_label": "เอเจนต์ในเครื่อง",
   "settings.agents.create.who_may_ask":
     "มีเพียงคุณและสมาชิกของกลุ่มที่คุณเพิ่มเอเจนต์นี้เข้าไปเท่านั้นที่ขอได้ เอเจนต์ทำงานบนคอมพิวเตอร์ของคุณ และถามคุณที่นั่นก่อนลงมือ",
+  "settings.agents.create.decides_itself":
+    "{name} ตัดสินใจเองว่าจะถามเรื่องใด จึงอาจอ่านไฟล์ในคอมพิวเตอร์ของคุณ หรือรันโปรแกรมที่มากับโปรเจกต์โดยไม่ถาม",
   "settings.agents.page_others_computer": "เอเจนต์นี้ทำงานบนคอมพิวเตอร์ของคนอื่น ขอได้ในกลุ่มที่เอเจนต์นี้อยู่",
   "settings.agents.create.local_agent_placeholder": "เลือกเอเจนต์ในเครื่อง",
   "settings.agents.create.local_agent_ready": "ตรวจพบแล้ว",
@@ -1280,6 +1282,8 @@ export const thai: PageTranslation = {
   "settings.computers.approval.hint_exec_summary":
     "“อนุญาตสำหรับการสนทนานี้” ให้เอเจนต์เรียกใช้คำสั่ง แก้ไขไฟล์ และใช้แอปบน {computer} โดยไม่ถามอีกในการสนทนานี้",
   "settings.computers.approval.running": "กำลังทำงานบนคอมพิวเตอร์ของคุณ…",
+  "settings.computers.approval.still_running": "เริ่มแล้ว และยังทำงานอยู่",
+  "settings.computers.approval.stop": "หยุด",
   "settings.computers.approval.done": "เสร็จแล้ว เอเจนต์จะทำต่อ",
   "settings.computers.approval.failed": "ไม่สำเร็จ แจ้งเอเจนต์แล้ว",
   "settings.computers.approval.rejected": "ปฏิเสธแล้ว ไม่มีอะไรถูกเรียกใช้",

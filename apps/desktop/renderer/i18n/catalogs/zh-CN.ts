@@ -569,6 +569,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.agents.create.local_agent_label": "本地智能体",
   "settings.agents.create.who_may_ask":
     "只有你，以及你把它加入的群聊的成员，才能向它提出请求。它在你的电脑上工作，行动前会在那里询问你。",
+  "settings.agents.create.decides_itself":
+    "{name} 会自行决定何时询问：它可能未经询问就读取你电脑上的文件，或运行项目自带的程序。",
   "settings.agents.page_others_computer": "它在别人的电脑上工作。请在它所在的群聊中向它提出请求。",
   "settings.agents.create.local_agent_placeholder": "选择本地智能体",
   "settings.agents.create.local_agent_ready": "已检测到",
@@ -1278,6 +1280,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.approval.hint_exec_summary":
     "「允许用于此对话」让智能体在此对话中无需再次询问即可在 {computer} 上运行命令、编辑文件和使用应用。",
   "settings.computers.approval.running": "正在你的电脑上运行…",
+  "settings.computers.approval.still_running": "已开始，仍在运行",
+  "settings.computers.approval.stop": "停止",
   "settings.computers.approval.done": "完成。智能体将继续。",
   "settings.computers.approval.failed": "未能完成，已告知智能体。",
   "settings.computers.approval.rejected": "已拒绝，没有运行任何内容。",

@@ -569,6 +569,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.agents.create.local_agent_label": "本機智能體",
   "settings.agents.create.who_may_ask":
     "只有你，以及你把它加入的群組的成員，才能向它提出請求。它在你的電腦上工作，行動前會在那裏詢問你。",
+  "settings.agents.create.decides_itself":
+    "{name} 會自行決定何時詢問：它可能未經詢問便讀取你電腦上的檔案，或執行專案附帶的程式。",
   "settings.agents.page_others_computer": "它在別人的電腦上工作。請在它所在的群組中向它提出請求。",
   "settings.agents.create.local_agent_placeholder": "選擇本機智能體",
   "settings.agents.create.local_agent_ready": "已偵測到",
@@ -1279,6 +1281,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.approval.hint_exec_summary":
     "「允許用於此對話」讓智能體在此對話中毋須再次詢問即可在 {computer} 上執行指令、編輯檔案和使用應用程式。",
   "settings.computers.approval.running": "正在你的電腦上執行…",
+  "settings.computers.approval.still_running": "已開始，仍在執行",
+  "settings.computers.approval.stop": "停止",
   "settings.computers.approval.done": "完成。智能體將繼續。",
   "settings.computers.approval.failed": "未能完成，已告知智能體。",
   "settings.computers.approval.rejected": "已拒絕，沒有執行任何內容。",

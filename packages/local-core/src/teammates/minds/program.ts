@@ -176,6 +176,11 @@ async function converse(
         sheet.show(draft.current());
       },
       ask: (step) => steps.ask(step),
+      outlives(id, stop) {
+        steps.outlives(id, stop);
+        // Whoever turns the access to the computer off ends this, too.
+        core.programs.accessEnded.addEventListener("abort", stop, { once: true });
+      },
     });
     isDone = end === "done";
   } finally {

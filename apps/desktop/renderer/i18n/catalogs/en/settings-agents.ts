@@ -253,6 +253,8 @@ export const settingsAgents = {
   "settings.agents.create.local_agent_label": "Local agent",
   "settings.agents.create.who_may_ask":
     "Only you can ask it, and the members of groups that you add it to. It works on your computer, and asks you there before it acts.",
+  "settings.agents.create.decides_itself":
+    "{name} decides by itself what it asks about: it may read files on your computer, or run what a project brings along, without a question.",
   "settings.agents.page_others_computer":
     "It works on somebody's own computer. Ask it in a group that it is in.",
   "settings.agents.create.local_agent_placeholder": "Choose a local agent",

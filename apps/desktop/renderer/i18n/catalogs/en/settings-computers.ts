@@ -302,6 +302,8 @@ export const settingsComputers = {
   "settings.computers.approval.hint_exec_summary":
     "“Allow for this conversation” lets the agent run commands, edit files, and use apps on {computer} without asking again in this conversation.",
   "settings.computers.approval.running": "Running on your computer…",
+  "settings.computers.approval.still_running": "Started, and still running",
+  "settings.computers.approval.stop": "Stop",
   "settings.computers.approval.done": "Done. The agent will continue.",
   "settings.computers.approval.failed": "It didn't complete. The agent was told.",
   "settings.computers.approval.rejected": "Declined. Nothing ran.",
