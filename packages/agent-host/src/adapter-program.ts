@@ -66,6 +66,7 @@ export async function describeAdapter(
     models: models.length > 0 ? models : [{ id: DEFAULT_MODEL, name: "Default" }],
     defaultModelId: models[0]?.id ?? DEFAULT_MODEL,
     isCustom: true,
+    decidesItself: true,
   };
 }
 

@@ -73,7 +73,14 @@ export class AgentHost {
     } catch (error) {
       const name = own.executable.split(/[\\/]/).at(-1) ?? own.executable;
       const { message } = error as Error;
-      const found = { id: own.id, name, version: "", error: message, isCustom: true };
+      const found = {
+        id: own.id,
+        name,
+        version: "",
+        error: message,
+        isCustom: true,
+        decidesItself: true,
+      };
       return { ...found, models: [], defaultModelId: null };
     }
   }
@@ -146,7 +153,7 @@ export class AgentHost {
 
   #endLater(used: Used): void {
     used.idle = setTimeout(() => {
-      void used.program.then((program) => program.end());
+      void used.program.then((program) => (program.isBusy ? this.#endLater(used) : program.end()));
     }, IDLE_MS);
     used.idle.unref();
   }

@@ -61,7 +61,8 @@ export async function lookAt(
     way.adapter ? knownByName : askItself(program, folder, surroundings),
   ]);
   const { id, name } = known;
-  return { id, name, isCustom: false, ...about, version: version || about.version };
+  const decidesItself = !known.isHeld;
+  return { id, name, isCustom: false, decidesItself, ...about, version: version || about.version };
 }
 
 type About = Pick<FoundProgram, "version" | "error" | "models" | "defaultModelId">;

@@ -174,4 +174,5 @@ const programRecord = (found: FoundProgram): LocalAgentProgram => ({
   })),
   default_model_id: found.defaultModelId,
   custom: found.isCustom,
+  ...(found.decidesItself && { decides_itself: true }),
 });

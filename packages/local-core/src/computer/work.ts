@@ -117,6 +117,7 @@ function readProgram(program: Arguments): LocalAgentProgram {
     error: null,
     default_model_id: optionalText(program, "default_model_id"),
     custom: flag(program, "custom") === true,
+    ...(flag(program, "decides_itself") && { decides_itself: true }),
     models: list(program.models)
       .slice(0, MOST_MODELS)
       .map((model) => ({

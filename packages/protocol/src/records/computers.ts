@@ -51,6 +51,8 @@ export interface LocalAgentProgram {
   readonly models: readonly LocalModelEntry[];
   readonly default_model_id: string | null;
   readonly custom: boolean;
+  /** What it asks about is up to the program: nothing else holds it. */
+  readonly decides_itself?: boolean;
   /**
    * The piece that speaks with the program is still on its way to the computer. The first
    * answer waits for it.

@@ -40,9 +40,9 @@ import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts"
 import { LocalRuntimeFields } from "./local-runtime-fields.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";
 import { useAgentText } from "./models.ts";
+import { useProgramNotes } from "./program-notes.ts";
 import { type RuntimeKind, RuntimePicker } from "./runtime-picker.tsx";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
-import { useWhoMayAsk } from "./who-may-ask.ts";
 
 export function CreateAgentDialog() {
   const core = useCoreCalls();
@@ -125,12 +125,12 @@ function CreateAgentForm({
     forget,
   );
 
-  const whoMayAsk = useWhoMayAsk();
   const isLocal = kind === "local";
   const runtimes = (computers.data?.computers ?? []).filter(({ can }) => can.bind_agent);
   const binding = offeredBinding(wanted, runtimes);
   const runtime = runtimes.find((computer) => computer.id === binding.computerId);
   const program = runtime?.capabilities.agents.find((known) => known.id === binding.programId);
+  const notes = useProgramNotes(program);
   // Until somebody types, the name follows the program.
   const name = typed.name ?? (isLocal && program ? uniqueName(program.name, taken) : "");
   const modelId = resolveModelId(model, defaultModel);
@@ -210,7 +210,7 @@ function CreateAgentForm({
             disabled={submitting}
           />
         )}
-        {isLocal && whoMayAsk && <p className="text-muted-foreground text-xs">{whoMayAsk}</p>}
+        {isLocal && notes && <p className="text-muted-foreground text-xs">{notes}</p>}
         <Field label={text("field_name")} htmlFor={`${id}-name`} problem={nameProblem}>
           <Input
             ref={nameField}

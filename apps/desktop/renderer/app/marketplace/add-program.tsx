@@ -6,7 +6,7 @@ import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { Fact } from "../../design/settings.tsx";
 import { type TextFunction, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { useWhoMayAsk } from "../agents/who-may-ask.ts";
+import { useProgramNotes } from "../agents/program-notes.ts";
 import { defaultModelIdOf, displayVersion, localModelName } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { AddDialog } from "./add-dialog.tsx";
@@ -40,7 +40,6 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
   const { t } = useI18n();
   const text = useNamespacedT("agent-marketplace");
   const labelOf = useComputerLabel();
-  const whoMayAsk = useWhoMayAsk();
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   const { execute, pending } = useCoreCommand("POST /api/app/agents", {
@@ -55,6 +54,7 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
   const [computerId, setComputerId] = useState(hosts[0].computer.id);
   const host = hosts.find(({ computer }) => computer.id === computerId) ?? hosts[0];
   const { computer, program } = host;
+  const notes = useProgramNotes(program);
 
   const add = async (callsign: string) => {
     const agent: NewAgent = {
@@ -76,7 +76,7 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
       face={<LocalAgentLogo driverId={id} ready={program.ready} className="size-10" />}
       title={name}
       note={displayVersion(program.version)}
-      description={`${text("local.description", { name, computer: computerDisplayName(computer, "") })} ${whoMayAsk}`}
+      description={`${text("local.description", { name, computer: computerDisplayName(computer, "") })} ${notes}`}
       nameLabel={text("name")}
       nameLimit={NAME_LIMIT}
       suggestedName={suggestedName}
