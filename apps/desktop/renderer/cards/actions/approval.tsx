@@ -122,7 +122,7 @@ interface DecisionButtonsProps {
   readonly onDecide: (decision: Decision) => void;
 }
 
-/** The second press of a double click is for what stood there before. */
+/** Presses that come quickly after each other are all for what stood there before. */
 const FRESH_MS = 500;
 /** A hand that presses moves the pointer by less. */
 const AIMED_PX = 8;
@@ -158,7 +158,12 @@ function useAim() {
       const isResting = pointer.current !== undefined && distance(pointer.current, place) === 0;
       arrival.current = isResting ? { ...place, at: performance.now() } : undefined;
     },
-    isAimed: () => !arrival.current || performance.now() - arrival.current.at >= FRESH_MS,
+    isAimed(): boolean {
+      const now = performance.now();
+      if (!arrival.current || now - arrival.current.at >= FRESH_MS) return true;
+      arrival.current = { ...arrival.current, at: now };
+      return false;
+    },
   };
 }
 
@@ -166,9 +171,19 @@ export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProp
   const [isFresh, setFresh] = useState(true);
   const { isAimed, onPointerEnter } = useAim();
   useEffect(() => {
-    const timer = setTimeout(() => setFresh(false), FRESH_MS);
-    return () => clearTimeout(timer);
-  }, []);
+    if (!isFresh) return undefined;
+    let timer: ReturnType<typeof setTimeout>;
+    const begin = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => setFresh(false), FRESH_MS);
+    };
+    begin();
+    window.addEventListener("pointerdown", begin, true);
+    return () => {
+      clearTimeout(timer);
+      window.removeEventListener("pointerdown", begin, true);
+    };
+  }, [isFresh]);
   return (
     <div className="flex flex-wrap gap-2" onPointerEnter={isFresh ? undefined : onPointerEnter}>
       {choices.map(({ decision, label, look, disabled = false }) => (

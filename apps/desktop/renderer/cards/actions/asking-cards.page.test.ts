@@ -186,6 +186,25 @@ test("A double click agrees to one question, and not to the next that takes its 
   await expect.element(button("Allow once")).toBeEnabled();
 });
 
+test("Whoever goes on clicking doesn't agree to what has only just appeared", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    askFor("exec", { command: "make" });
+    const yes = () =>
+      [...document.querySelectorAll("button")].find((one) => one.textContent === "Allow once");
+    while (!yes()) await vi.advanceTimersByTimeAsync(1);
+    for (let press = 0; press < 10; press += 1) {
+      await vi.advanceTimersByTimeAsync(200);
+      expect(yes()?.disabled).toBe(true);
+      yes()?.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    }
+    await vi.advanceTimersByTimeAsync(600);
+    expect(yes()?.disabled).toBe(false);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("A press is for the question that it was aimed at, and not for one that moves there", async () => {
   const posts = askFor("exec", { command: "make" });
   await expect.element(button("Allow once")).toBeEnabled();
