@@ -190,7 +190,7 @@ export class FileStore {
 
 const UNFINISHED = ".part";
 /** Each chunk is asked for by another thread. */
-const CHUNK_BYTES = 256 * 1024;
+export const CHUNK_BYTES = 256 * 1024;
 /** Neither behind a link nor waiting for somebody at the other end. Windows knows no such flags. */
 const READ_AS_IT_IS =
   constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { pipeline, Readable, Transform } from "node:stream";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import Database from "better-sqlite3";
+import { CHUNK_BYTES } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 
 const MOST_KEPT = 5000;
@@ -82,6 +83,7 @@ export class SeenAnswers {
       if (size <= LARGEST_PICTURE) this.keepPicture(account, key, contentType, parts);
     };
     const passed = new Transform({
+      highWaterMark: CHUNK_BYTES,
       transform: (part: Uint8Array, _encoding, done) => {
         size += part.length;
         // Not every answer tells its length ahead. Whoever gets a part may move its memory

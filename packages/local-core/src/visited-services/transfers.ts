@@ -4,7 +4,7 @@ import { createReadStream, createWriteStream } from "node:fs";
 import { PassThrough, Readable, pipeline as relay } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { notFound } from "../failure.ts";
-import { fileKeyIn } from "../files/file-store.ts";
+import { CHUNK_BYTES, fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { pause } from "../pause.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
@@ -32,7 +32,7 @@ export async function fetchMedia(
   const { headers, status } = answer;
   const [contentRange, acceptRanges] = [headers.get("content-range"), headers.get("accept-ranges")];
   const length = headers.get("content-length");
-  const chunks = new PassThrough();
+  const chunks = new PassThrough({ highWaterMark: CHUNK_BYTES });
   // Whoever reads hears of what fails, and may stop at any time.
   relay(wholeOf(answer, ask), chunks, () => undefined);
   chunks.once("close", () => stop.abort());

@@ -64,6 +64,8 @@ function readPoster(url: string): Promise<VideoPoster> {
       if (!document.hidden) timer = setTimeout(giveUp, TIME_LIMIT_MS);
     };
     document.addEventListener("visibilitychange", countTime, { signal: ended.signal });
+    // A slow line takes its time.
+    video.onprogress = countTime;
     countTime();
     let durationSec: number | null = null;
     video.onloadedmetadata = () => {
