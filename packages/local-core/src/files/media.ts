@@ -42,22 +42,13 @@ export class MediaStreams {
     if (new URLSearchParams(query).get("mode") === "text" && file.size > TEXT_LIMIT)
       return refusal(413);
 
-    const part = range === null ? undefined : parseRange(range, file.size);
-    if (part === "outside") return { ...refusal(416), contentRange: `bytes */${file.size}` };
-    const stream = this.#files.read(file, part);
-    const streamId = this.add(stream);
+    const { part, ...facts } = shareOf(file.size, range);
+    if (facts.status === 416) return { ...refusal(416), ...facts };
     const isBareText = /^text\/[\w.+-]+$/.test(file.mime_type);
-    const facts = {
-      contentType: isBareText ? `${file.mime_type}; charset=utf-8` : file.mime_type,
-      acceptRanges: "bytes",
-      streamId,
-    };
-    if (!part) return { status: 200, ...facts, contentLength: file.size };
     return {
-      status: 206,
       ...facts,
-      contentRange: `bytes ${part.start}-${part.end}/${file.size}`,
-      contentLength: part.end - part.start + 1,
+      contentType: isBareText ? `${file.mime_type}; charset=utf-8` : file.mime_type,
+      streamId: this.add(this.#files.read(file, part)),
     };
   }
 
@@ -89,6 +80,26 @@ export class MediaStreams {
 
 function refusal(status: number): MediaAnswer {
   return { status, contentType: "text/plain" };
+}
+
+interface Share extends Omit<MediaAnswer, "contentType" | "streamId"> {
+  /** Absent for the whole. */
+  readonly part?: { readonly start: number; readonly end: number };
+}
+
+/** How much of a file somebody gets who asks like this. */
+export function shareOf(size: number, range: string | null): Share {
+  const part = range === null ? undefined : parseRange(range, size);
+  if (part === "outside") return { status: 416, contentRange: `bytes */${size}` };
+  if (!part) return { status: 200, acceptRanges: "bytes", contentLength: size };
+  const { start, end } = part;
+  return {
+    status: 206,
+    acceptRanges: "bytes",
+    contentRange: `bytes ${start}-${end}/${size}`,
+    contentLength: end - start + 1,
+    part,
+  };
 }
 
 function parseRange(

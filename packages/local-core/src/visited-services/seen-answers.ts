@@ -1,4 +1,4 @@
-// The last answers of services and their pictures, for the time without a connection. They can
+// The last answers of services and their files, for the time without a connection. They can
 // be asked for again, so nothing waits for the disk, and a damaged file is thrown away.
 
 import { rmSync } from "node:fs";
@@ -7,7 +7,7 @@ import { pipeline, Readable, Transform } from "node:stream";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import Database from "better-sqlite3";
 import { CHUNK_BYTES } from "../files/file-store.ts";
-import type { ForeignMedia } from "../files/media.ts";
+import { type ForeignMedia, shareOf } from "../files/media.ts";
 
 const MOST_KEPT = 5000;
 const PAUSE_MS = 1000;
@@ -72,11 +72,13 @@ export class SeenAnswers {
     this.#timer ??= setTimeout(() => this.#write(), PAUSE_MS).unref();
   }
 
-  /** Passes a picture on, and keeps it once all of it has come. */
-  keepingPicture(account: string, key: string, media: ForeignMedia): ForeignMedia {
-    const { status, contentType, contentLength = 0, chunks } = media;
-    const isPicture = status === 200 && contentType.startsWith("image/");
-    if (!isPicture || contentLength > LARGEST_PICTURE) return media;
+  /** Passes a picture or another file on, and keeps it once all of it has come. */
+  keepingFile(account: string, key: string, media: ForeignMedia): ForeignMedia {
+    const { status, contentType, contentRange, contentLength = 0, chunks } = media;
+    // Players ask for everything from the first byte on.
+    const isWhole =
+      status === 200 || contentRange === `bytes 0-${contentLength - 1}/${contentLength}`;
+    if (!isWhole || contentLength > LARGEST_PICTURE) return media;
     const parts: Uint8Array[] = [];
     let size = 0;
     const keep = () => {
@@ -120,7 +122,7 @@ export class SeenAnswers {
     });
   }
 
-  picture(account: string, key: string): ForeignMedia | undefined {
+  file(account: string, key: string, range: string | null): ForeignMedia | undefined {
     const kept = this.#attempt(
       () =>
         this.#database
@@ -129,8 +131,10 @@ export class SeenAnswers {
     );
     if (!kept) return undefined;
     const { type: contentType, bytes } = kept;
-    const chunks = Readable.from([bytes]);
-    return { status: 200, contentType, contentLength: bytes.length, chunks };
+    const { part, ...facts } = shareOf(bytes.length, range);
+    const wanted = part ? bytes.subarray(part.start, part.end + 1) : bytes;
+    const chunks = Readable.from(facts.status === 416 ? [] : [wanted]);
+    return { ...facts, contentType, chunks };
   }
 
   forget(account: string): void {

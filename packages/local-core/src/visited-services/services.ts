@@ -308,11 +308,11 @@ export class Services {
     range: string | null,
   ): Promise<ForeignMedia | undefined> {
     const key = fileKeyIn(mediaPath) ?? mediaPath;
-    const seen = () => this.#seen.picture(row.key, key);
+    const seen = () => this.#seen.file(row.key, key, range);
     const before = link.state === "connected" ? undefined : seen();
     if (before) return before;
     const media = await fetchMedia(row, mediaPath, range).catch(() => undefined);
-    return media ? this.#seen.keepingPicture(row.key, key, media) : seen();
+    return media ? this.#seen.keepingFile(row.key, key, media) : seen();
   }
 
   save({ row }: ServiceAccount, url: string, destination: string): Promise<void> {
