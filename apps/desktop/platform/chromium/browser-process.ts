@@ -3,6 +3,7 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { WINDOW_CLASS } from "../desktop/window-class.ts";
 import type { FirstWindow } from "../host.ts";
@@ -91,7 +92,9 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   own.push(...languageSwitch(options.language));
   // On Linux the browser reads its language there, and not from its arguments.
   const language = options.language && { LANGUAGE: options.language.replace("-", "_") };
-  const env = { ...process.env, ...locale, ...language };
+  // Else it leaves them among those of the person's own browser.
+  const dumps = { BREAKPAD_DUMP_LOCATION: join(options.profileDir, "Crash Reports") };
+  const env = { ...process.env, ...locale, ...language, ...dumps };
   const child = await startAlone(options, [...shared, ...own], env);
   const output = child.stdio[4] as Readable;
   const connection = new DevToolsConnection(child.stdio[3] as Writable, output);

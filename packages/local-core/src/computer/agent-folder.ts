@@ -1,7 +1,7 @@
 // The folder in which an agent works on this computer: what people attached lies in it, and
 // what comes into it while the agent works belongs to its answer.
 
-import { lstatSync, mkdirSync, rmSync } from "node:fs";
+import { lstatSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import {
   deedOf,
@@ -56,6 +56,16 @@ export class AgentFolder {
     await save(path);
     this.#before.set(path, stateOf(path));
     return { kind: "file", path, name, mimeType };
+  }
+
+  /** How much people have attached here by now. */
+  attachedBytes(): number {
+    const sizeOf = (path: string): number => {
+      const info = infoOf(path);
+      if (!info?.isDirectory()) return info?.size ?? 0;
+      return readdirSync(path).reduce((sum, name) => sum + sizeOf(join(path, name)), 0);
+    };
+    return sizeOf(join(this.path, ATTACHMENTS));
   }
 
   /** What was fetched into the agent's folder may have put links there, to anywhere. */

@@ -69,7 +69,8 @@ export class LentComputer {
       questions: this.questions,
       link: account.link,
       reach: (call) => this.#reach(call),
-      fetch: (url, path) => saveWhole(path, (unfinished) => download(account.row, url, unfinished)),
+      fetch: (url, path, most) =>
+        saveWhole(path, (unfinished) => download(account.row, url, unfinished, most)),
       send: async ({ bytes, name, mimeType }) => {
         const handle = randomUUID();
         await upload(account.row, handle, () => bytes);

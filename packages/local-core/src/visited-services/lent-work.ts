@@ -38,6 +38,7 @@ import { refusal, type TeammateTools } from "../teammates/tools.ts";
 import { type Circle, OWN_CIRCLE } from "./lent-circles.ts";
 import type { Asker, LentQuestions } from "./lent-questions.ts";
 import type { ServiceLink } from "./service-link.ts";
+import { TooMuch } from "./transfers.ts";
 
 export interface LentNeeds {
   readonly connectors: Connectors;
@@ -63,7 +64,8 @@ export interface WorkOffice {
   readonly link: ServiceLink;
   /** Again after every broken connection, until it is answered. */
   reach<T>(call: () => Promise<T>): Promise<T>;
-  fetch(url: string, path: string): Promise<void>;
+  /** Fails with `TooMuch` where there are more bytes. */
+  fetch(url: string, path: string, most: number): Promise<void>;
   send(file: MadeFile): Promise<SentFile>;
   /** Keeps here what a program said of its failure, and gives what the service hears instead. */
   keepWords(words: string, order: WorkOrder): string;
@@ -73,6 +75,10 @@ export interface WorkOffice {
 
 /** A service hangs up on whoever says far more in one go, and would do so at every try. */
 const MOST_CHARACTERS_AT_ONCE = 250_000;
+/** Others don't fill the disk of whoever lends their computer: what each group attaches has this. */
+const MOST_OF_GROUP = 2 * 1024 ** 3;
+/** Far more than a service takes. */
+const LARGEST_OWN = 1024 ** 3;
 /** Larger ones are shown nowhere. */
 const LONGEST_CHANGE = 200_000;
 
@@ -139,7 +145,9 @@ export class LentWork {
     const session = await this.#open(circle, toolServers);
     const asked = await this.#begin(session);
     if (asked === null || this.#stopped.signal.aborted) return over;
-    const parts = await Promise.all(readParts(asked).map((part) => this.#take(folder, part)));
+    const parts: PromptPart[] = [];
+    // One after the other: each leaves less room.
+    for (const part of readParts(asked)) parts.push(await this.#take(folder, part));
     const isDone = await this.#prompt(session, parts);
     if (!isDone) return over;
     const { locale } = this.#core.preferences;
@@ -303,7 +311,17 @@ export class LentWork {
   async #take(folder: AgentFolder, part: SentPart): Promise<PromptPart> {
     if (part.kind === "text") return part;
     const key = fileKeyIn(part.url) ?? notFound("The attachment");
-    return folder.attach({ ...part, key }, (path) => this.#office.fetch(part.url, path));
+    const isOwn = this.#circle?.name === OWN_CIRCLE;
+    const room = isOwn ? LARGEST_OWN : MOST_OF_GROUP - folder.attachedBytes();
+    try {
+      return await folder.attach({ ...part, key }, (path) =>
+        this.#office.fetch(part.url, path, room),
+      );
+    } catch (error) {
+      if (!(error instanceof TooMuch)) throw error;
+      const text = `The file "${part.name}" isn't here: there is no room left for what people attach. Say so if it matters.`;
+      return { kind: "text", text };
+    }
   }
 
   async #ask(step: Step): Promise<Approval> {

@@ -75,7 +75,24 @@ async function* wholeOf(
   }
 }
 
-export async function download(access: TransferAccess, url: string, path: string): Promise<void> {
+/** There is more of it than whoever fetches it has room for. */
+export class TooMuch extends Error {}
+
+async function* upTo(most: number, chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  let size = 0;
+  for await (const chunk of chunks) {
+    size += chunk.length;
+    if (size > most) throw new TooMuch(`The file has more than ${most} bytes`);
+    yield chunk;
+  }
+}
+
+export async function download(
+  access: TransferAccess,
+  url: string,
+  path: string,
+  most = Number.POSITIVE_INFINITY,
+): Promise<void> {
   const key = fileKeyIn(url) ?? notFound("The attachment");
   const { status, chunks } = await fetchMedia(access, `/_media/files/${key}`, null);
   if (status !== 200) {
@@ -85,7 +102,7 @@ export async function download(access: TransferAccess, url: string, path: string
     if (status >= 502) failOutOfReach("connecting");
     notFound("The attachment");
   }
-  await pipeline(chunks, createWriteStream(path));
+  await pipeline(upTo(most, chunks), createWriteStream(path));
 }
 
 const TRIES = 20;

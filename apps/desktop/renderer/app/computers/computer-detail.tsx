@@ -173,6 +173,7 @@ function ComputerHeader({ computer, thisComputer, onBack }: ComputerViewProps) {
 }
 
 function DisconnectButton({ computer, thisComputer, onBack }: ComputerViewProps) {
+  const { t } = useI18n();
   const text = useNamespacedT("settings.computers");
   const toast = useToast();
   const name = useComputerName()(computer);
@@ -211,7 +212,11 @@ function DisconnectButton({ computer, thisComputer, onBack }: ComputerViewProps)
         confirmLabel={text("disconnect")}
         cancelLabel={text("cancel")}
         onConfirm={disconnect}
-      />
+      >
+        {thisComputer && (
+          <p className="text-muted-foreground">{t("desktop.my_computer.files_stay")}</p>
+        )}
+      </ConfirmDialog>
     </>
   );
 }

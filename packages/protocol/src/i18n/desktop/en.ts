@@ -305,6 +305,8 @@ export const desktopEnglish = {
   "desktop.my_computer.grant_take_back": "Take back",
   "desktop.my_computer.grants_title": "Allowed without asking, by conversation",
   "desktop.my_computer.deeds_title": "Done here after your yes",
+  "desktop.my_computer.files_stay":
+    "What agents were given or made here stays in the folder “Orvane” in your home.",
   "desktop.notification.many": "{count} conversations have new messages",
   "desktop.notification.mentioned": "[Mentioned you] {preview}",
   "desktop.notification.question":

@@ -312,6 +312,8 @@ export const spanish: DesktopTranslation = {
   "desktop.my_computer.grant_take_back": "Retirar",
   "desktop.my_computer.grants_title": "Permitido sin preguntar, por conversación",
   "desktop.my_computer.deeds_title": "Hecho aquí con tu permiso",
+  "desktop.my_computer.files_stay":
+    "Lo que los agentes recibieron o crearon aquí se queda en la carpeta «Orvane» de tu carpeta personal.",
   "desktop.notification.many": "{count} conversaciones con mensajes nuevos",
   "desktop.notification.mentioned": "[Te ha mencionado] {preview}",
   "desktop.notification.question": "Quiere hacer algo en tu equipo y espera tu respuesta.",

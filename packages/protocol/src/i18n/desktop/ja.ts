@@ -314,6 +314,8 @@ export const japanese: DesktopTranslation = {
   "desktop.my_computer.grant_take_back": "取り消す",
   "desktop.my_computer.grants_title": "確認なしで許可した会話",
   "desktop.my_computer.deeds_title": "あなたの許可を得てここで行われたこと",
+  "desktop.my_computer.files_stay":
+    "エージェントがここで受け取ったファイルや作成したファイルは、ホームの「Orvane」フォルダーに残ります。",
   "desktop.notification.many": "{count} 件の会話に新しいメッセージがあります",
   "desktop.notification.mentioned": "[あなたへのメンション] {preview}",
   "desktop.notification.question":

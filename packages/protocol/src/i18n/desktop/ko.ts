@@ -303,6 +303,8 @@ export const korean: DesktopTranslation = {
   "desktop.my_computer.grant_take_back": "허용 취소",
   "desktop.my_computer.grants_title": "대화별로 묻지 않고 허용한 항목",
   "desktop.my_computer.deeds_title": "내 허락을 받고 여기에서 한 일",
+  "desktop.my_computer.files_stay":
+    "에이전트가 여기에서 받거나 만든 파일은 홈의 ‘Orvane’ 폴더에 남아요.",
   "desktop.notification.many": "대화 {count}개에 새 메시지가 있어요",
   "desktop.notification.mentioned": "[나를 멘션함] {preview}",
   "desktop.notification.question": "내 컴퓨터에서 작업하려고 하며 대답을 기다리고 있어요.",

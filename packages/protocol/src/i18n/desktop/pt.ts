@@ -312,6 +312,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.my_computer.grant_take_back": "Revogar",
   "desktop.my_computer.grants_title": "Permitido sem perguntar, por conversa",
   "desktop.my_computer.deeds_title": "Feito aqui com a sua permissão",
+  "desktop.my_computer.files_stay":
+    "O que os agentes receberam ou criaram aqui fica na pasta “Orvane” da sua pasta pessoal.",
   "desktop.notification.many": "{count} conversas têm mensagens novas",
   "desktop.notification.mentioned": "[Mencionou você] {preview}",
   "desktop.notification.question": "Quer fazer algo no seu computador e espera a sua resposta.",

@@ -288,6 +288,7 @@ export const thai: DesktopTranslation = {
   "desktop.my_computer.grant_take_back": "เพิกถอน",
   "desktop.my_computer.grants_title": "สิ่งที่อนุญาตโดยไม่ต้องถาม แยกตามการสนทนา",
   "desktop.my_computer.deeds_title": "สิ่งที่ทำที่นี่หลังจากคุณอนุญาต",
+  "desktop.my_computer.files_stay": "ไฟล์ที่เอเจนต์ได้รับหรือสร้างที่นี่จะยังอยู่ในโฟลเดอร์ “Orvane” ในโฮมของคุณ",
   "desktop.notification.many": "{count} การสนทนามีข้อความใหม่",
   "desktop.notification.mentioned": "[กล่าวถึงคุณ] {preview}",
   "desktop.notification.question": "ต้องการทำบางอย่างบนคอมพิวเตอร์ของคุณ และกำลังรอคำตอบจากคุณ",

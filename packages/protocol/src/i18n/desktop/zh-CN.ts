@@ -283,6 +283,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.my_computer.grant_take_back": "撤销",
   "desktop.my_computer.grants_title": "按对话允许、无需询问的操作",
   "desktop.my_computer.deeds_title": "经你允许后在此完成的操作",
+  "desktop.my_computer.files_stay":
+    "智能体在此收到或制作的文件会保留在你主目录的“Orvane”文件夹中。",
   "desktop.notification.many": "{count} 个对话有新消息",
   "desktop.notification.mentioned": "[有人@我] {preview}",
   "desktop.notification.question": "想在你的电脑上执行操作，正在等待你的回答。",

@@ -284,6 +284,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.my_computer.grant_take_back": "撤銷",
   "desktop.my_computer.grants_title": "按對話允許、毋須詢問的操作",
   "desktop.my_computer.deeds_title": "經你允許後在此完成的操作",
+  "desktop.my_computer.files_stay":
+    "智能體在此收到或製作的檔案會保留在你主目錄的「Orvane」資料夾中。",
   "desktop.notification.many": "{count} 個對話有新訊息",
   "desktop.notification.mentioned": "[有人@我] {preview}",
   "desktop.notification.question": "想在你的電腦上執行操作，正在等待你的回答。",

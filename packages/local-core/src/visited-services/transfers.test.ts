@@ -1,0 +1,30 @@
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { saveWhole } from "../files/save-whole.ts";
+import { download, TooMuch } from "./transfers.ts";
+
+test("a file that a service never ends fills nobody's disk", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-transfer-"));
+  const server = createServer((_request, response) => {
+    const more = () => {
+      while (!response.destroyed && response.write(Buffer.alloc(10_000)));
+    };
+    response.on("drain", more);
+    more();
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const { port } = server.address() as AddressInfo;
+  const access = { origin: `http://127.0.0.1:${port}`, token: "t" };
+  const url = `/_media/files/${"a".repeat(36)}`;
+  const path = join(folder, "endless.txt");
+  const saved = saveWhole(path, (unfinished) => download(access, url, unfinished, 1_000_000));
+  await expect(saved).rejects.toThrow(TooMuch);
+  expect(existsSync(path)).toBe(false);
+  server.closeAllConnections();
+  server.close();
+  rmSync(folder, { recursive: true });
+});
