@@ -153,7 +153,11 @@ test("a shell that no page could draw is read as far as it makes sense", async (
     if (!String(data).includes("workspace.getShell")) return;
     const { id } = JSON.parse(String(data)) as { readonly id: number };
     const workspaces = [{ id: "w", name: { a: 1 }, avatar: 7, can: { invite: true } }, null];
-    const shell = { workspaces, identity: { name: ["Ann"], email: "ann@example.com" } };
+    const shell = {
+      workspaces,
+      can_create_workspaces: false,
+      identity: { name: ["Ann"], email: "ann@example.com" },
+    };
     socket.send(
       JSON.stringify({
         kind: "answer",
@@ -166,6 +170,7 @@ test("a shell that no page could draw is read as far as it makes sense", async (
   expect(data.workspaces).toMatchObject([
     { id: "w", name: new URL(account.row.origin).host, avatar: null, can: { invite: true } },
   ]);
+  expect(data.can_create_workspaces).toBe(false);
   expect(data.identity).toMatchObject({ name: "", email: "ann@example.com" });
   expect(account.record.name).toBe("");
 });

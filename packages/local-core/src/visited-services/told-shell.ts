@@ -10,10 +10,12 @@ export function readShell(said: unknown, origin: string): WorkspaceShell {
   const identity = record(shell.identity);
   const workspaces = Array.isArray(shell.workspaces) ? shell.workspaces.map(record) : [];
   return {
+    ...plainFields(shell),
     workspaces: workspaces
       .filter((workspace) => optionalText(workspace, "id"))
       .map((workspace) => readWorkspace(workspace, origin)),
     identity: {
+      ...plainFields(identity),
       ...textsOf(identity, ["account_key", "user_id", "name", "email"]),
       origin,
       avatar_url: optionalText(identity, "avatar_url"),
@@ -30,6 +32,7 @@ function readWorkspace(workspace: Arguments, origin: string): WorkspaceRecord {
   const { kind, value } = textsOf(avatar, ["kind", "value"]);
   const rights = Object.entries(record(workspace.can)).filter(([, right]) => right === true);
   return {
+    ...plainFields(workspace),
     ...textsOf(workspace, ["id"]),
     name: optionalText(workspace, "name") ?? new URL(origin).host,
     avatar:
@@ -41,6 +44,11 @@ function readWorkspace(workspace: Arguments, origin: string): WorkspaceRecord {
     member_count: wholeNumber(workspace, "member_count") ?? 1,
     can: Object.fromEntries(rights) as unknown as WorkspaceRecord["can"],
   };
+}
+
+/** Whatever else the service says: no page fails over a number or a text. */
+function plainFields(from: Arguments): Arguments {
+  return Object.fromEntries(Object.entries(from).filter(([, value]) => typeof value !== "object"));
 }
 
 function textsOf<Name extends string>(
