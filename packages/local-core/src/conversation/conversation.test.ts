@@ -80,6 +80,13 @@ test("an emoji counts as one, whichever way it was written", async () => {
   expect((await last())?.reactions).toEqual([]);
   await toggle("\u2764\ufe0f");
   expect((await last())?.reactions).toMatchObject([{ emoji: "\u2764\ufe0f" }]);
+
+  // Words would be somebody else's below the message, and so would a thousand pictures.
+  for (const words of ["Yes", "7", "\u2764 no", ""]) await expect(toggle(words)).rejects.toThrow();
+  for (const emoji of ["\u{1f1e9}\u{1f1ea}", "1\ufe0f\u20e3", "\u{1f469}\u{1f3fd}\u200d\u{1f4bb}"])
+    await toggle(emoji);
+  for (let kind = 0; kind < 16; kind += 1) await toggle(String.fromCodePoint(0x1f600 + kind));
+  await expect(toggle("\u{1f680}")).rejects.toThrow();
 });
 
 test("the list reads no message of megabytes to show its beginning", async () => {
