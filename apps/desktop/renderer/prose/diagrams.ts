@@ -9,7 +9,8 @@ import type { DiagramPlugin } from "streamdown";
 type DiagramConfig = Parameters<DiagramPlugin["getMermaid"]>[0];
 
 const CACHE_LIMIT = 200;
-const cache = new Map<string, string>();
+/** A drawing, or why there is none: it may have taken seconds to find out. */
+const cache = new Map<string, string | Error>();
 
 let library: Promise<Library> | undefined;
 let queue: Promise<unknown> = Promise.resolve();
@@ -50,13 +51,14 @@ const keyOf = (source: string, config: DiagramConfig) =>
 
 /** What was drawn with this configuration before shows without a wait. */
 export function drawnBefore(source: string, config: DiagramConfig): string | undefined {
-  return cache.get(keyOf(source, config));
+  const known = cache.get(keyOf(source, config));
+  return typeof known === "string" ? known : undefined;
 }
 
-function remember(key: string, svg: string): void {
+function remember(key: string, drawn: string | Error): void {
   const oldest = cache.keys().next();
   if (cache.size >= CACHE_LIMIT && !oldest.done) cache.delete(oldest.value);
-  cache.set(key, svg);
+  cache.set(key, drawn);
 }
 
 export const diagramRenderer: DiagramPlugin = {
@@ -73,13 +75,24 @@ export const diagramRenderer: DiagramPlugin = {
       async render(id, source) {
         const key = keyOf(source, config);
         const known = cache.get(key);
+        if (known instanceof Error) throw known;
         if (known !== undefined) return { svg: known };
         library ??= load();
         const { draw } = await library;
         const drawnWith = config;
-        const svg = await inTurn(() => draw(id, source, drawnWith));
-        remember(key, svg);
-        return { svg };
+        try {
+          // Of many that are alike, the first one tells for all.
+          const svg = await inTurn(async () => {
+            const drawn = cache.get(key);
+            if (drawn instanceof Error) throw drawn;
+            return drawn ?? draw(id, source, drawnWith);
+          });
+          remember(key, svg);
+          return { svg };
+        } catch (error) {
+          remember(key, error instanceof Error ? error : new Error(String(error)));
+          throw error;
+        }
       },
     };
   },
