@@ -50,6 +50,7 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
 
   return (
     <>
+      <Whose invitation={code} />
       {address ? (
         <Waiting address={address} pending={pending} onRetry={() => void signIn()} />
       ) : (
@@ -60,6 +61,19 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
       )}
       <InviteCodeEntry code={code} open={invited || hasLink} onChange={takeCode} />
     </>
+  );
+}
+
+/** A link comes from anybody, and what it says of itself is their word. */
+function Whose({ invitation }: { readonly invitation: string }) {
+  const { t } = useI18n();
+  const origin = readInvitation(invitation)?.origin;
+  if (origin === undefined || origin === SERVICE_ORIGIN) return null;
+  // Long names break into lines: their end says whose they are.
+  return (
+    <p className="mb-3 break-all rounded-lg bg-muted px-3 py-2 text-sm">
+      {t("desktop.sign.whose_service", { host: new URL(origin).host })}
+    </p>
   );
 }
 

@@ -98,6 +98,16 @@ function WorkspaceHeaderButton({ name }: { readonly name: string }) {
   );
 }
 
+/** Whoever runs it reads what is written there. The end of a long name says most. */
+function ServiceName({ origin }: { readonly origin: string }) {
+  const { host } = new URL(origin);
+  return (
+    <span title={host} dir="rtl" className="block truncate text-left text-muted-foreground text-xs">
+      <bdi dir="ltr">{host}</bdi>
+    </span>
+  );
+}
+
 function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
@@ -122,6 +132,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
               {user.name && user.email && (
                 <span className="block truncate text-muted-foreground text-xs">{user.email}</span>
               )}
+              {user.at_service && <ServiceName origin={user.origin} />}
             </span>
           )}
         </DropdownMenuTrigger>
@@ -129,6 +140,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
           <div className="px-2 py-1.5">
             <div className="truncate font-medium">{name}</div>
             <div className="truncate text-muted-foreground text-xs">{user.email}</div>
+            {user.at_service && <ServiceName origin={user.origin} />}
           </div>
           <DropdownMenuSeparator />
           <AccountItems others={others} onJoin={() => setJoining(true)} />

@@ -482,6 +482,8 @@ export const desktopEnglish = {
   "desktop.sign.waiting_body":
     "The sign-in page has opened there. If it hasn't, copy its address into any browser on this computer.",
   "desktop.sign.waiting_title": "Continue in your browser",
+  "desktop.sign.whose_service":
+    "You will join a workspace at {host}. Whoever runs it can read what you write there.",
   "desktop.startup.changing_body": "This can take some minutes. Please leave Orvane running.",
   "desktop.startup.changing_title": "Getting your data ready…",
   "desktop.startup.disk_full": "The disk is full. Make some room, then open Orvane again.",
