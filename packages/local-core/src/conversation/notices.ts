@@ -39,12 +39,15 @@ export function tellReaders(
     if (!isReading && present.has(personId) && !isMuted) notified[kind].add(personId);
   }
   markReadBy(store, have.read, id);
+  const name =
+    [...notified.message, ...notified.mention].length > 0 &&
+    tellableName(store, message, workspaceId);
   const isFailure = message.plain_text === "" && failureIn(JSON.parse(message.body)) !== null;
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
       kind: isQuestion ? "question" : isFailure ? "failure" : kind,
       count: 1,
-      name: message.author_name,
+      name: name || message.author_name,
       preview: latestWords(message.plain_text).preview,
       workspaceId,
       convStreamId: id,
@@ -69,6 +72,34 @@ export function tellReaders(
   inRows(have.message, {}, { unread: true });
   inRows(have.mention, { mentioned: true }, { unread: true });
   changes.tellAlso(id, "list:/api/app/activity", "list_changed");
+}
+
+/** Nothing in a notice but the name tells who writes, and people choose theirs as they like. */
+function tellableName(
+  store: Store,
+  { author_id: authorId, author_name: name }: MessageRow,
+  workspaceId: string,
+): string {
+  const author = store.get<{ email: string }>("SELECT email FROM accounts WHERE id = ?", authorId);
+  if (!author) return name;
+  const others = store.all<{ name: string }>(
+    `SELECT callsign AS name FROM agents WHERE workspace_id = @workspaceId
+     UNION SELECT a.name FROM members m JOIN accounts a ON a.id = m.account_id
+     WHERE m.workspace_id = @workspaceId AND a.id <> @authorId`,
+    { workspaceId, authorId },
+  );
+  const plain = plainName(name);
+  return others.some((other) => plainName(other.name) === plain)
+    ? `${name} (${author.email})`
+    : name;
+}
+
+/** Names that look the same to whoever glances at them. */
+function plainName(name: string): string {
+  return name
+    .normalize("NFKD")
+    .replace(/[^\p{L}\p{N}]/gu, "")
+    .toLowerCase();
 }
 
 /** Those who take part, and what the message is to them. */

@@ -98,6 +98,7 @@ function directMeta(
     peer: {
       user_id: peer?.id ?? "",
       name: peer?.name ?? "",
+      email: peer?.email ?? "",
       image: peer?.avatar_url ?? null,
       member: peer !== undefined && roleIn(store, workspace_id, peer.id) !== undefined,
     },

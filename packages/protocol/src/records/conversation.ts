@@ -49,6 +49,8 @@ export interface DirectMeta {
   readonly peer: {
     readonly user_id: string;
     readonly name: string;
+    /** Names are anybody's choice. A service from before tells no address. */
+    readonly email?: string;
     readonly image: string | null;
     /** False once the person has left the workspace. */
     readonly member: boolean;

@@ -102,6 +102,7 @@ export function DirectRow({ row, active, status, onOpen }: RowProps<DirectRecord
       />
       <RowText
         title={name}
+        badge={<ConversationKindBadge kind="human" />}
         time={timeLabel(row.last_activity_at)}
         unread={row.unread}
         status={status}

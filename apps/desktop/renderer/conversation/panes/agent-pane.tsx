@@ -6,6 +6,7 @@ import { useOpenDetached } from "../../data/open-conversation.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useBillingStatus, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
+import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { PersonActions } from "../../prose/people/person-actions.ts";
 import { PersonPopover } from "../../prose/people/person-card.tsx";
@@ -169,7 +170,7 @@ function DirectHeader({ peer, people, standaloneWindow, actions, ...props }: Dir
   const name = props.name || t("settings.chat.group_former_member");
   return (
     <HeaderBar standaloneWindow={standaloneWindow}>
-      <h1>
+      <h1 className="flex min-w-0">
         <PersonPopover
           userId={peer?.user_id}
           name={name}
@@ -178,14 +179,20 @@ function DirectHeader({ peer, people, standaloneWindow, actions, ...props }: Dir
           trigger={
             <button
               type="button"
-              className="flex items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold hover:bg-accent"
+              className="flex min-w-0 items-center gap-2 rounded-lg py-1 pr-2 pl-1 font-semibold hover:bg-accent"
             >
               <Avatar
                 name={name}
                 avatar={peer?.image ? { kind: "image", value: peer.image, color: null } : null}
                 fallback="person"
               />
-              {name}
+              <span className="truncate">{name}</span>
+              <ConversationKindBadge kind="human" />
+              {peer?.email && (
+                <span className="truncate font-normal text-muted-foreground text-xs">
+                  {peer.email}
+                </span>
+              )}
             </button>
           }
         />
