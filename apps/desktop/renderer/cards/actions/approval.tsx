@@ -11,6 +11,7 @@ import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from "
 import type { FailureTexts } from "../../data/failures.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
+import { mergeClassNames } from "../../design/class-names.ts";
 import { type ApiResource, useApiResource } from "./api-resource.ts";
 import { type Outcome, OutcomeLine, outcomeOf, useCardActions, Waiting } from "./card-frame.tsx";
 
@@ -185,12 +186,19 @@ export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProp
     };
   }, [isFresh]);
   return (
-    <div className="flex flex-wrap gap-2" onPointerEnter={isFresh ? undefined : onPointerEnter}>
+    <div
+      className="flex select-none flex-wrap gap-2"
+      onPointerEnter={isFresh ? undefined : onPointerEnter}
+    >
       {choices.map(({ decision, label, look, disabled = false }) => (
         <Button
           key={decision}
           variant={look}
-          className={look === "link" ? "ml-auto px-0 text-xs" : undefined}
+          // A button that can't be pressed would swallow the press, and nobody heard of it.
+          className={mergeClassNames(
+            "disabled:pointer-events-none",
+            look === "link" && "ml-auto px-0 text-xs",
+          )}
           loading={busy === decision}
           disabled={busy !== undefined || disabled || (isFresh && decision !== "reject")}
           onClick={() => {

@@ -1,7 +1,7 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { afterEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";
@@ -196,13 +196,13 @@ test("Whoever goes on clicking doesn't agree to what has only just appeared", as
     for (let press = 0; press < 10; press += 1) {
       await vi.advanceTimersByTimeAsync(200);
       expect(yes()?.disabled).toBe(true);
-      yes()?.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+      await userEvent.click(yes() as HTMLElement, { force: true });
     }
     await vi.advanceTimersByTimeAsync(600);
-    expect(yes()?.disabled).toBe(false);
   } finally {
     vi.useRealTimers();
   }
+  await expect.element(button("Allow once")).toBeEnabled();
 });
 
 test("A press is for the question that it was aimed at, and not for one that moves there", async () => {
