@@ -54,6 +54,7 @@ test("What failed without a connection is asked for again when there is one", as
   const core = showFiles([
     { type: "attachment", name: "oak.png", url: "/no-oak.png", size: "" },
     { type: "attachment", name: "owl.mp3", url: "/no-owl.mp3", size: "" },
+    { type: "attachment", name: "hill.mp4", url: "/no-hill.mp4", size: "" },
   ]);
   await expect.element(page.getByText("Could not load image").last()).toBeVisible();
   await vi.waitFor(() => expect(document.querySelector("audio")).toBeNull());
@@ -65,6 +66,7 @@ test("What failed without a connection is asked for again when there is one", as
   const asked = () => performance.getEntriesByType("resource").map(({ name }) => name);
   await vi.waitFor(() => expect(asked().join()).toContain("/no-oak.png?retry=1"));
   await vi.waitFor(() => expect(asked().join()).toContain("/no-owl.mp3"));
+  await vi.waitFor(() => expect(asked().join()).toContain("/no-hill.mp4"));
 });
 
 test("A picture is forwarded to a composer, and stays here when that fails", async () => {

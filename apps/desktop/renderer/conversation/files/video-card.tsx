@@ -1,12 +1,13 @@
 import { Play } from "lucide-react";
 import { useEffect, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { useOnReconnect } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { middleEllipsis } from "../../design/files/names.ts";
 import { formatMediaDuration } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useLateMark } from "./retrying-image.tsx";
-import { captureVideoPoster, knownVideoPoster } from "./video-poster.ts";
+import { captureVideoPoster, forgetMissingPoster, knownVideoPoster } from "./video-poster.ts";
 
 interface VideoCardProps {
   readonly name: string;
@@ -19,8 +20,14 @@ export function VideoCard({ name, url, onOpen, className }: VideoCardProps) {
   const { t } = useI18n();
   const source = toMediaUrl(url);
   const [captured, setCaptured] = useState<string>();
+  const [connections, setConnections] = useState(0);
+  useOnReconnect(() => {
+    forgetMissingPoster(source);
+    setConnections(connections + 1);
+  });
   const poster = knownVideoPoster(source);
   const isWaiting = useLateMark(!poster && captured !== source, source);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each connection is another chance
   useEffect(() => {
     if (knownVideoPoster(source)) return undefined;
     let current = true;
@@ -28,7 +35,7 @@ export function VideoCard({ name, url, onOpen, className }: VideoCardProps) {
     return () => {
       current = false;
     };
-  }, [source]);
+  }, [source, connections]);
   return (
     <button
       type="button"

@@ -20,6 +20,11 @@ export function knownVideoPoster(url: string): VideoPoster | undefined {
   return posters.get(url);
 }
 
+/** What could not be read without a connection is tried again by the next who wants it. */
+export function forgetMissingPoster(url: string): void {
+  if (posters.get(url)?.posterUrl === null) posters.delete(url);
+}
+
 export async function captureVideoPoster(url: string): Promise<VideoPoster> {
   const known = posters.get(url);
   if (known) return known;
