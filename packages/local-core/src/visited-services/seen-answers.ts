@@ -50,6 +50,23 @@ export class SeenAnswers {
     this.#writeSoon();
   }
 
+  /** What it was about is gone. */
+  drop(account: string, question: string): void {
+    this.#news.delete(`${account} ${question}`);
+    this.#fresh.delete(`${account} ${question}`);
+    this.#attempt(() => {
+      const { changes } = this.#database
+        .prepare("DELETE FROM answers WHERE account = ? AND question = ?")
+        .run(account, question);
+      if (changes > 0) this.#emptyLog();
+    });
+  }
+
+  /** It holds what was deleted until then. */
+  #emptyLog(): void {
+    this.#database.pragma("wal_checkpoint(TRUNCATE)");
+  }
+
   /** The answer would be another one by now. */
   change(account: string, question: string, step: NewsStep): void {
     const key = `${account} ${question}`;
@@ -142,7 +159,7 @@ export class SeenAnswers {
     this.#attempt(() => {
       for (const table of ["answers", "pictures"])
         this.#database.prepare(`DELETE FROM ${table} WHERE account = ?`).run(account);
-      this.#database.pragma("wal_checkpoint(TRUNCATE)");
+      this.#emptyLog();
     });
   }
 

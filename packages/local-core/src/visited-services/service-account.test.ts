@@ -14,6 +14,7 @@ import { download } from "./transfers.ts";
 let service: WebSocketServer;
 let account: ServiceAccount;
 const told = vi.fn(() => 1);
+const dropped = vi.fn();
 const watch = {
   tell: told,
   revision: () => 1,
@@ -27,7 +28,11 @@ beforeEach(async () => {
   const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
   const row = { key: "a", origin, user_id: "a", token: "t", shell: '{"identity":{}}' };
   const store = { run: () => 0, all: () => [] } as unknown as Store;
-  const seen = { get: () => undefined, keep: () => undefined } as unknown as SeenAnswers;
+  const seen = {
+    get: () => undefined,
+    keep: () => undefined,
+    drop: dropped,
+  } as unknown as SeenAnswers;
   account = new ServiceAccount(row, { store, seen, ...watch });
 });
 afterEach(() => {
@@ -87,6 +92,19 @@ test("people are told when it is connected, and doesn't answer", async () => {
   socket.send(JSON.stringify({ kind: "answer", id, value: '{"ok":true,"rev":1}' }));
   await answer;
   expect(account.currentShell?.online).toBe(true);
+});
+
+test("what was seen of a conversation goes once its service no longer has it", async () => {
+  account.link.connect();
+  const socket = await connected();
+  socket.on("message", (data) => {
+    if (!String(data).includes("conv.open")) return;
+    const { id } = JSON.parse(String(data)) as { readonly id: number };
+    const value = JSON.stringify({ ok: false, error: { category: "not_found" } });
+    socket.send(JSON.stringify({ kind: "answer", id, value }));
+  });
+  await account.query("{}", "conv.open", '{"convStreamId":"session:a"}');
+  expect(dropped).toHaveBeenCalledWith("a", 'conv.open {"convStreamId":"session:a"}');
 });
 
 test("an ended sign-in is told as one, and not as a missing connection", async () => {

@@ -267,6 +267,8 @@ export class ServiceAccount {
       if (SUCCESS.test(told)) {
         seen.keep(key, question, told);
         this.#follow(name, argsText, question);
+      } else if ((JSON.parse(told) as CoreFailure).error.category === "not_found") {
+        seen.drop(key, question);
       }
       answer = this.#withOurRevision(told);
     } catch (error) {
