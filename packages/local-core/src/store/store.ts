@@ -15,7 +15,6 @@ import {
 import { join } from "node:path";
 import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
-import { isDiskFull } from "../failure.ts";
 import { type FileLock, lockAlone } from "./file-lock.ts";
 import { type FailedTry, keepFormer, restoreFormer } from "./former-store.ts";
 import { mend } from "./mend.ts";
@@ -192,7 +191,7 @@ const IN_USE = "-in-use";
 const SPARE = "-spare";
 const REPAIRED = "-repaired";
 
-const EMPTY_MS = 1000;
+const EMPTY_MS = 2000;
 /** So long a statement waits while another program works on the store. */
 const BUSY_MS = 5000;
 /** The mark in the store's head that nothing deleted has been left in it. */
@@ -240,8 +239,9 @@ function wipe(database: Database.Database, path: string): void {
     database.exec("VACUUM");
     database.pragma(`application_id = ${WIPED}`);
   } catch (error) {
-    if (!isDiskFull(error)) throw error;
-    console.warn("[Core] what was deleted earlier stays in the store until there is room:", error);
+    if (isDamage(error)) throw error;
+    // The disk may be full. The next start tries again.
+    console.warn("[Core] what was deleted earlier stays readable in the store:", error);
   }
 }
 
