@@ -24,6 +24,7 @@ export function readShell(said: unknown, origin: string): WorkspaceShell {
     active_workspace_id: optionalText(shell, "active_workspace_id") ?? "",
     online: flag(shell, "online") ?? true,
     auth_state: optionalText(shell, "auth_state") ?? "signed_in",
+    ...(flag(shell, "can_create_workspaces") === false && { can_create_workspaces: false }),
   };
 }
 

@@ -31,6 +31,8 @@ interface ConversationListColumnProps {
   readonly collapsed: boolean;
   /** Nothing stands beside it. */
   readonly fills: boolean;
+  /** The person belongs to no workspace any more. */
+  readonly isOutside: boolean;
   readonly reservedRightWidth: number;
   readonly children: ReactNode;
 }
@@ -40,6 +42,7 @@ export function ConversationListColumn({
   me,
   collapsed,
   fills,
+  isOutside,
   reservedRightWidth,
   children,
 }: ConversationListColumnProps) {
@@ -70,8 +73,8 @@ export function ConversationListColumn({
       className="relative flex shrink-0 select-none flex-col bg-sidebar"
       style={collapsed ? { display: "none" } : { width: fills ? "100%" : width }}
     >
-      <WorkspaceHeaderButton name={workspace?.name ?? t("workspace.loading")} />
-      <div className="flex min-h-0 grow flex-col">{children}</div>
+      {!isOutside && <WorkspaceHeaderButton name={workspace?.name ?? t("workspace.loading")} />}
+      <div className="flex min-h-0 grow flex-col">{!isOutside && children}</div>
       {me && <SidebarFooter user={me} />}
       <div
         {...separatorProps}

@@ -101,11 +101,12 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
         <ConversationListColumn
           workspace={workspaces.find(({ id }) => id === workspaceId) ?? null}
           me={lastShell?.identity ?? null}
+          isOutside={shell?.workspaces.length === 0}
           collapsed={collapsed}
           fills={narrow}
           reservedRightWidth={reservedRightWidth}
         >
-          {shell?.workspaces.length !== 0 && inboxSlot}
+          {inboxSlot}
         </ConversationListColumn>
         <div
           hidden={narrow && !collapsed}

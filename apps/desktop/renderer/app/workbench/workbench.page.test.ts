@@ -259,6 +259,18 @@ test("A workspace that is gone gives way to one that exists, and its people are 
   expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
 });
 
+test("Whoever was removed from all of a service's spaces is told, and sees nothing of them", async () => {
+  await open();
+  await shown("Explore agents");
+  const identity = { ...orchardShell.identity, at_service: true };
+  const shell = { ...orchardShell, identity, workspaces: [], can_create_workspaces: false };
+  core.answers["workspace.getShell"] = shell;
+  core.emit("shell", "shell_updated", shell);
+  await shown("You belong to no space at orvane.app any more");
+  expect(page.getByText("Explore agents").query()).toBeNull();
+  expect(page.getByRole("button", { name: "New space" }).query()).toBeNull();
+});
+
 test("A new space opens once it is made, and the reason shows when it isn't", async () => {
   await open();
   core.answers["api.request"] = ({ method }: { readonly method: string }) =>
