@@ -7,11 +7,13 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "./build.mjs";
 import { ensureChromium } from "./chromium.mjs";
+import { becomeOrdinary } from "./ordinary-user.mjs";
 import { ensurePackages, root } from "./packages.mjs";
 
 ensurePackages();
 ensureChromium();
 await build();
+becomeOrdinary();
 const { runnerImport } = await import("vite");
 const walk = join(root, "apps", "desktop", "e2e", "look.ts");
 /** @type {{ module: typeof import("../apps/desktop/e2e/look.ts") }} */

@@ -1,23 +1,14 @@
 // What a message hands to the other programs of the system. Here they write down what
 // they are given.
 
-import {
-  chmodSync,
-  existsSync,
-  mkdtempSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { chmodSync, existsSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { Application } from "./application.ts";
+import { Application, makeFolder } from "./application.ts";
 import { say } from "./person.ts";
 import { startSignedIn } from "./sign-in.ts";
 
-const programs = mkdtempSync(join(tmpdir(), "orvane-outside-"));
+const programs = makeFolder("orvane-outside-");
 const given = join(programs, "given");
 const isLinux = process.platform === "linux";
 let app: Application;
