@@ -96,12 +96,14 @@ test.each([100, 2000])(
 );
 
 test("What is typed for a conversation that was left before it came is its draft", async () => {
-  const core = await open(500);
+  const core = await open();
   (composer().element() as HTMLElement).focus();
+  const release = core.hold("conv.getDraft");
   for (const name of ["Moss", "Ivy", "Moss", "Fern"]) {
     await row(name).click();
     await userEvent.keyboard(`to ${name}{Enter}`);
   }
+  release();
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1), 5000);
   expect(core.called("conv.sendMessage")).toMatchObject([
     { convStreamId: "session:s1", content: "to Fern" },
@@ -111,11 +113,13 @@ test("What is typed for a conversation that was left before it came is its draft
 });
 
 test("A draft that nobody has seen isn't sent with what is typed ahead", async () => {
-  const core = await open(500);
+  const core = await open();
   const draft = { text: "Not yet: ", entities: [], quote: null, reply_to: null };
   core.answers["conv.getDraft"] = { draft, staged: [] };
+  const release = core.hold("conv.getDraft");
   await row("Moss").click();
   await userEvent.keyboard("hello{Enter}");
+  release();
   await expect.element(composer("Moss")).toHaveValue("Not yet: hello\n");
   expect(core.called("conv.sendMessage")).toEqual([]);
 });

@@ -67,6 +67,8 @@ export class WordsAhead<Place extends PlaceAhead> {
   /** A draft that was there before isn't sent along: nobody has seen it. */
   #maySend: boolean | undefined;
   #isWaiting = false;
+  /** Had the focus before the field took it. */
+  #before: Element | null = null;
 
   constructor(options: WordsAheadOptions<Place>) {
     this.#options = options;
@@ -74,7 +76,10 @@ export class WordsAhead<Place extends PlaceAhead> {
     field.ariaLabel = options.label;
     field.tabIndex = -1;
     field.className = "pointer-events-none fixed bottom-0 left-1/2 h-12 w-60 opacity-0";
-    field.addEventListener("focus", () => this.#begin(field));
+    field.addEventListener("focus", ({ relatedTarget }) => {
+      this.#before = relatedTarget as Element | null;
+      this.#begin(field);
+    });
     field.addEventListener("keypress", (event) => {
       if (event.key !== "Enter" || event.shiftKey) return;
       event.preventDefault();
@@ -173,7 +178,9 @@ export class WordsAhead<Place extends PlaceAhead> {
     this.keep();
     if (document.activeElement !== this.#field) return;
     this.#field.blur();
-    focusWhatShows();
+    // A place without a composer leaves people in the list from which they chose it.
+    if (this.#before?.isConnected) (this.#before as HTMLElement).focus({ preventScroll: true });
+    else focusWhatShows();
   }
 
   /** One step a frame: what is written is drawn before it is sent. */
