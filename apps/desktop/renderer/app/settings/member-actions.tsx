@@ -11,7 +11,8 @@ import { useI18n } from "../../i18n/provider.tsx";
 export type MemberAction =
   | { readonly kind: "transfer" | "remove"; readonly userId: string; readonly name: string }
   | { readonly kind: "revoke"; readonly inviteId: string }
-  | { readonly kind: "leave" };
+  /** Both are about the person who asks. */
+  | { readonly kind: "leave" | "demote" };
 
 export function useMemberActions(workspace: WorkspaceRecord) {
   const { t } = useI18n();
@@ -44,6 +45,8 @@ export function useMemberActions(workspace: WorkspaceRecord) {
         return invites.execute({ id, inviteId: action.inviteId });
       case "remove":
         return members.execute({ id, userId: action.userId });
+      case "demote":
+        return changeRole(viewer?.user_id ?? "", "member");
       case "leave":
         left.add(id);
         return members.execute({ id, userId: viewer?.user_id ?? "" });

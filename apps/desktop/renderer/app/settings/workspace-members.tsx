@@ -83,6 +83,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
                   onTransfer={() =>
                     setAction({ kind: "transfer", userId: member.user_id, name: member.name })
                   }
+                  onDemoteOneself={() => setAction({ kind: "demote" })}
                 />
               </td>
               {hasCredits && (
@@ -166,10 +167,13 @@ interface RoleCellProps {
   /** Answers whether they have it now. */
   readonly onRole: (role: Role) => Promise<boolean>;
   readonly onTransfer: () => void;
+  /** Only others can take it back. */
+  readonly onDemoteOneself: () => void;
 }
 
-function RoleCell({ member, workspace, onRole, onTransfer }: RoleCellProps) {
+function RoleCell({ member, workspace, onRole, ...ask }: RoleCellProps) {
   const { t } = useI18n();
+  const isOwn = member.user_id === useWorkspaceIdentity()?.user_id;
   const [role, choose] = useWish(member.role, onRole);
   if (!workspace.can.invite || role === "owner")
     return <Badge>{t(`workspace.role.${role}`)}</Badge>;
@@ -188,7 +192,8 @@ function RoleCell({ member, workspace, onRole, onTransfer }: RoleCellProps) {
       value={role}
       options={choices}
       onValueChange={(next) => {
-        if (next === "owner") onTransfer();
+        if (next === "owner") ask.onTransfer();
+        else if (isOwn && next === "member") ask.onDemoteOneself();
         else void choose(next);
       }}
     />

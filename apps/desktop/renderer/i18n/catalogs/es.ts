@@ -242,6 +242,10 @@ export const spanish: PageTranslation = {
   "workspace.confirm.transfer_body":
     "Pasará a ser propietario y tú, administrador. No podrás recuperarlo por tu cuenta: solo el propietario actual puede transferir la propiedad, así que {name} tendría que devolvértela.",
   "workspace.confirm.transfer_action": "Transferir propiedad",
+  "workspace.confirm.demote_title": "¿Dejar de ser administrador?",
+  "workspace.confirm.demote_body":
+    "Ya no podrás invitar a nadie ni gestionar este espacio. Solo otro administrador o el propietario puede devolverte ese rol.",
+  "workspace.confirm.demote_action": "Pasar a ser miembro",
   "workspace.confirm.leave_title": "¿Salir de {workspace}?",
   "workspace.confirm.leave_body":
     "Pierdes al momento el acceso a sus agentes y conversaciones. Para volver, alguien de aquí tiene que invitarte.",

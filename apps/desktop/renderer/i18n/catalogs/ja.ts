@@ -240,6 +240,10 @@ export const japanese: PageTranslation = {
   "workspace.confirm.transfer_body":
     "相手が所有者、あなたが管理者になります。自分で取り戻すことはできません。所有権を譲渡できるのは現在の所有者だけなので、{name} に戻してもらう必要があります。",
   "workspace.confirm.transfer_action": "所有権を譲渡",
+  "workspace.confirm.demote_title": "管理者をやめますか？",
+  "workspace.confirm.demote_body":
+    "メンバーの招待やこのスペースの管理ができなくなります。管理者に戻すことができるのは、ほかの管理者か所有者だけです。",
+  "workspace.confirm.demote_action": "メンバーになる",
   "workspace.confirm.leave_title": "「{workspace}」から退出しますか？",
   "workspace.confirm.leave_body":
     "エージェントと会話にすぐアクセスできなくなります。戻るには、ここにいる誰かに招待してもらう必要があります。",

@@ -237,6 +237,10 @@ export const korean: PageTranslation = {
   "workspace.confirm.transfer_body":
     "상대가 소유자가 되고 나는 관리자가 돼요. 직접 되찾을 수는 없어요. 현재 소유자만 소유권을 이전할 수 있으므로 {name}님이 다시 넘겨주어야 해요.",
   "workspace.confirm.transfer_action": "소유권 이전",
+  "workspace.confirm.demote_title": "관리자 역할을 그만둘까요?",
+  "workspace.confirm.demote_body":
+    "더 이상 사람을 초대하거나 이 스페이스를 관리할 수 없어요. 다른 관리자나 소유자만 관리자로 되돌려 줄 수 있어요.",
+  "workspace.confirm.demote_action": "멤버로 바꾸기",
   "workspace.confirm.leave_title": "{workspace}에서 나갈까요?",
   "workspace.confirm.leave_body":
     "에이전트와 대화에 바로 접근할 수 없게 돼요. 다시 들어오려면 여기 있는 누군가의 초대가 필요해요.",

@@ -239,6 +239,10 @@ export const portuguese: PageTranslation = {
   "workspace.confirm.transfer_body":
     "Essa pessoa vira proprietária e você, administrador. Você não pode retomá-lo: só o proprietário atual transfere a propriedade, então {name} teria que devolvê-la.",
   "workspace.confirm.transfer_action": "Transferir propriedade",
+  "workspace.confirm.demote_title": "Deixar de ser administrador?",
+  "workspace.confirm.demote_body":
+    "Você não poderá mais convidar pessoas nem gerenciar este espaço. Só outro administrador ou o proprietário pode devolver essa função a você.",
+  "workspace.confirm.demote_action": "Passar a ser membro",
   "workspace.confirm.leave_title": "Sair de {workspace}?",
   "workspace.confirm.leave_body":
     "Você perde na hora o acesso aos agentes e conversas. Para voltar, alguém daqui precisa convidar você.",

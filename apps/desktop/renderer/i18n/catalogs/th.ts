@@ -228,6 +228,10 @@ export const thai: PageTranslation = {
   "workspace.confirm.transfer_body":
     "{name} จะเป็นเจ้าของ และคุณจะเป็นผู้ดูแล คุณไม่สามารถเรียกคืนสิทธิ์ได้เอง มีเพียงเจ้าของคนปัจจุบันเท่านั้นที่โอนความเป็นเจ้าของได้ {name} จึงต้องเป็นคนโอนคืนให้คุณ",
   "workspace.confirm.transfer_action": "โอนความเป็นเจ้าของ",
+  "workspace.confirm.demote_title": "เลิกเป็นผู้ดูแลใช่ไหม",
+  "workspace.confirm.demote_body":
+    "คุณจะเชิญคนหรือจัดการสเปซนี้ไม่ได้อีก มีเพียงผู้ดูแลคนอื่นหรือเจ้าของเท่านั้นที่ตั้งคุณเป็นผู้ดูแลได้อีกครั้ง",
+  "workspace.confirm.demote_action": "เปลี่ยนเป็นสมาชิก",
   "workspace.confirm.leave_title": "ออกจาก {workspace} ใช่ไหม",
   "workspace.confirm.leave_body": "คุณจะเข้าถึงเอเจนต์และการสนทนาไม่ได้ทันที หากจะกลับเข้ามาต้องมีคนที่นี่เชิญคุณ",
   "workspace.confirm.leave_action": "ออกจากสเปซ",

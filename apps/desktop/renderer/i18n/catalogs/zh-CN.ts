@@ -228,6 +228,10 @@ export const simplifiedChinese: PageTranslation = {
   "workspace.confirm.transfer_body":
     "对方将成为所有者，你将成为管理员。你无法收回——只有当前所有者可以转移所有权，因此需要 {name} 再移交回来。",
   "workspace.confirm.transfer_action": "转移所有权",
+  "workspace.confirm.demote_title": "不再担任管理员？",
+  "workspace.confirm.demote_body":
+    "你将无法再邀请他人或管理此空间。只有其他管理员或所有者才能让你重新成为管理员。",
+  "workspace.confirm.demote_action": "改为成员",
   "workspace.confirm.leave_title": "离开 {workspace}？",
   "workspace.confirm.leave_body":
     "你会立即失去对其中智能体和对话的访问权限。要重新加入，需要这里的人邀请你。",

@@ -228,6 +228,10 @@ export const traditionalChinese: PageTranslation = {
   "workspace.confirm.transfer_body":
     "對方將成為擁有者，你將成為管理員。你無法收回——只有目前擁有者可以轉移所有權，因此需要 {name} 再移交回來。",
   "workspace.confirm.transfer_action": "轉移所有權",
+  "workspace.confirm.demote_title": "不再擔任管理員？",
+  "workspace.confirm.demote_body":
+    "你將無法再邀請他人或管理此空間。只有其他管理員或擁有者才能讓你重新成為管理員。",
+  "workspace.confirm.demote_action": "改為成員",
   "workspace.confirm.leave_title": "離開 {workspace}？",
   "workspace.confirm.leave_body":
     "你會立即失去對其中智能體和對話的存取權限。要重新加入，需要這裏的人邀請你。",

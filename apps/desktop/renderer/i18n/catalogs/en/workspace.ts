@@ -159,6 +159,10 @@ export const workspace = {
   "workspace.confirm.transfer_body":
     "They become the owner and you become an admin. You cannot take it back — only the current owner can transfer ownership, so {name} would have to hand it back.",
   "workspace.confirm.transfer_action": "Transfer ownership",
+  "workspace.confirm.demote_title": "Stop being an admin?",
+  "workspace.confirm.demote_body":
+    "You can no longer invite people or manage this space. Only another admin or the owner can make you an admin again.",
+  "workspace.confirm.demote_action": "Become a member",
   "workspace.confirm.leave_title": "Leave {workspace}?",
   "workspace.confirm.leave_body":
     "You lose access to its agents and conversations right away. Getting back in needs someone here to invite you.",
