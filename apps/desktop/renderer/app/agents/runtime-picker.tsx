@@ -11,6 +11,7 @@ import { LoadFailure } from "../../design/load-failure.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { RuntimeIcon } from "../../design/runtime-icon.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { UnlessAccessIsOff } from "../computers/access-off.tsx";
 import {
   ComputerPlatformIcon,
   ComputerStateDot,
@@ -92,19 +93,21 @@ function ComputerChoice({
   }
   if (online.length === 0) {
     return (
-      <div className="flex items-center gap-4 rounded-xl border px-4 py-3">
-        <div className="min-w-0 grow">
-          <p className="font-medium">{text("create.runtime_none_online")}</p>
-          <p className="text-muted-foreground text-xs">
-            {offline > 0
-              ? text("create.runtime_offline_count", { count: offline })
-              : text("create.runtime_none_hint")}
-          </p>
+      <UnlessAccessIsOff>
+        <div className="flex items-center gap-4 rounded-xl border px-4 py-3">
+          <div className="min-w-0 grow">
+            <p className="font-medium">{text("create.runtime_none_online")}</p>
+            <p className="text-muted-foreground text-xs">
+              {offline > 0
+                ? text("create.runtime_offline_count", { count: offline })
+                : text("create.runtime_none_hint")}
+            </p>
+          </div>
+          <Button variant="outline" size="sm" disabled={disabled} onClick={onConnect}>
+            {text("create.runtime_connect")}
+          </Button>
         </div>
-        <Button variant="outline" size="sm" disabled={disabled} onClick={onConnect}>
-          {text("create.runtime_connect")}
-        </Button>
-      </div>
+      </UnlessAccessIsOff>
     );
   }
   return (

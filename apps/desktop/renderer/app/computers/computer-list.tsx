@@ -5,6 +5,7 @@ import { nameFilter } from "@orvane/protocol/search-text";
 import { BotMessageSquare } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useComputersList } from "../../data/computers.ts";
+import { useCoreQuery } from "../../data/hooks.ts";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { PageHeader } from "../../design/settings.tsx";
@@ -43,6 +44,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
   const { t, locale } = useI18n();
   const nameOf = useComputerName();
   const query = useComputersList();
+  const { data: own } = useCoreQuery(["computer"], "computer.getStatus", {});
   const { data } = query;
   const canPair = data !== undefined && data.can_pair !== false;
   const [connecting, setConnecting] = useState(false);
@@ -77,6 +79,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
                   key={computer.id}
                   computer={computer}
                   ownLabel={computer.id === thisComputer?.id ? thisComputer.label : undefined}
+                  isTurnedOff={computer.id === thisComputer?.id && own?.paused === true}
                   onOpen={() => open(computer)}
                 />
               ))}
@@ -115,11 +118,18 @@ const computerGrid = "grid grid-cols-[repeat(auto-fill,minmax(min(17rem,100%),1f
 interface ComputerCardProps {
   readonly computer: ComputerRecord;
   readonly ownLabel: string | undefined;
+  /** Its person doesn't let agents use it. */
+  readonly isTurnedOff: boolean;
   readonly onOpen: () => void;
 }
 
-function ComputerCard({ computer, ownLabel, onOpen }: ComputerCardProps) {
+function ComputerCard({ computer, ownLabel, isTurnedOff, onOpen }: ComputerCardProps) {
   const { t } = useI18n();
+  const state = () => {
+    if (isRetired) return t("settings.computers.needs_reconnect");
+    if (isTurnedOff) return t("desktop.my_computer.access_off");
+    return t(`settings.computers.state_${computer.state}`);
+  };
   const name = useComputerName()(computer);
   const isRetired = needsReconnecting(computer);
   const programs = readyAgentsFirst(computer.capabilities.agents);
@@ -150,11 +160,7 @@ function ComputerCard({ computer, ownLabel, onOpen }: ComputerCardProps) {
             </span>
             <ComputerStateBadge
               state={isRetired ? "retired" : computerGroup(computer)}
-              label={
-                isRetired
-                  ? t("settings.computers.needs_reconnect")
-                  : t(`settings.computers.state_${computer.state}`)
-              }
+              label={state()}
             />
           </span>
         </span>

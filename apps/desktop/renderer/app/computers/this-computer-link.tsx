@@ -2,7 +2,7 @@
 
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import { Monitor, TriangleAlert } from "lucide-react";
-import { useCoreCommand } from "../../data/hooks.ts";
+import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -19,10 +19,15 @@ export function ThisComputerLinkPanel({
 }: ThisComputerLinkPanelProps) {
   const { t } = useI18n();
   const { execute, pending } = useCoreCommand("host.connectSpace");
+  const { data: own } = useCoreQuery(["computer"], "computer.getStatus", {});
+  const { execute: setPaused } = useCoreCommand("computer.setPaused");
   const { active_computer_use: use, state } = host.workspace_link ?? {};
   const connect = async () => {
     const result = await execute({ workspaceId, computerUse: false });
-    if (result.ok) onLinkChanged?.();
+    if (!result.ok) return;
+    // Connected, it is promised to work.
+    if (own?.paused) await setPaused({ paused: false });
+    onLinkChanged?.();
   };
   if (state === "linked" && !use) return null;
   return (

@@ -12,6 +12,7 @@ import { Button } from "../../design/button.tsx";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
+import { UnlessAccessIsOff } from "../computers/access-off.tsx";
 import { displayVersion, uniqueName } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { ScanAgain } from "../computers/scan-again.tsx";
@@ -89,7 +90,9 @@ export function LocalAgentsList({ search }: { readonly search: string }) {
       ) : search.trim() && groups.length > 0 ? (
         <NothingToShow searched />
       ) : (
-        <NoPrograms computers={computers} />
+        <UnlessAccessIsOff>
+          <NoPrograms computers={computers} />
+        </UnlessAccessIsOff>
       )}
       {chosen && (
         <AddProgramDialog

@@ -294,6 +294,7 @@ export const desktopEnglish = {
   "desktop.models.until_then": "Without a model, answers are written beforehand",
   "desktop.my_computer.access_hint":
     "{name} · Turning this off blocks cloud agents from accessing this computer.",
+  "desktop.my_computer.access_off": "Access is off",
   "desktop.my_computer.access_title": "Allow access to this computer",
   "desktop.my_computer.connecting": "Connecting",
   "desktop.my_computer.description":

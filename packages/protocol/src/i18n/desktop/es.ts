@@ -301,6 +301,7 @@ export const spanish: DesktopTranslation = {
   "desktop.models.until_then": "Sin un modelo, las respuestas están escritas de antemano",
   "desktop.my_computer.access_hint":
     "{name} · Si lo desactivas, los agentes en la nube no podrán acceder a este equipo.",
+  "desktop.my_computer.access_off": "Acceso desactivado",
   "desktop.my_computer.access_title": "Permitir el acceso a este equipo",
   "desktop.my_computer.connecting": "Conectando",
   "desktop.my_computer.description":

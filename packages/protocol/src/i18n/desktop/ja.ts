@@ -303,6 +303,7 @@ export const japanese: DesktopTranslation = {
   "desktop.models.until_then": "モデルがない間は、あらかじめ書かれた回答です",
   "desktop.my_computer.access_hint":
     "{name} · オフにすると、クラウドエージェントはこのコンピューターにアクセスできなくなります。",
+  "desktop.my_computer.access_off": "アクセスはオフ",
   "desktop.my_computer.access_title": "このコンピューターへのアクセスを許可",
   "desktop.my_computer.connecting": "接続中",
   "desktop.my_computer.description":

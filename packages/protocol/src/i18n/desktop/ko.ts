@@ -292,6 +292,7 @@ export const korean: DesktopTranslation = {
   "desktop.models.until_then": "모델이 없으면 미리 작성된 답변이 나와요",
   "desktop.my_computer.access_hint":
     "{name} · 끄면 클라우드 에이전트가 이 컴퓨터에 접근할 수 없어요.",
+  "desktop.my_computer.access_off": "접근 꺼짐",
   "desktop.my_computer.access_title": "이 컴퓨터 접근 허용",
   "desktop.my_computer.connecting": "연결 중",
   "desktop.my_computer.description":

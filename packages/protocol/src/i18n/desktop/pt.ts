@@ -301,6 +301,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.models.until_then": "Sem um modelo, as respostas são escritas de antemão",
   "desktop.my_computer.access_hint":
     "{name} · Se você desativar, os agentes na nuvem não poderão acessar este computador.",
+  "desktop.my_computer.access_off": "Acesso desativado",
   "desktop.my_computer.access_title": "Permitir acesso a este computador",
   "desktop.my_computer.connecting": "A conectar",
   "desktop.my_computer.description":

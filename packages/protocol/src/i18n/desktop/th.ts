@@ -278,6 +278,7 @@ export const thai: DesktopTranslation = {
     "อ่าน models.json ไม่ได้ อาจขาดเครื่องหมายจุลภาค เครื่องหมายคำพูด หรือวงเล็บ",
   "desktop.models.until_then": "เมื่อไม่มีโมเดล คำตอบจะเป็นข้อความที่เขียนไว้ล่วงหน้า",
   "desktop.my_computer.access_hint": "{name} · หากปิด เอเจนต์บนคลาวด์จะเข้าถึงคอมพิวเตอร์เครื่องนี้ไม่ได้",
+  "desktop.my_computer.access_off": "ปิดการเข้าถึงอยู่",
   "desktop.my_computer.access_title": "อนุญาตให้เข้าถึงคอมพิวเตอร์เครื่องนี้",
   "desktop.my_computer.connecting": "กำลังเชื่อมต่อ",
   "desktop.my_computer.description": "เอเจนต์ทำงานบนคอมพิวเตอร์เครื่องนี้ได้ในแต่ละสเปซที่คุณเชื่อมต่อไว้",

@@ -273,6 +273,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.models.trouble_unreadable": "无法读取 models.json。可能缺少逗号、引号或括号。",
   "desktop.models.until_then": "没有模型时，回答都是预先写好的",
   "desktop.my_computer.access_hint": "{name} · 关闭后，云端智能体将无法访问这台电脑。",
+  "desktop.my_computer.access_off": "访问已关闭",
   "desktop.my_computer.access_title": "允许访问这台电脑",
   "desktop.my_computer.connecting": "正在连接",
   "desktop.my_computer.description": "把这台电脑连接到哪个空间，哪个空间的智能体就能在上面工作。",

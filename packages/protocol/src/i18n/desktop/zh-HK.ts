@@ -274,6 +274,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.models.trouble_unreadable": "無法讀取 models.json。可能缺少逗號、引號或括號。",
   "desktop.models.until_then": "沒有模型時，回答都是預先寫好的",
   "desktop.my_computer.access_hint": "{name} · 關閉後，雲端智能體將無法存取這部電腦。",
+  "desktop.my_computer.access_off": "存取已關閉",
   "desktop.my_computer.access_title": "允許存取這部電腦",
   "desktop.my_computer.connecting": "正在連接",
   "desktop.my_computer.description": "把這部電腦連接到哪個空間，哪個空間的智能體就能在上面工作。",
