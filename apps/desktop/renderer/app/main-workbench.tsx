@@ -49,6 +49,7 @@ function MainArea() {
       return (
         <MembersView
           activeAgentId={page.kind === "agent-detail" ? page.agentId : undefined}
+          atTexts={page.kind === "agent-detail" && page.atTexts}
           activePersonId={page.kind === "person-detail" ? page.userId : undefined}
         />
       );

@@ -2,7 +2,7 @@
 
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
 import { SlidersHorizontal } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Button } from "../../design/button.tsx";
 import { FoldArrow } from "../../design/fold.tsx";
 import { Fact, Facts } from "../../design/settings.tsx";
@@ -25,6 +25,8 @@ const texts = [
 
 interface AgentOverviewProps {
   readonly agent: AgentRecord;
+  /** Whoever comes for them finds the texts unfolded, and in sight. */
+  readonly atTexts: boolean;
   readonly assets: AgentAssets | undefined;
   readonly modelLabel: string | undefined;
   readonly budgetLabel: string;
@@ -36,11 +38,20 @@ interface AgentOverviewProps {
   readonly onOpenComputer: (() => void) | undefined;
 }
 
-export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
+export function AgentOverview({ agent, atTexts, ...facts }: AgentOverviewProps) {
   const text = useAgentText();
   const unsaved = useUnsavedFiles(agent.id);
-  const [open, setOpen] = useState(() => texts.some(({ path }) => unsaved(path) !== undefined));
+  const [open, setOpen] = useState(
+    () => atTexts || texts.some(({ path }) => unsaved(path) !== undefined),
+  );
   const section = useRef<HTMLElement>(null);
+  const reading = useRef<HTMLDivElement>(null);
+  // What stands above them may still grow until they are read.
+  const areRead = facts.assets !== undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once more when the texts are there
+  useEffect(() => {
+    if (atTexts) reading.current?.scrollIntoView({ block: "start" });
+  }, [atTexts, areRead]);
   if (!agent.can.edit) return agent.can.manage ? <AgentDangerZone agent={agent} /> : null;
   const toggle = () => {
     setOpen(!open);
@@ -68,7 +79,7 @@ export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
       {open && (
         <div className="mt-3 flex flex-col gap-6">
           <Setup {...facts} />
-          <div>
+          <div ref={reading} className="scroll-mt-4">
             <h3 className="font-semibold text-ui">{text("page_raw_title")}</h3>
             <p className="mt-0.5 mb-2.5 text-muted-foreground text-xs">
               {text("page_raw_hint", { name: agent.callsign })}
@@ -104,7 +115,7 @@ function Setup({
   computerName,
   onEdit,
   onOpenComputer,
-}: Omit<AgentOverviewProps, "agent">) {
+}: Omit<AgentOverviewProps, "agent" | "atTexts">) {
   const text = useAgentText();
   const builtin = assets?.skills.filter((skill) => skill.builtin).length ?? 0;
   const button = (key: PlainRestOf<"settings.agents.">, run: () => void) => (

@@ -29,14 +29,19 @@ import { defaultThinkingLevelFor, useAgentText } from "./models.ts";
 import { AgentProfileForm, type FormPart } from "./profile-form.tsx";
 import { ProfileSection } from "./profile-section.tsx";
 
-export function AgentProfilePage({ agentId }: { readonly agentId: string }) {
+interface AgentProfilePageProps {
+  readonly agentId: string;
+  readonly atTexts: boolean;
+}
+
+export function AgentProfilePage({ agentId, atTexts }: AgentProfilePageProps) {
   const workspaceId = useWorkspaceId();
   const { t } = useI18n();
   const text = useAgentText();
   const { data, error, isError } = unlessGone(
     useApiQuery("GET /api/app/agents/{id}", { id: agentId, workspaceId }),
   );
-  if (data?.agent) return <Profile agent={data.agent} />;
+  if (data?.agent) return <Profile agent={data.agent} atTexts={atTexts} />;
   if (!isError) return <ProfileHeaderSkeleton />;
   const isUnknown = error?.code === "not_found";
   return (
@@ -78,7 +83,12 @@ function useModelLabel(agent: AgentRecord): string | undefined {
   return `${model.name} (${level})`;
 }
 
-function Profile({ agent }: { readonly agent: AgentRecord }) {
+interface ProfileProps {
+  readonly agent: AgentRecord;
+  readonly atTexts: boolean;
+}
+
+function Profile({ agent, atTexts }: ProfileProps) {
   const workspaceId = useWorkspaceId();
   const text = useAgentText();
   const { openSettings } = useWorkbenchActions();
@@ -100,7 +110,9 @@ function Profile({ agent }: { readonly agent: AgentRecord }) {
       <SuggestedAsks agent={agent} />
       <AgentActivity agent={agent} />
       <AgentOverview
+        key={`${agent.id} ${atTexts}`}
         agent={agent}
+        atTexts={atTexts}
         assets={assets}
         modelLabel={modelLabel}
         budgetLabel={budgetLabel}

@@ -9,8 +9,13 @@ import { AgentProfilePage } from "../agents/profile-page.tsx";
 import { MemberPage } from "./member-page.tsx";
 import { type DirectoryChoice, MembersDirectory } from "./members-directory.tsx";
 
+interface MembersViewProps extends DirectoryChoice {
+  /** Whether the agent's page opens at the texts that it reads. */
+  readonly atTexts?: boolean | undefined;
+}
+
 /** Where there is no room for both, whoever was chosen takes the place of the directory. */
-export function MembersView({ activeAgentId, activePersonId }: DirectoryChoice) {
+export function MembersView({ activeAgentId, activePersonId, atTexts }: MembersViewProps) {
   const { t } = useI18n();
   const goTo = useGoTo();
   const chosen = activeAgentId || activePersonId;
@@ -38,7 +43,7 @@ export function MembersView({ activeAgentId, activePersonId }: DirectoryChoice) 
           <ChevronLeft /> {t("settings.agents.profile_back")}
         </Button>
         {activeAgentId ? (
-          <AgentProfilePage agentId={activeAgentId} />
+          <AgentProfilePage agentId={activeAgentId} atTexts={atTexts === true} />
         ) : activePersonId ? (
           <MemberPage userId={activePersonId} />
         ) : (

@@ -68,6 +68,8 @@ export function SessionHeader(props: SessionHeaderProps) {
   const openProfile = standaloneWindow
     ? undefined
     : () => goTo({ page: { kind: "agent-detail", agentId: agent.id } });
+  const openTexts = () =>
+    goTo({ page: { kind: "agent-detail", agentId: agent.id, atTexts: true } });
 
   const face = (
     <button
@@ -155,7 +157,11 @@ export function SessionHeader(props: SessionHeaderProps) {
         onOpenWindow={props.onOpenWindow}
       />
       <InfoMenu {...props} title={title} openProfile={openProfile} />
-      <MoreMenu {...props} openProfile={openProfile} onDelete={() => setDeleting(true)} />
+      <MoreMenu
+        {...props}
+        openTexts={openProfile && openTexts}
+        onDelete={() => setDeleting(true)}
+      />
       <DeleteSessionDialog
         open={deleting}
         onOpenChange={setDeleting}
@@ -243,13 +249,12 @@ function ModelInUse({ agentProfile }: SessionHeaderProps) {
   return models?.find(({ id }) => id === model)?.name ?? model ?? "—";
 }
 
-function MoreMenu({
-  agent,
-  canEditAgent,
-  deletable,
-  openProfile,
-  onDelete,
-}: MenuProps & { readonly onDelete: () => void }) {
+interface MoreMenuProps extends SessionHeaderProps {
+  readonly openTexts: (() => void) | undefined;
+  readonly onDelete: () => void;
+}
+
+function MoreMenu({ agent, canEditAgent, deletable, openTexts, onDelete }: MoreMenuProps) {
   const { t } = useI18n();
   const { setEditAgentId } = useWorkbenchActions();
   const text = (key: "settings" | "files") => (
@@ -270,14 +275,13 @@ function MoreMenu({
         <Ellipsis />
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="w-64">
-        {openProfile && (
+        {/* Nobody else sees what is behind either. */}
+        {openTexts && canEditAgent && (
           <>
-            {canEditAgent && (
-              <DropdownMenuItem onClick={() => setEditAgentId(agent.id)} className="h-auto">
-                <Settings /> {text("settings")}
-              </DropdownMenuItem>
-            )}
-            <DropdownMenuItem onClick={openProfile} className="h-auto">
+            <DropdownMenuItem onClick={() => setEditAgentId(agent.id)} className="h-auto">
+              <Settings /> {text("settings")}
+            </DropdownMenuItem>
+            <DropdownMenuItem onClick={openTexts} className="h-auto">
               <Brain /> {text("files")}
             </DropdownMenuItem>
             <DropdownMenuSeparator />

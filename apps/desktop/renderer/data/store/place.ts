@@ -5,7 +5,12 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 /** What the main area can show over the open conversation. */
 export type Page =
   | { readonly kind: "members" | "marketplace" | "scheduled" }
-  | { readonly kind: "agent-detail"; readonly agentId: string }
+  | {
+      readonly kind: "agent-detail";
+      readonly agentId: string;
+      /** The page opens at the texts that the agent reads, and not at its top. */
+      readonly atTexts?: boolean;
+    }
   | { readonly kind: "person-detail"; readonly userId: string };
 
 interface AtMessage {
