@@ -242,7 +242,11 @@ export class LentComputer {
   #placeFor(row: LentRow, order: WorkOrder): WorkPlace {
     const { store } = this.#core;
     const conversation = privateConversation(order);
-    const isAsked = conversation !== undefined && this.account.ownQuestions.take(conversation);
+    // A scheduled job in the same conversation answers nobody's question.
+    const isAsked =
+      conversation !== undefined &&
+      order.aloneIn !== null &&
+      this.account.ownQuestions.take(conversation);
     return {
       claim: conversation === undefined ? "others" : isAsked ? "owner" : "unproven",
       own: () => ownCircle(store, row, order),
