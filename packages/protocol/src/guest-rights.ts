@@ -7,10 +7,9 @@ export type GuestKind = "page" | "pdf" | "viewer" | "card";
 /** The frame does it by itself, or asks the shell, which looks at each case. */
 type Answer = "allowed" | "shell";
 
-const everyone = { page: "allowed", pdf: "allowed", viewer: "allowed", card: "allowed" } as const;
-
 const rights = {
-  scripts: everyone,
+  /** Those of PDFs run in no sandbox, and could print and ask. Fields are filled in without them. */
+  scripts: { page: "allowed", viewer: "allowed", card: "allowed" },
   /** The store is its own, and ends with it. */
   storage: { page: "allowed", viewer: "allowed" },
   /** Fields may be filled in. No policy of ours lets a form be sent. */

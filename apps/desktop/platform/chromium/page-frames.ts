@@ -20,14 +20,17 @@ export const openByLink = `window.open = (url = "") => {
 };`;
 
 /**
- * So does the browser's viewer of PDFs, which has means of its own. A letter that a script has
- * written comes in this form, and nobody has asked for it.
+ * So does the browser's viewer of PDFs, which has means of its own. It also runs their scripts
+ * unless it learns that the person wants none: they could print, ask and write letters unasked.
  */
 const openByLinkInViewer = `if (location.protocol === "chrome-extension:") {
-  const open = ({ url }) => /^mailto:[^?]*\\?cc=[^&]*&bcc=/.test(url) || window.open(url);
+  const open = ({ url }) => window.open(url);
   chrome.tabs.update = (tab, changes) => open(changes);
   chrome.tabs.create = open;
   chrome.windows.create = open;
+  const blocked = { setting: "block" };
+  const get = (about, done) => (done ? done(blocked) : Promise.resolve(blocked));
+  Object.defineProperty(chrome.contentSettings, "javascript", { value: { get } });
 }`;
 
 export interface FrameHooks {
