@@ -91,13 +91,13 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
     expect.stringContaining("not shown"),
     expect.stringContaining("is shown"),
     expect.stringContaining("is shown"),
-    "Trees  2026.xlsx is attached to your answer.",
+    "Trees 2026.xlsx is attached to your answer.",
   ]);
   expect(blocks.map(({ type }) => type)).toEqual(["text", "ui", "attachment"]);
   const ledger = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
   expect(ledger.entries).toHaveLength(5);
   expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
-  await ask(using("read_attachment", { name: "Trees  2026.xlsx" }), { text: "Elms are more." });
+  await ask(using("read_attachment", { name: "Trees 2026.xlsx" }), { text: "Elms are more." });
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
 });
 
