@@ -6,6 +6,7 @@ import { closeAccount, closeInStore, shutOut } from "@orvane/local-core/account/
 import type { LocalCore } from "@orvane/local-core/core";
 import { Store } from "@orvane/local-core/store/store";
 import Database from "better-sqlite3";
+import { WrongOptions } from "./options.ts";
 
 const WISH = "close_account:";
 const PATIENCE_MS = 60_000;
@@ -32,7 +33,7 @@ export async function closeByEmail(dataDir: string, path: string, email: string)
       .prepare("SELECT id FROM accounts WHERE email = ? AND gone_at IS NULL")
       .pluck()
       .get(email) as string | undefined;
-    if (id === undefined) return `Nobody has an account here as ${email}`;
+    if (id === undefined) throw new WrongOptions(`Nobody has an account here as ${email}`);
     const owned = database
       .prepare("SELECT workspace_id FROM members WHERE account_id = ? AND role = 'owner'")
       .pluck()

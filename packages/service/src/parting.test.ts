@@ -95,7 +95,7 @@ test("one command closes an account, and its workspaces go on", async () => {
   expect(await closed).toBe(4001);
   expect((await shellOf(ben)).workspaces[0]).toMatchObject({ role: "owner", member_count: 1 });
   await expect(house.enter("Ann", code)).rejects.toThrow("410");
-  expect(await close()).toBe("Nobody has an account here as ann@x.y");
+  await expect(close()).rejects.toThrow("Nobody has an account here as ann@x.y");
 
   await house.service.close();
   expect(await closeByEmail(house.folder, join(house.folder, "core.db"), "ben@x.y")).toContain(
