@@ -3,11 +3,12 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import { cutText } from "@orvane/protocol/cut-text";
-import { withExactNumbers } from "@orvane/protocol/exact-numbers";
 import type { ChatCompletionMessageParam } from "openai/resources/chat/completions";
-import { Answer, chunksOf, type ToolCall } from "./answer.ts";
+import { Answer, chunksOf } from "./answer.ts";
 import { clientOf } from "./client.ts";
+import { inTurns } from "./in-turns.ts";
 import { pictureParts } from "./pictures.ts";
+import { type Input, readInput } from "./read-input.ts";
 import type { ServerSettings } from "./settings.ts";
 import {
   type ContentPart,
@@ -21,6 +22,10 @@ import { pauseBeforeRetry, troubleFrom } from "./trouble.ts";
 
 /** Who uses more tools for one question is lost. */
 const MOST_STEPS = 40;
+/** So many steps in a row may come to nothing. Each costs as much as any other. */
+const MOST_IN_VAIN = 3;
+/** As much of an input that can't be read shows what to mend. */
+const SHOWN_INPUT = 400;
 /** Then it gets none at all. */
 const MOST_REFUSED_TOOLS = 12;
 const MOST_ANSWER_BYTES = 16 * 1024 * 1024;
@@ -35,8 +40,6 @@ const CUT_OFF = "\n… (cut off)";
 const CHARACTERS_PER_TOKEN = 4;
 
 type Messages = ChatCompletionMessageParam[];
-type Input = Readonly<Record<string, unknown>>;
-
 /** What not every model takes. Whatever its server refuses is left out from then on. */
 const extras = {
   tools: /\btools?\b|function.?call|schema for function/i,
@@ -56,6 +59,8 @@ interface Question {
   readonly refused: Set<Extra>;
   /** Those that the server takes. */
   tools: readonly Tool[];
+  /** It is to say in words what came of it, and gets no tools any more. */
+  isLast: boolean;
 }
 
 export async function converse(server: ServerSettings, model: string, talk: Talk): Promise<void> {
@@ -67,37 +72,65 @@ export async function converse(server: ServerSettings, model: string, talk: Talk
     talk,
     refused: new Set(),
     tools: talk.tools,
+    isLast: false,
   };
-  for (let step = 0; step < MOST_STEPS; step++) {
+  let inVain = 0;
+  let before = "";
+  for (let step = 1; ; step++) {
+    question.isLast = step === MOST_STEPS || inVain >= MOST_IN_VAIN;
+    if (question.isLast) messages.push(lastWords);
     const answer = await askFitting(question);
     if (talk.stopped.aborted) return;
     const calls = answer.toolCalls;
     checkEnding(answer);
-    if (calls.length === 0) return;
-    const inputs = calls.map(inputOf);
+    if (calls.length === 0 || (question.isLast && answer.text.trim() !== "")) return;
+    if (question.isLast)
+      throw new ModelTrouble("endless", `The model has used its tools ${step} times`);
+    const inputs = calls.map(({ input }) => readInput(input));
     messages.push({
       role: "assistant",
       content: answer.text || null,
-      tool_calls: calls.map(({ id, name }, index) => ({
+      tool_calls: calls.map(({ id, name, input }, index) => ({
         id,
         type: "function" as const,
         // Servers refuse what is no JSON, even as something that was said.
-        function: { name, arguments: JSON.stringify(inputs[index] ?? {}) },
+        function: { name, arguments: JSON.stringify(toldInput(inputs[index], input)) },
       })),
     });
     const pictures: ContentPart[] = [];
+    const answers: string[] = [];
     for (const [index, { id, name }] of calls.entries()) {
-      const answer = await runTool(talk.tools, name, inputs[index]);
+      const isCutOff = answer.ending === "length" && index === calls.length - 1;
+      const told = await runTool(talk.tools, name, inputs[index] ?? "", isCutOff);
       if (talk.stopped.aborted) return;
-      messages.push({ role: "tool", tool_call_id: id, content: answer.text });
-      pictures.push(...(answer.pictures ?? []).flatMap(pictureParts));
+      messages.push({ role: "tool", tool_call_id: id, content: told.text });
+      answers.push(told.text);
+      pictures.push(...(told.pictures ?? []).flatMap(pictureParts));
     }
     // Answers of tools are words alone: what else there is to see comes behind them.
     if (pictures.length > 0) messages.push({ role: "user", content: [shownByTools, ...pictures] });
+    const isReadable = calls.some(
+      ({ name }, index) =>
+        typeof inputs[index] === "object" && talk.tools.some((tool) => tool.name === name),
+    );
+    // Whoever waits for something may ask the same again until the answer is another.
+    const done = JSON.stringify([calls.map(({ name }) => name), inputs, answers]);
+    if (!isReadable) inVain += 1;
+    else inVain = done === before ? Math.max(inVain, 1) + 1 : 0;
+    before = done;
     talk.goOn?.();
   }
-  throw new ModelTrouble("endless", `The model has used its tools ${MOST_STEPS} times`);
 }
+
+const lastWords: Messages[number] = {
+  role: "user",
+  content:
+    "(Your tools come to nothing here, and can't be used any more for this answer. Say in words what you have, and what did not work.)",
+};
+
+/** Small models do again what they are told that they did. */
+const toldInput = (input: Input | string | undefined, written: string): Input =>
+  typeof input === "object" ? input : { unreadable: cutText(written, SHOWN_INPUT) };
 
 const shownByTools: ContentPart = { type: "text", text: "(Pictures that your tools answered:)" };
 
@@ -202,15 +235,16 @@ async function askPatiently(question: Question): Promise<Answer> {
 }
 
 async function askOnce(question: Question, answer: Answer): Promise<void> {
-  const { server, model, messages, talk, refused } = question;
+  const { server, model, messages, talk, refused, isLast } = question;
   const { thinkingLevel, stopped, used } = talk;
-  const tools = refused.has("tools") ? [] : question.tools;
+  const hasTools = !refused.has("tools") && !isLast;
+  const tools = hasTools ? question.tools : [];
   const seen = refused.has("pictures") ? messages.map(withoutPictures) : messages;
   const client = clientOf(server, { bytes: MOST_ANSWER_BYTES, lineBytes: MOST_LINE_BYTES });
   const asked = client.chat.completions.create(
     {
       model,
-      messages: refused.has("tools") ? seen.flatMap(inWords) : [...seen],
+      messages: inTurns(hasTools ? seen : seen.flatMap(inWords)),
       stream: true,
       ...(!refused.has("counting") && { stream_options: { include_usage: true } }),
       ...(tools.length > 0 && {
@@ -266,29 +300,24 @@ function charactersIn(content: Messages[number]["content"]): number {
   return (content ?? []).reduce((sum, part) => sum + ("text" in part ? part.text.length : 0), 0);
 }
 
-function inputOf({ input }: ToolCall): Input | undefined {
-  try {
-    const read: unknown = JSON.parse(withExactNumbers(input.trim()) || "{}");
-    return typeof read === "object" && read !== null && !Array.isArray(read)
-      ? (read as Input)
-      : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
 /** A model mends what it is told of. */
 async function runTool(
   tools: readonly Tool[],
   name: string,
-  input: Input | undefined,
+  input: Input | string,
+  isCutOff: boolean,
 ): Promise<ToolAnswer> {
   const tool = tools.find((one) => one.name === name);
   if (!tool)
     return {
       text: `There is no tool named ${name.slice(0, 100)}. There are: ${tools.map((one) => one.name).join(", ")}.`,
     };
-  if (!input) return { text: "The input was no JSON object, or was cut off. Nothing was done." };
+  if (typeof input === "string")
+    return {
+      text: isCutOff
+        ? "Your answer was cut off at its longest, and nothing was done. Write less at once: a long document in shorter parts, each as a file of its own."
+        : `The input was no JSON object: ${input}. Nothing was done.`,
+    };
   try {
     const answer = await tool.run(input);
     const { text, ...others } = typeof answer === "string" ? { text: answer } : answer;

@@ -103,6 +103,45 @@ test("a program on this computer is found, and answers word by word with its too
   expect(waiting).toEqual([]);
 });
 
+test("a document that is always cut off costs a few requests, and ends in words", async () => {
+  server.limits = { longestAnswer: 60, insistsOnTurns: true };
+  const run = vi.fn(async () => "Written");
+  const write: Tool = { name: "write", description: "", parameters: { type: "object" }, run };
+  const long = { tools: [{ name: "write", input: { markdown: "oak ".repeat(100) } }] };
+  const { text, end } = await ask([long, long, long, { text: "It is too long for me." }], [write]);
+  expect([text, end]).toEqual(["It is too long for me.", "done"]);
+  expect(run).not.toHaveBeenCalled();
+  expect(server.requests).toHaveLength(4);
+  expect(JSON.stringify(server.requests[1])).toMatch(/unreadable.*oak oak.*shorter parts/);
+  expect(server.requests.at(-1)?.tools).toBeUndefined();
+});
+
+test("a call that always gets the same answer is made three times", async () => {
+  const run = vi.fn(async () => "The person said no");
+  const command: Tool = { name: "run", description: "", parameters: { type: "object" }, run };
+  const call = { tools: [{ name: "run", input: { command: "ls" } }] };
+  expect(await ask([call, call, call, { text: "Then not." }], [command])).toMatchObject({
+    text: "Then not.",
+  });
+  expect(run).toHaveBeenCalledTimes(3);
+  // Whoever waits for something hears another answer in the end.
+  let count = 0;
+  const waiting: Tool = { ...command, run: async () => `${++count} of 5` };
+  await ask([call, call, call, call, call, { text: "All five." }], [waiting]);
+  expect(count).toBe(5);
+});
+
+test.each([
+  ["a line break and a tab in a text", '{"text":"One\n\tTwo, ]"}', { text: "One\n\tTwo, ]" }],
+  ["commas too many", '{"list":[1,2, ],"a":"\\",",}"\n, },', undefined],
+  ["a comma at each end", '{"list":[1,2, ],"a":"\\",}"\n, },', { list: [1, 2], a: '",}' }],
+])("an input with %s is taken as it was meant", async (_what, input, meant) => {
+  const run = vi.fn(async () => "Done");
+  const tool: Tool = { name: "write", description: "", parameters: { type: "object" }, run };
+  await ask([{ tools: [{ name: "write", input }] }, { text: "" }], [tool]);
+  expect(run.mock.calls).toEqual(meant ? [[meant]] : []);
+});
+
 test("a long number of a tool's input stays what the model wrote", async () => {
   const run = vi.fn(async () => "Done");
   const tool: Tool = { name: "pay", description: "", parameters: { type: "object" }, run };

@@ -19,6 +19,19 @@ export type TestAnswer =
   /** Does what it likes with the connection. */
   | ((response: ServerResponse) => void);
 
+/** What real servers refuse, or do in their own way. */
+export interface Limits {
+  /** How much it can be told, with the tools, in tokens of four characters. */
+  readonly memory?: number;
+  /** Takes a person and an agent in turns, and what tools answered between the two. */
+  readonly insistsOnTurns?: boolean;
+  readonly hasNoTools?: boolean;
+  /** So many characters of an answer, or of the input of a tool, are written at most. */
+  readonly longestAnswer?: number;
+  /** Tools are called in the words of the answer. */
+  readonly callsInWords?: boolean;
+}
+
 export interface TestModelServer {
   readonly url: string;
   readonly port: number;
@@ -29,6 +42,7 @@ export interface TestModelServer {
   readonly mishaps: ((response: ServerResponse) => void)[];
   /** Next answers, in their order; the last one is repeated. */
   answers: readonly TestAnswer[];
+  limits: Limits;
   /** Some answers look at their question first, and are said by this. */
   say(response: ServerResponse, answer: SaidAnswer): void;
   close(): Promise<void>;
@@ -40,7 +54,12 @@ export async function startTestModelServer(
   const requests: ModelRequest[] = [];
   const recordings: string[] = [];
   const mishaps: TestModelServer["mishaps"] = [];
-  const state: { answers: readonly TestAnswer[] } = { answers: [{ text: "Hello." }] };
+  const state: Pick<TestModelServer, "answers" | "limits"> = {
+    answers: [{ text: "Hello." }],
+    limits: {},
+  };
+  const say = (response: ServerResponse, answer: SaidAnswer) =>
+    write(response, answer, state.limits);
   const server = createServer((request, response) => {
     if (request.url === "/v1/models") {
       response.setHeader("content-type", "application/json");
@@ -58,7 +77,10 @@ export async function startTestModelServer(
       return;
     }
     bodyOf(request).then((body) => {
-      requests.push(JSON.parse(body) as ModelRequest);
+      const asked = JSON.parse(body) as ModelRequest;
+      requests.push(asked);
+      const message = refusalOf(asked, body.length, state.limits);
+      if (message) return void response.writeHead(400).end(JSON.stringify({ error: { message } }));
       const [next = {}, ...others] = state.answers;
       if (others.length > 0) state.answers = others;
       if (typeof next === "function") next(response);
@@ -88,7 +110,29 @@ async function bodyOf(request: IncomingMessage): Promise<string> {
   return Buffer.concat(pieces).toString("utf8");
 }
 
-function say(response: ServerResponse, { text = "", tools = [] }: SaidAnswer): void {
+function refusalOf({ messages, tools }: ModelRequest, length: number, limits: Limits) {
+  if (limits.hasNoTools && tools) return "This model does not support tools";
+  if (limits.memory !== undefined && length / 4 > limits.memory)
+    return `This model's maximum context length is ${limits.memory} tokens`;
+  // Templates count those who speak, and look for what a tool answered behind its call.
+  const speakers = messages.filter(
+    ({ role, ...said }) => role === "user" || (role === "assistant" && !("tool_calls" in said)),
+  );
+  const isInTurns = speakers.every(({ role }, index) => (role === "user") === (index % 2 === 0));
+  return limits.insistsOnTurns && !isInTurns
+    ? "Conversation roles must alternate user/assistant/user/assistant/..."
+    : undefined;
+}
+
+function write(response: ServerResponse, answer: SaidAnswer, limits: Limits): void {
+  const { callsInWords, longestAnswer = Number.POSITIVE_INFINITY } = limits;
+  const calls = (answer.tools ?? []).map(
+    ({ name, input }) => `<tool_call>\n${JSON.stringify({ name, arguments: input })}\n</tool_call>`,
+  );
+  const whole = [answer.text, ...(callsInWords ? calls : [])].filter(Boolean).join("\n");
+  const text = whole.slice(0, longestAnswer);
+  const tools = callsInWords ? [] : (answer.tools ?? []);
+  let isCutOff = text.length < whole.length;
   response.setHeader("content-type", "text/event-stream");
   const send = (delta: object, ending: string | null = null) =>
     response.write(
@@ -96,12 +140,14 @@ function say(response: ServerResponse, { text = "", tools = [] }: SaidAnswer): v
     );
   for (const word of text.match(/\S+\s*/g) ?? []) send({ content: word });
   for (const [index, { name, input }] of tools.entries()) {
-    const written = typeof input === "string" ? input : JSON.stringify(input);
+    const all = typeof input === "string" ? input : JSON.stringify(input);
+    const written = all.slice(0, longestAnswer);
+    isCutOff ||= written.length < all.length;
     send({ tool_calls: [{ index, id: `c${index}`, function: { name, arguments: "" } }] });
     for (const piece of written.match(/[\s\S]{1,40}/g) ?? [])
       send({ tool_calls: [{ index, function: { arguments: piece } }] });
   }
-  send({}, tools.length > 0 ? "tool_calls" : "stop");
+  send({}, isCutOff ? "length" : tools.length > 0 ? "tool_calls" : "stop");
   const usage = { prompt_tokens: 1000, completion_tokens: 100, total_tokens: 1100 };
   response.write(`data: ${JSON.stringify({ choices: [], usage })}\n\n`);
   response.end("data: [DONE]\n\n");

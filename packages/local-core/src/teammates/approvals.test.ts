@@ -105,6 +105,25 @@ test.each([
   expect(await steps()).toEqual([]);
 });
 
+test("a no counts for the whole answer, and the next one is asked for in turns", async () => {
+  server.limits = { insistsOnTurns: true };
+  const command = (name: string) => using("run_command", { command: name });
+  await ask("Go on", command("date"), command("date"), { text: "Then not." });
+  await decide("reject");
+  await core.until(isIdle, 20_000);
+  expect(questions()).toHaveLength(1);
+  expect(toldToModel()).toContain("The person said no");
+  // A later question may bring it up again. Its card holds no words of the teammate.
+  await ask("Now you may", command("date"), { text: "It is late." });
+  await decide("approve");
+  await core.until(isIdle, 20_000);
+  server.answers = [{ text: "You are welcome." }];
+  await core.send(workspaceId, convStreamId, "Thanks");
+  await core.until(async () => isIdle());
+  expect(words(await blocks())).toMatch(/Then not\.\nIt is late\.\nYou are welcome\.$/);
+  expect(JSON.stringify(server.requests.at(-1))).not.toContain(`"content":"…"`);
+});
+
 test("a question that nobody answered for a day is no refusal", async () => {
   const wait = globalThis.setTimeout;
   const isLong = (ms = 0) => ms >= QUESTION_LIFETIME_MS;

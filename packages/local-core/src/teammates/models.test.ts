@@ -755,9 +755,11 @@ test("a long line that an agent is taught isn't lost where it's cut within a cha
 test("of many things that were done for an answer, the last ones are known", async () => {
   const html = "<p>oak</p>".repeat(3000);
   await ask(using("make_page", { title: "Trees", html }), { text: "Here." });
-  const reading = using("read_attachment", { name: "Trees.html" });
+  const reading = (from: number) => using("read_attachment", { name: "Trees.html", from });
   const last = using("search_messages", { query: "elm" });
-  await ask(...Array.from({ length: 12 }, () => reading), last, { text: "I read it." });
+  await ask(...Array.from({ length: 12 }, (_, from) => reading(from)), last, {
+    text: "I read it.",
+  });
   await ask({ text: "Yes." });
   const { messages } = server.requests.at(-1)!;
   const told = messages.filter(({ role }) => role === "tool").map(({ content }) => String(content));

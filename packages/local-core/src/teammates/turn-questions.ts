@@ -16,6 +16,9 @@ import { showStage } from "./previews.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
 import type { Turn, Turns } from "./turns.ts";
 
+/** Whoever is asked again and again gets tired, and says yes. */
+const MOST_REFUSED = 5;
+
 export type QuestionNeeds = AnswerNeeds & { questions: OpenQuestions; turns: Turns };
 
 export async function askInTurn(
@@ -30,6 +33,8 @@ export async function askInTurn(
   if (isOver() || turn.stop.signal.aborted) return new Approval(false);
   const known = knownAnswer(core, turn, wish);
   if (known) return known;
+  const wanted = JSON.stringify(wish);
+  if (turn.refused.has(wanted) || turn.refused.size >= MOST_REFUSED) return new Approval(false);
   const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
   const approval = (given: Verdict) =>
     new Approval(
@@ -63,6 +68,7 @@ export async function askInTurn(
   // Nobody said so: it was stopped, or has lapsed.
   if (answer === "no" || answer === "late") endApproval(core, id, "expired");
   if (isOver()) return new Approval(false);
+  if (answer === "no") turn.refused.add(wanted);
   keep();
   showStage(core, turn, "working");
   return approval(answer);

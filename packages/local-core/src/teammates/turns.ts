@@ -32,6 +32,8 @@ export interface Turn extends NewTurn {
   hasWritten: boolean;
   /** It waits for a person's answer. */
   isAsking: boolean;
+  /** What the person said no to. */
+  readonly refused: Set<string>;
   /** The latest message that its mind was told of. */
   heardSeq: number;
   /** When pages were last given the draft, and when the store was. */
@@ -68,6 +70,7 @@ export class Turns {
       draft: null,
       hasWritten: false,
       isAsking: false,
+      refused: new Set(),
       heardSeq: 0,
       shownAt: 0,
       keptAt: 0,

@@ -80,11 +80,10 @@ export async function messagesFor(
     const words = wordsOf(row);
     if (row.author_id === agent.id) {
       const before = uses.get(row.seq);
-      // What was asked before a failure is still open.
-      if (words === "" && !before && failureIn(readBody(row))) return [];
+      // What was asked before a failure is still open. Others hold nothing but a question.
       return [
         ...(before ? [{ role: "tools", uses: before } as const] : []),
-        { role: "assistant", content: words || "…" },
+        ...(words === "" ? [] : [{ role: "assistant", content: words } as const]),
       ];
     }
     // Colleagues hand work on, and people don't speak for them.
@@ -105,14 +104,14 @@ export async function messagesFor(
     ledToThread(store, task, memory / 8),
     summary ? `What was said before, summed up:\n\n${summary.text}` : "",
   ].filter(Boolean);
-  const messages = inTurns([
+  const messages: readonly Said[] = [
     { role: "system", content: instructionsFor(store, task, manner) },
     { role: "user", content: before.join("\n\n") || "(The conversation begins.)" },
     ...told,
     ...(note ? [{ role: "user", content: note.text } as const] : []),
     // Last, since servers remember what they were told up to the first change.
     { role: "user", content: `(It is ${clockText(Date.now(), timeZone)}.)` },
-  ]);
+  ];
   return { messages, heardSeq: Math.max(0, ...rows.map(({ seq }) => seq)) };
 }
 
@@ -145,29 +144,6 @@ function stillOpen(rows: readonly MessageRow[], asked: number, agentId: string):
     hasFailed = true;
   }
   return open;
-}
-
-/** Many models take nothing but a person and an agent in turns. */
-function inTurns(messages: readonly Said[]): readonly Said[] {
-  const turns: Said[] = [];
-  for (const said of messages) {
-    const last = turns.at(-1);
-    if (last?.role !== said.role || last.role === "tools" || said.role === "tools")
-      turns.push(said);
-    else turns[turns.length - 1] = together(last, said);
-  }
-  return turns;
-}
-
-type Words = Exclude<Said, { role: "tools" }>;
-
-function together(one: Words, other: Words): Said {
-  if (typeof one.content === "string" && typeof other.content === "string")
-    return { ...one, content: `${one.content}\n\n${other.content}` };
-  const parts = [one, other].flatMap(({ content }): readonly ContentPart[] =>
-    typeof content === "string" ? [{ type: "text", text: content }] : content,
-  );
-  return { role: "user", content: parts };
 }
 
 const heard = "conversation_id = ? AND (thread_root_id IS ? OR id = ?) AND seq > ?";
