@@ -5,6 +5,7 @@ import { heardReply, overheard } from "./silence.ts";
 test.each([
   ["(silent)", ""],
   ["**Silent.**", ""],
+  ["*(Silent)* This is between\nthe two of you, and I had better leave you to it.", ""],
   ["Silently, I agree.", "Silently, I agree."],
   ["Привет, конечно.", "Привет, конечно."],
   ["はい、明日です。", "はい、明日です。"],

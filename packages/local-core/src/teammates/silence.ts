@@ -18,9 +18,9 @@ export const followed: TaskNote = {
   text: `(This follows what you said last. If nothing of it is for you, write ${MARK} and not a word more.)`,
 };
 
-/** Some write it without its brackets, in bold, or with a dot behind it. */
+/** Some write it without its brackets, in bold, or with a dot or their reasons behind it. */
 const isMark = (text: string) =>
-  /^[^\p{L}\p{N}]*(?:silent[^\p{L}\p{N}]*)?$/iu.test(text.slice(0, 40));
+  /^[^\p{L}\p{N}]*(?:\(silent\).*|(?:silent[^\p{L}\p{N}]*)?)$/isu.test(text.slice(0, 40));
 
 /** Nobody sees a teammate write before it is sure that it says something. */
 export function heardDraft(draft: Draft, note: TaskNote | null): Draft {
