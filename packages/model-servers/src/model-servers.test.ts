@@ -390,6 +390,11 @@ test("the file is followed in both directions, and says what is wrong with its s
   expect(await state()).toEqual([false, 0]);
   write(JSON.stringify({ servers: [{ url: server.url }] }));
   expect(await state()).toEqual([true, 1]);
+  // Whoever was struck from the file hears nothing more, also while others are looked for.
+  write(JSON.stringify({ servers: [{ url: "http://127.0.0.1:1/v1" }] }));
+  void servers.refresh();
+  await servers.catchUp();
+  expect(servers.models).toEqual([]);
   write("{}");
   expect(await state()).toEqual([false, 0]);
   write('{ "servers": [ }');

@@ -62,6 +62,8 @@ export class ModelServers {
   /** Tells one state of the file from the next. */
   #settingsMark = "";
   #searched: ModelSettings | undefined;
+  /** What the file said when the present models were found. */
+  #foundBy: ModelSettings | undefined;
   #search: Promise<void> | undefined;
   #searchedAt = 0;
 
@@ -119,8 +121,17 @@ export class ModelServers {
     const freshMs = this.#models.length > 0 ? FRESH_MS : FRESH_EMPTY_MS;
     const isSame = this.#searched === this.#readSettings();
     if (!isSame) return this.search();
+    if (this.#search) return this.#search;
     if (Date.now() - this.#searchedAt < freshMs) return Promise.resolve();
     return this.#begin();
+  }
+
+  /**
+   * Waits until the models are those of the file as it is: somebody may have struck a server
+   * from it since, and that one is to hear nothing more.
+   */
+  async catchUp(): Promise<void> {
+    if (this.#foundBy !== this.#readSettings()) await this.refresh();
   }
 
   /** Looks for servers, whenever that was done before. */
@@ -154,6 +165,7 @@ export class ModelServers {
 
   /** What is said in a recording; "auto" leaves the language to the model. */
   async writeDown(recording: Recording): Promise<Written> {
+    await this.catchUp();
     const { server, model, price } = this.#listener ?? fail("No model turns speech into text");
     const { writeDown } = await import("./write-down.ts");
     this.#requireTrust(server);
@@ -214,6 +226,7 @@ export class ModelServers {
       isLocal || kind === undefined ? [] : [{ kind, server }],
     );
     this.#models = [...models.values()];
+    this.#foundBy = settings;
     this.#listener = found.flatMap(({ server, isLocal, listener: model }) =>
       model === undefined ? [] : [{ server, model, price: priceOf(model, isLocal) }],
     )[0];

@@ -89,7 +89,8 @@ async function modelFor({ models }: CoreWith<ModelMindNeeds>, { agent }: Task): 
   const isKnown = models.find(agent.model) !== undefined;
   const search = models.refresh();
   // Servers that don't answer take their time, and this one may be another.
-  if (!isKnown) await search;
+  if (isKnown) await models.catchUp();
+  else await search;
   const model = models.find(agent.model);
   if (model) return model;
   // The turn comes from an earlier run, in which there was a model.
