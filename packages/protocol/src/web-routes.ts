@@ -228,7 +228,7 @@ export type WebRoutes = Routes<{
   "POST /api/app/scheduled-tasks/{id}/run": {
     workspace: true;
     answer: Done;
-    errors: "agent_archived";
+    errors: "already_running" | "agent_archived";
   };
   "DELETE /api/app/scheduled-tasks/{id}": { workspace: true; answer: Done };
   "GET /api/app/scheduled-tasks/{id}/runs": {

@@ -334,6 +334,8 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   expect(new Date(task?.next_run_at ?? 0).getDay()).toBe(1);
   const path = `/api/app/scheduled-tasks/${task?.id}`;
   await core.call("POST", `${path}/run`);
+  await expect(core.call("POST", `${path}/run`)).rejects.toThrow("already_running");
+  await core.until(async () => (await tasks())[0]?.last_status === "ok");
   await core.call("POST", `${path}/run`);
   const history = () =>
     core.call<{ runs: { session_id: string }[]; has_more: boolean }>("GET", `${path}/runs`);
@@ -353,7 +355,7 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   await core.call("PATCH", path, { enabled: true });
   // The machine slept over it.
   vi.setSystemTime((task?.next_run_at ?? 0) + 1000);
-  vi.advanceTimersByTime(70_000);
+  await vi.advanceTimersByTimeAsync(90_000);
   vi.setSystemTime((task?.next_run_at ?? 0) + 8 * 24 * 3_600_000);
   core.core.powerChanged(true);
   vi.advanceTimersByTime(10_000);

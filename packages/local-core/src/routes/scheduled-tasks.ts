@@ -5,6 +5,7 @@ import type {
 } from "@orvane/protocol/records/scheduled-tasks";
 import { fail, notFound } from "../failure.ts";
 import { flag, wholeNumber } from "../input.ts";
+import { missedAt, OPEN } from "../teammates/scheduled-runs.ts";
 import type { ScheduledTasks, TaskRow } from "../teammates/scheduled-tasks.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
 import { agentById } from "../workspace/agents.ts";
@@ -25,10 +26,6 @@ function taskOf({ call, params }: WebRequest<"id">): TaskRow {
 function requireAgent({ call }: WebRequest, task: TaskRow): void {
   if (agentById(call.store, task.agent_id).archived_at !== null)
     fail("conflict", "agent_archived", "This agent is archived");
-}
-
-function tell({ changes }: WebRequest, id: string): void {
-  changes.lists("/api/app/scheduled-tasks", `/api/app/scheduled-tasks/${id}/runs`);
 }
 
 export const scheduledTaskRoutes = {
@@ -76,7 +73,7 @@ export const scheduledTaskRoutes = {
           last_error: task.last_error,
           run_at: task.run_at,
           time_zone: task.time_zone,
-          missed_at: task.missed_at,
+          missed_at: missedAt(store, task.id),
           repeat: task.repeat,
           run_count: task.run_count,
         }),
@@ -87,38 +84,28 @@ export const scheduledTaskRoutes = {
     const task = taskOf(request);
     const isEnabled = flag(request.body, "enabled") ?? task.enabled === 1;
     if (isEnabled) requireAgent(request, task);
-    request.call.core.tasks.enable(task, isEnabled);
-    tell(request, task.id);
+    request.call.core.tasks.enable(task, isEnabled, request.changes);
     return {};
   },
   "POST /api/app/scheduled-tasks/{id}/run": (request) => {
     const task = taskOf(request);
     requireAgent(request, task);
-    request.changes.afterwards(() => request.call.core.tasks.run(task.id));
+    request.call.core.tasks.runNow(task.id, request.changes);
     return {};
   },
   "DELETE /api/app/scheduled-tasks/{id}": (request) => {
-    const task = taskOf(request);
-    request.call.store.run("DELETE FROM scheduled_tasks WHERE id = ?", task.id);
-    tell(request, task.id);
+    request.call.core.tasks.delete(taskOf(request).id, request.changes);
     return {};
   },
   "GET /api/app/scheduled-tasks/{id}/runs": (request) => {
-    const runs = request.call.store.all<ScheduledTaskRun & { readonly id: number }>(
-      `SELECT id, session_id, preview, error, created_at FROM task_runs WHERE task_id = ?
-       ORDER BY created_at DESC, id DESC LIMIT ?`,
+    const runs = request.call.store.all<ScheduledTaskRun>(
+      `SELECT session_id, preview, error, created_at, ${OPEN} AS running FROM task_runs
+       WHERE task_id = ? AND state <> 'missed' ORDER BY created_at DESC, id DESC LIMIT ?`,
       taskOf(request).id,
       MOST_RUNS + 1,
     );
-    const running = new Set(
-      request.call.store.values<number>(
-        "SELECT note ->> '$.runId' FROM turns WHERE note IS NOT NULL",
-      ),
-    );
     return {
-      runs: runs
-        .slice(0, MOST_RUNS)
-        .map(({ id, ...run }) => ({ ...run, running: running.has(id) })),
+      runs: runs.slice(0, MOST_RUNS).map((run) => ({ ...run, running: Boolean(run.running) })),
       has_more: runs.length > MOST_RUNS,
     };
   },

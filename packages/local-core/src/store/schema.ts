@@ -608,4 +608,24 @@ export const schemaSteps: readonly string[] = [
     SELECT content FROM left ORDER BY place DESC LIMIT 1)
     WHERE path = 'USER.md';
   `,
+  `
+  -- Each run of a scheduled job is one record, from its time to its end. One that was missed has
+  -- a record, too, and scheduled_tasks.missed_at is no longer read.
+  ALTER TABLE task_runs ADD COLUMN state TEXT NOT NULL DEFAULT 'done';
+  ALTER TABLE task_runs ADD COLUMN due_at INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX runs_of_task ON task_runs (task_id);
+  -- Runs had piled up behind the first of their job.
+  DELETE FROM turns WHERE note ->> '$.runId' IS NOT NULL AND note ->> '$.runId' NOT IN (
+    SELECT min(r.id) FROM task_runs r JOIN turns t ON t.note ->> '$.runId' = r.id GROUP BY r.task_id);
+  UPDATE task_runs SET due_at = created_at, state = CASE
+    WHEN id IN (SELECT note ->> '$.runId' FROM turns WHERE note ->> '$.runId' IS NOT NULL)
+      THEN 'working' WHEN error IS NOT NULL THEN 'failed' ELSE 'done' END;
+  INSERT INTO task_runs (task_id, session_id, preview, state, due_at, created_at)
+    SELECT id, '', '', 'missed', missed_at, missed_at FROM scheduled_tasks
+    WHERE missed_at IS NOT NULL;
+  -- Reminders are said as they were written. Models plan in English, under a title of its own.
+  ALTER TABLE scheduled_tasks ADD COLUMN is_reminder INTEGER NOT NULL DEFAULT 0;
+  UPDATE scheduled_tasks SET is_reminder = 1 WHERE locale <> 'en' OR title = prompt
+    OR (title LIKE '%…' AND instr(prompt, rtrim(title, '…')) = 1);
+  `,
 ];

@@ -86,11 +86,12 @@ function wordsOf(wish: AskedWish): string {
 function goOn(
   core: CoreWith<GoOnNeeds>,
   row: ApprovalRow,
-  { streamId }: Kept,
-  note: TaskNote,
+  { streamId, runId }: Kept,
+  wanted: TaskNote,
   changes: Changes,
 ): void {
   const { conversation, agent } = askingOf(core.store, row);
+  const note = { ...wanted, runId };
   core.teammates.think(placeIn(conversation, streamId), agent, { answersId: null, note }, changes);
 }
 

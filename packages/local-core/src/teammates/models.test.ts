@@ -878,7 +878,7 @@ test("a task runs at its time, as often as it should, and tells how it went", as
     next_run_at: null,
   });
   expect(await history()).toMatchObject([
-    { preview: "", error: "model_key_refused", running: false },
+    { preview: expect.stringContaining("**Trees**"), error: "model_key_refused", running: false },
     { preview: "Seven trees.", error: null, running: false },
   ]);
 

@@ -17,11 +17,22 @@ import { fail } from "../failure.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { Answering } from "./answering.ts";
+import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
 import { reminderText } from "./answers/reminder-texts.ts";
-import type { PlannedTask } from "./answers/reply.ts";
+import type { PlannedTask, Reply } from "./answers/reply.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
+import {
+  beginRun,
+  isBusy,
+  isOpenRun,
+  lostRuns,
+  missRun,
+  OPEN,
+  type RunRow,
+  stopRuns,
+} from "./scheduled-runs.ts";
 import {
   corrected,
   dueTime,
@@ -31,6 +42,7 @@ import {
   nextRun,
   type TaskTimes,
 } from "./task-times.ts";
+import type { Turns } from "./turns.ts";
 import { whenText } from "./when/wording.ts";
 
 export interface TaskRow extends TaskTimes {
@@ -38,8 +50,11 @@ export interface TaskRow extends TaskTimes {
   readonly workspace_id: string;
   readonly agent_id: string;
   readonly owner_id: string;
+  readonly owner_name: string;
   readonly title: string;
   readonly prompt: string;
+  /** Its prompt is said at its time, whoever thinks for the agent by then. All else is done. */
+  readonly is_reminder: number;
   /** The language in which it was asked for. */
   readonly locale: string;
   readonly enabled: number;
@@ -47,8 +62,6 @@ export interface TaskRow extends TaskTimes {
   readonly last_status: RunStatus | null;
   /** A code of a failed turn. */
   readonly last_error: string | null;
-  /** What was left out last, because the application was closed. */
-  readonly missed_at: number | null;
   readonly created_at: number;
 }
 
@@ -64,6 +77,10 @@ const LATE_MS = 2 * 60_000;
 /** Tasks of archived agents stay enabled, but don't run until the agent is restored. */
 const WAITING = "enabled = 1 AND agent_id NOT IN (SELECT id FROM agents WHERE archived_at > 0)";
 
+/** A last time isn't left out: it waits until the run before it has ended. */
+const NEXT = `${WAITING} AND NOT (repeat IS NOT NULL AND run_count >= repeat - 1
+  AND id IN (SELECT task_id FROM task_runs WHERE ${OPEN}))`;
+
 /** Some applications know no moments, and take these fields. */
 function dateFields(at: number, timeZone: string): string {
   const { minute, hour, day, month } = wallTimeAt(at, timeZone);
@@ -73,6 +90,7 @@ function dateFields(at: number, timeZone: string): string {
 interface Needs {
   readonly models: ModelServers;
   readonly teammates: Answering;
+  readonly turns: Turns;
 }
 
 export class ScheduledTasks {
@@ -94,6 +112,7 @@ export class ScheduledTasks {
     if (!core.config.isShared)
       core.change((changes) => this.moveComputer(localTimeZone(), changes));
     const now = Date.now();
+    this.#endLost();
     this.#correct(now);
     this.#leaveOutMissed(now);
     this.#wait();
@@ -118,22 +137,29 @@ export class ScheduledTasks {
   }
 
   #leaveOutMissed(now: number): void {
-    const { store } = this.#core;
     for (const task of this.#dueBy(now)) {
       const due = dueTime(task, now);
-      if (due === null || isWorthMakingUp(task, due, now)) continue;
-      store.run(
-        "UPDATE scheduled_tasks SET next_run_at = ?, missed_at = ? WHERE id = ?",
-        nextRun(task, now),
-        due,
-        task.id,
-      );
+      if (due !== null && !isWorthMakingUp(task, due, now)) this.#leaveOut(task, due, now);
     }
+  }
+
+  #leaveOut(task: TaskRow, due: number, now: number): void {
+    missRun(this.#core.store, task.id, due);
+    this.#plan(task.id, nextRun(task, now));
+  }
+
+  #endLost(): void {
+    const core = this.#core;
+    const lost = lostRuns(core);
+    if (lost.length > 0)
+      core.change((changes) => {
+        for (const id of lost) this.ended(id, "interrupted", changes);
+      });
   }
 
   #dueBy(now: number): readonly TaskRow[] {
     return this.#core.store.all<TaskRow>(
-      `SELECT * FROM scheduled_tasks WHERE ${WAITING} AND next_run_at <= ? ORDER BY next_run_at`,
+      `SELECT * FROM scheduled_tasks WHERE ${NEXT} AND next_run_at <= ? ORDER BY next_run_at`,
       now,
     );
   }
@@ -198,8 +224,8 @@ export class ScheduledTasks {
     const schedule = task.kind === "once" ? dateFields(task.at, timeZone) : task.schedule;
     store.run(
       `INSERT INTO scheduled_tasks (id, workspace_id, agent_id, owner_id, owner_name, title, prompt,
-         locale, schedule, run_at, time_zone, repeat, enabled, next_run_at, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?)`,
+         is_reminder, locale, schedule, run_at, time_zone, repeat, enabled, next_run_at, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?)`,
       randomUUID(),
       conversation.workspace_id,
       agent.id,
@@ -207,6 +233,7 @@ export class ScheduledTasks {
       owner.name,
       task.title,
       task.prompt,
+      Number(task.isReminder === true),
       task.locale,
       schedule,
       moment,
@@ -220,7 +247,7 @@ export class ScheduledTasks {
   }
 
   /** What happens once, and whose moment has passed meanwhile, happens at once. */
-  enable(task: TaskRow, isEnabled: boolean): void {
+  enable(task: TaskRow, isEnabled: boolean, changes: Changes): void {
     if (isEnabled && isDone(task))
       fail("conflict", "already_run", "It has run as often as it was to");
     const next = task.enabled === 1 ? task.next_run_at : nextRun(task, Date.now());
@@ -230,7 +257,23 @@ export class ScheduledTasks {
       isEnabled ? next : null,
       task.id,
     );
-    this.#wait();
+    if (!isEnabled) stopRuns(this.#core, task.id, changes);
+    this.#tell(task.id, changes);
+    changes.afterwards(() => this.#wait());
+  }
+
+  delete(id: string, changes: Changes): void {
+    stopRuns(this.#core, id, changes);
+    this.#core.store.run("DELETE FROM scheduled_tasks WHERE id = ?", id);
+    this.#tell(id, changes);
+  }
+
+  /** Somebody wants it now, whatever its time. */
+  runNow(id: string, changes: Changes): void {
+    this.#endLost();
+    if (isBusy(this.#core.store, id))
+      fail("conflict", "already_running", "It is at work, or waits for an answer");
+    changes.afterwards(() => this.run(id));
   }
 
   /** Its agent answers again. What came round meanwhile is left out, but for what happens once. */
@@ -260,7 +303,7 @@ export class ScheduledTasks {
     this.#isArriving = false;
     this.#lookedAt = Date.now();
     const next = this.#core.store.value<number | null>(
-      `SELECT min(next_run_at) FROM scheduled_tasks WHERE ${WAITING}`,
+      `SELECT min(next_run_at) FROM scheduled_tasks WHERE ${NEXT}`,
     );
     if (typeof next !== "number") return;
     const pause = Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT_MS);
@@ -284,51 +327,48 @@ export class ScheduledTasks {
       return;
     }
     if (passed < 0) this.#core.attempt(() => this.#correct(now));
+    this.#core.attempt(() => this.#endLost());
     const haveRun = this.#dueBy(now).map((task) =>
-      this.#core.attempt(() => this.run(task.id, dueTime(task, now) ?? now)),
+      this.#core.attempt(() => this.#comeRound(task, dueTime(task, now) ?? now, now)),
     );
     if (haveRun.every(Boolean)) this.#wait();
     else this.#timer = setTimeout(() => this.#runDue(), RETRY_MS).unref();
   }
 
-  /** Each task keeps to one conversation of its own. Without a time, somebody wants it now. */
+  /** What comes round while the last run still waits or works is left out. */
+  #comeRound(task: TaskRow, due: number, now: number): void {
+    const core = this.#core;
+    if (!isBusy(core.store, task.id)) this.run(task.id, due);
+    else
+      core.change((changes) => {
+        this.#leaveOut(task, due, now);
+        this.#tell(task.id, changes);
+      });
+  }
+
+  /** Each task keeps to one conversation of its own. */
   run(id: string, due = Date.now()): void {
     const core = this.#core;
     const { store } = core;
     core.change((changes) => {
       const task = store.get<TaskRow>("SELECT * FROM scheduled_tasks WHERE id = ?", id);
-      if (!task) return;
+      if (!task || isBusy(store, id)) return;
       const now = Date.now();
       const conversation = this.#conversationOf(task, now);
       const agent = agentById(store, task.agent_id);
       const place = placeIn(conversation);
-      addMessage(store, place, {
+      const { id: noticeId } = addMessage(store, place, {
         author: { kind: "system", id: null, name: "" },
         body: { blocks: [{ type: "notice", key: "scheduled_run", text: task.prompt }] },
         now,
       });
-      const runId = store.value<number>(
-        `INSERT INTO task_runs (task_id, session_id, preview, created_at) VALUES (?, ?, '', ?)
-         RETURNING id`,
-        id,
-        conversation.id.slice("session:".length),
-        now,
-      );
-      const { locale, time_zone: timeZone, prompt } = task;
-      const lateFor = (language: string) =>
-        now - due < LATE_MS
-          ? undefined
-          : whenText({ kind: "once", at: due }, { locale: language, timeZone }, now);
-      const forModel = lateFor("en");
-      const told = forModel ? `${prompt}\n\n(This was due ${forModel}. Say so.)` : prompt;
-      const about = { answersId: null, note: { text: told, runId } };
-      const what = plainly(prompt);
-      const when = lateFor(locale);
-      const text = when
-        ? reminderText(locale, "due_late", { when, what })
-        : reminderText(locale, "due", { what });
-      if (thinks(core, agent)) core.teammates.think(place, agent, about, changes);
-      else core.teammates.speak(place, agent, { text }, changes, about);
+      const sessionId = conversation.id.slice("session:".length);
+      const runId = beginRun(store, { task_id: id, session_id: sessionId, due_at: due });
+      const about = { answersId: null, note: { text: orderOf(task, due, now), runId, noticeId } };
+      const isSaid = task.is_reminder === 1 || !thinks(core, agent);
+      if (isSaid)
+        core.teammates.speak(place, agent, { text: reminderOf(task, due, now) }, changes, about);
+      else core.teammates.think(place, agent, about, changes);
       // Whoever tries a reminder beforehand still wants it at its time.
       const isAhead = task.run_at !== null && task.run_at > now;
       const after = { ...task, run_count: task.run_count + (isAhead ? 0 : 1) };
@@ -336,7 +376,7 @@ export class ScheduledTasks {
       // How the run before it ended says nothing of this one.
       store.run(
         `UPDATE scheduled_tasks SET last_run_at = ?, run_count = ?, enabled = ?, next_run_at = ?,
-           last_status = NULL, last_error = NULL, missed_at = NULL WHERE id = ?`,
+           last_status = NULL, last_error = NULL WHERE id = ?`,
         now,
         after.run_count,
         Number(isEnabled),
@@ -351,6 +391,27 @@ export class ScheduledTasks {
     changes.lists("/api/app/scheduled-tasks", `/api/app/scheduled-tasks/${id}/runs`);
   }
 
+  /** False for one that was ended meanwhile: its answer isn't given. */
+  begins(runId: number): boolean {
+    const { store } = this.#core;
+    store.run("UPDATE task_runs SET state = 'working' WHERE id = ? AND state = 'waiting'", runId);
+    return isOpenRun(store, runId);
+  }
+
+  /** Where a run fails before a word was said, its person hears at least what it was about. */
+  atLeastNamed(runId: number, reply: Reply): Reply {
+    const { store } = this.#core;
+    const task = store.get<TaskRow>(
+      `SELECT t.* FROM scheduled_tasks t JOIN task_runs r ON r.task_id = t.id
+       WHERE r.id = ? AND r.preview = ''`,
+      runId,
+    );
+    if (!task || reply.text !== "" || !errorOf(reply)) return reply;
+    const { isCutOff: _, ...failed } = reply;
+    const what = plainly(task.title || task.prompt);
+    return { ...failed, text: reminderText(task.locale, "due_failed", { what }) };
+  }
+
   /** The first of its messages stands for the run. */
   said(runId: number, words: string): void {
     this.#core.store.run(
@@ -362,12 +423,15 @@ export class ScheduledTasks {
 
   ended(runId: number, error: string | undefined, changes: Changes): void {
     const { store } = this.#core;
-    const run = store.get<{ task_id: string; preview: string }>(
-      "SELECT task_id, preview FROM task_runs WHERE id = ?",
+    const run = store.get<RunRow>("SELECT * FROM task_runs WHERE id = ?", runId);
+    if (!run) return;
+    const state = run.state === "stopped" ? run.state : error ? "failed" : "done";
+    store.run(
+      "UPDATE task_runs SET state = ?, error = ? WHERE id = ?",
+      state,
+      error ?? null,
       runId,
     );
-    if (!run) return;
-    store.run("UPDATE task_runs SET error = ? WHERE id = ?", error ?? null, runId);
     const status: RunStatus = error ? "error" : run.preview === "" ? "silent" : "ok";
     store.run(
       "UPDATE scheduled_tasks SET last_status = ?, last_error = ? WHERE id = ?",
@@ -376,6 +440,8 @@ export class ScheduledTasks {
       run.task_id,
     );
     this.#tell(run.task_id, changes);
+    // Its last time may have waited for this.
+    changes.afterwards(() => this.#wait());
   }
 
   #conversationOf(task: TaskRow, now: number): ConversationRow {
@@ -397,4 +463,23 @@ export class ScheduledTasks {
     });
     return conversationById(store, id);
   }
+}
+
+/** Without a time, it isn't late. */
+const lateFor = ({ time_zone: timeZone }: TaskRow, locale: string, due: number, now: number) =>
+  now - due < LATE_MS ? undefined : whenText({ kind: "once", at: due }, { locale, timeZone }, now);
+
+function reminderOf(task: TaskRow, due: number, now: number): string {
+  const what = plainly(task.is_reminder === 1 ? task.prompt : task.title || task.prompt);
+  const when = lateFor(task, task.locale, due, now);
+  return when
+    ? reminderText(task.locale, "due_late", { when, what })
+    : reminderText(task.locale, "due", { what });
+}
+
+/** Whoever thinks is told what it is: bare words would read as a new wish of the person. */
+function orderOf(task: TaskRow, due: number, now: number): string {
+  const when = lateFor(task, "en", due, now);
+  const late = when ? ` It was due ${when}: say so.` : "";
+  return `(Nobody wrote this just now. You planned it for ${task.owner_name || "this person"}, and it is due.${late} Do it now, and don't plan it again. If it is a reminder, remind them: the thing itself is theirs to do.)\n\n${task.prompt}`;
 }

@@ -48,7 +48,7 @@ export function keepDraft(store: Store, { id, draft }: Turn): void {
 }
 
 /** Says whether it was still there: a deleted conversation takes its turns with it. */
-export const dropTurn = (store: Store, { id }: Turn): boolean =>
+export const dropTurn = (store: Store, { id }: Pick<Turn, "id">): boolean =>
   store.run("DELETE FROM turns WHERE id = ?", id) > 0;
 
 /** What waited for an answer when the last run ended. */

@@ -42,6 +42,7 @@ import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools } from "./offered-tools.ts";
 import type { Script } from "./personas.ts";
 import { cutOffPreview, showDraft, showStage, tellWork } from "./previews.ts";
+import { isOpenRun } from "./scheduled-runs.ts";
 import { heardDraft, heardReply } from "./silence.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
@@ -156,7 +157,11 @@ export class Teammates implements Answering {
   /** Takes up what waited for an answer when the last run ended. */
   resume(): void {
     const { store } = this.#core;
-    for (const turn of cutOffTurns(store)) this.#begin(turn);
+    for (const turn of cutOffTurns(store)) {
+      const runId = turn.note?.runId;
+      if (runId !== undefined && !isOpenRun(store, runId)) dropTurn(store, turn);
+      else this.#begin(turn);
+    }
     endCutOffQuestions(store);
   }
 
@@ -182,16 +187,21 @@ export class Teammates implements Answering {
       },
       stopped: turn.stop.signal,
     };
+    const runId = turn.note?.runId;
     let reply: Reply;
     try {
-      reply = await (await this.#mindOf(turn)).answer(turn, sheet);
+      const isWanted = runId === undefined || core.tasks.begins(runId);
+      reply = isWanted ? await (await this.#mindOf(turn)).answer(turn, sheet) : { text: "" };
     } catch (error) {
       if (core.isClosed) return;
       console.error("[Core] a teammate could not answer:", error);
       reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
     if (turn.stop.signal.aborted || reply.error) reply = { ...reply, isCutOff: true };
-    if (!core.isClosed) this.#finish(turn, heardReply(reply, turn.note));
+    if (core.isClosed) return;
+    if (runId !== undefined && !turn.stop.signal.aborted)
+      reply = core.tasks.atLeastNamed(runId, reply);
+    this.#finish(turn, heardReply(reply, turn.note));
   }
 
   async #mindOf(turn: Turn): Promise<Mind> {
@@ -212,9 +222,12 @@ export class Teammates implements Answering {
     return models.isLent;
   }
 
-  /** Programs of this computer cost nothing here, and what was allowed is told to its end. */
+  /**
+   * Programs of this computer cost nothing here, nor do reminders, and what was allowed is told to
+   * its end.
+   */
   #pausedReply({ agent, place, answersId, note, reply }: Turn): Reply | undefined {
-    const isAsked = answersId !== null || note !== null;
+    const isAsked = answersId !== null || (note !== null && reply === null);
     if (agent.program !== null || !isAsked || reply?.error) return undefined;
     const { store } = this.#core;
     const paused = pauseOf(store, agent.id, askerOf(store, { place, answersId }));

@@ -79,7 +79,7 @@ function knownAnswer(core: CoreBase, turn: Turn, wish: AskedWish): Approval | un
   const { place, agent, note } = turn;
   if (wish.kind !== "computer" || wish.elsewhere) return undefined;
   if (note?.allowed && isSame(note.allowed, wish)) {
-    turn.note = { text: note.text, runId: note.runId };
+    turn.note = { text: note.text, runId: note.runId, noticeId: note.noticeId };
     return new Approval(true, (outcome) => endApproval(core, note.approvalId ?? "", outcome));
   }
   const ownerId = askerOf(core.store, turn) ?? "";
@@ -99,10 +99,11 @@ function leaveQuestion(
   { said, wish }: SheetQuestion,
   changes: Changes,
 ): Asked {
-  const { place, agent } = turn;
+  const { place, agent, note } = turn;
   const { conversation, streamId } = place;
   const personId = askerOf(core.store, turn) ?? "";
-  const asked = askApproval(core, { conversation, agent, personId }, wish, streamId, changes);
+  const asking = { conversation, agent, personId };
+  const asked = askApproval(core, asking, wish, streamId, changes, note?.runId);
   if (conversation.kind === "group") {
     const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
     const askedId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);

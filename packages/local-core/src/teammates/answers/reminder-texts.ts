@@ -22,6 +22,7 @@ const english = {
   due: "It's time: **{what}**. Tell me when it's done, or ask me for a first version.",
   due_late:
     "This was due {when}: **{what}**. Tell me when it's done, or ask me for a first version.",
+  due_failed: "It's time: **{what}**. I can't do more about it right now.",
   day_time: "{day} {time}",
   date_time: "on {day} {time}",
 } as const;
@@ -49,6 +50,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "Es la hora: **{what}**. Dime cuando esté hecho, o pídeme una primera versión.",
     due_late:
       "Esto era para {when}: **{what}**. Dime cuando esté hecho, o pídeme una primera versión.",
+    due_failed: "Es la hora: **{what}**. Ahora mismo no puedo hacer más.",
     day_time: "{day} {time}",
     date_time: "el {day} {time}",
   },
@@ -71,6 +73,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "Está na hora: **{what}**. Avise quando estiver feito, ou peça uma primeira versão.",
     due_late:
       "Isto era para {when}: **{what}**. Avise quando estiver feito, ou peça uma primeira versão.",
+    due_failed: "Está na hora: **{what}**. Agora não consigo fazer mais do que avisar.",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -91,6 +94,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     sample: "给李娜打电话",
     due: "时间到了：**{what}**。做完了告诉我，或者让我先写一版。",
     due_late: "这原定于{when}：**{what}**。做完了告诉我，或者让我先写一版。",
+    due_failed: "时间到了：**{what}**。我现在只能提醒你，没能做更多。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -111,6 +115,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     sample: "打電話給李娜",
     due: "時間到了：**{what}**。做完了告訴我，或者讓我先寫一版。",
     due_late: "這原定於{when}：**{what}**。做完了告訴我，或者讓我先寫一版。",
+    due_failed: "時間到了：**{what}**。我現在只能提醒你，未能做更多。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -133,6 +138,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "時間です：**{what}**。終わったら教えてください。下書きが必要なら作ります。",
     due_late:
       "{when}の予定でした：**{what}**。終わったら教えてください。下書きが必要なら作ります。",
+    due_failed: "時間です：**{what}**。今はお知らせすることしかできません。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -155,6 +161,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "시간이 됐어요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
     due_late:
       "{when}에 예정됐던 일이에요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
+    due_failed: "시간이 됐어요: **{what}**. 지금은 알려 드리는 것밖에 할 수 없어요.",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -175,6 +182,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     sample: "โทรหาอิเนส",
     due: "ถึงเวลาแล้ว: **{what}** บอกฉันเมื่อเสร็จ หรือให้ฉันร่างฉบับแรกให้ก็ได้",
     due_late: "เรื่องนี้กำหนดไว้{when}: **{what}** บอกฉันเมื่อเสร็จ หรือให้ฉันร่างฉบับแรกให้ก็ได้",
+    due_failed: "ถึงเวลาแล้ว: **{what}** ตอนนี้ฉันทำได้แค่เตือน",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },

@@ -51,7 +51,8 @@ export const reminderAnswer: Answer = (question) => {
   // A service's workspace is never closed.
   const rest = question.atService ? [] : [reminderText(locale, "only_open")];
   const text = together(booked, ...rest);
-  return { text, tasks: [{ title: lineBeginning(what), prompt: what, locale, ...when }] };
+  const task = { title: lineBeginning(what), prompt: what, locale, isReminder: true as const };
+  return { text, tasks: [{ ...task, ...when }] };
 };
 
 function askWhen(

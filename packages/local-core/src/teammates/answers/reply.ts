@@ -78,6 +78,8 @@ export type PlannedTask = When & {
   readonly prompt: string;
   /** The task was asked for in this language, and is answered in it. */
   readonly locale: string;
+  /** The prompt is only to be said, as it was written. */
+  readonly isReminder?: true;
   /** How often the task runs in all. Without this it has no end. */
   readonly repeat?: number;
 };

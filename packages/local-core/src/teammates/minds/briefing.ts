@@ -40,7 +40,9 @@ export async function briefingFor(
   const mark = createHash("sha256").update(instructions).digest("hex").slice(0, 16);
   const messages = unheard(store, task, known);
   const question = note ? undefined : (questionIn(store, task) ?? messages.at(-1));
-  const earlier = messages.filter(({ seq }) => !question || seq < question.seq);
+  const earlier = messages.filter(
+    ({ id, seq }) => id !== note?.noticeId && (!question || seq < question.seq),
+  );
   const later = messages.filter(({ seq }) => question && seq > question.seq);
   const toldFrom = known ? 0 : (messages[0]?.seq ?? 0);
   const texts = [

@@ -97,7 +97,10 @@ export function namesOfFiles(store: Store, message: MessageRow): string {
 
 /** The message as it was written. An answer may have other parts, whose words count. */
 export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
-  if (author_kind === "system") return plain_text;
+  if (author_kind === "system")
+    return body.includes('"scheduled_run"')
+      ? `(Planned before, and due then: ${plain_text})`
+      : plain_text;
   const told = JSON.parse(body) as ChatBody | GroupBody;
   if (author_kind === "agent") return plainTextOf(told);
   if ("content" in told) return told.content;

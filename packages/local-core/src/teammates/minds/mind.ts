@@ -27,6 +27,8 @@ export interface TaskNote {
   readonly allowed?: ComputerWish;
   /** The run of a scheduled task that this answer belongs to. */
   readonly runId?: number | undefined;
+  /** The message that tells people of that run. The note says it better. */
+  readonly noticeId?: string | undefined;
   /** The approval by which the person said yes. */
   readonly approvalId?: string;
 }

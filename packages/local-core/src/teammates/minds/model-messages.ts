@@ -96,6 +96,7 @@ export async function messagesFor(
     return [{ role: "user", content }];
   };
   const told = rows.flatMap((row): Said[] => {
+    if (row.id === note?.noticeId) return [];
     const day = days.get(row);
     return [...(day ? [{ role: "user", content: day } as const] : []), ...saidIn(row)];
   });

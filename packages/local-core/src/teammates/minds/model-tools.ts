@@ -79,7 +79,8 @@ export class ModelTools {
       readingAttachments(this.#core, this.#task),
       ...memoryTools(this.#core, this.#task),
       ...posting(this.#core, this.#task, this),
-      scheduling(this.#core, this.#task, made),
+      // What is due would plan itself again, and again.
+      ...(this.#task.note?.runId === undefined ? [scheduling(this.#core, this.#task, made)] : []),
       ...this.#acting(),
     ];
     const others = [...own.map(needingAll), ...this.#connected()];

@@ -130,6 +130,8 @@ export const desktopEnglish = {
   "desktop.error.account_changed": "Your account changed. Try again.",
   "desktop.error.already_run":
     "This job has run as often as it should. Choose “Run now” to run it again.",
+  "desktop.error.already_running":
+    "This job is at work, or waits for your answer in its conversation.",
   "desktop.error.disk_full": "The disk is full. Make some room, then try again.",
   "desktop.error.generic": "Something went wrong. Try again.",
   "desktop.error.offline": "Can't connect. Check your network and try again.",

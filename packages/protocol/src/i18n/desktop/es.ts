@@ -134,6 +134,8 @@ export const spanish: DesktopTranslation = {
   "desktop.error.account_changed": "Tu cuenta ha cambiado. Inténtalo de nuevo.",
   "desktop.error.already_run":
     "Esta tarea ya se ejecutó todas las veces previstas. Elige «Ejecutar ahora» para repetirla.",
+  "desktop.error.already_running":
+    "Esta tarea ya está en marcha, o espera tu respuesta en su conversación.",
   "desktop.error.disk_full": "El disco está lleno. Libera espacio e inténtalo de nuevo.",
   "desktop.error.generic": "Algo ha ido mal. Inténtalo de nuevo.",
   "desktop.error.offline": "No se puede conectar. Revisa la red e inténtalo de nuevo.",

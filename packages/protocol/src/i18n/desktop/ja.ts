@@ -138,6 +138,7 @@ export const japanese: DesktopTranslation = {
   "desktop.error.account_changed": "アカウントが変更されました。もう一度お試しください。",
   "desktop.error.already_run":
     "このタスクは予定の回数をすでに実行しました。もう一度実行するには「今すぐ実行」を選んでください。",
+  "desktop.error.already_running": "このタスクは実行中か、会話であなたの返答を待っています。",
   "desktop.error.disk_full": "ディスクがいっぱいです。空きを作ってから、もう一度お試しください。",
   "desktop.error.generic": "問題が発生しました。もう一度お試しください。",
   "desktop.error.offline": "接続できません。ネットワークを確認してもう一度お試しください。",

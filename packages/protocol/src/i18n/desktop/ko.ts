@@ -128,6 +128,8 @@ export const korean: DesktopTranslation = {
   "desktop.error.account_changed": "계정이 변경되었어요. 다시 시도하세요.",
   "desktop.error.already_run":
     "이 작업은 정해진 횟수만큼 이미 실행되었습니다. 다시 실행하려면 ‘지금 실행’을 선택하세요.",
+  "desktop.error.already_running":
+    "이 작업은 이미 실행 중이거나 대화에서 답변을 기다리고 있습니다.",
   "desktop.error.disk_full": "디스크가 가득 찼어요. 공간을 확보한 뒤 다시 시도하세요.",
   "desktop.error.generic": "문제가 발생했어요. 다시 시도하세요.",
   "desktop.error.offline": "연결할 수 없어요. 네트워크를 확인하고 다시 시도하세요.",

@@ -136,6 +136,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.error.account_changed": "Sua conta mudou. Tente de novo.",
   "desktop.error.already_run":
     "Esta tarefa já foi executada todas as vezes previstas. Escolha “Executar agora” para repeti-la.",
+  "desktop.error.already_running":
+    "Esta tarefa já está em andamento ou espera sua resposta na conversa dela.",
   "desktop.error.disk_full": "O disco está cheio. Libere espaço e tente de novo.",
   "desktop.error.generic": "Algo deu errado. Tente de novo.",
   "desktop.error.offline": "Não foi possível conectar. Verifique a rede e tente de novo.",

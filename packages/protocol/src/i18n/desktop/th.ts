@@ -120,6 +120,7 @@ export const thai: DesktopTranslation = {
   "desktop.diagnostics.save_title": "ส่งออกข้อมูลวินิจฉัย",
   "desktop.error.account_changed": "บัญชีของคุณเปลี่ยนไปแล้ว ลองอีกครั้ง",
   "desktop.error.already_run": "งานนี้ทำงานครบตามจำนวนครั้งแล้ว เลือก “ทำงานตอนนี้” เพื่อทำอีกครั้ง",
+  "desktop.error.already_running": "งานนี้กำลังทำอยู่ หรือรอคำตอบของคุณในการสนทนา",
   "desktop.error.disk_full": "ดิสก์เต็ม เพิ่มพื้นที่ว่างแล้วลองอีกครั้ง",
   "desktop.error.generic": "เกิดข้อผิดพลาด ลองอีกครั้ง",
   "desktop.error.offline": "เชื่อมต่อไม่ได้ ตรวจสอบเครือข่ายแล้วลองอีกครั้ง",

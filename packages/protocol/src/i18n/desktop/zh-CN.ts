@@ -118,6 +118,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.diagnostics.save_title": "导出诊断信息",
   "desktop.error.account_changed": "你的账号已更改。请重试。",
   "desktop.error.already_run": "此任务已按计划次数运行完毕。选择“立即运行”可再次运行。",
+  "desktop.error.already_running": "此任务正在运行，或正在对话中等待你的答复。",
   "desktop.error.disk_full": "磁盘已满。请腾出一些空间后重试。",
   "desktop.error.generic": "出了点问题。请重试。",
   "desktop.error.offline": "无法连接。请检查网络后重试。",

@@ -119,6 +119,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.diagnostics.save_title": "匯出診斷資料",
   "desktop.error.account_changed": "你的帳戶已更改。請再試。",
   "desktop.error.already_run": "此任務已按計劃次數執行完畢。選擇「立即執行」可再次執行。",
+  "desktop.error.already_running": "此任務正在執行，或正在對話中等待你的答覆。",
   "desktop.error.disk_full": "磁碟已滿。請騰出一些空間後再試。",
   "desktop.error.generic": "出了點問題。請再試。",
   "desktop.error.offline": "無法連接。請檢查網絡後再試。",

@@ -1,0 +1,141 @@
+import { existsSync, mkdtempSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import {
+  startTestModelServer,
+  type TestAnswer,
+  type TestModelServer,
+} from "@orvane/model-servers/test-model-server";
+import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
+import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { TestCore } from "../test-core.ts";
+
+let server: TestModelServer;
+let core: TestCore;
+let workspaceId: string;
+let convStreamId: string;
+let home: string;
+
+beforeEach(async () => {
+  server = await startTestModelServer();
+  home = mkdtempSync(join(tmpdir(), "orvane-runs-"));
+  vi.stubEnv("HOME", home);
+  core = new TestCore(home, { PATH: process.env.PATH ?? "" }, [server.port]);
+  workspaceId = await core.signIn();
+  convStreamId = await core.session(workspaceId, "Milo");
+});
+
+afterEach(async () => {
+  await core.discard();
+  await server.close();
+});
+
+const path = "/api/app/scheduled-tasks";
+const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, input }] });
+const tasks = async () => (await core.call<{ tasks: ScheduledTask[] }>("GET", path)).tasks;
+const runs = async (id: string) =>
+  (await core.call<{ runs: ScheduledTaskRun[] }>("GET", `${path}/${id}/runs`)).runs;
+const idle = () =>
+  core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0, 20_000);
+const questions = () =>
+  core.core.store.all<{ id: string; status: string }>("SELECT id, status FROM approvals");
+
+async function ask(text: string, ...said: readonly TestAnswer[]): Promise<void> {
+  server.answers = said;
+  await core.send(workspaceId, convStreamId, text);
+  await idle();
+}
+
+async function plan(task: object): Promise<string> {
+  await core.core.models.refresh();
+  await ask("Please plan it", using("schedule_task", task), { text: "Planned." });
+  return (await tasks())[0]?.id ?? "";
+}
+
+/** Its time comes round. */
+function comeRound(): void {
+  core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", Date.now() - 1000);
+  core.core.tasks.lookNow();
+}
+
+test.each([
+  ["switched off", "PATCH", { enabled: false }, false],
+  ["deleted", "DELETE", undefined, false],
+  ["deleted after a restart", "DELETE", undefined, true],
+] as const)(
+  "while a run waits for a yes no other begins, and none goes on once its job is %s",
+  async (_name, method, body, isRestarted) => {
+    await core.run("host.connectSpace", { workspaceId });
+    const file = join(home, "made.txt");
+    const id = await plan({ title: "Trees", prompt: "Count them", schedule: "* * * * *" });
+    server.answers = [using("run_command", { command: `echo oak >> ${file}` }), { text: "Done." }];
+    comeRound();
+    await core.until(() => questions().length === 1);
+    comeRound();
+    comeRound();
+    await expect(core.call("POST", `${path}/${id}/run`)).rejects.toThrow("already_running");
+    expect(await runs(id)).toMatchObject([{ running: true }]);
+    expect((await tasks())[0]).toMatchObject({ run_count: 1, missed_at: expect.any(Number) });
+    if (isRestarted) await core.restart();
+    await core.call(method, `${path}/${id}`, body);
+    expect(questions()).toMatchObject([{ status: "expired" }]);
+    const yes = core.call("POST", `/api/app/computer-approvals/${questions()[0]?.id}/approve`);
+    await expect(yes).rejects.toThrow("already_decided");
+    await idle();
+    expect(existsSync(file)).toBe(false);
+  },
+);
+
+test("a yes after a restart carries the waiting run on to its end, once", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const file = join(home, "made.txt");
+  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "* * * * *" });
+  const command = using("run_command", { command: `echo oak >> ${file}` });
+  server.answers = [command];
+  comeRound();
+  await core.until(() => questions().length === 1);
+  await core.restart();
+  await core.core.models.refresh();
+  expect(await runs(id)).toMatchObject([{ running: true }]);
+  server.answers = [command, { text: "Done." }];
+  await core.call("POST", `/api/app/computer-approvals/${questions()[0]?.id}/approve`);
+  await core.until(async () => (await runs(id))[0]?.running === false, 20_000);
+  expect(readFileSync(file, "utf8")).toBe("oak\n");
+  expect(await runs(id)).toMatchObject([{ error: null }]);
+});
+
+test("what a model planned reaches it once, as something that is due, and plans nothing", async () => {
+  const id = await plan({ title: "Bakery", prompt: "Call them", schedule: "0 9 * * *" });
+  server.answers = [{ text: "It's time to call the bakery." }];
+  await core.call("POST", `${path}/${id}/run`);
+  await core.until(async () => (await runs(id))[0]?.running === false, 20_000);
+  const { messages, tools } = server.requests.at(-1)!;
+  const told = JSON.stringify(messages);
+  expect(told.split("Call them")).toHaveLength(2);
+  expect(told).toContain("You planned it for Mo");
+  expect(JSON.stringify(tools)).not.toContain("schedule_task");
+
+  await server.close();
+  await core.call("POST", `${path}/${id}/run`);
+  await core.until(async () => (await runs(id))[0]?.running === false, 20_000);
+  expect((await runs(id))[0]).toMatchObject({
+    preview: expect.stringContaining("It's time: **Bakery**"),
+    error: expect.any(String),
+  });
+}, 60_000);
+
+test("a reminder is said in its own words, whether a model was lent meanwhile or not", async () => {
+  const thinkWith = (model: string | null) =>
+    core.core.store.run("UPDATE agents SET model = ?", model);
+  thinkWith(SCRIPTED_MODEL);
+  await core.send(workspaceId, convStreamId, "Remind me every Monday at 9 to call the bakery");
+  await core.until(async () => (await tasks()).length === 1);
+  thinkWith(null);
+  await core.core.models.refresh();
+  const [task] = await tasks();
+  await core.call("POST", `${path}/${task?.id}/run`);
+  await core.until(async () => (await tasks())[0]?.last_status === "ok");
+  expect((await runs(task?.id ?? ""))[0]?.preview).toContain("It's time: **call the bakery**");
+  expect(server.requests).toHaveLength(0);
+});

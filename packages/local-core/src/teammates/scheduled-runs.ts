@@ -1,0 +1,104 @@
+// One record for each run of a scheduled job, from its time to its end. Its job tells what it is
+// for, for whom, and in whose words; the run itself where it speaks, and how it stands. While one
+// waits or works, no other of that job begins, and what was ended never does.
+
+import type { Changes } from "../changes.ts";
+import type { CoreWith } from "../core-base.ts";
+import type { Store } from "../store/store.ts";
+import { type ApprovalRow, type Kept, noteStatus } from "./approvals.ts";
+import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
+import type { Turns } from "./turns.ts";
+
+/** A run that was missed never began: its job was still busy, or the application closed. */
+type RunState = "waiting" | "working" | "done" | "failed" | "stopped" | "missed";
+
+export interface RunRow {
+  readonly id: number;
+  readonly task_id: string;
+  /** The conversation in which it speaks; "" for one that was missed. */
+  readonly session_id: string;
+  readonly state: RunState;
+  readonly due_at: number;
+  /** The beginning of what it said. */
+  readonly preview: string;
+  /** A code of a failed turn. */
+  readonly error: string | null;
+  readonly created_at: number;
+}
+
+/** Stands for the runs that have yet to end, in a query. */
+export const OPEN = "state IN ('waiting', 'working')";
+
+const openRuns = (store: Store, taskId: string): readonly number[] =>
+  store.values<number>(`SELECT id FROM task_runs WHERE task_id = ? AND ${OPEN}`, taskId);
+
+export const isBusy = (store: Store, taskId: string): boolean => openRuns(store, taskId).length > 0;
+
+export const isOpenRun = (store: Store, runId: number): boolean =>
+  store.value(`SELECT 1 FROM task_runs WHERE id = ? AND ${OPEN}`, runId) !== undefined;
+
+export function beginRun(store: Store, run: Pick<RunRow, "task_id" | "session_id" | "due_at">) {
+  store.run("DELETE FROM task_runs WHERE task_id = ? AND state = 'missed'", run.task_id);
+  return store.value<number>(
+    `INSERT INTO task_runs (task_id, session_id, preview, state, due_at, created_at)
+     VALUES (?, ?, '', 'waiting', ?, ?) RETURNING id`,
+    run.task_id,
+    run.session_id,
+    run.due_at,
+    Date.now(),
+  );
+}
+
+/** Only the last of those that were missed is kept: a night may bring hundreds. */
+export function missRun(store: Store, taskId: string, due: number): void {
+  store.run("DELETE FROM task_runs WHERE task_id = ? AND state = 'missed'", taskId);
+  store.run(
+    `INSERT INTO task_runs (task_id, session_id, preview, state, due_at, created_at)
+     VALUES (?, '', '', 'missed', ?, ?)`,
+    taskId,
+    due,
+    Date.now(),
+  );
+}
+
+export const missedAt = (store: Store, taskId: string): number | null =>
+  store.value<number>(
+    "SELECT due_at FROM task_runs WHERE task_id = ? AND state = 'missed'",
+    taskId,
+  ) ?? null;
+
+/** Somebody ended the job: its answer stops, and nobody can say yes to what it asked. */
+export function stopRuns(
+  { store, turns }: CoreWith<{ turns: Turns }>,
+  taskId: string,
+  changes: Changes,
+): void {
+  const ended = new Set(openRuns(store, taskId));
+  if (ended.size === 0) return;
+  store.run(`UPDATE task_runs SET state = 'stopped' WHERE task_id = ? AND ${OPEN}`, taskId);
+  const asked = store.all<ApprovalRow>(
+    "SELECT * FROM approvals WHERE status = 'pending' AND record ->> '$.runId' IS NOT NULL",
+  );
+  for (const row of asked) {
+    const kept = JSON.parse(row.record) as Kept;
+    if (ended.has(kept.runId ?? 0)) noteStatus(store, row, kept, "expired", changes);
+  }
+  changes.afterwards(() => {
+    for (const { note, stop } of turns.all) if (ended.has(note?.runId ?? 0)) stop.abort();
+  });
+}
+
+/** Nobody works on them any more, and nobody can say yes to what they asked. */
+export function lostRuns({ store, turns }: CoreWith<{ turns: Turns }>): readonly number[] {
+  const held = new Set(turns.all.map(({ note }) => note?.runId));
+  return store
+    .values<number>(
+      `SELECT id FROM task_runs WHERE ${OPEN}
+         AND id NOT IN (SELECT note ->> '$.runId' FROM turns WHERE note ->> '$.runId' IS NOT NULL)
+         AND id NOT IN (SELECT record ->> '$.runId' FROM approvals
+           WHERE record ->> '$.runId' IS NOT NULL
+             AND (status = 'running' OR (status = 'pending' AND created_at > ?)))`,
+      Date.now() - QUESTION_LIFETIME_MS,
+    )
+    .filter((id) => !held.has(id));
+}
