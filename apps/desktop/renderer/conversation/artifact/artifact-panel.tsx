@@ -4,6 +4,7 @@ import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments
 import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
+import { Button } from "../../design/button.tsx";
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 import { focusComposer } from "../../design/focus.ts";
@@ -15,6 +16,7 @@ import { FilePreviewTrackerContext, useFilePreviewTelemetry } from "../files/pre
 import { onlyBeside, takesAll } from "../panel-room.ts";
 import { DocumentPreview } from "./document-preview.tsx";
 import { MediaPreview } from "./media-preview.tsx";
+import { useNewerFile } from "./newer-file.ts";
 import { PanelHeader } from "./panel-header.tsx";
 import { UnsupportedPreview } from "./preview-states.tsx";
 import { useShownFile } from "./shown-file.ts";
@@ -131,6 +133,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
         onMenu={shown.act}
         onClose={goBack}
       />
+      <NewerVersion workspaceId={workspaceId} file={file} />
       <Preview
         key={attempt}
         file={file}
@@ -144,6 +147,29 @@ function ArtifactPanel(props: ArtifactPanelProps) {
         onRetry={retry}
       />
     </aside>
+  );
+}
+
+interface NewerVersionProps {
+  readonly workspaceId: string;
+  readonly file: AttachmentOpenRequest;
+}
+
+function NewerVersion({ workspaceId, file }: NewerVersionProps) {
+  const { t } = useI18n();
+  const { openArtifact } = useWorkbenchActions();
+  const newer = useNewerFile(workspaceId, file);
+  return (
+    <div role="status" className="shrink-0">
+      {newer && (
+        <p className="flex items-center gap-3 border-b bg-muted px-4 py-1.5 text-ui">
+          {t("desktop.preview.newer")}
+          <Button size="sm" variant="outline" onClick={() => openArtifact(newer)}>
+            {t("desktop.preview.show_newer")}
+          </Button>
+        </p>
+      )}
+    </div>
   );
 }
 

@@ -112,6 +112,10 @@ function mediaSource(message: MessageRecord): MediaSource {
 
 type MessageRecord = ChatMessage | GroupMessage | OutboxItem;
 
+/** All that is attached to a message, in whichever form its record has it. */
+export const attachedTo = (message: ChatMessage | GroupMessage) =>
+  mediaSource(message).attachments_preview;
+
 /** Records never change, so each is read once, however often the list is made anew. */
 const readMessages = new WeakMap<MessageRecord, readonly MediaItem[]>();
 
