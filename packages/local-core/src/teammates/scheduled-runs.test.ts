@@ -139,3 +139,19 @@ test("a reminder is said in its own words, whether a model was lent meanwhile or
   expect((await runs(task?.id ?? ""))[0]?.preview).toContain("It's time: **call the bakery**");
   expect(server.requests).toHaveLength(0);
 });
+
+test("a model moves and ends what it planned for whoever asks, and nothing of others", async () => {
+  const id = await plan({ title: "Bakery", prompt: "Call them", schedule: "2040-03-05T15:00" });
+  const schedule = "2040-03-05T16:00";
+  await ask("Make that at 4", using("list_tasks", {}), using("change_task", { id, schedule }), {
+    text: "At four.",
+  });
+  const moment = new Date(2040, 2, 5, 16).getTime();
+  expect(await tasks()).toMatchObject([{ run_at: moment, next_run_at: moment, enabled: true }]);
+  core.core.store.run("UPDATE scheduled_tasks SET owner_id = 'somebody'");
+  await ask("Forget it", using("change_task", { id, end: true }), { text: "Hm." });
+  expect(server.requests.at(-1)?.messages.at(-1)?.content).toContain("nothing with this id");
+  core.core.store.run("UPDATE scheduled_tasks SET owner_id = (SELECT id FROM accounts)");
+  await ask("Forget it", using("change_task", { id, end: true }), { text: "Forgotten." });
+  expect(await tasks()).toMatchObject([{ enabled: false, next_run_at: null }]);
+});

@@ -43,6 +43,7 @@ import {
   type TaskTimes,
 } from "./task-times.ts";
 import type { Turns } from "./turns.ts";
+import type { When } from "./when/reckon.ts";
 import { whenText } from "./when/wording.ts";
 
 export interface TaskRow extends TaskTimes {
@@ -66,6 +67,8 @@ export interface TaskRow extends TaskTimes {
 }
 
 const PREVIEW_LENGTH = 300;
+/** So many of somebody's tasks a model hears of. */
+const MOST_TOLD = 50;
 const RETRY_MS = 60_000;
 /** Timers stand still while the machine sleeps, and people set clocks: the time is looked up often. */
 const LONGEST_WAIT_MS = 60_000;
@@ -258,6 +261,37 @@ export class ScheduledTasks {
       task.id,
     );
     if (!isEnabled) stopRuns(this.#core, task.id, changes);
+    this.#tell(task.id, changes);
+    changes.afterwards(() => this.#wait());
+  }
+
+  /** The latest first. */
+  plannedBy(agentId: string, ownerId: string): readonly TaskRow[] {
+    return this.#core.store.all<TaskRow>(
+      `SELECT * FROM scheduled_tasks WHERE agent_id = ? AND owner_id = ?
+       ORDER BY created_at DESC, rowid DESC LIMIT ?`,
+      agentId,
+      ownerId,
+      MOST_TOLD,
+    );
+  }
+
+  /** It begins anew at the other time, also where it was off or had its last run. */
+  move(task: TaskRow, when: When, changes: Changes): void {
+    const now = Date.now();
+    const isOnce = when.kind === "once";
+    const schedule = isOnce ? dateFields(when.at, task.time_zone) : when.schedule;
+    const hasCount = !isOnce && task.run_at === null && !isDone(task);
+    this.#core.store.run(
+      `UPDATE scheduled_tasks SET schedule = ?, run_at = ?, repeat = ?, run_count = ?, enabled = 1,
+         next_run_at = ? WHERE id = ?`,
+      schedule,
+      isOnce ? when.at : null,
+      isOnce ? 1 : hasCount ? task.repeat : null,
+      hasCount ? task.run_count : 0,
+      isOnce ? when.at : nextTime(schedule, now, task.time_zone),
+      task.id,
+    );
     this.#tell(task.id, changes);
     changes.afterwards(() => this.#wait());
   }

@@ -18,6 +18,9 @@ import type { PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { plainName } from "../names.ts";
 import { nextTime } from "../schedule.ts";
+import { languageOf } from "../spoken/language-of.ts";
+import { personLocale } from "../spoken/person-locale.ts";
+import type { When } from "../when/reckon.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
 import { list, listOf, record, text } from "./tool-schema.ts";
@@ -34,11 +37,17 @@ export function handingOn(core: CoreWith<HandingOnNeeds>, task: Task, made: Made
   return isAskedByPerson(core.store, task) ? asking(core, task, made) : [];
 }
 
-export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): Tool {
+/** How a model writes a time. */
+export const scheduleGuide =
+  'For once, the schedule is the moment, as in "2027-03-05T08:00". For again and again it has five fields: minute, hour, day of the month, month, weekday, as in "0 9 * * 1" or "*/30 * * * *"; "0 9 L * *" is the last day of each month.';
+
+export function scheduling(core: CoreBase, task: Task, made: MadeThings): Tool {
+  const { store } = core;
   const timeZone = timeZoneOf(store, keeperOf(store, task));
+  const locale = languageAsked(core, task);
   return {
     name: "schedule_task",
-    description: `Has you do something later, once or again and again, by the person's clock (${timeZone}). For once, the schedule is the moment, as in "2027-03-05T08:00". For again and again it has five fields: minute, hour, day of the month, month, weekday, as in "0 9 * * 1" or "*/30 * * * *"; "0 9 L * *" is the last day of each month. Where the person left open which time they mean, ask them first.`,
+    description: `Has you do something later, once or again and again, by the person's clock (${timeZone}). ${scheduleGuide} Where the person left open which time they mean, ask them first. Only this person hears of it then, and no group. To move or end what is planned, use change_task.`,
     parameters: record(
       {
         title: text(),
@@ -51,31 +60,53 @@ export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): T
       "schedule",
     ),
     run: async ({ title, prompt, schedule, times }) => {
-      const written = String(schedule).trim();
-      const now = Date.now();
-      const moment = momentFrom(written, timeZone);
-      const next = moment ?? nextTime(written, now, timeZone);
-      if (next === null) throw new Error("That schedule never comes round");
-      if (next <= now) throw new Error(`That has passed: it is ${clockText(now, timeZone)}`);
+      const { when, next } = timeFrom(schedule, timeZone);
       const repeat = countFrom(times);
-      const isOnce = moment !== undefined || repeat === 1;
+      const isOnce = when.kind === "once" || repeat === 1;
       if (made.tasks.length >= MOST_TASKS)
         throw new Error("You have planned enough for one answer");
       const planned: PlannedTask = {
         title: String(title),
         prompt: String(prompt),
-        locale: "en",
-        ...(isOnce
-          ? { kind: "once", at: next }
-          : { kind: "often", schedule: written, ...(repeat && { repeat }) }),
+        locale,
+        ...(isOnce ? { kind: "once", at: next } : { ...when, ...(repeat && { repeat }) }),
       };
       if (made.tasks.some((task) => isDeepStrictEqual(task, planned)))
         return "That is planned already.";
       made.tasks.push(planned);
       const first = isOnce ? "" : "first ";
-      return `It is planned with your answer, ${first}for ${clockText(next, timeZone)}.`;
+      return `It is planned with your answer, ${first}for ${clockText(next, timeZone)}. ${heardBy} They can pause or delete it under [Your scheduled jobs](/app/scheduled).`;
     },
   };
+}
+
+const heardBy =
+  "You will tell this person alone, in a conversation of your own: if a group was to hear it, say that you can't do that.";
+
+/** The language in which the person asks: whatever is said at its time without a model is in it. */
+function languageAsked(core: CoreBase, task: Task): string {
+  const { store } = core;
+  const question = store.value<string>(
+    "SELECT plain_text FROM messages WHERE id = ? AND author_kind = 'user'",
+    task.answersId,
+  );
+  return languageOf(question ?? "", personLocale(core, keeperOf(store, task)));
+}
+
+/** What a model wrote as a time, and when it first comes. */
+export function timeFrom(
+  schedule: unknown,
+  timeZone: string,
+): { readonly when: When; readonly next: number } {
+  const written = String(schedule).trim();
+  const now = Date.now();
+  const moment = momentFrom(written, timeZone);
+  const next = moment ?? nextTime(written, now, timeZone);
+  if (next === null) throw new Error("That schedule never comes round");
+  if (next <= now) throw new Error(`That has passed: it is ${clockText(now, timeZone)}`);
+  const when: When =
+    moment === undefined ? { kind: "often", schedule: written } : { kind: "once", at: moment };
+  return { when, next };
 }
 
 /** Some write their numbers as texts. What is no number can't stand for "again and again". */

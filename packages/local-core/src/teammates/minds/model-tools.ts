@@ -27,6 +27,7 @@ import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
+import { type PlannedJobNeeds, plannedJobs } from "./planned-jobs.ts";
 import {
   type Input,
   list,
@@ -38,7 +39,7 @@ import {
 } from "./tool-schema.ts";
 import { shortened } from "./tool-uses.ts";
 
-export interface ModelToolNeeds extends HandingOnNeeds {
+export interface ModelToolNeeds extends HandingOnNeeds, PlannedJobNeeds {
   readonly programs: LocalPrograms;
   readonly tools: TeammateTools;
 }
@@ -81,6 +82,7 @@ export class ModelTools {
       ...posting(this.#core, this.#task, this),
       // What is due would plan itself again, and again.
       ...(this.#task.note?.runId === undefined ? [scheduling(this.#core, this.#task, made)] : []),
+      ...plannedJobs(this.#core, this.#task),
       ...this.#acting(),
     ];
     const others = [...own.map(needingAll), ...this.#connected()];

@@ -316,6 +316,8 @@ export const japanese: Spoken = {
   "step.make_page": "ページを作成",
   "step.show_card": "カードを表示",
   "step.hand_to_teammates": "チームメイトに引き継ぐ",
+  "step.list_tasks": "予約したタスクを確認",
+  "step.change_task": "予約したタスクを変更",
   "step.schedule_task": "タスクを予約",
   "step.search_messages": "メッセージを検索",
   "step.read_attachment": "添付ファイルを読む",

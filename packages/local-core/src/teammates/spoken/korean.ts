@@ -314,6 +314,8 @@ export const korean: Spoken = {
   "step.make_page": "페이지 만들기",
   "step.show_card": "카드 보여 주기",
   "step.hand_to_teammates": "동료에게 넘기기",
+  "step.list_tasks": "예약 작업 확인",
+  "step.change_task": "예약 작업 변경",
   "step.schedule_task": "작업 예약",
   "step.search_messages": "메시지 검색",
   "step.read_attachment": "첨부 파일 읽기",

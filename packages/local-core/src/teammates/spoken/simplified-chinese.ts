@@ -296,6 +296,8 @@ export const simplifiedChinese: Spoken = {
   "step.make_page": "创建页面",
   "step.show_card": "显示卡片",
   "step.hand_to_teammates": "转交给队友",
+  "step.list_tasks": "查看定时任务",
+  "step.change_task": "更改定时任务",
   "step.schedule_task": "安排定时任务",
   "step.search_messages": "搜索消息",
   "step.read_attachment": "读取附件",

@@ -293,6 +293,8 @@ export const thai: Spoken = {
   "step.make_page": "สร้างหน้าเว็บ",
   "step.show_card": "แสดงการ์ด",
   "step.hand_to_teammates": "ส่งงานต่อให้เพื่อนร่วมทีม",
+  "step.list_tasks": "ดูงานที่ตั้งเวลาไว้",
+  "step.change_task": "เปลี่ยนงานที่ตั้งเวลาไว้",
   "step.schedule_task": "ตั้งเวลางาน",
   "step.search_messages": "ค้นหาข้อความ",
   "step.read_attachment": "อ่านไฟล์แนบ",

@@ -295,6 +295,8 @@ export const traditionalChinese: Spoken = {
   "step.make_page": "建立頁面",
   "step.show_card": "顯示卡片",
   "step.hand_to_teammates": "轉交給隊友",
+  "step.list_tasks": "查看定時任務",
+  "step.change_task": "更改定時任務",
   "step.schedule_task": "安排定時任務",
   "step.search_messages": "搜尋訊息",
   "step.read_attachment": "讀取附件",

@@ -1,0 +1,68 @@
+// What a model has planned for somebody, and can move or end when they ask for it.
+
+import type { Tool } from "@orvane/model-servers";
+import { clockText, timeZoneOf } from "../../account/time-zone.ts";
+import type { CoreWith } from "../../core-base.ts";
+import { askerOf } from "../asker.ts";
+import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
+import { scheduleGuide, timeFrom } from "./handing-on.ts";
+import type { Task } from "./mind.ts";
+import { record, text } from "./tool-schema.ts";
+
+export interface PlannedJobNeeds {
+  readonly tasks: ScheduledTasks;
+}
+
+export function plannedJobs(core: CoreWith<PlannedJobNeeds>, task: Task): Tool[] {
+  const { store } = core;
+  const { agent, note } = task;
+  const ownerId = askerOf(store, task);
+  // What is due doesn't plan itself again, and nobody's jobs are the matter of a passing remark.
+  if (ownerId === undefined || note?.runId !== undefined || note?.listening) return [];
+  const timeZone = timeZoneOf(store, ownerId);
+  const planned = () => core.tasks.plannedBy(agent.id, ownerId);
+  return [
+    {
+      name: "list_tasks",
+      description:
+        "Lists what you have planned for this person, with the id of each. The last one planned comes first.",
+      parameters: record({}),
+      run: async () => {
+        const told = planned().map((job) => toldOf(job, timeZone));
+        return told.length > 0 ? JSON.stringify(told) : "You have planned nothing for this person.";
+      },
+    },
+    {
+      name: "change_task",
+      description: `Moves something that you planned for this person to another time, or ends it: "forget it", "make that at four". Give either a schedule or "end". ${scheduleGuide}`,
+      parameters: record(
+        { id: text("As list_tasks gives it"), schedule: text(), end: { type: "boolean" } },
+        "id",
+      ),
+      run: async ({ id, schedule, end }) => {
+        const job = planned().find((one) => one.id === id);
+        if (!job)
+          throw new Error("You have planned nothing with this id. Look it up in list_tasks");
+        if (String(end) === "true") {
+          core.change((changes) => core.tasks.enable(job, false, changes));
+          return `“${job.title}” is off. They can turn it on again, or delete it, under [Your scheduled jobs](/app/scheduled).`;
+        }
+        if (schedule === undefined) throw new Error('Say when, or "end"');
+        const { when, next } = timeFrom(schedule, timeZone);
+        core.change((changes) => core.tasks.move(job, when, changes));
+        return `“${job.title}” comes at ${clockText(next, timeZone)} instead.`;
+      },
+    },
+  ];
+}
+
+const toldOf = (
+  { id, title, prompt, schedule, run_at: moment, next_run_at: next, enabled }: TaskRow,
+  timeZone: string,
+) => ({
+  id,
+  title,
+  prompt,
+  ...(moment === null && { schedule }),
+  ...(enabled === 1 && next !== null ? { next: clockText(next, timeZone) } : { is_off: true }),
+});
