@@ -46,7 +46,10 @@ export function startOf(
   const start = way.adapter
     ? { ...adapterStart(way.adapter, surroundings), folder: ours }
     : { command, args: way.args, folder };
-  return { ...start, surroundings: { ...surroundings, ...known.surroundings?.(ours) } };
+  return {
+    ...start,
+    surroundings: { ...surroundings, ...known.surroundings?.(ours, surroundings) },
+  };
 }
 
 export async function lookAt(

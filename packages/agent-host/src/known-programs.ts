@@ -8,7 +8,9 @@
 
 import { join } from "node:path";
 import { codexLauncherIn, codexMode } from "./codex-launcher.ts";
+import { geminiSurroundings } from "./gemini-surroundings.ts";
 import { projectGuideIn } from "./project-guide.ts";
+import type { Surroundings } from "./surroundings.ts";
 
 export interface KnownProgram {
   readonly id: string;
@@ -17,7 +19,7 @@ export interface KnownProgram {
   readonly ways: readonly WayToStart[];
   readonly versionArgs: readonly string[];
   /** What makes it ask before it acts, where it wouldn't by itself. `ours`: where adapters start. */
-  readonly surroundings?: (ours: string) => Readonly<Record<string, string>>;
+  readonly surroundings?: (ours: string, person: Surroundings) => Surroundings;
   /** The session mode in which it asks. One that has modes, but not this one, isn't used. */
   readonly askingMode?: string;
   /** It takes a file that we don't find for one that can't be written. */
@@ -99,6 +101,7 @@ export const knownPrograms: readonly KnownProgram[] = [
     name: "Gemini CLI",
     ways: [way("gemini", "--experimental-acp")],
     versionArgs,
+    surroundings: (_ours, person) => geminiSurroundings(person),
     // A person may have set another one for the terminal, in which it edits unasked.
     askingMode: "default",
     keepsFiles: true,
