@@ -156,6 +156,13 @@ test("a program that asks before each reading troubles a person only for what li
     expect(await isAsked("read", { filePath: path })).toBe(true);
     expect(await isAsked("search", { pattern: "top", path })).toBe(true);
   }
+  // A guide beside the file is read along with it.
+  mkdirSync(join(work, "sub", "inner"), { recursive: true });
+  writeFileSync(join(work, "sub", "AGENTS.md"), "mine");
+  const inner = { filePath: "sub/inner/own.txt" };
+  expect(await isAsked("read", inner)).toBe(false);
+  symlinkSync(secret, join(work, "sub", "Claude.md"));
+  expect(await isAsked("read", inner)).toBe(true);
   // Nothing says what it would read.
   expect(await isAsked("read", {})).toBe(true);
   expect(await isAsked("read", { filePath: "own.txt", command: "cat ../secret.txt" })).toBe(true);

@@ -1,10 +1,11 @@
 // Which files a program may reach while it answers one question: those of its folder, and what the
 // person has said yes to. Places count by where they truly lie.
 
-import { sep } from "node:path";
+import { readdir } from "node:fs/promises";
+import { dirname, join, sep } from "node:path";
 import { deedOf } from "./deed.ts";
 import { isInside, readPlainFile, readText, truePath, wholePath } from "./folder.ts";
-import { programSettings } from "./known-programs.ts";
+import { programSettings, projectGuides } from "./known-programs.ts";
 import type { FileChange, Step } from "./talk.ts";
 
 interface ShownChange extends FileChange {
@@ -49,6 +50,25 @@ export class AllowedFiles {
     const now = await this.filesIn(step);
     for (const path of shown.paths) if (now.paths.includes(path)) this.#readable.add(path);
     this.#changes.push(...shown.changes.filter(({ path }) => now.paths.includes(path)));
+  }
+
+  /**
+   * With a file, a program reads the guides that lie around it. One that is a link to elsewhere is
+   * as much a part of the step as the file.
+   */
+  async withGuides(step: Step): Promise<Step> {
+    const deed = deedOf(step);
+    if (deed.kind !== "read") return step;
+    const guides = new Set<string>();
+    for (const path of deed.paths) {
+      let place = dirname(wholePath(this.#folder, path));
+      for (; place.startsWith(this.#folder + sep); place = dirname(place))
+        for (const name of await readdir(place).catch(() => []))
+          if (projectGuides.has(name.toLowerCase())) guides.add(join(place, name));
+    }
+    const elsewhere: string[] = [];
+    for (const guide of guides) if (!(await isInside(this.#folder, guide))) elsewhere.push(guide);
+    return elsewhere.length > 0 ? { ...step, paths: [...step.paths, ...elsewhere] } : step;
   }
 
   /** Whether it reads nothing but what truly lies in the folder. */

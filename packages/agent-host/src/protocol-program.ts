@@ -483,8 +483,9 @@ export class ProtocolProgram {
     const agreed = turn.agreed.get(step.id);
     if (agreed && isSameDeed(agreed, { ...step, words }, turn.folder)) return true;
     for (let count = 0; count < MOST_CHANGES; count += 1) {
-      const isOwn = this.#options.asksToRead && (await turn.allowed.isOwnReading(step));
-      if (!isOwn && !(await this.#askPerson(turn, { ...step, words }))) return false;
+      const whole = this.#options.asksToRead ? await turn.allowed.withGuides(step) : step;
+      const isOwn = this.#options.asksToRead && (await turn.allowed.isOwnReading(whole));
+      if (!isOwn && !(await this.#askPerson(turn, { ...whole, words }))) return false;
       const now = turn.steps.get(step.id) ?? step;
       if (isSameDeed(now, step, turn.folder)) {
         turn.agreed.set(step.id, { ...step, words });
