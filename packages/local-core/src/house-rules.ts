@@ -2,6 +2,7 @@
 // invited, and as everybody together. Each entrance asks here, and `docs/service.md` says the
 // same in plain words. On their own computer, people may do all of it.
 
+import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
 import { LONGEST_AGENT_DESCRIPTION, LONGEST_AGENT_TAGLINE } from "@orvane/protocol/records/agents";
 import { fail } from "./failure.ts";
 import type { Store } from "./store/store.ts";
@@ -24,9 +25,11 @@ export const mostOfOne = {
   /** Of each application, what each window may hold open, and the lists that it hears of. */
   windows: 50,
   openInWindow: 200,
+  shownInList: 10_000,
   lists: 1000,
-  /** Of one conversation, however far back somebody goes: they are answered in one piece. */
-  shownMessages: 10_000,
+  /** Of one conversation, at once: they are answered in one piece. Pages double up to here. */
+  shownMessages: 64 * FIRST_MESSAGES,
+  shownBytes: 5 * MEGABYTE,
   agents: 100,
   groups: 500,
   awaitedFiles: 200,

@@ -52,9 +52,11 @@ function withMessage(
   added: Message,
   after: string | null,
 ): ConversationSnapshot | undefined {
-  const { has_older, messages, outbox } = snapshot;
-  if (messages.some(({ id }) => id === added.id)) return snapshot;
-  if ((messages.at(-1)?.id ?? null) !== after) return undefined;
+  const { has_older, messages, newer } = snapshot;
+  if (messages.some(({ id }) => id === added.id) || newer?.last === added.id) return snapshot;
+  if ((newer?.last ?? messages.at(-1)?.id ?? null) !== after) return undefined;
+  const outbox = snapshot.outbox.filter(({ local_id }) => local_id !== added.id);
+  if (newer) return { ...snapshot, newer: { count: newer.count + 1, last: added.id }, outbox };
   // As many messages show as before somebody asked for older ones, or twice that for each time.
   let most = FIRST_MESSAGES;
   while (most < messages.length) most *= 2;
@@ -63,7 +65,7 @@ function withMessage(
     ...snapshot,
     has_older: has_older || isFull,
     messages: [...messages.slice(isFull ? 1 : 0), added],
-    outbox: outbox.filter(({ local_id }) => local_id !== added.id),
+    outbox,
   } as ConversationSnapshot;
 }
 

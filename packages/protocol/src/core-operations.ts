@@ -175,7 +175,14 @@ export type CoreCommands = Operations<{
   "workspace.activate": { params: InWorkspace; answer: Done };
   "system.dismissStoreLoss": { params: Nothing; answer: Done };
 
-  "conv.loadOlder": { params: InConversation; answer: Done };
+  /**
+   * With the first or last message that shows, what stands before or after it is added. With
+   * any other, the messages around it show. Null leads back to the latest.
+   */
+  "conv.loadOlder": {
+    params: InConversation & { readonly around?: string | null };
+    answer: Done;
+  };
   "conv.close": { params: { readonly convStreamId: ConvStreamId }; answer: Done };
   "conv.prepareSession": {
     params: InWorkspace & {

@@ -410,15 +410,22 @@ test("an answer that the disk refuses ends the turn, and nothing else", async ()
   expect(await chat(id)).toMatchObject({ pending: null, messages: [{ author: "human" }] });
 });
 
+/** Messages m1, m2 and so on. */
+function fill(conversationId: string, count: number, body = '{"blocks":[]}') {
+  core.core.store.run(
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
+     INSERT INTO messages (id, conversation_id, author_kind, author_name, created_at, body, plain_text)
+     SELECT 'm' || i, ?, 'agent', 'Wren', i, ?, 'x' FROM n`,
+    count,
+    conversationId,
+    body,
+  );
+}
+
 test("older messages come in growing pages", async () => {
   const id = await core.session(workspaceId);
   const place = { workspaceId, convStreamId: id };
-  core.core.store.run(
-    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 120)
-     INSERT INTO messages (id, conversation_id, author_kind, author_name, created_at, body, plain_text)
-     SELECT 'm' || i, ?, 'agent', 'Wren', i, '{"blocks":[]}', 'x' FROM n`,
-    id,
-  );
+  fill(id, 120);
   expect(await chat(id)).toMatchObject({ has_older: true, messages: { length: 50 } });
   await core.run("conv.loadOlder", place);
   expect((await chat(id)).messages).toHaveLength(100);
@@ -426,6 +433,72 @@ test("older messages come in growing pages", async () => {
   expect(await chat(id)).toMatchObject({ has_older: false, messages: { length: 120 } });
   await core.run("conv.close", { convStreamId: id });
   expect((await chat(id)).messages).toHaveLength(50);
+});
+
+test.each([
+  ["short", 10_000, '{"blocks":[]}'],
+  ["long", 300, JSON.stringify({ blocks: [{ type: "text", text: "x".repeat(150_000) }] })],
+])(
+  "a jump among %s messages shows those around it, which grow up to both ends",
+  async (_case, count, body) => {
+    const id = await core.session(workspaceId);
+    fill(id, count, body);
+    const shown = async (around?: string | null) => {
+      if (around !== undefined)
+        await core.run("conv.loadOlder", { workspaceId, convStreamId: id, around });
+      const { messages, has_older, newer } = await chat(id);
+      const numbers = messages.map((message) => Number(message.id.slice(1)));
+      const [first = 0] = numbers;
+      // Nothing is left out between them.
+      expect(numbers).toEqual(numbers.map((_, index) => first + index));
+      const last = numbers.at(-1) ?? 0;
+      expect({ has_older, newer }).toEqual({
+        has_older: first > 1,
+        newer: last < count ? { count: count - last, last: `m${count}` } : undefined,
+      });
+      expect(numbers.length).toBeLessThanOrEqual(3200);
+      return { first, last };
+    };
+    const target = count / 4;
+    let { first, last } = await shown(`m${target}`);
+    expect([first <= target, last > target, last - first < 50]).toEqual([true, true, true]);
+    for (let turns = 0; first > 1; turns += 1) {
+      const next = await shown(`m${first}`);
+      expect([next.first < first, next.last >= first, turns < 100]).toEqual([true, true, true]);
+      ({ first, last } = next);
+    }
+    for (let turns = 0; last < count; turns += 1) {
+      const next = await shown(`m${last}`);
+      expect([next.last > last, next.first <= last, turns < 100]).toEqual([true, true, true]);
+      ({ last } = next);
+    }
+    await shown("m1");
+    expect((await shown(null)).last).toBe(count);
+    await expect(shown("gone")).rejects.toThrow();
+  },
+);
+
+test("what comes while somebody reads older messages stays unread, and follows them", async () => {
+  const id = await core.session(workspaceId);
+  const place = { workspaceId, convStreamId: id };
+  fill(id, 500);
+  core.core.windowFocused("main");
+  await chat(id);
+  await core.run("conv.loadOlder", { ...place, around: "m9" });
+  const { newer, messages } = await chat(id);
+  await core.send(workspaceId, id, "Hello");
+  await core.until(async () => (await chat(id)).newer?.count === (newer?.count ?? 0) + 2);
+  expect((await chat(id)).messages).toEqual(messages);
+  const isUnread = async () => {
+    const { sessions } = await core.get<{ sessions: TopicSession[] }>("conv.topics", {
+      workspaceId,
+    });
+    return sessions.find((session) => `session:${session.id}` === id)?.has_unread;
+  };
+  expect(await isUnread()).toBe(true);
+  await core.run("conv.loadOlder", { ...place, around: null });
+  expect((await chat(id)).messages.at(-1)?.author).toBe("agent");
+  expect(await isUnread()).toBe(false);
 });
 
 describe("search", () => {

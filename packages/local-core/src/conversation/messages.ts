@@ -123,44 +123,6 @@ function noteMentions(
   }
 }
 
-export interface MessagePage {
-  /** Oldest first. */
-  readonly rows: readonly MessageRow[];
-  readonly hasOlder: boolean;
-}
-
-export function latestMessages(
-  store: Store,
-  { conversation, threadRootId }: ConversationPlace,
-  length: number,
-): MessagePage {
-  const rows = store.all<MessageRow>(
-    `SELECT * FROM messages WHERE conversation_id = ? AND thread_root_id IS ?
-     ORDER BY seq DESC LIMIT ?`,
-    conversation.id,
-    threadRootId,
-    length + 1,
-  );
-  const shown = rows.slice(0, fitting(rows, length));
-  return { rows: shown.reverse(), hasOlder: rows.length > shown.length };
-}
-
-/**
- * A message may have so many characters on average. Everybody who shows a conversation gets
- * all of its page.
- */
-const MOST_CHARACTERS_EACH = 10_000;
-
-/** Where many are long, a page has fewer of them. */
-function fitting(rows: readonly MessageRow[], most: number): number {
-  let room = most * MOST_CHARACTERS_EACH;
-  const end = rows.findIndex(({ body }) => {
-    room -= body.length;
-    return room < 0;
-  });
-  return end === -1 ? most : Math.max(1, end);
-}
-
 type Reactions = ReadonlyMap<string, readonly MessageReaction[]>;
 
 export function reactionsOf(store: Store, rows: readonly MessageRow[]): Reactions {

@@ -4,9 +4,9 @@
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
 import { mostOfOne } from "../house-rules.ts";
+import type { Stretch } from "./stretches.ts";
 
-interface Held {
-  readonly length: number;
+interface Held extends Stretch {
   /** The entries of a list, as it was last shown at this length. */
   readonly entries?: ReadonlySet<string>;
 }
@@ -16,13 +16,13 @@ export class OpenConversations {
   readonly #held = new Map<string, Map<string, Held>>();
   #focusedWindow: string | null = null;
 
-  /** How many of the latest entries the window shows. */
-  open(windowId: string, id: string, firstLength = FIRST_MESSAGES): number {
+  /** What the window shows of it: at first so many of the latest entries. */
+  open(windowId: string, id: string, firstLength = FIRST_MESSAGES): Stretch {
     const window = this.#held.get(windowId) ?? new Map<string, Held>();
     const held = window.get(id) ?? { length: firstLength };
     putLast(this.#held, windowId, window, mostOfOne.windows);
     putLast(window, id, held, mostOfOne.openInWindow);
-    return held.length;
+    return held;
   }
 
   /** The entries of a list that the window shows. What comes in pushes none out at the end. */
@@ -32,7 +32,7 @@ export class OpenConversations {
     firstLength: number,
     latest: (length: number) => readonly string[],
   ): readonly string[] {
-    const length = this.open(windowId, id, firstLength);
+    const { length } = this.open(windowId, id, firstLength);
     const before = this.#held.get(windowId)?.get(id)?.entries;
     const entries = latest(length);
     const added = before ? entries.filter((entry) => !before.has(entry)).length : 0;
@@ -43,10 +43,14 @@ export class OpenConversations {
     return shown;
   }
 
-  /** Doubles what is shown, so that even a jump far back takes few steps. */
+  /** Doubles how much of a list is shown. */
   widen(windowId: string, id: string): void {
-    const length = this.open(windowId, id);
-    this.#held.get(windowId)?.set(id, { length: Math.min(length * 2, mostOfOne.shownMessages) });
+    const { length } = this.open(windowId, id);
+    this.show(windowId, id, { length: Math.min(length * 2, mostOfOne.shownInList) });
+  }
+
+  show(windowId: string, id: string, stretch: Stretch): void {
+    this.#held.get(windowId)?.set(id, stretch);
   }
 
   close(windowId: string, id: string): void {
@@ -81,13 +85,14 @@ export class OpenConversations {
   }
 
   isBeingRead(id: string): boolean {
-    const window = this.#focusedWindow === null ? undefined : this.#held.get(this.#focusedWindow);
-    return [...(window?.keys() ?? [])].some((held) => containingConversation(held) === id);
+    return this.beingRead().has(id);
   }
 
+  /** Whoever looks at what was said long ago doesn't see what comes. */
   beingRead(): ReadonlySet<string> {
     const window = this.#focusedWindow === null ? undefined : this.#held.get(this.#focusedWindow);
-    return new Set([...(window?.keys() ?? [])].filter(isOne).map(containingConversation));
+    const current = [...(window ?? [])].filter(([id, { end }]) => isOne(id) && end === undefined);
+    return new Set(current.map(([id]) => containingConversation(id)));
   }
 }
 

@@ -3,7 +3,7 @@
 // come in the morning for the same people.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
-import type { ConversationNews } from "@orvane/protocol/conversation-news";
+import { type ConversationNews, FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
 import type { PageQueries } from "@orvane/protocol/core-operations";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
@@ -12,7 +12,8 @@ import type { Store } from "../store/store.ts";
 import { membersOf } from "../workspace/members.ts";
 import type { ConversationPlace } from "./access.ts";
 import { groupPeople } from "./group-people.ts";
-import { latestMessages, toGroupMessages } from "./messages.ts";
+import { toGroupMessages } from "./messages.ts";
+import { messagesOf, type Stretch } from "./stretches.ts";
 
 export interface ShownPage {
   readonly messages: readonly GroupMessage[];
@@ -22,6 +23,8 @@ export interface ShownPage {
 type MembersAnswer = PageQueries["members.get"]["answer"];
 
 const MOST_KEPT = 100;
+/** Hardly two people have gone equally far back. */
+const MOST_SHARED = 2 * FIRST_MESSAGES;
 
 export class ShownToAll {
   readonly #pages = new Map<string, ShownPage>();
@@ -36,12 +39,14 @@ export class ShownToAll {
     this.#store = store;
   }
 
-  of(place: ConversationPlace, length: number): ShownPage {
-    const key = `${place.streamId} ${length}`;
-    const known = this.#pages.get(key);
+  of(place: ConversationPlace, stretch: Stretch): ShownPage {
+    const key = `${place.streamId} ${stretch.length}`;
+    const isShared = stretch.end === undefined && stretch.length <= MOST_SHARED;
+    const known = isShared && this.#pages.get(key);
     if (known) return known;
-    const { rows, hasOlder } = latestMessages(this.#store, place, length);
+    const { rows, hasOlder } = messagesOf(this.#store, place, stretch);
     const page = { messages: toGroupMessages(this.#store, rows), hasOlder };
+    if (!isShared) return page;
     if (this.#pages.size >= MOST_KEPT) this.#pages.clear();
     this.#pages.set(key, page);
     return page;

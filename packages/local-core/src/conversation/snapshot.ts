@@ -1,5 +1,6 @@
 // A conversation as a window shows it.
 
+import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
 import type {
   ConversationSnapshot,
   DirectMeta,
@@ -16,15 +17,10 @@ import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import { groupMeta } from "./group-people.ts";
-import {
-  avatarsOf,
-  latestMessages,
-  reactionsOf,
-  toChatMessage,
-  toGroupMessages,
-} from "./messages.ts";
+import { avatarsOf, reactionsOf, toChatMessage, toGroupMessages } from "./messages.ts";
 import { outboxOf } from "./outbox.ts";
 import type { ReadWhenSeen } from "./read-when-seen.ts";
+import { around, messagesOf, newerThan, withOlder } from "./stretches.ts";
 
 export const open: Query<"conv.open", { readWhenSeen: ReadWhenSeen; turns: Turns }> = (
   call,
@@ -33,16 +29,23 @@ export const open: Query<"conv.open", { readWhenSeen: ReadWhenSeen; turns: Turns
   const { core, store, account, caller, windowId } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;
-  const length = caller.open.open(windowId, streamId);
+  let stretch = caller.open.open(windowId, streamId);
+  const newer = newerThan(store, place, stretch);
+  if (!newer && stretch.end !== undefined) {
+    // All that followed was deleted.
+    stretch = { length: stretch.length };
+    caller.open.show(windowId, streamId, stretch);
+  }
   core.readWhenSeen.soon(caller, conversation);
 
   const common = {
     conv_stream_id: streamId,
     outbox: outboxOf(store, streamId, account.id),
     loading: false,
+    ...(newer && { newer }),
   };
   if (conversation.kind === "group") {
-    const { messages, hasOlder } = core.shownToAll.of(place, length);
+    const { messages, hasOlder } = core.shownToAll.of(place, stretch);
     return {
       ...common,
       has_older: hasOlder,
@@ -52,7 +55,7 @@ export const open: Query<"conv.open", { readWhenSeen: ReadWhenSeen; turns: Turns
     };
   }
   const [turn] = core.turns.in(conversation.id);
-  const { rows, hasOlder } = latestMessages(store, place, length);
+  const { rows, hasOlder } = messagesOf(store, place, stretch);
   const reactions = reactionsOf(store, rows);
   const images = avatarsOf(store, rows);
   return {
@@ -111,8 +114,17 @@ export const loadOlder: Command<"conv.loadOlder"> = (
   changes,
 ) => {
   const streamId = text(args, "convStreamId");
-  findPlace(store, text(args, "workspaceId"), streamId, account.id);
-  caller.open.widen(windowId, streamId);
+  const place = findPlace(store, text(args, "workspaceId"), streamId, account.id);
+  const stretch = caller.open.open(windowId, streamId);
+  if (args.around === null) caller.open.show(windowId, streamId, { length: FIRST_MESSAGES });
+  else if (args.around === undefined) {
+    // Applications from before know no way back to the latest messages.
+    const { length, end } = withOlder(store, place, stretch);
+    if (end === stretch.end) caller.open.show(windowId, streamId, { length, end });
+  } else {
+    const next = around(store, place, stretch, text(args, "around"));
+    caller.open.show(windowId, streamId, next);
+  }
   changes.tellPerson(account.id, `conv:${streamId}`, "conversation_changed", {
     convStreamId: streamId,
   });

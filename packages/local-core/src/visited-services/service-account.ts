@@ -14,6 +14,7 @@ import {
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { withNews } from "@orvane/protocol/news";
+import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
@@ -265,7 +266,7 @@ export class ServiceAccount {
       const said = await this.#watched(this.link.call("query", asked, name, argsText));
       const told = withKnownAnswer(said, known);
       if (SUCCESS.test(told)) {
-        seen.keep(key, question, told);
+        if (!showsOlder(name, told)) seen.keep(key, question, told);
         this.#follow(name, argsText, question);
       } else if ((JSON.parse(told) as CoreFailure).error.category === "not_found") {
         seen.drop(key, question);
@@ -537,6 +538,15 @@ function withServiceTrouble(answer: string): string {
   return error.code === "disk_full"
     ? JSON.stringify({ ok: false, error: { ...error, code: "service_full" } })
     : answer;
+}
+
+/** Without a connection, people are to find the latest messages. */
+function showsOlder(name: string, answer: string): boolean {
+  return (
+    name === "conv.open" &&
+    answer.includes('"newer":{') &&
+    (JSON.parse(answer) as { readonly data: ConversationSnapshot }).data.newer !== undefined
+  );
 }
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });

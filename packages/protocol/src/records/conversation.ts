@@ -8,10 +8,18 @@ import type {
   StreamingPreview,
 } from "./messages.ts";
 
+export interface NewerMessages {
+  readonly count: number;
+  /** The id of the latest. */
+  readonly last: string;
+}
+
 interface SnapshotBase {
   readonly conv_stream_id: string;
   readonly outbox: readonly OutboxItem[];
   readonly has_older: boolean;
+  /** What follows the messages, where the latest aren't among them. */
+  readonly newer?: NewerMessages;
   readonly loading: boolean;
 }
 

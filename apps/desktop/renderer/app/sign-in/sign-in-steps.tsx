@@ -71,7 +71,7 @@ function Whose({ invitation }: { readonly invitation: string }) {
   if (origin === undefined || origin === SERVICE_ORIGIN) return null;
   // Long names break into lines: their end says whose they are.
   return (
-    <p className="mb-3 break-all rounded-lg bg-muted px-3 py-2 text-sm">
+    <p className="mb-3 wrap-anywhere rounded-lg bg-muted px-3 py-2 text-sm">
       {t("desktop.sign.whose_service", { host: new URL(origin).host })}
     </p>
   );

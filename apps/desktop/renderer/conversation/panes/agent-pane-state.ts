@@ -2,7 +2,12 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ChatSnapshot, DirectMeta, SessionMeta } from "@orvane/protocol/records/conversation";
+import type {
+  ChatSnapshot,
+  DirectMeta,
+  NewerMessages,
+  SessionMeta,
+} from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { ChatMessage, OutboxItem, StreamingPreview } from "@orvane/protocol/records/messages";
 import { useMemo } from "react";
@@ -34,7 +39,8 @@ export interface Arriving {
 function chatState({ data, error }: LiveQueryState<ChatSnapshot>): ChatState | undefined {
   if (!data || isGone(error)) return undefined;
   const { streaming_preview: preview, ...state } = data;
-  const isShown = preview && hasWords(preview) && !hasArrived(preview, data.messages);
+  const isShown =
+    preview && !data.newer && hasWords(preview) && !hasArrived(preview, data.messages);
   const arriving = isShown ? { id: preview.message_id, authorName: preview.sender_name } : null;
   return { ...state, isStreaming: Boolean(preview), arriving };
 }
@@ -132,6 +138,7 @@ export interface Chat extends ChatIdentity {
   /** The messages as they are shown. */
   readonly grouped: readonly ChatMessage[];
   readonly hasOlder: boolean;
+  readonly newer: NewerMessages | undefined;
   readonly outbox: readonly OutboxItem[];
   readonly arriving: Arriving | null;
   /** The agent is at work. */
@@ -167,6 +174,7 @@ export function useChat(workspaceId: string, convStreamId: ConvStreamId): Chat {
     messages,
     grouped,
     hasOlder: snapshot?.has_older ?? false,
+    newer: snapshot?.newer,
     outbox,
     arriving: snapshot?.arriving ?? null,
     busy: agent !== undefined && !archived && isAtWork,

@@ -50,7 +50,7 @@ export function AgentConversationPane({
   standaloneWindow,
 }: AgentPaneProps) {
   const chat = useChat(workspaceId, convStreamId);
-  const { agent, record, profile, name, canWrite, messages, outbox, hasOlder } = chat;
+  const { agent, record, profile, name, canWrite, messages, outbox, hasOlder, newer } = chat;
   useOwnDirectId(chat, convStreamId, standaloneWindow);
   useWindowTitle(name, standaloneWindow);
   const surface = useConversationSurface({
@@ -62,6 +62,7 @@ export function AgentConversationPane({
     messages,
     outbox,
     hasOlder,
+    newer,
   });
   const localAgent = useLocalAgentIssue(record);
   const billing = useBillingStatus(workspaceId, profile?.runtime_kind === "cloud");

@@ -2,6 +2,7 @@
 // quotes and answers, older pages, and files that are dropped anywhere on it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { NewerMessages } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { ChatMessage, GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { type ReactNode, useEffect, useRef, useState } from "react";
@@ -28,6 +29,7 @@ interface Conversation {
   readonly messages: readonly (ChatMessage | GroupMessage)[];
   readonly outbox: readonly OutboxItem[];
   readonly hasOlder: boolean;
+  readonly newer: NewerMessages | undefined;
 }
 
 /** Each part of the answer is what one part of the conversation needs. */
@@ -40,6 +42,7 @@ export function useConversationSurface({
   messages,
   outbox,
   hasOlder,
+  newer,
 }: Conversation) {
   const place = { workspaceId, convStreamId };
   const { scrollToMessage, popArtifact, closeThread } = useWorkbenchActions();
@@ -53,11 +56,15 @@ export function useConversationSurface({
     agentId,
   );
   const draft = useCoreQuery([`conv:${convStreamId}`], "conv.getDraft", place);
-  const { execute: loadOlder } = useCoreCommand("conv.loadOlder");
+  const { execute: loadOlder } = useCoreCommand("conv.loadOlder", {
+    // Whoever looks for a message that was deleted stays where they are.
+    reasons: { not_found: null },
+  });
   const [searchOpen, setSearchOpen] = useState(false);
   const [pendingQuote, setPendingQuote] = useState<QuoteRequest | null>(null);
   const [pendingReply, setPendingReply] = useState<ReplyTarget | null>(null);
   const scrollerRef = useRef<HTMLDivElement>(null);
+  const goToEndRef = useRef<() => void>(null);
   const stageFilesRef = useRef<StageFiles>(null);
   useConversationMedia(convStreamId, messages, outbox);
   useEffect(() => {
@@ -78,15 +85,18 @@ export function useConversationSurface({
     frame: {
       find: { ...place, open: searchOpen, onOpenChange: setSearchOpen, onJump: jumpTo },
       failed: outbox.filter(({ status }) => status === "failed").length,
-      scrollerRef,
+      goToEndRef,
       stageFilesRef,
       takesFiles: canWrite && draft.data !== undefined,
     },
     timeline: {
       scrollerRef,
+      goToEndRef,
       cacheKey: convStreamId,
       hasOlder,
-      onLoadOlder: async () => (await loadOlder(place)).ok,
+      newer,
+      onLoadOlder: async (around?: string | null) =>
+        (await loadOlder({ ...place, ...(around !== undefined && { around }) })).ok,
       target,
       outboxCount: outbox.length,
       onQuote: canWrite ? setPendingQuote : undefined,
@@ -120,7 +130,7 @@ interface ConversationSurfaceProps {
 }
 
 export function ConversationSurface({
-  frame: { find, failed, scrollerRef, stageFilesRef, takesFiles },
+  frame: { find, failed, goToEndRef, stageFilesRef, takesFiles },
   name,
   header,
   claimFind,
@@ -132,8 +142,6 @@ export function ConversationSurface({
     stopPropagation: true,
     onDropFiles: (files) => void stageFilesRef.current?.(files),
   });
-  const showEnd = () =>
-    scrollerRef.current?.scrollTo({ top: scrollerRef.current.scrollHeight, behavior: "smooth" });
   return (
     <div className={`flex min-h-0 min-w-0 grow ${hasPanels}`} {...dropZoneProps}>
       <section
@@ -142,7 +150,7 @@ export function ConversationSurface({
       >
         {header}
         <ConversationFind {...find} claimFind={claimFind} />
-        {failed > 0 && <UnsentBanner count={failed} onClick={showEnd} />}
+        {failed > 0 && <UnsentBanner count={failed} onClick={() => goToEndRef.current?.()} />}
         {children}
         {isDragOver && <DropHint />}
       </section>

@@ -86,6 +86,7 @@ export function GroupConversationPane({
     messages,
     outbox: state.outbox,
     hasOlder: state.has_older,
+    newer: state.newer,
   });
   useEffect(() => {
     if (thread) openThread(thread);

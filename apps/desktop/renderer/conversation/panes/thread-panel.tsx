@@ -58,6 +58,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
     messages: shown,
     outbox: state.outbox,
     hasOlder: state.has_older,
+    newer: state.newer,
   });
   const { searchOpen } = surface.search;
   const members = record?.members ?? [];

@@ -85,7 +85,7 @@ export function SessionMessageList({
             {...common}
             convStreamId={timeline.cacheKey}
             newDay={newDay}
-            isLatest={!next}
+            isLatest={!next && !timeline.newer}
             avatar={avatarOf(message)}
           />
         </MessageErrorBoundary>

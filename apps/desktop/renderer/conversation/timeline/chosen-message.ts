@@ -3,7 +3,7 @@
 
 import { useEffect, useRef, useState } from "react";
 import type { MessageActions } from "./message-actions.ts";
-import type { PageOutcome } from "./older-pages.ts";
+import type { PageOutcome } from "./pages.ts";
 
 export interface ChoosableMessages {
   readonly ids: readonly string[];

@@ -3,7 +3,7 @@
 import { useEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import type { MessageTarget } from "../../data/store/workbench.ts";
-import type { PageOutcome } from "./older-pages.ts";
+import type { PageOutcome } from "./pages.ts";
 import type { ScrollKeeper } from "./scroll-keeper.ts";
 
 const MARKED_MS = 2500;
@@ -11,12 +11,15 @@ const MARKED_MS = 2500;
 /** Each request is followed once, even when the list is made anew. */
 const handled = new WeakSet<MessageTarget>();
 
+export const isAwaited = (target: MessageTarget | null) => target !== null && !handled.has(target);
+
 interface JumpOptions {
   readonly keeper: ScrollKeeper;
   readonly target: MessageTarget | null;
   readonly ids: readonly string[];
-  readonly hasOlder: boolean;
-  readonly loadOlder: () => Promise<PageOutcome>;
+  /** The messages that show aren't all. */
+  readonly hasMore: boolean;
+  readonly load: (around: string) => Promise<PageOutcome>;
 }
 
 /** What it answers takes the mark away before its time. */
@@ -44,13 +47,13 @@ function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): () 
  * The reader stays where they are until the message is there. The answer tells whether it
  * is still being fetched: in a long conversation that takes a while.
  */
-export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOptions): boolean {
+export function useJump({ keeper, target, ids, hasMore, load }: JumpOptions): boolean {
   const isLoading = useRef(false);
   const [isOnTheWay, setIsOnTheWay] = useState(false);
   const unmark = useRef<() => void>(undefined);
   useEffect(() => () => unmark.current?.(), []);
   const follow = useLatest(() => {
-    if (!target || handled.has(target) || isLoading.current) return;
+    if (!target || handled.has(target)) return;
     const { messageId, words } = target;
     if (ids.includes(messageId) || keeper.rowOf(messageId)) {
       handled.add(target);
@@ -61,10 +64,12 @@ export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOption
         unmark.current?.();
         unmark.current = markRow(keeper, target);
       });
-    } else if (hasOlder) {
+    } else if (isLoading.current) {
+      return;
+    } else if (hasMore) {
       isLoading.current = true;
       setIsOnTheWay(true);
-      void loadOlder().then((outcome) => {
+      void load(messageId).then((outcome) => {
         isLoading.current = false;
         if (outcome === "failed") handled.add(target);
         if (outcome === "came") follow();
@@ -76,6 +81,6 @@ export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOption
     }
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what a request may wait for
-  useEffect(follow, [target, ids[0], hasOlder]);
+  useEffect(follow, [target, ids[0], ids.at(-1), hasMore]);
   return isOnTheWay && target !== null;
 }

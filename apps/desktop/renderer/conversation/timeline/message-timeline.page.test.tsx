@@ -565,6 +565,62 @@ test("A message three pages back is fetched, centred and marked, also while a pa
   expect(Math.abs((top + bottom) / 2 - (view.top + view.bottom) / 2)).toBeLessThan(4);
 });
 
+test("Among older messages the reader stays, hears of what comes, and goes on to the latest", async () => {
+  const all = Array.from({ length: 400 }, (_, index) => `m${index}`);
+  const asked: (string | null | undefined)[] = [];
+  let shown = [350, 400] as readonly [number, number];
+  const show = (from: number, to: number) => {
+    shown = [Math.max(0, from), Math.min(to, all.length)];
+    if (!stage) return;
+    stage.rows = all.slice(...shown).map((id) => ({ id, words: 30, picture: 0 }));
+    const count = all.length - shown[1];
+    stage.draw({
+      hasOlder: shown[0] > 0,
+      newer: count > 0 ? { count, last: all.at(-1) ?? "" } : undefined,
+    });
+  };
+  const onLoadOlder = async (around?: string | null) => {
+    asked.push(around);
+    const [from, to] = shown;
+    const at = all.indexOf(around ?? "");
+    setTimeout(() => {
+      if (around === null) show(all.length - 50, all.length);
+      else if (at === from) show(from - 50, to);
+      else if (at === to - 1) show(from, to + 50);
+      else show(at - 25, at + 25);
+    });
+    return true;
+  };
+  stage = new Stage(1, { hasOlder: true, onLoadOlder });
+  show(350, 400);
+  await settled();
+  stage.draw({ target: jumpTo("m100") });
+  await vi.waitFor(() => expect(document.querySelector("[data-jumped]")).not.toBeNull(), 4000);
+  await settled();
+  expect(asked).toContain("m100");
+  expect(Math.abs(fromMiddle(stage, "m100"))).toBeLessThan(4);
+  const button = page.getByRole("button", { name: "Jump to latest" });
+  await expect.element(button).toHaveTextContent("Jump to latest");
+  all.push("new");
+  show(...shown);
+  await expect.element(button).toHaveTextContent("1 new message");
+  expect(stage.drawnIds()).not.toContain("new");
+  // Whoever reads on gets there without a gap.
+  for (let turns = 0; turns < 200 && !stage.drawnIds().includes("new"); turns += 1) {
+    const before = new Set(stage.drawnIds());
+    await stage.scrollBy(400);
+    expect(stage.drawnIds().some((id) => before.has(id))).toBe(true);
+  }
+  expect(stage.drawnIds()).toContain("new");
+  // And so does whoever writes, in one step.
+  stage.draw({ target: jumpTo("m20") });
+  await vi.waitFor(() => expect(stage?.drawnIds()).toContain("m20"), 4000);
+  await settled();
+  stage.draw({ outboxCount: 1 });
+  await vi.waitFor(() => expect(stage?.drawnIds()).toContain("new"), 4000);
+  await vi.waitFor(() => expect(stage && distanceToEnd(stage)).toBeLessThan(2), 4000);
+});
+
 test("Messages are chosen, quoted and left by keys alone", async () => {
   const quoted: string[] = [];
   const composer = document.createElement("textarea");

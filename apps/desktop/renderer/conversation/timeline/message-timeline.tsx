@@ -1,5 +1,6 @@
 // The scrolling list of messages: only the rows near the view are drawn.
 
+import type { NewerMessages } from "@orvane/protocol/records/conversation";
 import {
   type ComponentProps,
   type KeyboardEvent,
@@ -8,6 +9,7 @@ import {
   startTransition,
   useCallback,
   useEffect,
+  useImperativeHandle,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -22,13 +24,13 @@ import { Spinner } from "../../design/message-status.tsx";
 import { copyWithMarks } from "../../prose/copied-text.ts";
 import { useComposerFocusReturn } from "./focus-return.ts";
 import { GoingToMessage, JumpToLatestButton } from "./furniture.tsx";
-import { useJump } from "./jump.ts";
+import { isAwaited, useJump } from "./jump.ts";
 import { MessageKeyBar } from "./key-bar.tsx";
 import { useMessageListKeyboard } from "./list-keyboard.ts";
 import type { MessageActions, QuoteRequest } from "./message-actions.ts";
 import { MessageContextMenu } from "./message-menu.tsx";
 import { useNewBelow } from "./new-below.ts";
-import { useOlderPages } from "./older-pages.ts";
+import { LOAD_WITHIN, usePages } from "./pages.ts";
 import type { Reading } from "./reading-place.ts";
 import { ScrollKeeper } from "./scroll-keeper.ts";
 import { SelectionToolbar } from "./selection-toolbar.tsx";
@@ -38,11 +40,16 @@ import "./message-timeline.css";
 
 /** What the surface around a timeline decides, whatever its messages look like. */
 export interface TimelineWiring {
-  /** The pane owns it, and scrolls it to the end by itself at times. */
+  /** The pane owns it. */
   readonly scrollerRef: RefObject<HTMLDivElement | null>;
+  /** Leads to the latest message. */
+  readonly goToEndRef?: RefObject<(() => void) | null>;
   readonly cacheKey: string;
   readonly hasOlder: boolean;
-  readonly onLoadOlder: () => Promise<boolean>;
+  /** Absent where the latest messages show. */
+  readonly newer?: NewerMessages | undefined;
+  /** Null asks for the latest messages, the first or last of these for those next to it. */
+  readonly onLoadOlder: (around?: string | null) => Promise<boolean>;
   readonly target?: MessageTarget | null;
   readonly outboxCount?: number;
   readonly onQuote?: ((quote: QuoteRequest) => void) | undefined;
@@ -101,11 +108,13 @@ const scrolls = ({ key, target, currentTarget }: KeyboardEvent) =>
 
 export function MessageTimeline({
   scrollerRef,
+  goToEndRef,
   cacheKey,
   items,
   renderItem,
   estimateSize,
   hasOlder,
+  newer,
   onLoadOlder,
   loadLabel,
   target = null,
@@ -123,6 +132,8 @@ export function MessageTimeline({
   const [keeper] = useState(() => new ScrollKeeper());
 
   const ids = useMemo(() => items.map(({ id }) => id), [items]);
+  const endsEarlier = newer !== undefined;
+  keeper.endsEarlier = endsEarlier;
   const starts = keeper.layOut(cacheKey, ids, estimateSize);
   const reading = useSyncExternalStore(keeper.subscribe, keeper.getReading);
   const isFarUp = useSyncExternalStore(keeper.subscribe, keeper.getIsFarUp);
@@ -131,13 +142,36 @@ export function MessageTimeline({
   const { from, to } = rowsToDraw(reading, ids, starts, keeper.viewHeight, beyond);
   const drawn = ids.slice(from, to);
 
-  const older = useOlderPages({ firstId: ids[0], firstDrawn: from, hasOlder, onLoadOlder });
-  const isJumping = useJump({ keeper, target, ids, hasOlder, loadOlder: older.load });
-  const isBusy = useCallback(
-    () => keeper.getReading().at === "end" || older.isLoading(),
-    [keeper, older.isLoading],
+  const older = usePages({
+    edgeId: ids[0],
+    isNear: from <= LOAD_WITHIN,
+    hasMore: hasOlder,
+    onLoad: onLoadOlder,
+  });
+  const later = usePages({
+    edgeId: ids.at(-1),
+    isNear: to >= ids.length - LOAD_WITHIN,
+    hasMore: endsEarlier,
+    onLoad: onLoadOlder,
+  });
+  const hasMore = hasOlder || endsEarlier;
+  const isJumping = useJump({ keeper, target, ids, hasMore, load: older.load });
+  const isReturning = useRef(false);
+  const isPaging = useCallback(
+    () => isReturning.current || older.isLoading() || later.isLoading(),
+    [older.isLoading, later.isLoading],
   );
-  const [newBelow, resetNewBelow] = useNewBelow({ ids, pillShown: isFarUp, ignored: isBusy });
+  const isBusy = useCallback(
+    () => keeper.getReading().at === "end" || isPaging(),
+    [keeper, isPaging],
+  );
+  const offersEnd = isFarUp || endsEarlier;
+  const [newBelow, resetNewBelow] = useNewBelow({
+    ids,
+    following: newer?.count ?? 0,
+    pillShown: offersEnd,
+    ignored: isBusy,
+  });
   useComposerFocusReturn(scrollerRef);
 
   useLayoutEffect(() => {
@@ -155,8 +189,39 @@ export function MessageTimeline({
 
   const goToEnd = useLatest(() => {
     resetNewBelow();
-    keeper.toEnd();
+    if (!endsEarlier) {
+      keeper.toEnd();
+      return;
+    }
+    isReturning.current = true;
+    void onLoadOlder(null).then((isDone) => {
+      if (!isDone) isReturning.current = false;
+    });
   });
+  useImperativeHandle(goToEndRef, () => goToEnd, [goToEnd]);
+  useLayoutEffect(() => {
+    if (!endsEarlier && isReturning.current) keeper.toEnd();
+  }, [endsEarlier, keeper]);
+  useEffect(() => {
+    if (!endsEarlier) isReturning.current = false;
+  }, [endsEarlier]);
+  const inSight = useRef({ reading, drawn });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only other messages can take away what is read
+  useEffect(() => {
+    const { reading: before, drawn: rows } = inSight.current;
+    if (before.at === "end" || isPaging() || rows.some((id) => ids.includes(id))) return;
+    // A service that was away knows no more than that somebody shows the conversation.
+    void older.load(before.id).then((outcome) => {
+      if (outcome === "came") keeper.toMessage(before.id);
+    });
+  }, [ids]);
+  useEffect(() => {
+    inSight.current = { reading, drawn };
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back begins with the latest
+  useEffect(() => {
+    if (endsEarlier && !isAwaited(target)) goToEnd();
+  }, []);
   const outboxBefore = useRef(outboxCount);
   useEffect(() => {
     if (outboxCount > outboxBefore.current) goToEnd();
@@ -273,7 +338,7 @@ export function MessageTimeline({
               ))}
             </div>
           </div>
-          <OneCell className="has-[>:empty]:hidden">{tail}</OneCell>
+          <OneCell className="has-[>:empty]:hidden">{!endsEarlier && tail}</OneCell>
         </div>
       </div>
       <ContextMenu onOpenChangeComplete={(open) => !open && keyboard.onMenuClosed()}>
@@ -287,8 +352,8 @@ export function MessageTimeline({
         className="pointer-events-none absolute inset-x-0 top-0 h-5 bg-linear-to-b from-background to-transparent"
       />
       {isJumping && <GoingToMessage />}
-      <SpokenNews ids={ids} actionsOf={actionsOf} />
-      {isFarUp && (
+      <SpokenNews ids={ids} actionsOf={actionsOf} isPaging={isPaging} />
+      {offersEnd && (
         <div className="pointer-events-none absolute inset-x-0 bottom-0 flex h-17 items-end justify-center bg-linear-to-t from-55% from-background to-transparent pb-3">
           <JumpToLatestButton unreadCount={newBelow} onClick={goToEnd} />
         </div>

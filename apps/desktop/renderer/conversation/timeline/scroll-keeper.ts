@@ -58,6 +58,8 @@ export class ScrollKeeper {
   #ids: readonly string[] = [];
   #from = 0;
   viewHeight = innerHeight;
+  /** Whoever comes to the end of older messages reads on from there, and isn't led to the latest. */
+  endsEarlier = false;
   #heights = new Map<string, number>();
   #estimate: (index: number) => number = () => 0;
   #starts: Float64Array = new Float64Array(1);
@@ -369,7 +371,7 @@ export class ScrollKeeper {
       if (isReader) this.#scrolledAt = performance.now();
       // Roaming begins slowly, and would be drawn back to the end each time that text arrives.
       const roamsUp = this.#touch.isRoaming && offset < this.#lastOffset - 1;
-      if (distance < END_REACHED && !roamsUp) this.#read(atEnd);
+      if (distance < END_REACHED && !roamsUp && !this.endsEarlier) this.#read(atEnd);
       else if (at !== "end" || ((isReader || isFar) && offset < this.#lastOffset - 1))
         this.readLine();
     }
@@ -416,7 +418,7 @@ export class ScrollKeeper {
     markWords();
     const elements = this.#elements;
     const reading = this.#reading;
-    if (!elements || reading.at !== "message" || reading.id !== id) return;
+    if (!elements || this.endsEarlier || reading.at !== "message" || reading.id !== id) return;
     if (endOf(elements.scroller) - elements.scroller.scrollTop < END_REACHED) this.#read(atEnd);
   }
 
