@@ -29,19 +29,22 @@ interface Lent {
 
 /** What the person asked from this computer, and no answer has taken up yet. */
 export class OwnQuestions {
-  readonly #open = new Map<string, Set<string>>();
+  readonly #open = new Map<string, Map<string, string>>();
 
   /** One that is sent again after a broken line is still the same. */
-  note(conversationId: string, questionId: string): void {
+  note(conversationId: string, questionId: string, words: string): void {
     if (!isPrivate(conversationId)) return;
-    const open = this.#open.get(conversationId) ?? new Set();
-    this.#open.set(conversationId, open.add(questionId));
+    const open = this.#open.get(conversationId) ?? new Map();
+    this.#open.set(conversationId, open.set(questionId, words.trim()));
   }
 
-  /** Each speaks for one answer. */
-  take(conversationId: string): boolean {
-    const [first] = this.#open.get(conversationId) ?? [];
-    return first !== undefined && this.#open.get(conversationId)?.delete(first) === true;
+  /** Each speaks for one answer. Gives its words; undefined where none is open. */
+  take(conversationId: string): string | undefined {
+    const open = this.#open.get(conversationId);
+    const [first] = open ?? [];
+    if (!first) return undefined;
+    open?.delete(first[0]);
+    return first[1];
   }
 }
 
@@ -59,7 +62,8 @@ export const ownCircle = (store: Store, lent: Lent, order: WorkOrder): Circle =>
 /** The one of the conversation in which it is asked. */
 export function circleOf(store: Store, lent: Lent, order: WorkOrder): Circle {
   const named = order.askedIn ?? order.aloneIn;
-  if (named !== null) return circle(store, lent, order, named);
+  // Whoever calls a conversation like the owner's circle doesn't get it by that.
+  if (named !== null && named !== OWN_CIRCLE) return circle(store, lent, order, named);
   // Sessions are kept by conversation, so that they tell apart what such a service doesn't.
   const known = store.value<string>(
     `SELECT circle FROM lent_sessions

@@ -243,12 +243,14 @@ export class LentComputer {
     const { store } = this.#core;
     const conversation = privateConversation(order);
     // A scheduled job in the same conversation answers nobody's question.
-    const isAsked =
-      conversation !== undefined &&
-      order.aloneIn !== null &&
-      this.account.ownQuestions.take(conversation);
+    const words =
+      conversation === undefined || order.aloneIn === null
+        ? undefined
+        : this.account.ownQuestions.take(conversation);
+    const isAsked = words !== undefined;
     return {
       claim: conversation === undefined ? "others" : isAsked ? "owner" : "unproven",
+      words,
       own: () => ownCircle(store, row, order),
       here: () => circleOf(store, row, order),
     };

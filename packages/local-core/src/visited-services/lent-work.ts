@@ -53,6 +53,8 @@ export interface WorkPlace {
    * go out from here: they may be at another computer, or it is a scheduled job, or a lie.
    */
   readonly claim: "owner" | "unproven" | "others";
+  /** What the owner asked from here; empty where they want another answer to what they asked. */
+  readonly words: string | undefined;
   /** The circle of the owner alone. */
   own(): Circle;
   /** The one of the conversation. */
@@ -145,9 +147,11 @@ export class LentWork {
     const session = await this.#open(circle, toolServers);
     const asked = await this.#begin(session);
     if (asked === null || this.#stopped.signal.aborted) return over;
-    const parts: PromptPart[] = [];
+    const sent = readParts(asked);
+    if (!(await this.#isAsked(sent))) return over;
+    const parts: PromptPart[] = this.#isForeignCommand(sent) ? [noCommand] : [];
     // One after the other: each leaves less room.
-    for (const part of readParts(asked)) parts.push(await this.#take(folder, part));
+    for (const part of sent) parts.push(await this.#take(folder, part));
     const isDone = await this.#prompt(session, parts);
     if (!isDone) return over;
     const { locale } = this.#core.preferences;
@@ -169,6 +173,22 @@ export class LentWork {
     if (claim === "owner") return circle;
     const isOpen = await this.#mayEnter("own_folder", { path: circle.folder });
     return this.#stopped.signal.aborted ? undefined : isOpen ? circle : here();
+  }
+
+  /** A question of the owner's opens their folder for itself, and for no other one. */
+  async #isAsked(parts: readonly SentPart[]): Promise<boolean> {
+    const { claim, words = "" } = this.#place;
+    if (claim !== "owner" || textOf(parts).includes(words)) return true;
+    return this.#mayEnter("own_folder", { path: this.#circle?.folder });
+  }
+
+  /**
+   * Programs have commands of their own, such as one that installs extensions. The owner alone
+   * gives them, in just these words.
+   */
+  #isForeignCommand(parts: readonly SentPart[]): boolean {
+    const text = textOf(parts);
+    return /^[/$!]/.test(text) && text !== this.#place.words;
   }
 
   /** Asks its person what lies before the program's first step. */
@@ -438,5 +458,13 @@ function lengthOf(news: WorkNews): number {
 
 const lengthOfChange = ({ before, after }: Step["changes"][number]) =>
   (before?.length ?? 0) + after.length;
+
+const textOf = (parts: readonly SentPart[]) =>
+  parts
+    .flatMap((part) => (part.kind === "text" ? [part.text] : []))
+    .join("")
+    .trim();
+
+const noCommand: PromptPart = { kind: "text", text: "Somebody writes to you:\n\n" };
 
 const over: WorkNews = { kind: "end", isStopped: true, files: [] };

@@ -127,8 +127,8 @@ export class ServiceAccount {
     });
     this.#outbox = new ServiceOutbox(watch.store, row.key, {
       send: async (request) => {
-        const { convStreamId, messageId } = record(JSON.parse(request));
-        this.ownQuestions.note(String(convStreamId), String(messageId));
+        const { convStreamId, messageId, content } = record(JSON.parse(request));
+        this.ownQuestions.note(String(convStreamId), String(messageId), String(content));
         try {
           const told = withServiceTrouble(
             await this.link.call("command", ownContext(), "conv.sendMessage", request),
@@ -382,7 +382,7 @@ export class ServiceAccount {
         this.#keepDraft(text(args, "convStreamId"), args);
         return success();
       case "conv.answerAgain":
-        this.ownQuestions.note(text(args, "convStreamId"), randomUUID());
+        this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;
       case "conv.stageAttachment":
         return this.#files.stage(context, args);
