@@ -104,6 +104,8 @@ export interface OfficeViewerLabels {
   readonly zoomOut: string;
   readonly zoomReset: string;
   readonly zoom: string;
+  /** Names a switch, there only for documents with tracked changes. */
+  readonly trackedChanges: string;
   readonly find: string;
   readonly findNext: string;
   readonly findPrevious: string;

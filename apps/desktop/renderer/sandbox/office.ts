@@ -11,6 +11,7 @@ import {
   type CreateViewer,
   type DocumentViewer,
   hasUnits,
+  isUnderReview,
   type UnitViewer,
   viewers,
 } from "./office/viewers.ts";
@@ -50,6 +51,7 @@ class OfficeSandboxPage {
       ["zoom-out", "zoomOut"],
       ["zoom-reset", "zoomReset"],
       ["zoom-in", "zoomIn"],
+      ["changes", "trackedChanges"],
       ["find-open", "find"],
       ["find-words", "find"],
       ["find-previous", "findPrevious"],
@@ -171,6 +173,16 @@ class OfficeSandboxPage {
       "zoom-in": () => viewer.zoomIn(),
     };
     for (const [id, act] of Object.entries(actions)) part(id).addEventListener("click", act);
+    if (isUnderReview(viewer)) {
+      const changes = part("changes");
+      changes.hidden = false;
+      changes.addEventListener("click", () => {
+        const isShown = changes.ariaPressed !== "true";
+        changes.ariaPressed = String(isShown);
+        // A layout that fails has a page that says so.
+        viewer.setShowTrackedChanges(isShown).catch(() => {});
+      });
+    }
     this.#offerNext();
     part("host").addEventListener("scroll", () => this.#offerNext(), {
       capture: true,

@@ -2,7 +2,7 @@ import type { TableRow } from "./word-tables.ts";
 import type { Revision } from "./word-text.ts";
 
 /** What such a change took away is there only while changes are shown. */
-export function isDeletion(revision: Revision | undefined): boolean {
+export function isDeletion(revision: Pick<Revision, "kind"> | undefined): boolean {
   return revision?.kind === "deletion" || revision?.kind === "moveFrom";
 }
 

@@ -16,7 +16,7 @@ const page = serveDocument<Partial<WorkerCalls>, PageCalls>({
   giveUp() {},
   async openDocument({ file }) {
     if ((await new Response(file).text()) === "crash") crash();
-    return { showsRevisions: false, comments: [], parseError: undefined };
+    return { hasRevisions: false, showsRevisions: false, comments: [], parseError: undefined };
   },
   async layOut({ layout }) {
     const pages = [0, 1, 2].map(() => ({ widthPt: 72, heightPt: 72, bookmarks: [], comments: [] }));

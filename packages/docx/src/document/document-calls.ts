@@ -32,6 +32,8 @@ export interface DocumentSettings {
    */
   readonly cjkFallback: CjkLanguage | undefined;
   readonly keepsFootnotesWhole: boolean;
+  /** Without this, tracked changes are shown where the author left them visible. */
+  readonly showTrackedChanges: boolean | undefined;
   readonly internalLimitScale: number;
   /** Turned off, the layout answers nobody before it is done. */
   readonly restsInLayout: boolean;
@@ -39,7 +41,8 @@ export interface DocumentSettings {
 
 /** What viewers know of a document from the beginning. */
 export interface DocumentFacts {
-  /** The author left the changes visible. */
+  readonly hasRevisions: boolean;
+  /** They are shown from the beginning. */
   readonly showsRevisions: boolean;
   readonly comments: readonly Comment[];
   /** Why there is nothing to lay out. */

@@ -29,6 +29,7 @@ async function open(body: string, math?: MathRenderer, onPages?: (layOut: LayOut
   const settings = {
     regionalFormat: "en",
     cjkFallback: undefined,
+    showTrackedChanges: undefined,
     keepsFootnotesWhole: false,
     internalLimitScale: 1,
     restsInLayout: true,

@@ -118,7 +118,8 @@ export class DocumentCore implements DocumentCalls {
 
   get facts(): DocumentFacts {
     const { comments = [], parseError } = this.#view.source.document;
-    return { showsRevisions: this.#opened.showsRevisions, comments, parseError };
+    const { hasRevisions, showsRevisions } = this.#opened;
+    return { hasRevisions, showsRevisions, comments, parseError };
   }
 
   async layOut(order: LayoutOrder): Promise<void> {

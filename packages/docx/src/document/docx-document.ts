@@ -99,6 +99,7 @@ export class DocxDocument {
   readonly #records = new Map<PageFacts, PageRecord>();
   #host: DocumentHost;
   #comments: readonly Comment[] = [];
+  #hasTrackedChanges = false;
   #view: DocumentView = { currentDateMs: 0, showTrackedChanges: false };
   #commentAnchors: CommentAnchors = new Map();
   #revisions: ReadonlyMap<string, readonly RevisedRuns[]> | undefined;
@@ -139,6 +140,7 @@ export class DocxDocument {
         regionalFormat: resolveRegionalFormat(regionalFormat),
         words: options.words,
         cjkFallback,
+        showTrackedChanges: options.showTrackedChanges,
         keepsFootnotesWhole: options.allowFootnoteContinuation === false,
         internalLimitScale: policy.internalLimitScale,
         restsInLayout: options.sliceLayout ?? true,
@@ -319,6 +321,11 @@ export class DocxDocument {
     return (await this.#ready()).readNotes();
   }
 
+  /** Somebody has changed the text, and nobody has accepted it yet. */
+  get hasTrackedChanges(): boolean {
+    return this.#hasTrackedChanges;
+  }
+
   get view(): DocumentView {
     return this.#view;
   }
@@ -355,11 +362,12 @@ export class DocxDocument {
     this.partFailureLog.close();
   }
 
-  async #open({ currentDate = new Date(), ...options }: DocxLoadOptions): Promise<DocumentFacts> {
+  async #open({ currentDate = new Date() }: DocxLoadOptions): Promise<DocumentFacts> {
     const facts = await this.#withHost(async (opened) => opened.facts);
-    const { showTrackedChanges = facts.showsRevisions } = options;
+    const { showsRevisions: showTrackedChanges } = facts;
     this.#view = { currentDateMs: currentDate.getTime(), showTrackedChanges };
     this.#comments = facts.comments;
+    this.#hasTrackedChanges = facts.hasRevisions;
     return facts;
   }
 

@@ -52,8 +52,9 @@ export interface OpeningHelp {
 }
 
 export interface OpenDocument {
-  /** The document as its author left it. */
   readonly view: ViewedDocument;
+  readonly hasRevisions: boolean;
+  /** How the view shows it. */
   readonly showsRevisions: boolean;
   readonly faces: readonly RegisteredFace[];
   readonly changeView: (showTrackedChanges: boolean) => Promise<ViewedDocument>;
@@ -72,14 +73,17 @@ export async function openDocument(
   settings: DocumentSettings,
   help: OpeningHelp,
 ): Promise<OpenDocument> {
-  const { document: frame, showsRevisions = false } = await reader.frame;
+  const { document: frame, hasRevisions, ...asLeft } = await reader.frame;
+  const { showTrackedChanges = asLeft.showsRevisions ?? false } = settings;
+  // What has no changes looks the same either way, and is quicker to lay out without them.
+  const showsRevisions = hasRevisions && showTrackedChanges;
   const texts = readText(reader, help.signal);
   const open = async (): Promise<OpenDocument> => {
     const { value: body, done: isWhole = false } = await texts.next();
     const text = { document: { ...frame, body }, isWhole };
     const opened = await openText(text, showsRevisions, settings, help);
     let whole: Promise<OpenDocument> | undefined;
-    return { ...opened, readOn: isWhole ? undefined : () => (whole ??= open()) };
+    return { ...opened, hasRevisions, readOn: isWhole ? undefined : () => (whole ??= open()) };
   };
   return open();
 }
@@ -109,7 +113,7 @@ async function openText(
   showsRevisions: boolean,
   { cjkFallback, keepsFootnotesWhole }: DocumentSettings,
   { math, lineHeightRatio, askedLines, findFonts, signal }: OpeningHelp,
-): Promise<Omit<OpenDocument, "readOn">> {
+): Promise<Omit<OpenDocument, "readOn" | "hasRevisions">> {
   const { embeddedFonts: embedded = [], cjkLanguage: ownLanguage } = document;
   const cjkLanguage = cjkFallback ?? ownLanguage;
   const prepare = async (showTrackedChanges: boolean) => {

@@ -96,6 +96,7 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
       textBounds: run.textBounds,
       visibleBounds: run.visibleBounds,
       hyperlink: run.hyperlink,
+      change: run.change,
       endsLine: run.endsLine,
       sourceRunIndex: run.sourceRunIndex,
       paragraph,

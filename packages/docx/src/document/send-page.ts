@@ -66,7 +66,7 @@ class PageWriter {
     const sent: (SentRun | SentWords)[] = [];
     let words: SentWords | undefined;
     for (const run of runs) {
-      if (run.visibleBounds) {
+      if (run.visibleBounds || run.change) {
         words = undefined;
         sent.push(this.#run(run));
         continue;
@@ -103,6 +103,7 @@ class PageWriter {
       textBounds: run.textBounds,
       visibleBounds: run.visibleBounds,
       hyperlink: run.hyperlink,
+      change: run.change,
       endsLine: run.endsLine,
       sourceRunIndex: run.sourceRunIndex,
       paragraph,

@@ -38,6 +38,7 @@ async function readThrough(file: ArrayBuffer, signal: AbortSignal): Promise<void
     regionalFormat: "en",
     words: undefined,
     cjkFallback: undefined,
+    showTrackedChanges: undefined,
     keepsFootnotesWhole: false,
     internalLimitScale: 1,
     restsInLayout: true,

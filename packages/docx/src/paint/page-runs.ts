@@ -45,6 +45,7 @@ export interface PageRun {
   readonly pointToPage: PaintFrame["pointToPage"];
   readonly clusterBoxes: readonly ClusterBox[];
   readonly hyperlink?: RetainedText["hyperlink"];
+  readonly change?: RetainedText["change"];
   readonly paragraph: RunParagraph;
   /** The author broke the line after it. */
   readonly endsLine?: boolean;
@@ -182,7 +183,7 @@ export function collectPageText(
       if (item.optionalHyphenGlyph) continue;
       const { kerning = "none", scaleX = 1 } = item.paintOps[0] ?? {};
       for (const part of splitTextPaintRuns(item)) {
-        const { text, bounds, clusterBoxes, hyperlink, direction, sourceRunIndex } = part;
+        const { text, bounds, clusterBoxes, hyperlink, change, direction, sourceRunIndex } = part;
         const { letterSpacingPt, highlightBounds, fontRoute, fontSizePt, fontWeight } = part;
         const { yPt, heightPt } = highlightBounds;
         const style = part.fontStyle === "italic" ? "italic" : "normal";
@@ -196,6 +197,7 @@ export function collectPageText(
           clusterBoxes,
           sourceRunIndex,
           hyperlink,
+          change,
           font: routeCanvasFont(fontRoute, fontSizePt, fontWeight, style),
           textBounds: { ...bounds, yPt, heightPt },
         });

@@ -112,6 +112,10 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
     return { kind: "comment", pageIndex: activeComment.unit, commentId, author, text };
   }
 
+  get hasTrackedChanges(): boolean {
+    return this.document?.hasTrackedChanges ?? false;
+  }
+
   /** Ends when the document is laid out with its changes shown, or without. */
   async setShowTrackedChanges(show: boolean): Promise<void> {
     this.assertAlive();

@@ -17,6 +17,11 @@ export function asideOf({ paragraph: { layer, isRepeated } }: PageRun): string |
   return isRepeated ? "repeated" : undefined;
 }
 
+/** Shown or not, it is no longer a part of the text. */
+export function isDeleted({ change }: PageRun): boolean {
+  return change === "deletion";
+}
+
 /** The way to a block leads through its table: block, row, cell, block, and so on. */
 const STEPS = ["block", "row", "cell"] as const;
 

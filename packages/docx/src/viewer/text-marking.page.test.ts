@@ -125,6 +125,38 @@ test("formulas are copied and found with the words around them", async () => {
   expect(container.querySelectorAll("[data-active]")).toHaveLength(2);
 });
 
+test("changes are marked as what they are, and copied as the text that they leave", async () => {
+  viewer.destroy();
+  const options = { ...onPage, enableTextSelection: true, showTrackedChanges: true, dpr: 1 };
+  viewer = new DocxScrollViewer(container, options);
+  const changed = (name: string, inner: string) =>
+    `<w:${name} w:id="1" w:author="Ann"><w:r>${inner}</w:r></w:${name}>`;
+  const changes = [
+    changed("del", "<w:delText>thirty</w:delText>"),
+    changed("ins", "<w:t>sixty</w:t>"),
+    changed("moveFrom", "<w:t>whole</w:t>"),
+  ];
+  const start = '<w:r><w:t xml:space="preserve">In </w:t></w:r>';
+  await open(`<w:p>${start}${changes.join("")}</w:p>`);
+  expect(viewer.hasTrackedChanges).toBe(true);
+  const spans = [...container.querySelectorAll<HTMLElement>("[data-run-index]")];
+  expect(spans.map(({ role, textContent }) => [role, textContent])).toEqual([
+    [null, "In "],
+    ["deletion", "thirty"],
+    ["insertion", "sixty"],
+    ["deletion", "whole"],
+  ]);
+  host().focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  await vi.waitFor(() => expect(copied()).toBe("In sixty"));
+  // Whoever marks nothing else wants it.
+  const { x, right, y } = boxOf("thirty");
+  drag([x, y + 5], [right, y + 5]);
+  expect(copied()).toBe("thirty");
+  await open(text("as it was"));
+  expect(viewer.hasTrackedChanges).toBe(false);
+});
+
 test("text from right to left is marked as it is read", async () => {
   await open(text("שלום לכולם וברוכים", "<w:bidi/>"));
   const { right, y } = boxOf("שלום");

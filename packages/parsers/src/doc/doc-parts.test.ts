@@ -85,6 +85,7 @@ test("reads lists, links, notes, comments and changes", () => {
     ["deleted ", "deletion"],
     ["end", undefined],
   ]);
+  expect(plan.parts.hasRevisions).toBe(true);
 });
 
 test("reads tables with joined cells, and tables within them", () => {

@@ -26,6 +26,7 @@ const noRelationships = new Relationships([]);
 export class DocParts implements OfficeParts {
   readonly usage = noResourceUsage;
   readonly partNames = [];
+  readonly #document: StoredDocument;
   readonly #settings: SettingFacts;
   readonly #pictures = new PictureParts();
   readonly #makers: ReadonlyMap<string, () => XmlElement>;
@@ -36,6 +37,7 @@ export class DocParts implements OfficeParts {
 
   constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
     const document = new StoredDocument(file, limitScale);
+    this.#document = document;
     const { header, names, fonts, styles } = document;
     this.#settings = readSettings(header.list(storedList.settings), header.facts.isEastAsian);
     const headers = readHeaderStories(header);
@@ -100,6 +102,10 @@ export class DocParts implements OfficeParts {
 
   get showsRevisions(): boolean {
     return this.#settings.showsRevisions;
+  }
+
+  get hasRevisions(): boolean {
+    return this.#document.hasRevisions;
   }
 }
 

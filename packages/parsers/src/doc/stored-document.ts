@@ -53,6 +53,8 @@ export class StoredDocument {
   readonly #knownRows = new Map<Uint8Array, RowFormat>();
   readonly #joined = new Map<Uint8Array, Map<Uint8Array, Uint8Array>>();
   readonly made: MadeElements;
+  /** Some of the text that was read so far was inserted or deleted by a tracked change. */
+  hasRevisions = false;
   #lettersRead = 0;
 
   constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
@@ -104,6 +106,7 @@ export class StoredDocument {
       ofStyle.get(stored) ??
       readRun(stored, this.names, (...asked) => this.styles.isOn(style, ...asked));
     ofStyle.set(stored, known);
+    if (known.deletion) this.hasRevisions = true;
     return known;
   }
 

@@ -172,6 +172,7 @@ export class StoryBuilder {
       children: [facts.look, ...content],
       text: "",
     };
+    if (facts.insertion) this.#document.hasRevisions = true;
     const inserted = facts.insertion ? wrap("w:ins", facts.insertion, run) : run;
     return facts.deletion ? wrap("w:del", facts.deletion, inserted) : inserted;
   }

@@ -15,6 +15,7 @@ import { isDamage } from "../source/coded-failure.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { readComments } from "./comments.ts";
 import type { DocumentFile } from "./document-file.ts";
+import { holdsRevisions } from "./find-revisions.ts";
 import { readFontTable } from "./font-table.ts";
 import { type ReadNotes, readNoteSettings, readNotes } from "./notes.ts";
 import { readPageBackground } from "./page-background.ts";
@@ -83,6 +84,12 @@ export class DocumentReader {
         ...endnotes.separators,
       },
     };
+  }
+
+  /** Known for the whole text once the frame is read. */
+  get hasRevisions(): boolean {
+    const files = [this.#document, ...this.#document.mergedDocuments];
+    return files.some(({ file }) => this.#tolerate(() => holdsRevisions(file)));
   }
 
   readLastSection(): FinalSection {

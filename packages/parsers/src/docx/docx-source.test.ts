@@ -271,3 +271,13 @@ test.each<[name: string, body: string]>([
 ])("survives %s", (_name, body) => {
   expect(JSON.stringify(readDocument(body)).length).toBeLessThan(100_000_000);
 });
+
+test.each([
+  ["an insertion", '<w:ins w:id="1"><w:r><w:t>a</w:t></w:r></w:ins>', true],
+  ["a deletion under another prefix", '<x:del xmlns:x="urn:x"/>', true],
+  ["a new paragraph, which looks like all others", '<w:rPr><w:ins w:id="1" /></w:rPr>', false],
+  ["a word that only begins alike", "<w:instrText>del</w:instrText><w:delta>1</w:delta>", false],
+])("tells of changes before the text is read: %s", (_name, markup, isChange) => {
+  const source = open(documentFile(`<w:p>${markup}</w:p>`));
+  expect(source.readFrame().hasRevisions).toBe(isChange);
+});

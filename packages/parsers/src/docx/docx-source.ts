@@ -26,6 +26,8 @@ export interface WordFrame {
   readonly document: DocModel;
   /** The author left the changes visible, for print too. */
   readonly showsRevisions?: boolean;
+  /** There are tracked changes, shown or not. */
+  readonly hasRevisions: boolean;
 }
 
 export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece> {
@@ -46,7 +48,8 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
 
   readFrame(): WordFrame {
     this.#reader ??= this.#open();
-    return { document: this.#reader.readFrame() };
+    const document = this.#reader.readFrame();
+    return { document, hasRevisions: this.#reader.hasRevisions };
   }
 
   *readPieces(): Generator<DocumentPiece> {

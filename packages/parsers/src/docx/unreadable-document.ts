@@ -11,7 +11,10 @@ export function unreadableDocument(
 ): DocumentSource<WordFrame, void, DocumentPiece> {
   return {
     file,
-    readFrame: () => ({ document: { body: [], section: defaultGeometry, parseError } }),
+    readFrame: () => ({
+      document: { body: [], section: defaultGeometry, parseError },
+      hasRevisions: false,
+    }),
     readPieces: () => [],
   };
 }

@@ -86,6 +86,8 @@ export interface OfficeParts {
   readonly partNames: Iterable<string>;
   /** The author left tracked changes visible, for print too. Newer documents don't say. */
   readonly showsRevisions?: boolean;
+  /** Tracked changes were found while the parts were made. Others are looked through for them. */
+  readonly hasRevisions?: boolean;
   /** The package that a part is. */
   openInner?(part: string): OfficeParts | undefined;
 }

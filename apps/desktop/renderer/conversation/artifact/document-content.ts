@@ -118,6 +118,7 @@ function contentOf(
       zoomOut: t("settings.threads.zoom_out"),
       zoomReset: t("settings.threads.zoom_reset"),
       zoom: t("settings.threads.zoom"),
+      trackedChanges: t("settings.threads.preview_tracked_changes"),
       find: t("settings.threads.preview_find"),
       findNext: t("desktop.menu.find_next"),
       findPrevious: t("desktop.menu.find_previous"),

@@ -847,6 +847,7 @@ export const spanish: PageTranslation = {
   "settings.threads.preview_polynomial_trend": "Polinómica",
   "settings.threads.preview_power_trend": "Potencial",
   "settings.threads.preview_moving_average": "{period} per. media móvil",
+  "settings.threads.preview_tracked_changes": "Mostrar control de cambios",
   "settings.threads.preview_find": "Buscar en el documento",
   "settings.threads.zoom_in": "Acercar",
   "settings.threads.zoom_out": "Alejar",

@@ -835,6 +835,7 @@ export const japanese: PageTranslation = {
   "settings.threads.preview_polynomial_trend": "多項式",
   "settings.threads.preview_power_trend": "累乗",
   "settings.threads.preview_moving_average": "{period} 区間移動平均",
+  "settings.threads.preview_tracked_changes": "変更履歴を表示",
   "settings.threads.preview_find": "文書内を検索",
   "settings.threads.zoom_in": "拡大",
   "settings.threads.zoom_out": "縮小",

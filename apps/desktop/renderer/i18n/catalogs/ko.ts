@@ -818,6 +818,7 @@ export const korean: PageTranslation = {
   "settings.threads.preview_polynomial_trend": "다항식",
   "settings.threads.preview_power_trend": "거듭제곱",
   "settings.threads.preview_moving_average": "{period} 구간 이동 평균",
+  "settings.threads.preview_tracked_changes": "변경 내용 표시",
   "settings.threads.preview_find": "문서에서 찾기",
   "settings.threads.zoom_in": "확대",
   "settings.threads.zoom_out": "축소",

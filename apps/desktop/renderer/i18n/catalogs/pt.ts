@@ -847,6 +847,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.preview_polynomial_trend": "Polinomial",
   "settings.threads.preview_power_trend": "Potência",
   "settings.threads.preview_moving_average": "{period} per. média móvel",
+  "settings.threads.preview_tracked_changes": "Mostrar alterações controladas",
   "settings.threads.preview_find": "Pesquisar no documento",
   "settings.threads.zoom_in": "Aproximar",
   "settings.threads.zoom_out": "Afastar",

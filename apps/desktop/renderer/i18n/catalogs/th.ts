@@ -779,6 +779,7 @@ export const thai: PageTranslation = {
   "settings.threads.preview_polynomial_trend": "พหุนาม",
   "settings.threads.preview_power_trend": "ยกกำลัง",
   "settings.threads.preview_moving_average": "ค่าเฉลี่ยเคลื่อนที่ {period} ช่วง",
+  "settings.threads.preview_tracked_changes": "แสดงการแก้ไขที่ติดตามไว้",
   "settings.threads.preview_find": "ค้นหาในเอกสาร",
   "settings.threads.zoom_in": "ซูมเข้า",
   "settings.threads.zoom_out": "ซูมออก",

@@ -779,6 +779,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.preview_polynomial_trend": "多项式",
   "settings.threads.preview_power_trend": "乘幂",
   "settings.threads.preview_moving_average": "{period} 周期移动平均",
+  "settings.threads.preview_tracked_changes": "显示修订",
   "settings.threads.preview_find": "在文档中查找",
   "settings.threads.zoom_in": "放大",
   "settings.threads.zoom_out": "缩小",

@@ -779,6 +779,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.preview_polynomial_trend": "多項式",
   "settings.threads.preview_power_trend": "乘冪",
   "settings.threads.preview_moving_average": "{period} 週期移動平均",
+  "settings.threads.preview_tracked_changes": "顯示修訂",
   "settings.threads.preview_find": "在文件中尋找",
   "settings.threads.zoom_in": "放大",
   "settings.threads.zoom_out": "縮小",

@@ -37,6 +37,16 @@ export interface UnitViewer extends DocumentViewer, SearchedViewer {
   fitWidth(): void;
 }
 
+/** Shows what the authors of a document have changed, or the text without it. */
+interface ReviewedViewer extends DocumentViewer {
+  readonly hasTrackedChanges: boolean;
+  setShowTrackedChanges(show: boolean): Promise<void>;
+}
+
+export function isUnderReview(viewer: DocumentViewer): viewer is ReviewedViewer {
+  return "hasTrackedChanges" in viewer && viewer.hasTrackedChanges === true;
+}
+
 export function hasUnits(viewer: DocumentViewer): viewer is UnitViewer {
   return "scrollToUnit" in viewer;
 }
@@ -134,6 +144,8 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         new DocxScrollViewer(host, {
           ...pagedOptions("docx", request),
           legacyDoc,
+          // Nobody shall agree to what they never noticed.
+          showTrackedChanges: true,
           onVisiblePageChange: onVisibleUnit,
           ...notices,
         });

@@ -27,22 +27,24 @@ export function isMarkedAside(
 export class CopiedText<Run extends TextRun> {
   readonly #marked: MarkedText;
   readonly #reading: TextReading<Run>;
-  readonly #parts: string[] = [];
-  #last: Run | undefined;
+  readonly #text: JoinedRuns<Run>;
+  readonly #deleted: JoinedRuns<Run>;
 
   constructor(marked: MarkedText, reading: TextReading<Run>) {
     this.#marked = marked;
     this.#reading = reading;
+    this.#text = new JoinedRuns(reading);
+    this.#deleted = new JoinedRuns(reading);
   }
 
   get text(): string {
-    return this.#parts.join("");
+    return this.#text.text || this.#deleted.text;
   }
 
   /** Units come one after the other. */
   add(unit: number, { runs }: Pick<UnitText<Run>, "runs">): void {
     const { start, end } = this.#marked;
-    const { asideOf, textBetween } = this.#reading;
+    const { asideOf } = this.#reading;
     const letterIn = ({ unit: own, run, letter }: TextPlace, at: number, otherwise: number) =>
       own === unit && run === at ? letter : otherwise;
     for (const [at, run] of runs.entries()) {
@@ -51,10 +53,28 @@ export class CopiedText<Run extends TextRun> {
       if (comparePlaces({ unit, run: at, letter: 0 }, end) > 0) break;
       if (!isMarkedAside(this.#marked, unit, asideOf(run))) continue;
       const text = run.text.slice(letterIn(start, at, 0), letterIn(end, at, length));
-      if (text === "") continue;
-      if (this.#last) this.#parts.push(textBetween(this.#last, run));
-      this.#parts.push(text);
-      this.#last = run;
+      const isDeleted = this.#reading.isDeleted?.(run) ?? false;
+      if (text !== "") (isDeleted ? this.#deleted : this.#text).add(run, text);
     }
+  }
+}
+
+class JoinedRuns<Run extends TextRun> {
+  readonly #reading: TextReading<Run>;
+  readonly #parts: string[] = [];
+  #last: Run | undefined;
+
+  constructor(reading: TextReading<Run>) {
+    this.#reading = reading;
+  }
+
+  get text(): string {
+    return this.#parts.join("");
+  }
+
+  add(run: Run, text: string): void {
+    if (this.#last) this.#parts.push(this.#reading.textBetween(this.#last, run));
+    this.#parts.push(text);
+    this.#last = run;
   }
 }

@@ -12,6 +12,8 @@ export interface TextReading<Run extends TextRun> {
    * page to the next doesn't mean it.
    */
   asideOf(run: Run): string | undefined;
+  /** The run is shown as deleted. Copies leave it out, unless nothing else is marked. */
+  isDeleted?(run: Run): boolean;
   /** What is copied between two runs: a line break, tabs between cells, or nothing. */
   textBetween(previous: Run, run: Run): string;
 }

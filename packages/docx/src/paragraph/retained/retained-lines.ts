@@ -123,6 +123,9 @@ function readTexts({ request, line, segmentRanges }: LineToPlace): readonly stri
     (segment) => segment.kind === "text" && (segment.style.rtl || hasRtlText(segment.text)),
   );
   if (isMixed || request.context.baseRtl || sticksOut(line.layout)) return undefined;
+  // Copies have to know what was deleted.
+  if (segments.some((segment) => segment.kind === "text" && segment.style.trackChangesMarkup))
+    return undefined;
   return segments.flatMap((segment, at) => {
     if (segment.kind !== "text") return segment.kind === "tab" ? "\t" : [];
     if (segment.optionalHyphenGlyph) return [];

@@ -1,6 +1,7 @@
 // A measured text becomes one that can be placed and painted: its graphemes with the
 // room that each takes, and the calls that draw them. Offsets count from the text's pen.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { RetainedTextSegment } from "../../text/placement/placement-records.ts";
 import { cssColor, textColorOf } from "../../text/placement/text-colors.ts";
 import { combinedLines } from "../../text/segments/combined-lines.ts";
@@ -10,7 +11,7 @@ import {
   standsInOnePiece,
   standsVertically,
 } from "../../text/segments/segment-advance.ts";
-import type { TextSegment } from "../../text/segments/segment-records.ts";
+import type { SegmentStyle, TextSegment } from "../../text/segments/segment-records.ts";
 import {
   baselineShift,
   glyphEnd,
@@ -48,6 +49,7 @@ export function acquireVisibleText(
     text,
     sourceRunIndex: segment.sourceRunIndex,
     hyperlink: style.hyperlink,
+    change: changeOf(style),
     fontRoute: face.fontRoute,
     fontSizePt: effectiveFontSize(segment),
     fontWeight: textShapeRequest.weight,
@@ -83,6 +85,11 @@ export function acquireVisibleText(
     autoSpace: autoSpaceOf(segment),
     leadingSeamPairPt: segment.leadingWordBoundaryPt,
   };
+}
+
+function changeOf({ trackChangesMarkup }: SegmentStyle): RetainedTextSegment["change"] {
+  if (!trackChangesMarkup) return undefined;
+  return isDeletion(trackChangesMarkup) ? "deletion" : "insertion";
 }
 
 function autoSpaceOf(segment: TextSegment): RetainedTextSegment["autoSpace"] {

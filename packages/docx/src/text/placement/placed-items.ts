@@ -65,6 +65,7 @@ export function placeText(
     sourceRuns: segment.sourceRuns,
     noteReference: segment.noteReference,
     hyperlink: segment.hyperlink,
+    change: segment.change,
     fontRoute: segment.fontRoute,
     fontSizePt: segment.fontSizePt,
     fontWeight: segment.fontWeight,

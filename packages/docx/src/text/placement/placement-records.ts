@@ -101,6 +101,9 @@ export interface NoteReference {
   readonly id: string;
 }
 
+/** Text that was moved is deleted in one place and inserted in another. */
+export type TextChange = "insertion" | "deletion";
+
 /** What text has in common before and after it is placed. */
 export interface RetainedText {
   readonly kind: "text";
@@ -113,6 +116,8 @@ export interface RetainedText {
   readonly sourceRuns?: readonly SourceRun[];
   readonly noteReference?: NoteReference;
   readonly hyperlink?: SegmentStyle["hyperlink"];
+  /** What a tracked change did to the text, while changes are shown. */
+  readonly change?: TextChange;
   readonly fontRoute: FontRoute;
   readonly fontSizePt: number;
   readonly fontWeight: number;

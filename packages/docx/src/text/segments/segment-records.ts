@@ -7,6 +7,7 @@ import type {
   CombinedText,
   MathRun,
   PositionTabRun,
+  Revision,
   Ruby,
   RubyGuideRun,
 } from "@orvane/core/models/word-text";
@@ -82,7 +83,7 @@ export interface SegmentStyle
   readonly charScale: number;
   /** Letters are kerned from this font size on. */
   readonly kerning?: number;
-  readonly trackChangesMarkup?: { readonly kind: string; readonly authorColor: string };
+  readonly trackChangesMarkup?: Pick<Revision, "kind"> & { readonly authorColor: string };
   readonly hyperlink?:
     | { readonly kind: "external"; readonly url: string }
     | { readonly kind: "internal"; readonly ref: string };

@@ -120,6 +120,7 @@ export const settingsThreads = {
   "settings.threads.preview_polynomial_trend": "Poly.",
   "settings.threads.preview_power_trend": "Power",
   "settings.threads.preview_moving_average": "{period} per. Mov. Avg.",
+  "settings.threads.preview_tracked_changes": "Show tracked changes",
   "settings.threads.preview_find": "Find in document",
   "settings.threads.zoom_in": "Zoom in",
   "settings.threads.zoom_out": "Zoom out",
