@@ -102,7 +102,7 @@ export interface NoteReference {
 }
 
 /** Text that was moved is deleted in one place and inserted in another. */
-export type TextChange = "insertion" | "deletion";
+type TextChange = "insertion" | "deletion";
 
 /** What text has in common before and after it is placed. */
 export interface RetainedText {
