@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
@@ -27,5 +28,30 @@ test("what somebody has seen whole is there later, though its reader moved the m
   expect(part).toMatchObject({ status: 206, contentRange: "bytes 7-11/12", contentLength: 5 });
   expect(part && (await text(part.chunks))).toBe("river");
   seen.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("nothing is left of a deleted conversation, its threads and files", () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-seen-"));
+  const seen = new SeenAnswers(folder);
+  const [group, file, older, face] = Array.from({ length: 4 }, () => randomUUID());
+  const place = (kind: string) => `conv.open {"convStreamId":"${kind}"}`;
+  seen.keep("ann", place(`group:${group}`), `otter /_media/files/${file} /_media/files/${face}`);
+  seen.keep("ann", place(`thread:${group}:m`), "otter");
+  seen.keep("ann", 'search.queryLocal {"query":"ott"}', `otter in ${group}`);
+  const others = [
+    [place("group:other"), `/_media/files/${face}`],
+    ["drafts", `{"group:${group}":"never sent"}`],
+  ] as const;
+  for (const [question, answer] of others) seen.keep("ann", question, answer);
+  const words = [new TextEncoder().encode("otter")];
+  for (const key of [file, older, face]) seen.keepPicture("ann", `${key}`, "text/plain", words);
+
+  seen.dropConversation("ann", `${group}`);
+  for (const [question, answer] of others) expect(seen.get("ann", question)).toBe(answer);
+  expect(seen.file("ann", `${face}`, null)).toBeDefined();
+  seen.dropConversation("ann", "other");
+  seen.close();
+  expect(readFileSync(join(folder, "seen.db")).includes("otter")).toBe(false);
   rmSync(folder, { recursive: true });
 });

@@ -14,6 +14,8 @@ const PAUSE_MS = 1000;
 export const LARGEST_PICTURE = 16 * 1024 * 1024;
 const MOST_PICTURE_BYTES = 256 * 1024 * 1024;
 
+const FILE_KEYS = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
+
 type Success = Extract<CoreResult, { readonly ok: true }>;
 type NewsStep = (answer: Success) => Success;
 
@@ -50,16 +52,35 @@ export class SeenAnswers {
     this.#writeSoon();
   }
 
-  /** What it was about is gone. */
-  drop(account: string, question: string): void {
-    this.#news.delete(`${account} ${question}`);
-    this.#fresh.delete(`${account} ${question}`);
+  /**
+   * The conversation is gone, and so is whatever was seen of it and its threads. The inbox stays:
+   * it is asked for again as soon as a row of it has changed.
+   */
+  dropConversation(account: string, id: string): void {
+    this.#write();
     this.#attempt(() => {
       const { changes } = this.#database
-        .prepare("DELETE FROM answers WHERE account = ? AND question = ?")
-        .run(account, question);
-      if (changes > 0) this.#emptyLog();
+        .prepare(
+          `DELETE FROM answers WHERE account = ? AND question GLOB '*.* {*'
+             AND question NOT GLOB 'inbox.open *' AND (instr(question, ?) OR instr(answer, ?))`,
+        )
+        .run(account, id, id);
+      if (changes === 0) return;
+      this.#dropUnnamedFiles(account);
+      this.#emptyLog();
     });
+  }
+
+  /** Without a connection, nothing leads to a file that no answer names. */
+  #dropUnnamedFiles(account: string): void {
+    const answers = this.#database.prepare("SELECT answer FROM answers WHERE account = ?").pluck();
+    const named = new Set<string>();
+    for (const answer of answers.iterate(account) as Iterable<string>)
+      for (const [key] of answer.matchAll(FILE_KEYS)) named.add(key);
+    const keys = this.#database.prepare("SELECT key FROM pictures WHERE account = ?").pluck();
+    const drop = this.#database.prepare("DELETE FROM pictures WHERE account = ? AND key = ?");
+    for (const key of keys.all(account) as string[])
+      if (key.match(FILE_KEYS)?.[0] === key && !named.has(key)) drop.run(account, key);
   }
 
   /** It holds what was deleted until then. */

@@ -15,6 +15,10 @@ let service: WebSocketServer;
 let account: ServiceAccount;
 const told = vi.fn(() => 1);
 const dropped = vi.fn();
+const inbox = (...groups: readonly string[]) => {
+  const rows = groups.map((group_id) => ({ kind: "group", group_id }));
+  return JSON.stringify({ ok: true, rev: 1, data: { rows, draft_previews: {} } });
+};
 const watch = {
   tell: told,
   revision: () => 1,
@@ -29,9 +33,10 @@ beforeEach(async () => {
   const row = { key: "a", origin, user_id: "a", token: "t", shell: '{"identity":{}}' };
   const store = { run: () => 0, all: () => [] } as unknown as Store;
   const seen = {
-    get: () => undefined,
+    get: (_key: string, question: string) =>
+      question.startsWith("inbox.open") ? inbox("b") : undefined,
     keep: () => undefined,
-    drop: dropped,
+    dropConversation: dropped,
   } as unknown as SeenAnswers;
   account = new ServiceAccount(row, { store, seen, ...watch });
 });
@@ -98,13 +103,20 @@ test("what was seen of a conversation goes once its service no longer has it", a
   account.link.connect();
   const socket = await connected();
   socket.on("message", (data) => {
-    if (!String(data).includes("conv.open")) return;
     const { id } = JSON.parse(String(data)) as { readonly id: number };
-    const value = JSON.stringify({ ok: false, error: { category: "not_found" } });
-    socket.send(JSON.stringify({ kind: "answer", id, value }));
+    const answers: readonly (readonly [string, string])[] = [
+      ["inbox.open", inbox()],
+      ["api.request", '{"ok":true,"rev":1}'],
+      ["conv.", '{"ok":false,"error":{"category":"not_found"}}'],
+    ];
+    const value = answers.find(([name]) => String(data).includes(name))?.[1];
+    if (value) socket.send(JSON.stringify({ kind: "answer", id, value }));
   });
   await account.query("{}", "conv.open", '{"convStreamId":"session:a"}');
-  expect(dropped).toHaveBeenCalledWith("a", 'conv.open {"convStreamId":"session:a"}');
+  await account.query("{}", "inbox.open", '{"workspaceId":"w"}');
+  await vi.waitFor(() => expect(dropped).toHaveBeenCalledTimes(2));
+  await account.command("{}", "api.request", { method: "DELETE", path: "/api/app/sessions/c" });
+  expect(dropped.mock.calls.map(([, id]) => id)).toEqual(["a", "b", "c"]);
 });
 
 test("an ended sign-in is told as one, and not as a missing connection", async () => {

@@ -3,6 +3,7 @@
 // wait until there is one.
 
 import { randomUUID } from "node:crypto";
+import { parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   type CoreEventKind,
   type CoreNews,
@@ -13,6 +14,7 @@ import {
 } from "@orvane/protocol/core-events";
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
+import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { withNews } from "@orvane/protocol/news";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
@@ -67,6 +69,7 @@ const FIRST_PATIENCE_MS = 5000;
 const PATIENCE_MS = 10_000;
 /** The language that the service was told to be chosen here. */
 const TOLD_CHOICE = "told choice";
+const DELETED_CONVERSATION = /^\/api\/app\/(?:sessions|groups)\/([^/]+)$/;
 const CANCEL_FILE = "conv.cancelStagedAttachment";
 /** What a service has to say about. All else is about this computer, and its own core's. */
 const sharedNews: ReadonlySet<string> = new Set<CoreEventKind>([
@@ -268,8 +271,9 @@ export class ServiceAccount {
       if (SUCCESS.test(told)) {
         if (!showsOlder(name, told)) seen.keep(key, question, told);
         this.#follow(name, argsText, question);
+        if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
       } else if ((JSON.parse(told) as CoreFailure).error.category === "not_found") {
-        seen.drop(key, question);
+        this.#forgetConversation(record(JSON.parse(argsText)).convStreamId);
       }
       answer = this.#withOurRevision(told);
     } catch (error) {
@@ -281,6 +285,28 @@ export class ServiceAccount {
     return answer === undefined
       ? noAnswer(this.link.state)
       : this.#complete(name, argsText, this.keptWords.tell(answer));
+  }
+
+  /** A conversation that nobody has open may have been deleted, also while this computer was off. */
+  #askForUnlisted(argsText: string, before: string, now: string): void {
+    const [known, listed] = [before, now].map((answer) => {
+      const { data } = JSON.parse(answer) as { readonly data: InboxSnapshot };
+      return new Set(data.rows.map(conversationIdOfRow));
+    });
+    const { workspaceId } = record(JSON.parse(argsText));
+    for (const convStreamId of known ?? []) {
+      if (listed?.has(convStreamId)) continue;
+      const place = JSON.stringify({ workspaceId, convStreamId });
+      this.query(ownContext(), "conv.getDraft", place).catch((error) =>
+        console.warn("[Core] a service was not asked whether a conversation is there:", error),
+      );
+    }
+  }
+
+  #forgetConversation(streamId: unknown): void {
+    const place = typeof streamId === "string" ? parseConvStreamId(streamId) : undefined;
+    // A link may name a thread that never was in a group that is there.
+    if (place && place.kind !== "thread") this.#watch.seen.dropConversation(this.row.key, place.id);
   }
 
   /** Pages ask but once for what events tell, and it is to be there without a connection. */
@@ -355,6 +381,8 @@ export class ServiceAccount {
 
   async command(context: Context, name: string, args: Arguments): Promise<string> {
     const answer = await this.#carryOut(context, name, args);
+    const deleted = args.method === "DELETE" && DELETED_CONVERSATION.exec(String(args.path))?.[1];
+    if (deleted && SUCCESS.test(answer)) this.#watch.seen.dropConversation(this.row.key, deleted);
     return answer === offline ? noAnswer(this.link.state) : answer;
   }
 
