@@ -9,6 +9,8 @@ export interface DialogAnswer {
   readonly checked: boolean;
 }
 
+let questions = 0;
+
 export function showDialog(
   layer: Layer,
   options: MessageOptions,
@@ -22,15 +24,22 @@ export function showDialog(
       onclick: () => close(index),
     }),
   );
-  const heading = element("h2", { textContent: options.message });
+  questions += 1;
+  const question = element(
+    "div",
+    { id: `question-${questions}` },
+    element("h2", { textContent: options.message }),
+    ...(options.detail ? [element("p", { className: "detail", textContent: options.detail })] : []),
+  );
   const dialog = element(
     "dialog",
-    { className: "dialog", ariaLabel: options.title ?? options.message },
-    heading,
-    ...(options.detail ? [element("p", { className: "detail", textContent: options.detail })] : []),
+    { className: "dialog", role: "alertdialog", ariaLabel: options.title ?? options.message },
+    question,
     ...(options.checkbox ? [element("label", {}, box, options.checkbox.label)] : []),
     element("div", { className: "buttons" }, ...buttons),
   );
+  // Whoever listens hears what is asked before the button that says yes to it.
+  dialog.setAttribute("aria-describedby", question.id);
   const close = (button: number) => {
     dialog.close();
     dialog.remove();

@@ -38,6 +38,7 @@ export function MarketplaceApprovalCard({
       title={text(kind === "group" ? "title_group" : "title_agent", {
         entry: data?.entry ?? approval.entry,
       })}
+      asks={data?.status === "pending" && approval.id}
     >
       <ApprovalState
         approval={question}

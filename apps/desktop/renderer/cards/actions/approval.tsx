@@ -7,13 +7,21 @@ import type {
   ConnectorApproval,
   MarketplaceApproval,
 } from "@orvane/protocol/records/approvals";
-import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type PointerEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import type { FailureTexts } from "../../data/failures.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { type ApiResource, useApiResource } from "./api-resource.ts";
-import { type Outcome, OutcomeLine, outcomeOf, useCardActions, Waiting } from "./card-frame.tsx";
+import {
+  CardDetails,
+  type Outcome,
+  OutcomeLine,
+  outcomeOf,
+  useCardActions,
+  useCardDetailsId,
+  Waiting,
+} from "./card-frame.tsx";
 
 interface Approvals {
   readonly computer: ComputerApproval;
@@ -96,7 +104,7 @@ export function ApprovalState({
   if (!data) return isError ? <p className="text-muted-foreground">{unavailable}</p> : <Waiting />;
   return (
     <>
-      {children}
+      <CardDetails>{children}</CardDetails>
       {data.status === "pending" && decisions}
       {data.status === "running" &&
         (typeof running === "string" ? <Waiting text={running} /> : running)}
@@ -115,10 +123,14 @@ export interface Choice {
   readonly label: string;
   readonly look: "default" | "outline" | "ghost" | "link";
   readonly disabled?: boolean;
+  /** The line about how far a yes reaches is about this one. */
+  readonly isExplained?: boolean;
 }
 
 interface DecisionButtonsProps {
   readonly choices: readonly Choice[];
+  /** How far a yes reaches. */
+  readonly reach?: ReactNode;
   readonly busy: Decision | undefined;
   readonly onDecide: (decision: Decision) => void;
 }
@@ -168,9 +180,11 @@ function useAim() {
   };
 }
 
-export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProps) {
+export function DecisionButtons({ choices, reach, busy, onDecide }: DecisionButtonsProps) {
   const [isFresh, setFresh] = useState(true);
   const { isAimed, onPointerEnter } = useAim();
+  const reachId = useId();
+  const detailsId = useCardDetailsId();
   useEffect(() => {
     if (!isFresh) return undefined;
     let timer: ReturnType<typeof setTimeout>;
@@ -186,28 +200,40 @@ export function DecisionButtons({ choices, busy, onDecide }: DecisionButtonsProp
     };
   }, [isFresh]);
   return (
-    <div
-      className="flex select-none flex-wrap gap-2"
-      onPointerEnter={isFresh ? undefined : onPointerEnter}
-    >
-      {choices.map(({ decision, label, look, disabled = false }) => (
-        <Button
-          key={decision}
-          variant={look}
-          // A button that can't be pressed would swallow the press, and nobody heard of it.
-          className={mergeClassNames(
-            "disabled:pointer-events-none",
-            look === "link" && "ml-auto px-0 text-xs",
-          )}
-          loading={busy === decision}
-          disabled={busy !== undefined || disabled || (isFresh && decision !== "reject")}
-          onClick={() => {
-            if (isAimed()) onDecide(decision);
-          }}
-        >
-          {label}
-        </Button>
-      ))}
-    </div>
+    <>
+      <div
+        className="flex select-none flex-wrap gap-2"
+        onPointerEnter={isFresh ? undefined : onPointerEnter}
+      >
+        {choices.map(({ decision, label, look, disabled = false, isExplained }, index) => (
+          <Button
+            key={decision}
+            variant={look}
+            aria-describedby={
+              [index === 0 && detailsId, reach && isExplained && reachId]
+                .filter(Boolean)
+                .join(" ") || undefined
+            }
+            // A button that can't be pressed would swallow the press, and nobody heard of it.
+            className={mergeClassNames(
+              "disabled:pointer-events-none",
+              look === "link" && "ml-auto px-0 text-xs",
+            )}
+            loading={busy === decision}
+            disabled={busy !== undefined || disabled || (isFresh && decision !== "reject")}
+            onClick={() => {
+              if (isAimed()) onDecide(decision);
+            }}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+      {reach && (
+        <div id={reachId} className="contents">
+          {reach}
+        </div>
+      )}
+    </>
   );
 }

@@ -65,6 +65,28 @@ test("A change to a file can be judged, and a yes that fails can be given again"
   await expect.element(button("View changes")).toBeVisible();
 });
 
+test("Who listens hears once what a yes is for, and at each button how far it reaches", async () => {
+  const input = { path: "/home/ann/notes/list.ts", old_text: "a\nb", new_text: "a\nc" };
+  ask(
+    { key: "computer_approval", approval: { id: "heard", tool: "edit", computer: "Oak" } },
+    () => ({
+      tool: "edit",
+      computer_name: "Oak",
+      status: "pending",
+      input,
+    }),
+  );
+  const asked = /Edit “list.ts” on Oak\?\s+~\/notes · 1 line removed/;
+  await expect.element(page.getByRole("group", { name: asked })).toBeVisible();
+  const told = page.getByRole("status").filter({ hasText: "Waiting for your answer" });
+  await expect.element(told).toHaveTextContent(asked);
+  await expect.element(button("Allow once")).toHaveAccessibleDescription(/- b/);
+  await expect
+    .element(button("Allow for this conversation"))
+    .toHaveAccessibleDescription(/^“Allow for this conversation” lets the agent/);
+  await expect.element(button("Decline")).toHaveAccessibleDescription("");
+});
+
 test("A path with a Hebrew name is copied as it is written", async () => {
   ask(
     { key: "computer_approval", approval: { id: "hebrew", tool: "edit", computer: "Oak" } },

@@ -3,16 +3,63 @@
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { Check, CircleStop, X } from "lucide-react";
-import { type ClipboardEvent, type ReactNode, useRef, useState } from "react";
+import {
+  type ClipboardEvent,
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
+import { say } from "../../design/spoken.ts";
+import { useI18n } from "../../i18n/provider.tsx";
 import { withoutIsolation } from "../../i18n/right-to-left.ts";
 
 interface CardFrameProps {
   readonly icon: ReactNode;
   readonly title: ReactNode;
   readonly hint?: ReactNode;
+  /** The question that waits for this person's answer, by a name of its own in the message. */
+  readonly asks?: string | false | undefined;
   readonly children?: ReactNode;
+}
+
+const DetailsId = createContext<string | undefined>(undefined);
+
+/** The rest of what a card asks about. The first button that says yes to it names it, too. */
+export const useCardDetailsId = () => useContext(DetailsId);
+
+export function CardDetails({ children }: { readonly children: ReactNode }) {
+  return (
+    <div id={useCardDetailsId()} className="contents">
+      {children}
+    </div>
+  );
+}
+
+/** Cards come and go while a conversation scrolls. */
+const asked = new Set<string>();
+
+/** Whoever listens hears once that a question waits, and which one. */
+function useAskedAloud(asks: CardFrameProps["asks"]) {
+  const { t } = useI18n();
+  const words = useRef<HTMLDivElement>(null);
+  const waiting = t("desktop.conversation.waiting_for_answer");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a question is told when it comes up
+  useEffect(() => {
+    const message = words.current?.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
+    const question = `${message} ${asks}`;
+    if (!asks || !words.current || asked.has(question)) return undefined;
+    asked.add(question);
+    // biome-ignore lint/performance/useDomNodeTextContent: its paragraphs would be one word there
+    const text = words.current.innerText;
+    return say(t("desktop.message.row", { name: waiting, text }));
+  }, [asks]);
+  return words;
 }
 
 function copyAsWritten(event: ClipboardEvent): void {
@@ -23,9 +70,14 @@ function copyAsWritten(event: ClipboardEvent): void {
   event.preventDefault();
 }
 
-export function CardFrame({ icon, title, hint, children }: CardFrameProps) {
+export function CardFrame({ icon, title, hint, asks, children }: CardFrameProps) {
+  const id = useId();
+  const words = useAskedAloud(asks);
   return (
-    <section
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form
+    <div
+      role="group"
+      aria-labelledby={`${id}-words`}
       onCopy={copyAsWritten}
       className="wrap-anywhere flex w-full max-w-[500px] flex-wrap gap-3 rounded-xl border bg-card p-4 text-ui"
     >
@@ -34,13 +86,17 @@ export function CardFrame({ icon, title, hint, children }: CardFrameProps) {
       </span>
       <div className="flex min-w-0 grow basis-56 flex-col gap-2.5">
         {/* Two blanks in the name of a file make another file. */}
-        <div className="flex min-w-0 flex-col gap-0.5 whitespace-pre-wrap">
+        <div
+          ref={words}
+          id={`${id}-words`}
+          className="flex min-w-0 flex-col gap-0.5 whitespace-pre-wrap"
+        >
           <h2 className="font-medium text-sm">{title}</h2>
           {typeof hint === "string" ? <p className="text-muted-foreground">{hint}</p> : hint}
         </div>
-        {children}
+        <DetailsId value={`${id}-details`}>{children}</DetailsId>
       </div>
-    </section>
+    </div>
   );
 }
 

@@ -117,6 +117,7 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
     <CardFrame
       icon={<Icon />}
       title={titleOf(asked)}
+      asks={isTold && data.status === "pending" && approval.id}
       hint={
         isTold && (
           <>
@@ -410,19 +411,21 @@ function Decisions({
           ? "hint_exec_summary"
           : "hint";
   return (
-    <>
-      <DecisionButtons
-        choices={offered.map(([decision, label], index) => ({
-          decision,
-          label: text(label),
-          look: looks[index] ?? "ghost",
-        }))}
-        busy={busy}
-        onDecide={onDecide}
-      />
-      <p className="text-muted-foreground text-xs">
-        {text(hint, { computer, agent, browser: computer, site: siteOf(input) })}
-      </p>
-    </>
+    <DecisionButtons
+      choices={offered.map(([decision, label], index) => ({
+        decision,
+        label: text(label),
+        look: looks[index] ?? "ghost",
+        // Where more is offered than a yes for once, the line is about that.
+        isExplained: decision !== "reject" && (decision !== "once" || allowed.length === 1),
+      }))}
+      reach={
+        <p className="text-muted-foreground text-xs">
+          {text(hint, { computer, agent, browser: computer, site: siteOf(input) })}
+        </p>
+      }
+      busy={busy}
+      onDecide={onDecide}
+    />
   );
 }

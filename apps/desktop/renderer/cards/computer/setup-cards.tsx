@@ -78,6 +78,7 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   const connect = () => void linking.execute({ workspaceId, computerUse: true });
   const allow = () => void allowing.execute({ workspaceId, enabled: true });
 
+  const isAnswered = state.kind === "connected" || state.kind === "elsewhere";
   const isMended = busy && state.kind === "host_trouble";
   const hint = state.kind in hints && !isMended ? hints[state.kind as keyof typeof hints] : null;
   const after = <p className="text-muted-foreground">{t("settings.computers.setup.after")}</p>;
@@ -141,6 +142,7 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
       icon={<Monitor />}
       title={t("settings.computers.setup.title_computer")}
       hint={t(hint ?? (isMac ? "desktop.setup.hint_computer" : "desktop.setup.hint_files"))}
+      asks={status && host && !busy && !isAnswered && "computer"}
     >
       {body()}
     </CardFrame>

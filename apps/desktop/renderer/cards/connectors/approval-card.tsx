@@ -78,6 +78,7 @@ export function ConnectorApprovalCard({
             ? connectorToolLabel(data.tool, approval.connector, labelOf)
             : undefined
       }
+      asks={data?.status === "pending" && approval.id}
     >
       <ApprovalState
         approval={question}
@@ -193,27 +194,28 @@ function Decisions({ restricted, reach, busy, onDecide }: DecisionsProps) {
     decision: Decision,
     label: PlainRestOf<"settings.connectors.approval.">,
     look: Choice["look"],
-  ): Choice => ({ decision, label: text(label), look });
-  const buttons = (...choices: readonly Choice[]) => (
-    <DecisionButtons choices={choices} busy={busy} onDecide={onDecide} />
-  );
-  if (!restricted)
-    return buttons(
+  ): Choice => ({ decision, label: text(label), look, isExplained: decision !== "reject" });
+  if (!restricted) {
+    const choices = [
       choice("once", "approve", "default"),
       choice("reject", "reject", "ghost"),
       ...(reach ? [] : [choice("tool", "allow_tool", "link")]),
-    );
+    ];
+    return <DecisionButtons choices={choices} busy={busy} onDecide={onDecide} />;
+  }
   const { kind, name: agent, creator_name: creator } = restricted;
   const isGroup = kind === "group";
   const hint = isGroup ? "group_hint" : creator ? "agent_hint" : "agent_hint_unknown";
   return (
-    <>
-      {buttons(
+    <DecisionButtons
+      choices={[
         choice("once", "allow_once", "default"),
         choice("account", isGroup ? "allow_always" : "allow_always_agent", "outline"),
         choice("reject", "reject", "ghost"),
-      )}
-      <p className="text-warning text-xs">{text(hint, { agent, creator })}</p>
-    </>
+      ]}
+      reach={<p className="text-warning text-xs">{text(hint, { agent, creator })}</p>}
+      busy={busy}
+      onDecide={onDecide}
+    />
   );
 }

@@ -133,6 +133,7 @@ export function ConnectorRequestCard({
           ? text("add_server_host", { host: request.host })
           : undefined
       }
+      asks={data && status === "requested" && request.id}
     >
       {body()}
     </CardFrame>

@@ -193,7 +193,7 @@ export function GroupMessageList({
     const label = rowLabel(sender.name, lineOf(message));
     return {
       label,
-      spoken: isOwnMessage(message, rows) ? undefined : label,
+      spoken: isOwnMessage(message, rows) ? undefined : () => label,
       text,
       reply: () => replyTo(message),
       quote: text.trim()

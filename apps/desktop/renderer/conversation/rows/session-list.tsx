@@ -104,19 +104,9 @@ export function SessionMessageList({
     const name = message.authorName === "You" ? null : message.authorName;
     const { onToggleReaction } = rows;
     const label = rowLabel(name, message);
-    const isAsking = message.blocks.some(
-      (block) =>
-        block.type === "notice" &&
-        ("request" in block || ("approval" in block && !("allowed" in block.approval))),
-    );
     return {
       label,
-      spoken:
-        message.author === "human"
-          ? undefined
-          : isAsking
-            ? `${label} ${t("desktop.conversation.waiting_for_answer")}`
-            : label,
+      spoken: message.author === "human" ? undefined : () => label,
       text,
       quote:
         text && onQuote

@@ -3,7 +3,7 @@ export interface MessageActions {
   /** Screen readers say this: who, and what they said. */
   readonly label: string;
   /** What they hear when it arrives; nothing of their own messages. */
-  readonly spoken?: string | undefined;
+  readonly spoken?: (() => string) | undefined;
   readonly reply?: (() => void) | undefined;
   readonly quote?: (() => void) | undefined;
   readonly thread?: (() => void) | undefined;

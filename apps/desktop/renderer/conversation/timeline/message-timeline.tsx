@@ -34,7 +34,7 @@ import { LOAD_WITHIN, usePages } from "./pages.ts";
 import type { Reading } from "./reading-place.ts";
 import { ScrollKeeper } from "./scroll-keeper.ts";
 import { SelectionToolbar } from "./selection-toolbar.tsx";
-import { SpokenNews } from "./spoken-news.tsx";
+import { useSpokenNews } from "./spoken-news.ts";
 import { OVERSCAN, type RowRange, rowsAround } from "./virtual-rows.ts";
 import "./message-timeline.css";
 
@@ -173,6 +173,7 @@ export function MessageTimeline({
     ignored: isBusy,
   });
   useComposerFocusReturn(scrollerRef);
+  useSpokenNews({ ids, actionsOf, isPaging });
 
   useLayoutEffect(() => {
     const elements = {
@@ -352,7 +353,6 @@ export function MessageTimeline({
         className="pointer-events-none absolute inset-x-0 top-0 h-5 bg-linear-to-b from-background to-transparent"
       />
       {isJumping && <GoingToMessage />}
-      <SpokenNews ids={ids} actionsOf={actionsOf} isPaging={isPaging} />
       {offersEnd && (
         <div className="pointer-events-none absolute inset-x-0 bottom-0 flex h-17 items-end justify-center bg-linear-to-t from-55% from-background to-transparent pb-3">
           <JumpToLatestButton unreadCount={newBelow} onClick={goToEnd} />

@@ -1,10 +1,11 @@
 // Tells people who listen to the page of each message once it is complete. The list itself
 // can't: its rows come and go while it scrolls.
 
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
+import { say } from "../../design/spoken.ts";
 import type { MessageActions } from "./message-actions.ts";
 
-interface SpokenNewsProps {
+interface SpokenNewsOptions {
   readonly ids: readonly string[];
   /** Null for an answer that is still being written. */
   readonly actionsOf: (id: string) => MessageActions | null;
@@ -12,9 +13,9 @@ interface SpokenNewsProps {
   readonly isPaging: () => boolean;
 }
 
-export function SpokenNews({ ids, actionsOf, isPaging }: SpokenNewsProps) {
+export function useSpokenNews({ ids, actionsOf, isPaging }: SpokenNewsOptions): void {
   const known = useRef<ReadonlySet<string>>(new Set());
-  const [news, setNews] = useState<readonly (readonly [id: string, text: string])[]>([]);
+  const told = useRef<(() => void)[]>([]);
   useEffect(() => {
     const before = known.current;
     const isComplete = (id: string) => id !== ids.at(-1) || actionsOf(id) !== null;
@@ -22,17 +23,16 @@ export function SpokenNews({ ids, actionsOf, isPaging }: SpokenNewsProps) {
     // Whoever opens a conversation hears of what comes, not of all that was said.
     if (before.size === 0 || isPaging()) return;
     const added = ids.slice(ids.findLastIndex((id) => before.has(id)) + 1).filter(isComplete);
-    const spoken = added.flatMap((id) => {
-      const text = actionsOf(id)?.spoken;
-      return text ? [[id, text] as const] : [];
-    });
-    if (spoken.length > 0) setNews(spoken);
+    for (const id of added) {
+      const text = actionsOf(id)?.spoken?.();
+      if (text) told.current.push(say(text));
+    }
   }, [ids, actionsOf, isPaging]);
-  return (
-    <div role="status" className="sr-only">
-      {news.map(([id, text]) => (
-        <p key={id}>{text}</p>
-      ))}
-    </div>
+  useEffect(
+    () => () => {
+      // In another conversation it would sound as if it had been said there.
+      for (const takeBack of told.current.splice(0)) takeBack();
+    },
+    [],
   );
 }
