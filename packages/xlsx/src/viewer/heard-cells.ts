@@ -1,5 +1,6 @@
 // The cells in sight, for those who hear them: a grid whose rows lie in the canvas, where the
-// browser shows nothing of them. The picked cell is told whenever it is another one.
+// browser shows nothing of them. The picked cell is told whenever it is another one. What stays
+// in sight keeps its element: a screen reader whose cell is gone reads out the whole sheet.
 
 import { columnName } from "@orvane/core/formulas/column-names";
 import { covers } from "@orvane/core/models/cell-ranges";
@@ -25,6 +26,7 @@ export class HeardCells {
   #timer: ReturnType<typeof setTimeout> | undefined;
   #told: HeardSheet | undefined;
   #places = "";
+  #cells = new CellElements();
 
   constructor(surface: SheetSurface) {
     this.#surface = surface;
@@ -50,10 +52,13 @@ export class HeardCells {
     const places = JSON.stringify([rows, columns, heard?.focus, heard?.picked]);
     // Many paints change nothing of this.
     if (heard?.sheet === this.#told?.sheet && places === this.#places) return;
+    if (heard?.sheet.worksheet.name !== this.#told?.sheet.worksheet.name)
+      this.#cells = new CellElements();
     this.#told = heard;
     this.#places = places;
-    const cells = heard && new CellTeller(heard, rows);
-    canvas.replaceChildren(...(cells ? rows.map((row) => cells.tellRow(row, columns)) : []));
+    const cells = heard && new CellTeller(heard, rows, this.#cells);
+    keepChildren(canvas, cells ? rows.map((row) => cells.tellRow(row, columns)) : []);
+    this.#cells.forgetOthers(canvas);
     canvas.role = heard ? "rowgroup" : null;
     const { worksheet, lastRow, lastColumn } = heard?.sheet ?? {};
     Object.assign(host, {
@@ -85,14 +90,46 @@ function columnsInSight({ sheet, window }: HeardSheet): readonly number[] {
   return [...new Set(places)];
 }
 
+/** Children that stay are never moved, as long as their order is the same. */
+function keepChildren(parent: Element, wanted: readonly Element[]): void {
+  const kept = new Set(wanted);
+  for (const child of [...parent.children]) if (!kept.has(child)) child.remove();
+  let next = parent.firstElementChild;
+  for (const child of wanted) {
+    if (child === next) next = next.nextElementSibling;
+    else parent.insertBefore(child, next);
+  }
+}
+
+/** The elements of one sheet, by their places. */
+class CellElements {
+  readonly #elements = new Map<string, HTMLElement>();
+
+  at(place: string, role: "row" | "gridcell"): HTMLElement {
+    const known = this.#elements.get(place);
+    if (known) return known;
+    const element = document.createElement("div");
+    element.role = role;
+    this.#elements.set(place, element);
+    return element;
+  }
+
+  forgetOthers(parent: Element): void {
+    for (const [place, element] of this.#elements)
+      if (!parent.contains(element)) this.#elements.delete(place);
+  }
+}
+
 class CellTeller {
   readonly #heard: HeardSheet;
   readonly #merged: readonly CellRange[];
-  /** The element of each cell, by its first place. */
-  readonly #elements = new Map<string, HTMLElement>();
+  readonly #elements: CellElements;
+  /** The element of each cell in sight, by its first place. */
+  readonly #told = new Map<string, HTMLElement>();
 
-  constructor(heard: HeardSheet, rows: readonly number[]) {
+  constructor(heard: HeardSheet, rows: readonly number[], elements: CellElements) {
     this.#heard = heard;
+    this.#elements = elements;
     const [first = 0, last = 0] = [rows[0], rows.at(-1)];
     this.#merged = heard.sheet.worksheet.mergeCells.filter(
       ({ startRow, endRow }) => startRow <= last && endRow >= first,
@@ -100,34 +137,35 @@ class CellTeller {
   }
 
   elementAt(place: CellPlace): HTMLElement | null {
-    const { row, col } = this.#firstOf(place);
-    return this.#elements.get(`${row} ${col}`) ?? null;
+    return this.#told.get(placeName(this.#firstOf(place))) ?? null;
   }
 
   tellRow(row: number, columns: readonly number[]): HTMLElement {
-    const element = document.createElement("div");
-    element.role = "row";
+    const element = this.#elements.at(String(row), "row");
     element.ariaRowIndex = String(row);
+    const cells: HTMLElement[] = [];
     for (const col of columns) {
       const first = this.#firstOf({ row, col });
-      const key = `${first.row} ${first.col}`;
-      if (this.#elements.has(key)) continue;
-      const cell = this.#tellCell(first);
+      const name = placeName(first);
+      if (this.#told.has(name)) continue;
+      const cell = this.#tellCell(first, name);
       cell.ariaColIndex = String(col);
-      this.#elements.set(key, cell);
-      element.append(cell);
+      this.#told.set(name, cell);
+      cells.push(cell);
     }
+    keepChildren(element, cells);
     return element;
   }
 
-  #tellCell({ row, col }: CellPlace): HTMLElement {
+  #tellCell({ row, col }: CellPlace, name: string): HTMLElement {
     const { sheet, cells, picked } = this.#heard;
     const own = cellsOfRow(sheet, row).get(col);
     const text = own ? textOfCell(sheet, cells, own, { row, col }) : "";
-    const cell = document.createElement("div");
-    cell.role = "gridcell";
-    cell.textContent = `${columnName(col)}${row}${text && `, ${text}`}`;
-    cell.ariaSelected = String(covers(picked, row, col));
+    const cell = this.#elements.at(name, "gridcell");
+    const words = `${name}${text && `, ${text}`}`;
+    if (cell.textContent !== words) cell.textContent = words;
+    const isPicked = String(covers(picked, row, col));
+    if (cell.ariaSelected !== isPicked) cell.ariaSelected = isPicked;
     return cell;
   }
 
@@ -137,3 +175,5 @@ class CellTeller {
     return merged ? { row: merged.startRow, col: merged.startCol } : { row, col };
   }
 }
+
+const placeName = ({ row, col }: CellPlace) => `${columnName(col)}${row}`;

@@ -537,8 +537,11 @@ test("who can't see the sheet hears its cells in sight, and the one that keys ha
   await vi.waitFor(() => expect(active()).toBe("A1, Weight"));
   expect(host).toMatchObject({ role: "grid", ariaLabel: "Sheet 1" });
   host.focus();
+  // A screen reader whose cell is gone would read out all of them.
+  const elements = [...host.querySelectorAll("[role]")];
   await userEvent.keyboard("{ArrowRight}");
   await vi.waitFor(() => expect(active()).toBe("B1, 2.3 kg"));
+  expect(elements.every((element) => element.isConnected)).toBe(true);
   await userEvent.keyboard("{ArrowLeft}{ArrowDown}{ArrowDown}");
   await vi.waitFor(() => expect(active()).toBe("A2, TRUE"));
   const rows = [...host.querySelectorAll("[role=row]")];
