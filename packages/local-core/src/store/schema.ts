@@ -628,4 +628,8 @@ export const schemaSteps: readonly string[] = [
   UPDATE scheduled_tasks SET is_reminder = 1 WHERE locale <> 'en' OR title = prompt
     OR (title LIKE '%…' AND instr(prompt, rtrim(title, '…')) = 1);
   `,
+  `
+  -- The message that last told somebody of their reminder: "make that at four" is about that one.
+  ALTER TABLE scheduled_tasks ADD COLUMN told_in TEXT;
+  `,
 ];

@@ -43,7 +43,9 @@ export function leaveAnswer(
       bytes,
     ),
   );
-  for (const task of reply.tasks ?? []) tasks.add(conversation, agent, keeperId, task, changes);
+  const told = reply.corrects && tasks.lastTold(place, agent, keeperId);
+  if (told && reply.corrects) tasks.correct(told, reply.corrects, id, changes);
+  for (const task of reply.tasks ?? []) tasks.add(conversation, agent, keeperId, task, id, changes);
   const question = askWish(core, place, agent, reply, changes);
   const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
   const body =

@@ -155,3 +155,26 @@ test("a model moves and ends what it planned for whoever asks, and nothing of ot
   await ask("Forget it", using("change_task", { id, end: true }), { text: "Forgotten." });
   expect(await tasks()).toMatchObject([{ enabled: false, next_run_at: null }]);
 });
+
+test("a reminder that was just booked moves, ends and comes back as its person says", async () => {
+  core.core.store.run("UPDATE agents SET model = ?", SCRIPTED_MODEL);
+  const say = (text: string) => core.send(workspaceId, convStreamId, text);
+  const hourOfTask = async () => new Date((await tasks())[0]?.next_run_at ?? 0).getHours();
+  // The second message comes before the first is answered.
+  await say("Remind me tomorrow at 3 to call the bakery");
+  await say("Sorry, make that at 4");
+  await idle();
+  expect([(await tasks()).length, await hourOfTask()]).toEqual([1, 16]);
+  await say("Forget it");
+  await idle();
+  expect(await tasks()).toMatchObject([{ enabled: false, next_run_at: null }]);
+  await say("Actually, make that 5");
+  await idle();
+  expect([(await tasks()).length, await hourOfTask()]).toEqual([1, 17]);
+  // Once something else was said, it may be about that.
+  await say("Hello");
+  await idle();
+  await say("Forget it");
+  await idle();
+  expect(await tasks()).toMatchObject([{ enabled: true }]);
+}, 60_000);

@@ -9,7 +9,7 @@ import { localTimeZone, wallTimeAt } from "@orvane/protocol/time-zones";
 import { accountById } from "../account/accounts.ts";
 import { timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
-import { conversationById, placeIn } from "../conversation/access.ts";
+import { type ConversationPlace, conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
@@ -211,11 +211,13 @@ export class ScheduledTasks {
     changes.afterwards(() => this.#wait());
   }
 
+  /** `toldIn`: the message that tells its owner of it. */
   add(
     conversation: ConversationRow,
     agent: AgentRow,
     ownerId: string,
     task: PlannedTask,
+    toldIn: string,
     changes: Changes,
   ): void {
     const { store } = this.#core;
@@ -227,8 +229,9 @@ export class ScheduledTasks {
     const schedule = task.kind === "once" ? dateFields(task.at, timeZone) : task.schedule;
     store.run(
       `INSERT INTO scheduled_tasks (id, workspace_id, agent_id, owner_id, owner_name, title, prompt,
-         is_reminder, locale, schedule, run_at, time_zone, repeat, enabled, next_run_at, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?)`,
+         is_reminder, locale, schedule, run_at, time_zone, repeat, enabled, next_run_at, told_in,
+         created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 1, ?, ?, ?)`,
       randomUUID(),
       conversation.workspace_id,
       agent.id,
@@ -243,6 +246,7 @@ export class ScheduledTasks {
       timeZone,
       task.kind === "once" ? 1 : (task.repeat ?? null),
       moment ?? nextTime(schedule, now, timeZone),
+      toldIn,
       now,
     );
     changes.lists("/api/app/scheduled-tasks");
@@ -263,6 +267,30 @@ export class ScheduledTasks {
     if (!isEnabled) stopRuns(this.#core, task.id, changes);
     this.#tell(task.id, changes);
     changes.afterwards(() => this.#wait());
+  }
+
+  /** The reminder that the agent's last message there told this person of. */
+  lastTold({ conversation, threadRootId }: ConversationPlace, agent: AgentRow, ownerId: string) {
+    return this.#core.store.get<TaskRow>(
+      `SELECT * FROM scheduled_tasks WHERE owner_id = ? AND is_reminder = 1 AND told_in = (
+         SELECT id FROM messages WHERE conversation_id = ? AND thread_root_id IS ? AND author_id = ?
+         ORDER BY seq DESC LIMIT 1)`,
+      ownerId,
+      conversation.id,
+      threadRootId,
+      agent.id,
+    );
+  }
+
+  correct(
+    task: TaskRow,
+    { isOff, when }: NonNullable<Reply["corrects"]>,
+    toldIn: string,
+    changes: Changes,
+  ): void {
+    if (isOff) this.enable(task, false, changes);
+    else this.move(task, when, changes);
+    this.#core.store.run("UPDATE scheduled_tasks SET told_in = ? WHERE id = ?", toldIn, task.id);
   }
 
   /** The latest first. */

@@ -28,7 +28,7 @@ import { isEmpty, leaveAnswer, leaveError } from "./answer-message.ts";
 import type { Answering, Matter } from "./answering.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
-import type { Question, Reply } from "./answers/reply.ts";
+import type { Booked, Question, Reply } from "./answers/reply.ts";
 import { agreement, isOtherAnswer } from "./answers/small-talk.ts";
 import { endApproval, endCutOffQuestions } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
@@ -93,7 +93,8 @@ export class Teammates implements Answering {
         !isPaused(core),
       tools: offeredTools(core, place.conversation, personId),
     };
-    for (const { agent, reply } of answersOf(scripted, question))
+    const booked = (agent: AgentRow) => lastBooked(core, answerPlace, agent, personId);
+    for (const { agent, reply } of answersOf(scripted, question, booked))
       this.speak(answerPlace, agent, { ...reply, personId }, changes, about);
   }
 
@@ -306,6 +307,25 @@ const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, note: job, hea
           heardSeq,
     );
 
+/** Of two quick messages, the first may still be on its way to be answered. */
+function lastBooked(
+  { tasks, turns }: CoreWith<Needs>,
+  place: ConversationPlace,
+  agent: AgentRow,
+  personId: string,
+): Booked | undefined {
+  const { kind, id } = place.conversation;
+  const before = kind === "session" ? turns.in(id).at(-1)?.reply : undefined;
+  if (before) {
+    const [planned, ...more] = before.tasks ?? [];
+    return planned && more.length === 0 ? { ...planned, when: planned } : before.corrects;
+  }
+  const task = tasks.lastTold(place, agent, personId);
+  if (!task) return undefined;
+  const { run_at: at, schedule, prompt, locale } = task;
+  return { prompt, locale, when: at === null ? { kind: "often", schedule } : { kind: "once", at } };
+}
+
 const isThere = (store: Store, { id }: ConversationRow): boolean =>
   store.value("SELECT 1 FROM conversations WHERE id = ?", id) !== undefined;
 
@@ -338,14 +358,18 @@ function tellEnd(turns: Turns, { place }: Turn, changes: Changes): void {
 }
 
 /** Asked together, the one who knows answers, and the others leave it at a word. */
-function answersOf(agents: readonly AgentRow[], heard: Heard & Omit<Question, "script">) {
+function answersOf(
+  agents: readonly AgentRow[],
+  heard: Heard & Omit<Question, "script" | "booked">,
+  bookedBy: (agent: AgentRow) => Booked | undefined,
+) {
   const expert = expertFor(heard.content);
   const hasExpert = agents.length > 1 && agents.some(({ script }) => script === expert);
   const rank = ({ script }: AgentRow) => Number(hasExpert && script !== expert);
   return [...agents]
     .sort((left, right) => rank(left) - rank(right))
     .map((agent) => {
-      const question = { ...heard, script: agent.script as Script };
+      const question = { ...heard, script: agent.script as Script, booked: bookedBy(agent) };
       return { agent, reply: rank(agent) === 0 ? replyTo(question) : agreement(question) };
     });
 }

@@ -7,6 +7,10 @@ const english = {
   booked:
     "It's in the book. **{when}**, I'll write to you about “{what}”. You can pause or delete it under [Your scheduled jobs](/app/scheduled).",
   only_open: "I only wake up while Orvane is open.",
+  alone: "I'll write to you alone: I can't remind others, or a group.",
+  moved: "Moved. **{when}**, I'll write to you about “{what}”.",
+  off: "It's off. I won't remind you of “{what}”.",
+  kept: "I didn't get the new time, so it stays as it was. **{when}**: “{what}”. Please tell me the day and the hour.",
   ask_when:
     "I didn't quite get the time, and I'd rather ask than guess. I can do that once, or again and again: every hour, day, week or month. For example: *“{example}”*",
   where:
@@ -35,6 +39,10 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     booked:
       "Anotado. **{when}** te escribiré sobre «{what}». Puedes pausarlo o eliminarlo en [Tus tareas programadas](/app/scheduled).",
     only_open: "Solo me despierto mientras Orvane está abierto.",
+    alone: "Te escribiré solo a ti: no puedo avisar a otras personas ni a un grupo.",
+    moved: "Cambiado. **{when}** te escribiré sobre «{what}».",
+    off: "Cancelado. No te recordaré «{what}».",
+    kept: "No he entendido la nueva hora, así que queda como estaba. **{when}**: «{what}». Dime el día y la hora.",
     ask_when:
       "No me ha quedado claro cuándo, y prefiero preguntar a adivinar. Puedo hacerlo una vez, o cada hora, cada día, cada semana o cada mes. Por ejemplo: *«{example}»*",
     where:
@@ -58,6 +66,10 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     booked:
       "Anotado. **{when}**, escrevo para você sobre “{what}”. Você pode pausar ou excluir em [Suas tarefas agendadas](/app/scheduled).",
     only_open: "Só acordo enquanto o Orvane está aberto.",
+    alone: "Vou escrever só para você: não posso lembrar outras pessoas nem um grupo.",
+    moved: "Mudei. **{when}**, escrevo para você sobre “{what}”.",
+    off: "Cancelado. Não vou lembrar você de “{what}”.",
+    kept: "Não entendi o novo horário, então fica como estava. **{when}**: “{what}”. Diga o dia e a hora.",
     ask_when:
       "Não entendi bem quando, e prefiro perguntar a adivinhar. Posso fazer isso uma vez, ou a cada hora, dia, semana ou mês. Por exemplo: *“{example}”*",
     where:
@@ -81,6 +93,10 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     booked:
       "记下了。**{when}**，我会写信息提醒你“{what}”。你可以在[你的定时任务](/app/scheduled)里暂停或删除它。",
     only_open: "只有 Orvane 打开时我才会醒着。",
+    alone: "到时我只会写给你一个人，不能提醒其他人或群组。",
+    moved: "改好了。**{when}**，我会写信息提醒你“{what}”。",
+    off: "已取消，不会再提醒你“{what}”。",
+    kept: "我没明白新的时间，所以没有改动。**{when}**：“{what}”。请告诉我日期和时间。",
     ask_when:
       "我没完全明白是什么时候，与其猜，不如问你。我可以只提醒一次，也可以每小时、每天、每周或每月提醒。例如：*“{example}”*",
     where: "你的所有提醒都在[你的定时任务](/app/scheduled)里，可以在那里暂停或删除。",
@@ -102,6 +118,10 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     booked:
       "記下了。**{when}**，我會寫訊息提醒你「{what}」。你可以在[你的定時任務](/app/scheduled)裡暫停或刪除它。",
     only_open: "只有 Orvane 開啟時我才會醒著。",
+    alone: "到時我只會寫給你一個人，不能提醒其他人或群組。",
+    moved: "改好了。**{when}**，我會寫訊息提醒你「{what}」。",
+    off: "已取消，不會再提醒你「{what}」。",
+    kept: "我沒明白新的時間，所以沒有改動。**{when}**：「{what}」。請告訴我日期和時間。",
     ask_when:
       "我沒完全明白是甚麼時候，與其猜，不如問你。我可以只提醒一次，也可以每小時、每天、每星期或每月提醒。例如：*「{example}」*",
     where: "你的所有提醒都在[你的定時任務](/app/scheduled)裡，可以在那裡暫停或刪除。",
@@ -123,6 +143,10 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     booked:
       "承知しました。**{when}**に「{what}」についてお知らせします。一時停止や削除は[スケジュールタスク](/app/scheduled)でできます。",
     only_open: "お知らせできるのは、Orvane が開いている間だけです。",
+    alone: "お知らせはご本人だけに届きます。ほかの人やグループには送れません。",
+    moved: "変更しました。**{when}**に「{what}」についてお知らせします。",
+    off: "取り消しました。「{what}」のお知らせはしません。",
+    kept: "新しい日時が分からなかったので、そのままにしてあります。**{when}**：「{what}」。日にちと時刻を教えてください。",
     ask_when:
       "いつなのか、はっきり分かりませんでした。推測するより、お尋ねします。1回だけでも、毎時・毎日・毎週・毎月でもできます。例：*「{example}」*",
     where:
@@ -146,6 +170,10 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     booked:
       "적어 두었어요. **{when}**, “{what}”에 대해 알려 드릴게요. [내 예약 작업](/app/scheduled)에서 일시 중지하거나 삭제할 수 있어요.",
     only_open: "Orvane이 열려 있을 때만 알려 드릴 수 있어요.",
+    alone: "알림은 본인에게만 보내요. 다른 사람이나 그룹에는 보낼 수 없어요.",
+    moved: "바꿨어요. **{when}**, “{what}”에 대해 알려 드릴게요.",
+    off: "취소했어요. “{what}”에 대해 알려 드리지 않을게요.",
+    kept: "새 시간을 이해하지 못해서 그대로 두었어요. **{when}**: “{what}”. 날짜와 시간을 말해 주세요.",
     ask_when:
       "언제인지 정확히 이해하지 못했어요. 짐작하기보다 여쭤볼게요. 한 번만 알려 드릴 수도 있고, 매시간, 매일, 매주, 매월 알려 드릴 수도 있어요. 예: *“{example}”*",
     where:
@@ -169,6 +197,10 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     booked:
       "จดไว้แล้ว **{when}** ฉันจะเขียนถึงคุณเรื่อง “{what}” คุณหยุดชั่วคราวหรือลบได้ที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled)",
     only_open: "ฉันตื่นอยู่เฉพาะตอนที่ Orvane เปิดอยู่",
+    alone: "ฉันจะเขียนถึงคุณคนเดียว เพราะเตือนคนอื่นหรือกลุ่มไม่ได้",
+    moved: "เปลี่ยนแล้ว **{when}** ฉันจะเขียนถึงคุณเรื่อง “{what}”",
+    off: "ยกเลิกแล้ว ฉันจะไม่เตือนเรื่อง “{what}”",
+    kept: "ฉันไม่เข้าใจเวลาใหม่ จึงคงไว้ตามเดิม **{when}**: “{what}” โปรดบอกวันและเวลา",
     ask_when:
       "ฉันยังไม่แน่ใจว่าเมื่อไร และขอถามดีกว่าเดา ฉันเตือนได้ทั้งครั้งเดียว หรือทุกชั่วโมง ทุกวัน ทุกสัปดาห์ หรือทุกเดือน ตัวอย่าง: *“{example}”*",
     where: "การเตือนทั้งหมดอยู่ที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled) คุณหยุดชั่วคราวหรือลบได้ที่นั่น",

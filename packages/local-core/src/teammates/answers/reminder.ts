@@ -4,6 +4,7 @@
 import { withoutCardMark } from "@orvane/protocol/card-answer";
 import { lineBeginning } from "@orvane/protocol/cut-text";
 import { together } from "../spoken/spoken.ts";
+import { readCorrection } from "../when/correction.ts";
 import { reckon, type When } from "../when/reckon.ts";
 import { type ReminderRequest, readRequest, timesMeant } from "../when/request.ts";
 import { type Reader, requestText, whenText } from "../when/wording.ts";
@@ -50,10 +51,31 @@ export const reminderAnswer: Answer = (question) => {
   });
   // A service's workspace is never closed.
   const rest = question.atService ? [] : [reminderText(locale, "only_open")];
-  const text = together(booked, ...rest);
+  const isAlone = question.inGroup || request.isForOthers;
+  const alone = isAlone ? [reminderText(locale, "alone")] : [];
+  const text = together(booked, ...alone, ...rest);
   const task = { title: lineBeginning(what), prompt: what, locale, isReminder: true as const };
   return { text, tasks: [{ ...task, ...when }] };
 };
+
+/** "Forget it" and "make that at four", right after a reminder was booked. */
+export function correctionAnswer({ content, booked, timeZone }: Question): Reply | undefined {
+  const now = Date.now();
+  const found = booked && readCorrection(content, booked.when, now, timeZone);
+  if (!found) return undefined;
+  const { locale, prompt } = booked;
+  const what = plainly(prompt);
+  if (found.kind === "off")
+    return { text: reminderText(locale, "off", { what }), corrects: { ...booked, isOff: true } };
+  const when = whenText(found.when ?? booked.when, { locale, timeZone }, now);
+  const values = { when: when.charAt(0).toLocaleUpperCase(locale) + when.slice(1), what };
+  return found.when
+    ? {
+        text: reminderText(locale, "moved", values),
+        corrects: { ...booked, when: found.when, isOff: false },
+      }
+    : { text: reminderText(locale, "kept", values) };
+}
 
 function askWhen(
   { locale, what, hasTimes }: ReminderRequest,

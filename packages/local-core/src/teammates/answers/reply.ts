@@ -19,6 +19,8 @@ export interface Question {
   readonly firstName: string;
   /** The time zone of that person. */
   readonly timeZone: string;
+  /** What the teammate told them last was that it booked this. */
+  readonly booked?: Booked | undefined;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly inGroup?: boolean;
   /** The teammate has said in this conversation before that it doesn't know such things. */
@@ -71,6 +73,15 @@ export interface Reply {
   readonly personId?: string;
   /** What the teammate promises to do later. */
   readonly tasks?: readonly PlannedTask[];
+  /** The reminder that was booked last moves to this time, or is off. */
+  readonly corrects?: Booked & { readonly isOff: boolean };
+}
+
+/** A reminder that was booked here last, as far as "make that at four" is about it. */
+export interface Booked {
+  readonly when: When;
+  readonly prompt: string;
+  readonly locale: string;
 }
 
 export type PlannedTask = When & {

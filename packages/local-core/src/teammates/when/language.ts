@@ -21,12 +21,19 @@ export interface LanguageWords {
   readonly others: string;
   /** What may stand between the pieces of one moment, and beside them: "at", "on the". */
   readonly glue: string;
+  /** "Remind all of us", or "everyone" where they are named apart; and what to read in its place. */
+  readonly othersPeople: string;
+  readonly remindMe: string;
   /** "Remind me", with what politeness adds before it. */
   readonly request: string;
   /** "Tell me": a wish to be reminded only where a time is named with it. */
   readonly weakRequest?: string;
   /** "Don't remind me", or "which reminders do I have": nothing is to be booked. */
   readonly refusal: string;
+  /** "Forget it", right after a reminder was booked. */
+  readonly callsOff: string;
+  /** What stands around another time for it, as in "sorry, make that at four". */
+  readonly corrects: string;
   /** "Please" or "again", where it begins or ends a sentence. */
   readonly polite: string;
   /** Nobody wants anything again and again who uses none of these. */

@@ -27,6 +27,8 @@ export interface ReminderRequest {
   readonly isSeveral: boolean;
   /** Otherwise it may have been no wish at all, one for a single time, or the time of a fact. */
   readonly isSure: boolean;
+  /** Others were to be reminded, too. */
+  readonly isForOthers?: boolean;
   /** They want one reminder less, or to see those that there are. */
   readonly isRefusal?: true;
 }
@@ -46,7 +48,7 @@ export function timesMeant(
   return [...new Map(found.flat().map((when) => [JSON.stringify(when), when])).values()];
 }
 
-interface Speaker {
+export interface Speaker {
   readonly language: Language;
   /** It can be what is spoken only where these signs are. */
   readonly signs: RegExp;
@@ -54,7 +56,7 @@ interface Speaker {
 }
 
 /** Those whose signs are the rarest come first. */
-const speakers: readonly Speaker[] = [
+export const speakers: readonly Speaker[] = [
   { language: japanese, signs: ownLetters.ja, localeOf: () => "ja" },
   { language: korean, signs: ownLetters.ko, localeOf: () => "ko" },
   { language: thai, signs: ownLetters.th, localeOf: () => "th" },
@@ -71,9 +73,11 @@ const speakers: readonly Speaker[] = [
 /** Undefined when it asks for something else. */
 export function readRequest(content: string): ReminderRequest | undefined {
   const whole = content.replace(/\s+/g, " ").trim();
-  const text = plainly(whole.slice(0, MOST_READ));
+  const written = plainly(whole.slice(0, MOST_READ));
   const more = whole.length > MOST_READ ? "…" : "";
-  const possible = speakers.filter(({ signs }) => signs.test(text));
+  const possible = speakers.filter(({ signs }) => signs.test(written));
+  const text = possible.reduce(withoutOthers, written);
+  const isForOthers = text !== written;
   const refuses = possible.find(({ language }) => has(language, "refusal", text));
   if (refuses)
     return {
@@ -88,7 +92,8 @@ export function readRequest(content: string): ReminderRequest | undefined {
   const asks = possible.find(({ language }) => has(language, "request", text));
   for (const { language, localeOf } of asks ? [asks] : possible) {
     const read = readIn(language, text);
-    if (read) return { locale: localeOf(text), ...read, what: read.what && read.what + more };
+    const what = read?.what && read.what + more;
+    if (read) return { locale: localeOf(text), ...read, what: what ?? "", isForOthers };
   }
   return undefined;
 }
@@ -96,8 +101,12 @@ export function readRequest(content: string): ReminderRequest | undefined {
 const has = (language: Language, list: "request" | "refusal" | "again", text: string) =>
   language.pattern(language[list], "iu").test(text);
 
+/** "Remind all of us" becomes "remind me": what follows reads the same. */
+const withoutOthers = (text: string, { language }: Speaker): string =>
+  text.replace(language.pattern(language.othersPeople, "iu"), language.remindMe);
+
 /** Wide digits and Thai ones as others write them, each in its place. */
-function plainly(text: string): string {
+export function plainly(text: string): string {
   return text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(/[๐-๙]/g, (digit) => String(digit.charCodeAt(0) - 0x0e50));
@@ -123,7 +132,7 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
     ? { start: request.index, end: request.index + request[0].length }
     : { start: 0, end: 0 };
   if (!request && !has(language, "again", text)) return undefined;
-  const phrases = phrasesIn(language, text);
+  const phrases = phrasesIn(language, text, asked);
   const beside = phrases.filter((phrase) => isBeside(language, text, phrase, asked));
   const [last] = phrases;
   const isLast = last && phrases.length === 1 && isAtEnd(language, text, last);
@@ -136,7 +145,11 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
   if (!isWish && (!isRhythm || isQuestion)) return undefined;
   const what = matter(language, text, [asked, ...chosen]);
   const others = phrases.filter((phrase) => !chosen.includes(phrase));
-  const isTorn = others.some((other) => chosen.some((phrase) => isNear(text, phrase, other)));
+  const isTorn = others.some((other) =>
+    chosen.some(
+      (phrase) => isNear(text, phrase, other) && !isBehindHour(language, text, phrase, other),
+    ),
+  );
   const isAside = language.asides && language.pattern(language.asides, "iu").test(what);
   const isFact = !isNamed(text) && tellsFact(language, text.slice(asked.end), what);
   if (isFact && weak) return undefined;
@@ -216,6 +229,13 @@ function isAtEnd(language: Language, text: string, { start, end }: Phrase): bool
 const isTimed = ({ isVerbLast }: Language, { pieces, end }: Phrase, text: string) =>
   !isVerbLast || hasHour(pieces) || /^(?: ?(?:전|前|まで|까지))?(?:에|に)/.test(text.slice(end));
 
+/** "9시에 근무 시간": the hour has ended, and what comes then is the matter. */
+const isBehindHour = ({ behindHours }: Language, text: string, said: Phrase, next: Span): boolean =>
+  behindHours !== undefined &&
+  next.start > said.end &&
+  hasHour(said.pieces) &&
+  new RegExp(`^\\s*(?:${behindHours})`, "u").test(text.slice(said.end));
+
 /** Too little stands between them for a matter of its own. */
 function isNear(text: string, one: Span, other: Span): boolean {
   const between = text.slice(Math.min(one.end, other.end), Math.max(one.start, other.start));
@@ -239,13 +259,25 @@ function isOnly(language: Language, list: "glue" | "polite" | "joints", text: st
 }
 
 /** Pieces that nothing but glue sets apart, except those that belong to the matter. */
-function phrasesIn(language: Language, text: string): readonly Phrase[] {
+function phrasesIn(language: Language, text: string, asked: Span): readonly Phrase[] {
   const phrases: Phrase[] = [];
+  const isGlue = (from: number, to: number) => isOnly(language, "glue", text.slice(from, to));
+  /** The end of the last words about time that belong to the matter. */
+  let ofMatter = 0;
   for (const { start, end, pieces } of language.find(text)) {
     const last = phrases.at(-1);
     const between = last && text.slice(last.end, start);
+    const isNext = end <= asked.start && isGlue(end, asked.start);
+    if (pieces.length === 0) continue;
+    if (ofMatter > 0 && !isNext && isGlue(ofMatter, start)) {
+      ofMatter = end;
+      continue;
+    }
     if (last && between !== undefined && isOnly(language, "glue", between)) {
-      if (isPartOfMatter(language, last.pieces, between, pieces)) continue;
+      if (!isNext && isPartOfMatter(language, last.pieces, between, pieces)) {
+        ofMatter = end;
+        continue;
+      }
       phrases.splice(-1, 1, { ...last, end, pieces: [...last.pieces, ...pieces] });
     } else phrases.push({ start, end, pieces });
   }
@@ -262,17 +294,28 @@ function phrasesIn(language: Language, text: string): readonly Phrase[] {
     });
 }
 
-/** "9시에 밤 기차": which half of the day is meant stands before the hour. */
-const isPartOfMatter = (
+/**
+ * "9시에 밤 기차", "18時に明日の夕食": the day, and which half of it is meant, stand before the hour.
+ * "At nine, every day" can be said in that order, too.
+ */
+function isPartOfMatter(
   { behindHours }: Language,
   said: readonly Piece[],
   between: string,
   next: readonly Piece[],
-): boolean =>
-  behindHours !== undefined &&
-  said.at(-1)?.kind === "clock" &&
-  next.every(({ kind }) => kind === "part") &&
-  new RegExp(`^\\s*(?:${behindHours})`, "u").test(between);
+): boolean {
+  const last = said.at(-1)?.kind;
+  const hasEnded =
+    last === "clock" ||
+    (last === "after" && !hasHour(next)) ||
+    (last === "part" && !next.some(({ kind }) => kind === "clock"));
+  return (
+    behindHours !== undefined &&
+    hasEnded &&
+    next.every(({ kind }) => kind !== "every") &&
+    new RegExp(`^\\s*(?:${behindHours})`, "u").test(between)
+  );
+}
 
 /** What is left of the message, without the words that held it together. */
 function matter(language: Language, text: string, taken: readonly Span[]): string {

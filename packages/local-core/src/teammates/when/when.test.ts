@@ -3,6 +3,7 @@
 
 import { wallTimeAt, zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
 import { expect, test } from "vitest";
+import { readCorrection } from "./correction.ts";
 import type { When } from "./reckon.ts";
 import { readRequest, timesMeant } from "./request.ts";
 import { requestText } from "./wording.ts";
@@ -212,11 +213,78 @@ test.each([
   ["내일 9시에 밤 기차 예약 알려줘", "3-5 9:00", "밤 기차 예약"],
   ["내일 10시에 저녁 약속 알려줘", "3-5 10:00", "저녁 약속"],
   ["내일 밤 9시에 기차 예약 알려줘", "3-5 21:00", "기차 예약"],
+  ["18시에 내일 저녁 해동하라고 알려줘", "3-4 18:00", "내일 저녁 해동"],
+  ["3일 뒤에 7일 체험 해지하라고 알려줘", "3-7 10:15", "7일 체험 해지"],
+  ["매주 월요일 9시에 근무 시간 제출하라고 알려줘", "0 9 * * 1", "근무 시간 제출"],
+  ["정오에 어젯밤 남은 음식 알려줘", "3-4 12:00", "어젯밤 남은 음식"],
+  ["9時に毎日薬を飲むようリマインドして", "0 9 * * *", "薬を飲む"],
+  ["15時に16時の電話の変更をリマインドして", "3-4 15:00", "16時の電話の変更"],
+  ["明日20時に夜食を買うのを忘れないようにリマインドして", "3-5 20:00", "夜食を買う"],
+  ["聽晚7點提醒我買早餐麵包", "3-5 19:00", "買早餐麵包"],
+  ["Remind me in 3 days to return the 7 day trial", "3-7 10:15", "return the 7 day trial"],
+  [
+    "Recuérdame en 3 días devolver la prueba de 7 días",
+    "3-7 10:15",
+    "devolver la prueba de 7 días",
+  ],
+  ["Cria um lembrete amanhã às 8 para a reunião das 9", "3-5 8:00", "a reunião das 9"],
 ])("%s: the words of the matter say nothing of its time", (content, when, what) => {
   const request = readRequest(content)!;
   expect(timesMeant(request, now, timeZone).map(short)).toEqual([when]);
   expect(request.what).toBe(what);
 });
+
+test.each([
+  "Remind all of us here every Monday at 9 to rest",
+  "Recuérdanos a todos cada lunes a las 9 descansar",
+  "Lembre todos nós toda segunda às 9 de descansar",
+  "提醒我们大家每周一9点休息",
+  "みんなに毎週月曜9時に休憩をリマインドして",
+  "우리 모두에게 매주 월요일 9시에 휴식 알려줘",
+  "เตือนพวกเราทุกคนทุกวันจันทร์ 9 โมงให้พัก",
+])("%s: whom it is for is no part of the matter", (content) => {
+  const request = readRequest(content)!;
+  expect(timesMeant(request, now, timeZone).map(short)).toEqual(["0 9 * * 1"]);
+  expect(request).toMatchObject({ isForOthers: true, what: expect.stringMatching(/^.{2,9}$/) });
+});
+
+const atThree: When = { kind: "once", at: Date.parse("2026-03-05T15:00:00+01:00") };
+const onMondays: When = { kind: "often", schedule: "0 9 * * 1" };
+
+test.each([
+  ["Sorry, make that 4", "3-5 16:00", "0 16 * * 1"],
+  ["no, at 8 please", "3-5 20:00", "0 8 * * 1"],
+  ["Make that Friday", "3-6 15:00", "0 9 * * 5"],
+  ["actually today", "3-4 15:00", "?"],
+  ["Perdón, mejor a las 4", "3-5 16:00", "0 16 * * 1"],
+  ["Desculpa, melhor às 4", "3-5 16:00", "0 16 * * 1"],
+  ["改到4点吧", "3-5 16:00", "0 16 * * 1"],
+  ["ごめん、4時にして", "3-5 16:00", "0 16 * * 1"],
+  ["미안, 4시로 바꿔줘", "3-5 16:00", "0 16 * * 1"],
+  ["ขอโทษ เปลี่ยนเป็นบ่าย 4 โมง", "3-5 16:00", "0 16 * * 1"],
+  ["I have a meeting at 4", "-", "-"],
+  ["Forget the milk", "-", "-"],
+])("“%s” changes only what it names", (content, once, often) => {
+  const found = [atThree, onMondays].map((booked) => {
+    const correction = readCorrection(content, booked, now, timeZone);
+    if (correction?.kind !== "move") return correction?.kind ?? "-";
+    return correction.when ? short(correction.when) : "?";
+  });
+  expect(found).toEqual([once, often]);
+});
+
+test.each([
+  "Forget it",
+  "olvídalo",
+  "deixa pra lá",
+  "算了",
+  "唔使喇",
+  "やっぱりいらない",
+  "취소해줘",
+  "ช่างมันเถอะ",
+])("“%s” calls off what was booked", (content) =>
+  expect(readCorrection(content, atThree, now, timeZone)).toEqual({ kind: "off" }),
+);
 
 test("a long row of signs takes no longer than words do", () => {
   const request = readRequest(`Remind me to buy ${", ".repeat(400)}x at 5`);

@@ -135,14 +135,24 @@ export const english = language({
     ["<h> ?h(?:<mm>)?", ({ h, mm }) => clock(h, mm, true)],
     ["at <h>(?:ish| o'?clock)?|<h2>(?:ish| o'?clock)", ({ h }) => clock(h)],
     ["<part>", ({ part: found }) => part(found)],
+    ["(?:the|my|our|a) (?:week|month|quarter|year)[ -]end(?= \\p{L})", () => []],
+    // "The 7 day trial" is no time.
+    ["<n>[ -](?:minute|hour|day|week|month|year)(?= \\p{L})", () => []],
   ],
   others:
     "seconds?|min(?:ute)?s?|hours?|days?|weeks?|weekends?|fortnights?|months?|years?|o'?clock|[ap]\\.?m|soon|later|yesterday|lunch(?:time)?|dinner(?:time)?|breakfast|sunrise|sunset|every|each|once|twice|\\d{1,2}[:.]\\d\\d|\\d{1,2}/\\d{1,2}(?:/\\d{2,4})?",
   glue: "[\\s,]|at|on|in|of|the|and|for|around|sharp",
+  othersPeople:
+    "remind (?:all of us|us all|us|everyone|everybody|(?:the|our) (?:whole )?(?:team|group))(?: here)?",
+  remindMe: "remind me",
   request: `${before}(?:remind(?: me| us)?|be reminded|reminder)`,
   weakRequest: `${before}(?:ping|nudge|wake) me(?: up)?|(?:don['’]?t|do not) let me forget`,
   refusal:
     "(?:don['’]?t|do not|stop|cancel|delete|remove|turn off|no)(?: (?:my|the|all|this|that|any))* remind\\p{L}*|(?:what|which|any|how many) reminders?",
+  callsOff:
+    "(?:forget|cancel|drop|scrap|skip|delete|remove) (?:about )?(?:it|that|this)(?: (?:one|reminder))?|never ?mind(?: (?:it|that))?|scratch that|(?:i )?(?:don['’]?t|do not) need (?:it|that)(?: any ?more| after all)?|(?:it['’]?s )?no longer needed",
+  corrects:
+    "sorry|oh|oops|no|wait|ok(?:ay)?|actually|rather|instead|better|(?:can|could) you|(?:make|change|move|push|put) (?:it|that|this)|i mean(?:t)?|let['’]?s say|to|then|after all|please|thanks|thank you|well|hm+|it|that",
   polite: "again|please|pl[sz]|thanks|thank you|thx",
   again: "every|each|hourly|daily|weekly|monthly|yearly|annually|\\p{L}+days",
   joints: "to|about|that|of|for",

@@ -121,18 +121,27 @@ export const portuguese = language({
     ["[àa]s? <h>(?: horas)? e meia", ({ h }) => clock(h, 30)],
     ["[àa]s? <h>(?: horas)? e (?:quinze|um quarto)", ({ h }) => clock(h, 15)],
     ["(?:[àa]s|à) <h>(?: horas?| em ponto)?", ({ h }) => clock(h)],
+    // "O teste de 7 dias" is no time.
+    ["\\p{L}+ de <n> (?:minutos|horas|dias|semanas|meses|anos)", () => []],
   ],
   others:
     "segundos|min(?:uto)?s?|horas?|dias?|semanas?|m[eê]s(?:es)?|anos?|manhãs?|tardes?|noites?|madrugadas?|quinzenas?|ontem|logo|mais tarde|depois|em breve|cada|tod[oa]s? [oa]s|\\d{1,2}[:.h]\\d\\d",
   glue: "[\\s,]|a|o|no|na|em|de|do|da|e|por volta",
+  othersPeople:
+    "(?:lembr[ea]-nos|nos lembr[ea]|lembr[ea])(?: a)? (?:todos|todas|todo mundo|o time|o grupo|a equipe)(?: n[oó]s)?(?: aqui)?|lembr[ea]-nos|nos lembr[ea]",
+  remindMe: "me lembre",
   request:
-    "(?:(?:por favor|ol[aá]|oi|podes|pode|poderia|quero que|você),? )*(?:lembr(?:a|e|ar)(?:-me|-nos| me)|me lembr(?:a|e|ar)|lembrete)",
+    "(?:(?:por favor|ol[aá]|oi|podes|pode|poderia|quero que|você|me|cri[ae]|fa[zç]a?|coloc[ae]|um),? )*(?:lembr(?:a|e|ar)(?:-me|-nos| me)|me lembr(?:a|e|ar)|lembrete)",
   weakRequest: "avis[ae]-me|me avis[ae]",
   refusal:
     "não (?:me )?lembr\\p{L}*|par[ae] de (?:me )?lembrar|(?:cancel|apag|exclu|remov)\\p{L}*(?: (?:meus?|os?|todos))* lembretes?|quais lembretes",
+  callsOff:
+    "esque[cç][ae](?: isso)?|deix[ae](?: (?:isso|(?:pra|para) l[aá]))?|cancel[ae](?: isso)?|apag[ae] isso|n[aã]o precisa mais",
+  corrects:
+    "desculp[ae]|n[aã]o|melhor|que seja|mud[ae]|pass[ae]|coloc[ae]|isso|quis dizer|quero dizer|digo|ali[aá]s|na verdade|ent[aã]o|por favor|obrigad[oa]|para|pra|ops|a",
   polite: "outra vez|de novo|por favor|obrigad[oa]",
   again: "cada|tod[oa]s?|[àa]os|às|\\p{L}+mente|[uú]teis|de segunda",
-  joints: "que|de|para|sobre",
+  joints: "que|d[aeo]s?|para|sobre",
   limitsBefore: "antes d[aeo]s?|depois d[aeo]s?|at[eé]|desde|a partir d[aeo]s?|entre|ou",
   limitsAfter: "ou|at[eé]|antes|depois|se",
   owning: "(?!)",

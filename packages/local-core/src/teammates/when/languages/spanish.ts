@@ -114,15 +114,24 @@ export const spanish = language({
     ["a las? <h> y cuarto", ({ h }) => clock(h, 15)],
     ["a las? <h> menos cuarto", ({ h }) => clock(h === 1 ? 12 : h - 1, 45)],
     ["a las? <h>(?: en punto)?", ({ h }) => clock(h)],
+    // "La prueba de 7 días" is no time.
+    ["\\p{L}+ de <n> (?:minutos|horas|días|semanas|meses|años)", () => []],
   ],
   others:
     "segundos?|min(?:uto)?s?|horas?|d[ií]as?|semanas?|mes(?:es)?|años?|tardes?|noches?|madrugadas?|quincenas?|ayer|luego|m[aá]s tarde|pronto|cada|todos los|todas las|\\d{1,2}[:.]\\d\\d",
   glue: "[\\s,]|a|el|la|los|en|de|del|y|para",
+  othersPeople:
+    "recu[eé]rd(?:anos a tod[oa]s|anos|a(?:les?)? a tod[oa]s|a(?:les?)? al? (?:equipo|grupo))(?: aqu[ií])?",
+  remindMe: "recuérdame",
   request:
     "(?:(?:por favor|hola|puedes|podr[ií]as|quiero que|me|ponme|pon|crea|un),? )*(?:recu[eé]rda(?:me|nos)|recordar(?:me|nos)?|recuerdas|recordatorio)",
   weakRequest: "av[ií]sa(?:me|nos)",
   refusal:
     "no me (?:lo )?recuerdes|deja de recordar\\p{L}*|(?:cancel|borr|elimin|quit)\\p{L}*(?: (?:mi|mis|el|los|todos))* recordatorios?|qu[eé] recordatorios",
+  callsOff:
+    "olv[ií]d(?:alo|ate|a eso)|d[eé]jalo|canc[eé]lalo|an[uú]lalo|b[oó]rralo|ya no (?:hace falta|lo necesito)",
+  corrects:
+    "perd[oó]n|perdona|no|mejor|que sean?|p[oó]nlo|c[aá]mbialo|mu[eé]velo|p[aá]salo|quer[ií]a decir|quise decir|digo|en vez de eso|entonces|en realidad|por favor|gracias|ay|a|para|hazlo",
   polite: "otra vez|de nuevo|por favor|gracias",
   again: "cada|tod[oa]s|los|diari\\p{L}+|a diario|\\p{L}+mente|entre semana|de lunes",
   joints: "que|de|para|sobre",
