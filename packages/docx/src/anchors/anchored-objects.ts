@@ -363,16 +363,17 @@ function isHosted({ referenceFrame }: ResolvedAnchorAxis): boolean {
 
 /** Where an earlier try left it, or beside what it may not overlap. */
 function settle(
-  frame: RectPt,
-  { occurrenceId, behavior }: AnchorAcquisition,
+  authored: RectPt,
+  { occurrenceId, behavior, wrap }: AnchorAcquisition,
   request: ParagraphLayoutRequest,
   { page, standUp }: AnchorFrames,
   blockers: readonly RectPt[],
 ): RectPt {
+  const cell = cellOf(request, behavior);
+  const frame = cell && !standUp && wrap.kind !== "none" ? keptInCell(authored, cell) : authored;
   const frozen: Point | undefined = request.frozenAnchorFrames?.get(occurrenceId);
   if (frozen) return standUp ? standingAt(frame, frozen, standUp) : { ...frame, ...frozen };
   if (behavior.allowOverlap || blockers.length === 0) return frame;
-  const cell = cellOf(request, behavior);
   const limit = cell ?? page;
   const { xPt, yPt } = avoidFloatBlockers({
     moving: frame,
@@ -385,6 +386,12 @@ function settle(
       }),
   });
   return { ...frame, xPt: frame.xPt + xPt, yPt: frame.yPt + yPt };
+}
+
+/** The text of the cell makes room for it, so it has to be seen there. */
+function keptInCell(frame: RectPt, { xPt, widthPt }: RectPt): RectPt {
+  const lastPt = xPt + widthPt - frame.widthPt;
+  return lastPt < xPt ? frame : { ...frame, xPt: Math.min(frame.xPt, lastPt) };
 }
 
 /** Nobody could read text that stands below its page: it ends where the page does. */

@@ -34,6 +34,15 @@ test.each([
   expect(found).toBe(expected);
 });
 
+test("a chain that begins a page with a long note is cut where the page ends", () => {
+  const breaking = paragraph('<w:r><w:br w:type="page"/></w:r>');
+  const chain = heading("kept", mention) + heading("kept").repeat(9);
+  const footnotes = `<w:footnote w:id="2">${lines(8)}</w:footnote>`;
+  const [, page] = pagesOf(breaking + chain + lines(6) + section, { footnotes });
+  const kept = collectPageRuns(page!).filter(({ text }) => text === "kept");
+  expect(kept.length).toBeGreaterThan(5);
+});
+
 test("a chain that fills pages of two columns, each line with a note, takes few tries", () => {
   const ids = Array.from({ length: 200 }, (_, at) => at + 1);
   const body = ids.map((id) => heading("line", `<w:r><w:footnoteReference w:id="${id}"/></w:r>`));

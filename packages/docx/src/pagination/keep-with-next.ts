@@ -30,6 +30,9 @@ export function* placeWithNext(
 ): Steps<EntryResult> {
   const kept = keptPart(entry, cursor);
   const canMove = kept && (kept.endRowIndex !== undefined || canRelocate(page));
+  // A chain that can't leave is cut where its page ends, and not behind its first paragraph.
+  if (kept && !canMove)
+    page.keptUntilIndex = Math.max(page.keptUntilIndex, endOfChain(session, entryIndex));
   if (!canMove || (yield* hasRoomWithNext(session, page, entryIndex, cursor, kept.cursor)))
     return yield* placeEntry(session, page, entry, entryIndex, cursor);
   return kept.endRowIndex === undefined
@@ -100,6 +103,17 @@ function keptPart(entry: SequenceEntry, cursor: EntryCursor | undefined): KeptPa
   const endRowIndex = Math.max(start, rowIndex + 1);
   if (endRowIndex === rowCount) return undefined;
   return { cursor: { kind: "table", table: { rowIndex: endRowIndex, cells: [] } }, endRowIndex };
+}
+
+/** The first entry behind this one that doesn't go with its next. */
+function endOfChain({ input: { sequence } }: LayoutSession, entryIndex: number): number {
+  const last = Math.min(sequence.length, entryIndex + MOST_KEPT);
+  for (let at = entryIndex + 1; at < last; at += 1) {
+    const entry = sequence[at]!;
+    if (entry.kind === "consume-source") continue;
+    if (entry.kind !== "body-block" || !isKeptWhole(entry.block, false)) return at;
+  }
+  return last;
 }
 
 interface PlacedChain {

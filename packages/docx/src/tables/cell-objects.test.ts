@@ -1,7 +1,7 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
 import { expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
@@ -90,6 +90,15 @@ const onPageAt = (xPt: number, yPt: number) => {
     () => `${12700 * (offsets.next().value ?? 0)}`,
   );
 };
+
+test("a picture that its cell makes room for ends where the cell does", () => {
+  const files = { ...pictureFiles, settings: inMode(15) };
+  const placed = (xPt: number) => {
+    const [page] = pagesOf(table(paragraph("a", onPageAt(xPt, 0))) + section, files);
+    return pictureOn(page!)?.xPt;
+  };
+  expect([placed(10), placed(200)]).toEqual([30, 68]);
+});
 
 const logo = (yPt: number) => table(paragraph("a", onPageAt(20, yPt)));
 

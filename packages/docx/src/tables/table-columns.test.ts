@@ -117,6 +117,17 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
   expect(widthsOf(title ? [title, cells] : [cells], table)).toEqual(widths);
 });
 
+test("columns of a fixed table are those of its grid where the rows disagree", () => {
+  const rowOf = (first: number, second: number) => [
+    { text: "a", width: points(first) },
+    { text: "a", width: points(second) },
+  ];
+  const fixed = '<w:tblLayout w:type="fixed"/>';
+  expect(widthsOf([rowOf(8, 2), rowOf(5, 5)], fixed)).toEqual([5, 5]);
+  // The grid is often older than the cells.
+  expect(widthsOf([rowOf(60, 80), rowOf(60.5, 79.5)], fixed)).toEqual([61, 80]);
+});
+
 test("the widest cell of a long table counts, wherever it stands", () => {
   const rows = Array.from({ length: 60 }, (_, at): Cell[] => [
     { text: at === 40 ? "ab cdefgh" : "ab cdef" },

@@ -80,11 +80,38 @@ function fixedWidths(
   }
   const missing = widths.filter((width) => width === 0).length;
   const knownPt = sumOf(widths, Number);
+  if (rowsDisagree(table, grid, widths)) return colWidths.slice(0, widths.length);
   const sharePt = Math.max(12, (tablePt - knownPt) / missing);
   const isUnused = skipsFirstColumn(table, grid, band);
   const known = widths.map((width, at) => (isUnused && at === 0 ? 0 : width || sharePt));
   if (isAuthored || wantedPt === undefined || missing > 0) return known;
   return known.map((width) => (width * wantedPt) / knownPt);
+}
+
+/** What rows may differ by that mean the same. */
+const ROUNDING = 1.02;
+
+/**
+ * The rows state other widths for the same columns, so that no row is as wide as the widest
+ * cells together. The grid tells what was meant, where it knows all columns.
+ */
+function rowsDisagree(
+  table: Table,
+  grid: readonly (readonly GridCell[])[],
+  widths: readonly number[],
+): boolean {
+  const { colWidths } = table;
+  const gridPt = sumOf(colWidths.slice(0, widths.length), Number);
+  if (standsApart(table) || !widths.every((width, at) => width > 0 && (colWidths[at] ?? 0) > 0))
+    return false;
+  const wholePt = sumOf(widths, Number);
+  const widestPt = mostOf(grid, (cells) =>
+    cells.reduce((rowPt, { columnStart, columnSpan, cell: { widthPt } }) => {
+      const usualPt = sumOf(widths.slice(columnStart, columnStart + columnSpan), Number);
+      return rowPt + (widthPt ?? usualPt) - usualPt;
+    }, wholePt),
+  );
+  return wholePt > ROUNDING * widestPt && gridPt < wholePt;
 }
 
 /** No row of a fixed table stands in its first column, which then takes no room. */
