@@ -36,12 +36,18 @@ function useInviteCheck(code: string, edited: boolean): Status {
     const store = (value: string | null) => {
       if (isEdited.current) void keep({ code: value });
     };
-    if (!readInvitation(wanted)) {
+    const invitation = readInvitation(wanted);
+    if (!invitation) {
       store(null);
       setStatus(wanted === "" ? "idle" : "invalid");
       return undefined;
     }
     store(wanted);
+    // Anybody can have a link opened. Its service hears of that once the person goes there.
+    if (invitation.origin !== undefined && !isEdited.current) {
+      setStatus("idle");
+      return undefined;
+    }
     setStatus("checking");
     const timer = setTimeout(async () => {
       const result = await check({ code: wanted });

@@ -71,15 +71,18 @@ test("A code has its length, and the link of an invitation its own, letter by le
   await expect.element(field).toHaveValue(link);
 });
 
-test("An invitation that the browser hands over is to be seen", async () => {
+test("An invitation that the browser hands over is to be seen, and its service hears nothing yet", async () => {
   const core = signedOutCore();
   remove = showApplication(core);
   await expect.element(page.getByRole("button", { name: "Enter an invite code" })).toBeVisible();
   const link = "https://team.example/app/join/ABCDEFGH";
   core.answers["auth.getBootstrap"] = { ...signedOut, pending_invite_code: link };
   core.emit("auth", "invite_code_changed");
-  await expect.element(page.getByPlaceholder("Enter an invite code")).toHaveValue(link);
+  const field = page.getByPlaceholder("Enter an invite code");
+  await expect.element(field).toHaveValue(link);
+  await field.fill(`${link}J`);
   await expect.element(page.getByText("This invite code is valid")).toBeVisible();
+  expect(core.called("auth.checkInviteCode")).toEqual([{ code: `${link}J` }]);
 });
 
 test("The language follows the core, and texts without a translation stay English", async () => {
