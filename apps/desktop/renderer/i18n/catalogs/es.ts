@@ -1392,7 +1392,7 @@ export const spanish: PageTranslation = {
   "settings.computers.approval.allow_conversation": "Permitir en esta conversación",
   "settings.computers.approval.allow_same": "Permitir siempre exactamente esto",
   "settings.computers.approval.hint_shared":
-    "Otras personas también pueden pedirle cosas a este agente, así que te pregunta aquí cada vez. Solo cuenta lo que respondas en {computer}.",
+    "Este agente te pregunta aquí cada vez. Solo cuenta lo que respondas en {computer}.",
   "settings.computers.approval.hint_same":
     "«Permitir siempre exactamente esto» solo vale para quienes participan en esta conversación. Solo cuenta lo que respondas en {computer}.",
   "settings.computers.approval.asked_by": "{name} lo pide en «{place}».",

@@ -1376,7 +1376,7 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.allow_conversation": "この会話で許可",
   "settings.computers.approval.allow_same": "まったく同じ操作を常に許可",
   "settings.computers.approval.hint_shared":
-    "このエージェントにはほかの人も依頼できるため、毎回ここで確認します。有効なのは {computer} でのあなたの回答だけです。",
+    "このエージェントは毎回ここで確認します。有効なのは {computer} でのあなたの回答だけです。",
   "settings.computers.approval.hint_same":
     "「まったく同じ操作を常に許可」は、この会話の参加者だけに適用されます。有効なのは {computer} でのあなたの回答だけです。",
   "settings.computers.approval.asked_by": "「{place}」で {name} が依頼しています。",

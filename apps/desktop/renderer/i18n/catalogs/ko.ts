@@ -1349,7 +1349,7 @@ export const korean: PageTranslation = {
   "settings.computers.approval.allow_conversation": "이 대화에서 허용",
   "settings.computers.approval.allow_same": "이것과 똑같은 작업은 항상 허용",
   "settings.computers.approval.hint_shared":
-    "다른 사람도 이 에이전트에게 요청할 수 있으므로 매번 여기에서 물어요. {computer}에서 한 내 대답만 유효해요.",
+    "이 에이전트는 매번 여기에서 물어요. {computer}에서 한 내 대답만 유효해요.",
   "settings.computers.approval.hint_same":
     "‘이것과 똑같은 작업은 항상 허용’은 이 대화에 참여하는 사람에게만 적용돼요. {computer}에서 한 내 대답만 유효해요.",
   "settings.computers.approval.asked_by": "{name} 님이 ‘{place}’에서 요청했어요.",

@@ -1392,7 +1392,7 @@ export const portuguese: PageTranslation = {
   "settings.computers.approval.allow_conversation": "Permitir nesta conversa",
   "settings.computers.approval.allow_same": "Sempre permitir exatamente isto",
   "settings.computers.approval.hint_shared":
-    "Outras pessoas também podem pedir coisas a este agente, então ele pergunta a você aqui todas as vezes. Só vale a sua resposta em {computer}.",
+    "Este agente pergunta a você aqui todas as vezes. Só vale a sua resposta em {computer}.",
   "settings.computers.approval.hint_same":
     "“Sempre permitir exatamente isto” vale só para quem participa desta conversa. Só vale a sua resposta em {computer}.",
   "settings.computers.approval.asked_by": "{name} pede em “{place}”.",

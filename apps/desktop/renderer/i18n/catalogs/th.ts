@@ -1273,7 +1273,7 @@ export const thai: PageTranslation = {
   "settings.computers.approval.allow_conversation": "อนุญาตสำหรับการสนทนานี้",
   "settings.computers.approval.allow_same": "อนุญาตสิ่งเดียวกันนี้เสมอ",
   "settings.computers.approval.hint_shared":
-    "คนอื่นก็ขอให้เอเจนต์นี้ทำงานได้ จึงต้องถามคุณที่นี่ทุกครั้ง มีเพียงคำตอบของคุณบน {computer} เท่านั้นที่มีผล",
+    "เอเจนต์นี้จะถามคุณที่นี่ทุกครั้ง มีเพียงคำตอบของคุณบน {computer} เท่านั้นที่มีผล",
   "settings.computers.approval.hint_same":
     "“อนุญาตสิ่งเดียวกันนี้เสมอ” มีผลเฉพาะกับผู้ที่อยู่ในการสนทนานี้ มีเพียงคำตอบของคุณบน {computer} เท่านั้นที่มีผล",
   "settings.computers.approval.asked_by": "{name} ขอมาใน “{place}”",

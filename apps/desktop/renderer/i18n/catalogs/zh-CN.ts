@@ -1271,7 +1271,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.approval.allow_conversation": "允许用于此对话",
   "settings.computers.approval.allow_same": "始终允许完全相同的操作",
   "settings.computers.approval.hint_shared":
-    "其他人也可以向这个智能体提出请求，所以每次都会在这里询问你。只有你在 {computer} 上的回答才算数。",
+    "这个智能体每次都会在这里询问你。只有你在 {computer} 上的回答才算数。",
   "settings.computers.approval.hint_same":
     "“始终允许完全相同的操作”只对参与此对话的人有效。只有你在 {computer} 上的回答才算数。",
   "settings.computers.approval.asked_by": "{name} 在“{place}”中提出请求。",

@@ -1272,7 +1272,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.approval.allow_conversation": "允許用於此對話",
   "settings.computers.approval.allow_same": "一律允許完全相同的操作",
   "settings.computers.approval.hint_shared":
-    "其他人也可以向這個智能體提出請求，所以每次都會在這裏詢問你。只有你在 {computer} 上的回答才算數。",
+    "這個智能體每次都會在這裏詢問你。只有你在 {computer} 上的回答才算數。",
   "settings.computers.approval.hint_same":
     "「一律允許完全相同的操作」只對參與此對話的人有效。只有你在 {computer} 上的回答才算數。",
   "settings.computers.approval.asked_by": "{name} 在「{place}」中提出請求。",

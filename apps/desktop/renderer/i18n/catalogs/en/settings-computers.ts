@@ -288,7 +288,7 @@ export const settingsComputers = {
   "settings.computers.approval.allow_conversation": "Allow for this conversation",
   "settings.computers.approval.allow_same": "Always allow exactly this",
   "settings.computers.approval.hint_shared":
-    "Others can ask this agent, too, so it asks you here each time. Only your answer on {computer} counts.",
+    "This agent asks you here each time. Only your answer on {computer} counts.",
   "settings.computers.approval.hint_same":
     "“Always allow exactly this” goes only for those who take part in this conversation. Only your answer on {computer} counts.",
   "settings.computers.approval.asked_by": "{name} asks in “{place}”.",
