@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { FocusKeeper } from "./focus-keeper.ts";
 
 test("a frame that takes the focus gives it back, and is stopped when it goes on", async () => {
@@ -12,6 +13,9 @@ test("a frame that takes the focus gives it back, and is stopped when it goes on
   const keeper = new FocusKeeper(stopped);
   const take = () => frame.contentDocument!.querySelector("input")!.focus();
   message.focus();
+  // It completes a name there, say, and leads nowhere.
+  message.addEventListener("keydown", (event) => event.preventDefault());
+  await userEvent.keyboard("{Tab}");
   for (let tries = 1; tries <= 3; tries += 1) {
     expect(stopped).not.toHaveBeenCalled();
     take();

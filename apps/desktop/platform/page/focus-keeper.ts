@@ -39,7 +39,12 @@ export class FocusKeeper {
       this.#next = isTabbing ? "any" : undefined;
       this.#refused = undefined;
     };
-    addEventListener("keydown", (event) => own(isTab(event)), { capture: true });
+    const keyDown = (event: KeyboardEvent) => {
+      own(isTab(event));
+      // A Tab that the page uses itself, say to complete a name, leads nowhere.
+      setTimeout(() => event.defaultPrevented && own(false));
+    };
+    addEventListener("keydown", keyDown, { capture: true });
     addEventListener("pointerdown", () => own(false), { capture: true });
     addEventListener("message", (event) => this.#hear(event), { capture: true });
   }

@@ -12,6 +12,7 @@ import { formatChord, isComposingEvent } from "../design/keys.ts";
 import { isUnusedEscape } from "../design/panel-escape.ts";
 import { SelectField } from "../design/select.tsx";
 import { catchStrayKeys } from "../design/stray-keys.ts";
+import { useTypingForMain } from "../design/typed-for-main.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { useProgressText, useQuickQuestion } from "./quick-question.ts";
 import { useBanners } from "./workbench/banners.tsx";
@@ -56,6 +57,7 @@ export function QuickAskWindow() {
   const field = useRef<HTMLTextAreaElement>(null);
   const focusField = useCallback(() => field.current?.focus(), []);
   useEffect(() => catchStrayKeys(), []);
+  useTypingForMain();
   // The panel is summoned to be typed into.
   useEffect(() => {
     addEventListener("focus", focusField);

@@ -20,6 +20,7 @@ import { useWorkspaceIdentity, useWorkspaceShell } from "../data/workspace.ts";
 import { keepFocus } from "../design/focus.ts";
 import { platformName } from "../design/keys.ts";
 import { usePanelHotkey } from "../design/panel-hotkey.ts";
+import { useTypingForMain } from "../design/typed-for-main.ts";
 import { HomeTexts } from "../i18n/provider.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
@@ -96,6 +97,7 @@ function DetachedConversation() {
     if (ref?.kind === "thread") openThread(ref.rootMessageId);
     else if (wanted !== undefined && wanted !== convStreamId) goTo({ convStreamId: wanted });
   });
+  useTypingForMain();
   usePanelHotkey("back", "back", () => stepHistory(-1), { navigation: true });
   usePanelHotkey("forward", "forward", () => stepHistory(1), { navigation: true });
   return (

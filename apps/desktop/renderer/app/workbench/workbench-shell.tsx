@@ -20,8 +20,9 @@ import {
 import { useWorkspaceShell } from "../../data/workspace.ts";
 import { dismissDialogs } from "../../design/focus.ts";
 import { isComposingText, matchesShortcut, platformName } from "../../design/keys.ts";
-import { useMenuKeys, usePanelHotkey } from "../../design/panel-hotkey.ts";
+import { isAnswered, useMenuKeys, usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { useToast } from "../../design/toast.tsx";
+import { useKeysFromElsewhere } from "../../design/typed-for-main.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CommandPalette } from "../palette.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
@@ -76,6 +77,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   };
   const goTo = (id: string) => workbench.goTo({ workspaceId: id, page: null });
   useNavigation(openers);
+  useKeysFromElsewhere();
   useOpenerKeys(openers, workspaces, goTo);
   usePanelHotkey("new", "new", () => workbench.openCommandPalette("new"));
   usePanelHotkey("back", "back", () => workbench.stepHistory(-1), { navigation: true });
@@ -201,8 +203,8 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
     if (kind !== "navigate_to") return;
     const { workspaceId, convStreamId, messageId, settingsTab, panel } = payload;
     if (workspaceId && !convStreamId && !settingsTab && isComposingText()) return;
-    if (panel === "command_palette") openCommandPalette("jump");
-    if (panel === "search") search();
+    if (panel === "command_palette" && !isAnswered(panel)) openCommandPalette("jump");
+    if (panel === "search" && !isAnswered(panel)) search();
     if (panel === "shortcuts") shortcuts();
     if (convStreamId) openConversation(workspaceId, convStreamId, messageId);
     else if ((await openWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
