@@ -27,24 +27,37 @@ interface Lent {
   readonly folder: string;
 }
 
-/** What the person asked from this computer, and no answer has taken up yet. */
+/** An answer begins at once, or after the one before it. */
+const OPEN_MS = 60 * 60_000;
+
+interface OwnQuestion {
+  readonly words: string;
+  readonly askedAt: number;
+}
+
+/**
+ * What the person asked from this computer, and no answer has taken up yet. Others than agents of
+ * this computer may have answered it: it doesn't stay open for whoever names it later.
+ */
 export class OwnQuestions {
-  readonly #open = new Map<string, Map<string, string>>();
+  readonly #open = new Map<string, Map<string, OwnQuestion>>();
 
   /** One that is sent again after a broken line is still the same. */
   note(conversationId: string, questionId: string, words: string): void {
     if (!isPrivate(conversationId)) return;
     const open = this.#open.get(conversationId) ?? new Map();
-    this.#open.set(conversationId, open.set(questionId, words.trim()));
+    const question = { words: words.trim(), askedAt: Date.now() };
+    this.#open.set(conversationId, open.set(questionId, question));
   }
 
   /** Each speaks for one answer. Gives its words; undefined where none is open. */
   take(conversationId: string): string | undefined {
     const open = this.#open.get(conversationId);
-    const [first] = open ?? [];
-    if (!first) return undefined;
-    open?.delete(first[0]);
-    return first[1];
+    for (const [id, { words, askedAt }] of open ?? []) {
+      open?.delete(id);
+      if (Date.now() - askedAt < OPEN_MS) return words;
+    }
+    return undefined;
   }
 }
 
