@@ -10,6 +10,7 @@ import { Kbd } from "../design/kbd.tsx";
 import { shortcutText } from "../design/keys.ts";
 import { useLinesInSight } from "../design/lines-in-sight.ts";
 import { useListboxNavigation } from "../design/listbox.ts";
+import { say } from "../design/spoken.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import {
   namedLike,
@@ -20,6 +21,8 @@ import {
 
 const LINE_HEIGHT = 36;
 const TITLE_HEIGHT = 24;
+/** Whoever types goes on by then. */
+const TYPED_MS = 500;
 
 interface CommandPaletteProps {
   readonly openers: PaletteOpeners;
@@ -112,6 +115,17 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode begins with typing
   useEffect(() => input.current?.focus(), [mode]);
 
+  // The chosen line changes with each letter, too fast for some screen readers.
+  const [at, line] = placeOf(list.index);
+  const { label, tag = "" } = sections[at]?.items[line] ?? searchItem;
+  const hit = t("desktop.palette.hit", {
+    name: [label, tag].filter(Boolean).join(" "),
+    number: list.index + 1,
+    count,
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: arrow keys are heard without it
+  useEffect(() => (open && term ? say(hit, TYPED_MS) : undefined), [open, term, count]);
+
   const run = (item: PaletteItem | undefined) => {
     if (!item) return;
     setCommandPaletteOpen(false);
@@ -119,7 +133,6 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (!list.onKeyDown(event)) return;
-    const [at, line] = placeOf(list.index);
     run(sections[at]?.items[line]);
   };
   const drawItem = (item: PaletteItem, index: number) => (

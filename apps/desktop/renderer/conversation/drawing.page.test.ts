@@ -141,15 +141,18 @@ test("A message that cannot be drawn says so, and the others stay", async () => 
   silence.mockRestore();
 });
 
-test("Who listens hears that an answer broke off, however long it was", async () => {
+test("Who listens hears all of a long answer, what came with it, and that it broke off", async () => {
   const { core, messages } = await openConversation(3);
-  const answer = message("m9", "agent", "So many apples ".repeat(40));
+  const answer = message("m9", "agent", `${"So many apples. ".repeat(100)}Up 37.9 %`);
   const failure = { type: "notice", key: "turn_error", code: "model_error" } as const;
-  const blocks = [...answer.blocks, failure];
+  const file = { type: "attachment", name: "apples.xlsx", size: "" } as const;
+  const blocks = [...answer.blocks, file, failure];
   core.answers["conv.open"] = snapshot([...messages, { ...answer, blocks }]);
   core.emit("conv:session:s1", "outbox_changed");
   const heard = page.getByRole("status").filter({ hasText: "So many apples" });
-  await expect.element(heard).toHaveTextContent(/^Fern: So many .*… The model call failed/);
+  await expect
+    .element(heard)
+    .toHaveTextContent(/^Fern: So many .* Up 37.9 % File: apples.xlsx The model call failed/);
 });
 
 test("Who listens hears of answers that hold no words of their own", async () => {

@@ -19,14 +19,14 @@ function regionInPage(): HTMLElement {
 }
 
 /** The answer takes the text back, for when it no longer holds or belongs elsewhere. */
-export function say(text: string): () => void {
+export function say(text: string, afterMs = KNOWN_MS): () => void {
   const place = regionInPage();
   const line = document.createElement("p");
   line.textContent = text;
   let timer = setTimeout(() => {
     place.append(line);
     timer = setTimeout(() => line.remove(), HEARD_MS);
-  }, KNOWN_MS);
+  }, afterMs);
   return () => {
     clearTimeout(timer);
     line.remove();

@@ -83,6 +83,7 @@ export function AgentConversationPane({
     <ConversationSurface
       frame={surface.frame}
       name={name}
+      title={chat.title}
       header={
         agent ? (
           <SessionHeader

@@ -8,6 +8,8 @@ import type { ChatMessage, GroupMessage, OutboxItem } from "@orvane/protocol/rec
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
+import { say } from "../../design/spoken.ts";
+import { useI18n } from "../../i18n/provider.tsx";
 import { useMessageRowProps } from "../blocks/row-callbacks.ts";
 import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
@@ -120,6 +122,8 @@ export type Surface = ReturnType<typeof useConversationSurface>;
 interface ConversationSurfaceProps {
   readonly frame: Surface["frame"];
   readonly name: string;
+  /** What it is about, where the name alone doesn't tell it from others. */
+  readonly title?: string | null;
   readonly header: ReactNode;
   /** Whether the shortcut for finding means this conversation; several may be shown. */
   readonly claimFind?: () => boolean;
@@ -132,11 +136,19 @@ interface ConversationSurfaceProps {
 export function ConversationSurface({
   frame: { find, failed, goToEndRef, stageFilesRef, takesFiles },
   name,
+  title,
   header,
   claimFind,
   children,
   panels,
 }: ConversationSurfaceProps) {
+  const { t } = useI18n();
+  // The focus that comes along isn't always told, and says nothing of the conversation.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when another one opens
+  useEffect(
+    () => say(title ? t("desktop.message.row", { name, text: title }) : name),
+    [find.convStreamId],
+  );
   const { isDragOver, dropZoneProps } = useFileDropZone({
     disabled: !takesFiles,
     stopPropagation: true,

@@ -23,7 +23,7 @@ import type { MessageActions, QuoteRequest } from "../timeline/message-actions.t
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { GroupMessageRow, isOwnMessage } from "./group-row.tsx";
-import { groupSenderKey, useMessageLine } from "./group-text.ts";
+import { groupSenderKey, useGroupContents, useMessageLine } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
 import { useMessageRowLabel } from "./message-label.ts";
 import { GroupOutbox } from "./outbox-rows.tsx";
@@ -125,6 +125,7 @@ export function GroupMessageList({
   const dayLabel = useDayLabel();
   const rowLabel = useMessageRowLabel();
   const lineOf = useMessageLine();
+  const contentsOf = useGroupContents();
   const byId = useMemo(() => new Map(messages.map((message) => [message.id, message])), [messages]);
   const replyTo = useLatest((message: GroupMessage) =>
     onReply({
@@ -190,10 +191,10 @@ export function GroupMessageList({
     const { content: text, sender, reactions } = message;
     const canOpenThread = message !== root && !message.thread_root_id;
     const { onToggleReaction } = rows;
-    const label = rowLabel(sender.name, lineOf(message));
+    const { label, spoken } = rowLabel(sender.name, contentsOf(message));
     return {
       label,
-      spoken: isOwnMessage(message, rows) ? undefined : () => label,
+      spoken: isOwnMessage(message, rows) ? undefined : spoken,
       text,
       reply: () => replyTo(message),
       quote: text.trim()

@@ -1,43 +1,85 @@
+// What a screen reader says of a message: its beginning where one message is chosen after the
+// other, and all of it when it arrives. Files and cards are named either way.
+
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
-import { cutText } from "@orvane/protocol/cut-text";
+import { cutText, lineBeginning } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { useI18n } from "../../i18n/provider.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
 import { useNoticeText } from "../blocks/notice-text.ts";
+import type { MessageActions } from "../timeline/message-actions.ts";
 
-/** What a screen reader says of a message. */
-export function useMessageRowLabel(): (name: string | null, text: string) => string {
+export interface MessageContents {
+  /** Markdown. */
+  readonly words: string;
+  readonly files: readonly string[];
+  readonly cards: readonly string[];
+  /** How the answer ended, or what came of it. They are never cut off with the words. */
+  readonly notices?: readonly string[];
+}
+
+const LONGEST_LABEL = 300;
+/** A list names a card by its first words. */
+const LONGEST_CARD = 100;
+/** Markdown is read in pieces of this size, so that a long answer takes no longer for each word. */
+const PIECE = 1000;
+
+/** Ends between two sentences, or else between two words: half a number is another one. */
+export function beginningOf(text: string, length = LONGEST_LABEL): string {
+  if (text.length <= length) return text;
+  const near = text.slice(0, 2 * length);
+  const startAt = (granularity: "sentence" | "word") =>
+    new Intl.Segmenter(undefined, { granularity }).segment(near).containing(length)?.index ?? 0;
+  const sentence = startAt("sentence");
+  if (sentence > length / 2) return `${near.slice(0, sentence).trimEnd()} …`;
+  return `${(near.slice(0, startAt("word")) || cutText(near, length)).trimEnd()}…`;
+}
+
+export function wholeText(markdown: string): string {
+  const pieces: string[] = [];
+  let rest = markdown;
+  while (rest.length > PIECE) {
+    const piece = cutText(rest, PIECE);
+    const end = ["\n\n", "\n", " "].map((gap) => piece.lastIndexOf(gap)).find((at) => at > 0);
+    pieces.push(piece.slice(0, end));
+    rest = rest.slice(end ?? piece.length);
+  }
+  return [...pieces, rest].map(stripPreviewMarkup).filter(Boolean).join(" ");
+}
+
+export function useMessageRowLabel(): (
+  name: string | null,
+  contents: MessageContents,
+) => Required<Pick<MessageActions, "label" | "spoken">> {
   const { t } = useI18n();
-  return (name, text) => {
-    const plain = cutText(stripPreviewMarkup(text), 300);
-    return name ? t("desktop.message.row", { name, text: plain }) : plain;
+  return (name, { words, files, cards, notices = [] }) => {
+    const named = files.map((file) => t("desktop.message.file", { name: file }));
+    const say = (...parts: readonly string[]) => {
+      const text = [...parts, ...notices].filter(Boolean).join("\n");
+      return name ? t("desktop.message.row", { name, text }) : text;
+    };
+    const shortCards = cards.map((card) => lineBeginning(stripPreviewMarkup(card), LONGEST_CARD));
+    return {
+      label: say(beginningOf(stripPreviewMarkup(words)), ...named, ...shortCards),
+      spoken: () => say(wholeText(words), ...named, ...cards),
+    };
   };
 }
 
-/** Some messages only hold files or a card. */
-const wordsBesideText = ({ blocks }: ChatMessage) =>
-  blocks
-    .flatMap((block) => {
-      if (block.type === "attachment") return [block.name];
-      return block.type === "ui" ? [textOfCard(block.spec)] : [];
-    })
-    .join(", ");
-
-/** The same for a message of a session, which may also say why it broke off or holds nothing. */
-export function useSessionRowLabel(): (name: string | null, message: ChatMessage) => string {
-  const rowLabel = useMessageRowLabel();
+/** What a message of a session holds. It may also say why it broke off or holds nothing. */
+export function useSessionContents(): (message: ChatMessage) => MessageContents {
   const noticeText = useNoticeText();
-  return (name, message) => {
+  return (message) => {
+    const { author, blocks } = message;
     const markdown = messageToMarkdown(message);
-    const isCutOff = message.blocks.some((block) => block.type === "text" && block.isCutOff);
-    const said = message.author === "agent" ? answerAsRead(markdown, isCutOff) : markdown;
-    const words = said || wordsBesideText(message);
-    const notices = message.blocks.map(noticeText).filter(Boolean).join(", ");
-    // However long the words are, the notices are never cut off with them.
-    return words && notices
-      ? `${rowLabel(name, words)}… ${notices}`
-      : rowLabel(name, words || notices);
+    const isCutOff = blocks.some((block) => block.type === "text" && block.isCutOff);
+    return {
+      words: author === "agent" ? answerAsRead(markdown, isCutOff) : markdown,
+      files: blocks.flatMap((block) => (block.type === "attachment" ? [block.name] : [])),
+      cards: blocks.flatMap((block) => (block.type === "ui" ? [textOfCard(block.spec)] : [])),
+      notices: blocks.map(noticeText),
+    };
   };
 }

@@ -15,7 +15,7 @@ import type { MessageActions } from "../timeline/message-actions.ts";
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { estimateTextHeight } from "./heights.ts";
-import { useSessionRowLabel } from "./message-label.ts";
+import { useMessageRowLabel, useSessionContents } from "./message-label.ts";
 import {
   AgentMessageRow,
   OwnMessageRow,
@@ -53,7 +53,8 @@ export function SessionMessageList({
 }: SessionMessageListProps) {
   const { t } = useI18n();
   const dayLabel = useDayLabel();
-  const rowLabel = useSessionRowLabel();
+  const rowLabel = useMessageRowLabel();
+  const contentsOf = useSessionContents();
   const agents = useAgentsById();
   const byId = useMemo(() => new Map(whole.map((message) => [message.id, message])), [whole]);
   const messages = useMemo(() => (arriving ? [...whole, arriving] : whole), [whole, arriving]);
@@ -103,10 +104,10 @@ export function SessionMessageList({
     const text = messageToMarkdown(message);
     const name = message.authorName === "You" ? null : message.authorName;
     const { onToggleReaction } = rows;
-    const label = rowLabel(name, message);
+    const { label, spoken } = rowLabel(name, contentsOf(message));
     return {
       label,
-      spoken: message.author === "human" ? undefined : () => label,
+      spoken: message.author === "human" ? undefined : spoken,
       text,
       quote:
         text && onQuote

@@ -271,6 +271,7 @@ export const desktopEnglish = {
   "desktop.message.reply": "Reply",
   "desktop.message.reveal_in_finder": "Show in Finder",
   "desktop.message.row": "{name}: {text}",
+  "desktop.message.file": "File: {name}",
   "desktop.message.sending": "Sending",
   "desktop.models.at_service": "Whoever runs this space's service can lend the agents a model.",
   "desktop.models.file_at":
@@ -320,6 +321,7 @@ export const desktopEnglish = {
   "desktop.palette.group_commands": "Commands",
   "desktop.palette.group_other": "Other",
   "desktop.palette.group_recent": "Recent chats",
+  "desktop.palette.hit": "{name}, {number} of {count}",
   "desktop.palette.key_choose": "Select",
   "desktop.palette.key_new": "Create",
   "desktop.palette.key_open": "Open",

@@ -277,6 +277,7 @@ export const spanish: DesktopTranslation = {
   "desktop.message.reply": "Responder",
   "desktop.message.reveal_in_finder": "Mostrar en el Finder",
   "desktop.message.row": "{name}: {text}",
+  "desktop.message.file": "Archivo: {name}",
   "desktop.message.sending": "Enviando",
   "desktop.models.at_service":
     "Quien gestiona el servicio de este espacio puede dar un modelo a los agentes.",
@@ -326,6 +327,7 @@ export const spanish: DesktopTranslation = {
   "desktop.palette.group_commands": "Comandos",
   "desktop.palette.group_other": "Otros",
   "desktop.palette.group_recent": "Chats recientes",
+  "desktop.palette.hit": "{name}, {number} de {count}",
   "desktop.palette.key_choose": "Elegir",
   "desktop.palette.key_new": "Crear",
   "desktop.palette.key_open": "Abrir",

@@ -278,6 +278,7 @@ export const japanese: DesktopTranslation = {
   "desktop.message.reply": "返信",
   "desktop.message.reveal_in_finder": "Finder に表示",
   "desktop.message.row": "{name}：{text}",
+  "desktop.message.file": "ファイル：{name}",
   "desktop.message.sending": "送信中",
   "desktop.models.at_service":
     "このスペースのサービスを運営している人が、エージェントにモデルを用意できます。",
@@ -328,6 +329,7 @@ export const japanese: DesktopTranslation = {
   "desktop.palette.group_commands": "コマンド",
   "desktop.palette.group_other": "その他",
   "desktop.palette.group_recent": "最近のチャット",
+  "desktop.palette.hit": "{name}、{count}件中{number}件目",
   "desktop.palette.key_choose": "選択",
   "desktop.palette.key_new": "作成",
   "desktop.palette.key_open": "開く",

@@ -269,6 +269,7 @@ export const korean: DesktopTranslation = {
   "desktop.message.reply": "답장",
   "desktop.message.reveal_in_finder": "Finder에서 보기",
   "desktop.message.row": "{name}: {text}",
+  "desktop.message.file": "파일: {name}",
   "desktop.message.sending": "보내는 중",
   "desktop.models.at_service":
     "이 스페이스의 서비스를 운영하는 사람이 에이전트에 모델을 연결할 수 있어요.",
@@ -317,6 +318,7 @@ export const korean: DesktopTranslation = {
   "desktop.palette.group_commands": "명령",
   "desktop.palette.group_other": "기타",
   "desktop.palette.group_recent": "최근 채팅",
+  "desktop.palette.hit": "{name}, {count}개 중 {number}번째",
   "desktop.palette.key_choose": "선택",
   "desktop.palette.key_new": "만들기",
   "desktop.palette.key_open": "열기",

@@ -278,6 +278,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.reply": "Responder",
   "desktop.message.reveal_in_finder": "Mostrar no Finder",
   "desktop.message.row": "{name}: {text}",
+  "desktop.message.file": "Arquivo: {name}",
   "desktop.message.sending": "A enviar",
   "desktop.models.at_service": "Quem cuida do serviço deste espaço pode dar um modelo aos agentes.",
   "desktop.models.file_at":
@@ -326,6 +327,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.palette.group_commands": "Comandos",
   "desktop.palette.group_other": "Outros",
   "desktop.palette.group_recent": "Chats recentes",
+  "desktop.palette.hit": "{name}, {number} de {count}",
   "desktop.palette.key_choose": "Escolher",
   "desktop.palette.key_new": "Criar",
   "desktop.palette.key_open": "Abrir",

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { beginningOf, wholeText } from "./message-label.ts";
+
+test.each([
+  ["a short text is whole", "Up 37.9 %.", "Up 37.9 %."],
+  ["a number isn't halved", "Sign-ups and share are up 37.9 % here", "Sign-ups and share are up…"],
+  [
+    "a sentence that is long enough ends it",
+    "It went up by a lot. Then it fell",
+    "It went up by a lot. …",
+  ],
+  ["words without blanks are kept whole", `${"東京".repeat(14)}駅`, `${"東京".repeat(14)}…`],
+  ["one long word is cut all the same", "a".repeat(40), `${"a".repeat(28)}…`],
+])("%s", (_name, text, beginning) => {
+  expect(beginningOf(text, 28)).toBe(beginning);
+});
+
+test("a long answer is read to its end, without the marks of its markdown", () => {
+  const whole = wholeText(`${"**So** many apples\n\n".repeat(200)}${"a".repeat(2500)} *end*`);
+  expect(whole).toMatch(/^So many apples So .* a+ a+ a+ end$/);
+  expect(whole.match(/So many apples/g)).toHaveLength(200);
+});
