@@ -68,7 +68,7 @@ test.each([
   async (_name, method, body, isRestarted) => {
     await core.run("host.connectSpace", { workspaceId });
     const file = join(home, "made.txt");
-    const id = await plan({ title: "Trees", prompt: "Count them", schedule: "* * * * *" });
+    const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 3 1 1 *" });
     server.answers = [using("run_command", { command: `echo oak >> ${file}` }), { text: "Done." }];
     comeRound();
     await core.until(() => questions().length === 1);
@@ -90,7 +90,7 @@ test.each([
 test("a yes after a restart carries the waiting run on to its end, once", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const file = join(home, "made.txt");
-  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "* * * * *" });
+  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 3 1 1 *" });
   const command = using("run_command", { command: `echo oak >> ${file}` });
   server.answers = [command];
   comeRound();
