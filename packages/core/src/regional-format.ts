@@ -11,6 +11,14 @@ export function canonicalTag(value: unknown): string | undefined {
   }
 }
 
+/**
+ * Office files may add how letters are sorted, as in "es-ES_tradnl". The platform takes such a
+ * tag for none.
+ */
+export function withoutSorting(tag: string | undefined): string | undefined {
+  return tag?.replace(/^([a-z]{2,3}(?:-[a-z]{2,8})+)_\w+$/i, "$1");
+}
+
 /** A page or a worker has these. Elsewhere there may be none. */
 interface Surroundings {
   readonly navigator: { readonly languages?: readonly string[]; readonly language?: string };

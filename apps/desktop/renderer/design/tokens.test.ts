@@ -1,6 +1,8 @@
 // Every text can be read on every surface that it may stand on, in both themes.
 
 import { readFileSync } from "node:fs";
+import { cssFamilyList } from "@orvane/core/fonts/css-family";
+import { overlookedFamilies } from "@orvane/core/fonts/fallback-families";
 import { expect, test } from "vitest";
 
 const styles = readFileSync(new URL("styles.css", import.meta.url), "utf8");
@@ -47,4 +49,11 @@ test.each([
     return contrast >= 4.5 ? [] : [`${text} on ${surface}: ${contrast.toFixed(2)}`];
   });
   expect(weak).toEqual([]);
+});
+
+test("Every list of fonts names those that browsers overlook", () => {
+  expect(styles).toContain(`--overlooked: ${cssFamilyList(overlookedFamilies)};`);
+  const lists = styles.match(/var\(--emoji\),[^;]*;/g) ?? [];
+  expect(lists).toHaveLength(3);
+  for (const list of lists) expect(list).toContain("var(--overlooked)");
 });

@@ -60,6 +60,13 @@ export const latinSerifFallbacks: readonly string[] = [
   "Noto Serif",
 ];
 
+/**
+ * Machines have them, but browsers take another for their script: one that has its first letter,
+ * and hardly any other. Every list of families has to name them; so does the application's
+ * stylesheet.
+ */
+export const overlookedFamilies: readonly string[] = ["Noto Sans Tamil"];
+
 /** Normalised names of the families made for Arabic; those with serifs follow naskh. */
 export const arabicSerifFamilyNames: ReadonlySet<string> = new Set([
   "aldhabi",

@@ -4,10 +4,11 @@
 // that a missing font looks the same in all of them.
 
 import { type CjkLanguage, cjkLanguageOfFamily } from "./cjk-language.ts";
-import { cssFamilyList, cssFamilyName } from "./css-family.ts";
+import { cssFamilyList } from "./css-family.ts";
 import {
   latinSansFallbacks,
   latinSerifFallbacks,
+  overlookedFamilies,
   regionFallbackFamilies,
 } from "./fallback-families.ts";
 import { classifyFamily } from "./family-class.ts";
@@ -28,14 +29,18 @@ export function genericFamilyOf(family: string): GenericFamily {
   return generics[classifyFamily(family)];
 }
 
-/** A list of families that ends in the generic one, as CSS. They are tried in this order. */
+/**
+ * A list of families as CSS, tried in this order. Only what browsers overlook stands behind the
+ * generic one: it has digits, too.
+ */
 export function familyList(families: Iterable<string>, generic: string): string {
-  return `${cssFamilyList([...families, symbolFamily])}, ${generic}`;
+  const named = cssFamilyList([...families, symbolFamily]);
+  return `${named}, ${generic}, ${cssFamilyList(overlookedFamilies)}`;
 }
 
 /** Symbols become ordinary text, which the generic font may have; few others have the rest. */
 export function signFamilyList(generic: string): string {
-  return `${generic}, ${cssFamilyName(symbolFamily)}`;
+  return `${generic}, ${cssFamilyList([symbolFamily, ...overlookedFamilies])}`;
 }
 
 /**

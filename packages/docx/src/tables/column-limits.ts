@@ -21,6 +21,8 @@ export interface MeasuredCell
     PreferredWidth,
     IntrinsicWidths {
   readonly insetPt: number;
+  /** So wide is text that shall not wrap, and that has room for it where its width was stated. */
+  readonly unwrappedPt?: number | undefined;
 }
 
 type Mutable<T> = { -readonly [Key in keyof T]: T[Key] };
@@ -79,6 +81,20 @@ function widenFor(
     column.minPt = Math.max(column.minPt, shares[at] ?? 0);
     column.maxPt = Math.max(column.maxPt, column.minPt);
   }
+}
+
+/** Columns beside text that shall not wrap give way first, as far as their own words allow. */
+export function keptFromWrapping(
+  columns: readonly ColumnLimits[],
+  cells: readonly MeasuredCell[],
+  mostPt: number,
+): readonly ColumnLimits[] {
+  const kept = columns.map((column) => ({ ...column }));
+  for (const { columnStart, columnSpan, unwrappedPt = 0 } of cells) {
+    const column = kept[columnStart];
+    if (columnSpan === 1 && column) column.minPt = Math.max(column.minPt, unwrappedPt);
+  }
+  return sumOf(kept, ({ minPt }) => minPt) <= mostPt ? kept : columns;
 }
 
 /**

@@ -10,6 +10,7 @@ interface Cell {
   readonly text: string;
   readonly width?: string;
   readonly span?: number;
+  readonly noWrap?: true;
 }
 
 function widthsOf(rows: readonly (readonly Cell[])[], table: string) {
@@ -17,8 +18,8 @@ function widthsOf(rows: readonly (readonly Cell[])[], table: string) {
     (cells) =>
       `<w:tr>${cells
         .map(
-          ({ text, width = 'w:w="0" w:type="auto"', span = 1 }) =>
-            `<w:tc><w:tcPr><w:tcW ${width}/><w:gridSpan w:val="${span}"/></w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`,
+          ({ text, width = 'w:w="0" w:type="auto"', span = 1, noWrap }) =>
+            `<w:tc><w:tcPr><w:tcW ${width}/><w:gridSpan w:val="${span}"/>${noWrap ? "<w:noWrap/>" : ""}</w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`,
         )
         .join("")}</w:tr>`,
   );
@@ -115,6 +116,17 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
   ],
 ])("columns %s", (_name, cells, table, widths, title) => {
   expect(widthsOf(title ? [title, cells] : [cells], table)).toEqual(widths);
+});
+
+test.each([
+  ["gives way to text that shall not wrap", "a b c d", [62, 98]],
+  ["gives nothing up where its own words need the room", "a".repeat(15), [90, 70]],
+])("a column %s", (_name, text, widths) => {
+  const cells = [
+    { text, width: points(100) },
+    { text: "abcd ".repeat(4).trim(), width: points(100), noWrap: true } as const,
+  ];
+  expect(widthsOf([cells], "")).toEqual(widths);
 });
 
 test("columns of a fixed table are those of its grid where the rows disagree", () => {

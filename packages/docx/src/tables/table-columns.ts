@@ -6,6 +6,7 @@ import type { IntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
 import { cellGap, cellMargins, standsApart } from "./cell-margins.ts";
 import {
   columnLimits,
+  keptFromWrapping,
   type MeasuredCell,
   mostOf,
   sumOf,
@@ -144,7 +145,8 @@ function* fittedWidths(
   const stated = yield* statedWidths(table, grid, wantedPt ?? mostPt, measureCell);
   if (stated) return widenedTo(stated, wantedPt);
   const cells = yield* measuredCells(table, grid, measureCell);
-  const known = columnLimits(table, cells, columnCount(table, grid));
+  const limits = columnLimits(table, cells, columnCount(table, grid));
+  const known = keptFromWrapping(limits, cells, wantedPt ?? mostPt);
   const isFree = wantedPt === undefined && !band.isNested;
   const columns = (isFree && widenedForSpans(known, cells, mostPt)) || known;
   const targetPt = wantedPt ?? Math.min(mostPt, naturalTableWidth(columns));
@@ -290,6 +292,7 @@ function mostOfBoth(one: MeasuredCell, other: MeasuredCell): MeasuredCell {
     insetPt: Math.max(one.insetPt, other.insetPt),
     minWidthPt: Math.max(one.minWidthPt, other.minWidthPt),
     maxWidthPt: Math.max(one.maxWidthPt, other.maxWidthPt),
+    unwrappedPt: most(one.unwrappedPt, other.unwrappedPt),
   };
 }
 
@@ -305,6 +308,8 @@ function measuredCell(
   const insetPt = Math.max(0, left) + Math.max(0, right);
   const content = measureCell(place, insetPt);
   const minWidthPt = noWrap && widthPt === undefined ? content.maxWidthPt : content.minWidthPt;
+  const unwrappedPt = content.maxWidthPt + insetPt;
+  const hasRoom = noWrap && widthPt !== undefined && unwrappedPt <= widthPt;
   return {
     columnStart,
     columnSpan,
@@ -313,5 +318,6 @@ function measuredCell(
     insetPt,
     minWidthPt: minWidthPt + insetPt,
     maxWidthPt: content.maxWidthPt + insetPt,
+    unwrappedPt: hasRoom ? unwrappedPt : undefined,
   };
 }

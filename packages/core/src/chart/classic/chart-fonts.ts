@@ -2,7 +2,7 @@
 // reference to the theme; without one the theme's font for the role is used.
 
 import { resolveChartFont } from "../../fonts/chart-font-families.ts";
-import { familyStack } from "../../fonts/family-stack.ts";
+import { familyStack, signFamilyList } from "../../fonts/family-stack.ts";
 import { drawnWeight } from "../../fonts/family-weight.ts";
 import type { ChartModel } from "../chart-model.ts";
 
@@ -19,7 +19,7 @@ export function chartFontFamily(
     resolveChartFont(face ?? "", chart) ??
     resolveChartFont(role === "major" ? "+mj-lt" : "+mn-lt", chart);
   if (family) return familyStack(family, chart.cjkLanguage);
-  return chart.cjkLanguage ? familyStack("Arial", chart.cjkLanguage) : "sans-serif";
+  return chart.cjkLanguage ? familyStack("Arial", chart.cjkLanguage) : signFamilyList("sans-serif");
 }
 
 export interface ChartFont {

@@ -421,8 +421,8 @@ test("text is drawn at its point, symbols as ordinary text, and poster fonts as 
   const poster = textRecords("Now", 0, "Unheard Black");
   playEmf(emfFile([frame, ...latin, ...symbols, ...poster]), context, 200, 200);
   expect(drawn).toEqual([
-    expect.stringMatching(/^Hi 100 50 20px Arial, .*, sans-serif$/),
-    'α 100 50 20px serif, "Noto Sans Symbols 2"',
+    expect.stringMatching(/^Hi 100 50 20px Arial, .*, sans-serif, "Noto Sans Tamil"$/),
+    'α 100 50 20px serif, "Noto Sans Symbols 2", "Noto Sans Tamil"',
     expect.stringMatching(/^Now 100 50 900 20px "Unheard Black", /),
   ]);
 });

@@ -38,7 +38,11 @@ export function probeRunDecorations(
     base: { ascentPt, descentPt, inkBounds: segment.selectedFaceInkBounds },
     fontRule:
       geometry && (underline || strike) ? { geometry, sizePt: request.fontSizePt } : undefined,
-    underline: underline && { ...underline, probe: probe("_") },
+    underline: underline && {
+      ...underline,
+      probe: probe("_"),
+      ...(style.vertAlign && { yields: true }),
+    },
     strike: strike && {
       color: strike.color,
       probe: probe("-"),

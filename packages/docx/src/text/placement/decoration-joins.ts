@@ -71,7 +71,7 @@ function continuesLine(line: DecorationLine, next: DecorationLine): boolean {
     line.authoredStyle === next.authoredStyle &&
     line.style === next.style &&
     line.color === next.color &&
-    line.widthPt === next.widthPt &&
+    (line.widthPt === next.widthPt || line.yields !== next.yields) &&
     touches(line, next)
   );
 }
@@ -86,9 +86,11 @@ function joinLines(
   isOverSide: boolean,
 ): DecorationLine {
   const pick = isOverSide ? Math.min : Math.max;
-  const yPt = pick(line.from.yPt, next.from.yPt);
+  const leading = line.yields ? next : line;
+  const isLevel = line.yields === next.yields;
+  const yPt = isLevel ? pick(line.from.yPt, next.from.yPt) : leading.from.yPt;
   const from = { xPt: line.from.xPt, yPt };
-  return withWavePath({ ...line, from, to: { xPt: next.to.xPt, yPt } });
+  return withWavePath({ ...leading, from, to: { xPt: next.to.xPt, yPt } });
 }
 
 /**

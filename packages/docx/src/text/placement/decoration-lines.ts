@@ -33,14 +33,14 @@ export function planDecorationLines(request: DecorationRequest): DecorationLine[
     to: { xPt: origin.xPt + advancePt, yPt },
   });
   if (underline) {
-    const { authoredStyle } = underline;
+    const { authoredStyle, yields } = underline;
     const { centrePt, widthPt } = underlineBar(request, underline);
     const style = underlineStyle(authoredStyle);
     const common = { kind: "underline", authoredStyle, color: underline.color, widthPt } as const;
     const dashPatternPt = dashPattern(authoredStyle)?.map((share) => share * widthPt);
     const y = origin.yPt + centrePt;
     for (const yPt of isDouble(authoredStyle) ? [y, y + doubleGap[style] * widthPt] : [y]) {
-      lines.push(withWavePath({ ...common, style, ...spanAt(yPt), dashPatternPt }));
+      lines.push(withWavePath({ ...common, style, ...spanAt(yPt), dashPatternPt, yields }));
     }
   }
   if (strike) {

@@ -476,3 +476,16 @@ test("Arabic letters stay joined where their word is spaced, or changes its colo
     ["المراه", false, true],
   ]);
 });
+
+test.each(["a³b", "³b", "a³"])(
+  "raised letters share the underline of the text beside them: %s",
+  (text) => {
+    const runs = Array.from(text, (letter) =>
+      textRun(letter, { underline: true, ...(letter === "³" && { vertAlign: "superscript" }) }),
+    );
+    const plain = textsOf(retainedLinesOf([textRun("a", { underline: true })])[0]!);
+    const [{ from, widthPt } = expect.fail()] = plain[0]!.decorations;
+    const underlines = textsOf(retainedLinesOf(runs)[0]!).flatMap(({ decorations }) => decorations);
+    expect(underlines).toMatchObject([{ from: { xPt: 0, yPt: from.yPt }, widthPt }]);
+  },
+);

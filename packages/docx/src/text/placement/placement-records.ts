@@ -225,6 +225,8 @@ export interface DecorationLine {
   readonly widthPt: number;
   readonly style: "solid" | "dotted" | "dashed" | "wavy";
   readonly authoredStyle?: string;
+  /** That of raised or lowered letters goes on as the line beside it. */
+  readonly yields?: boolean;
   readonly dashPatternPt?: readonly number[];
   /** The points of a wavy line. */
   readonly path?: readonly Point[];
@@ -277,6 +279,7 @@ export interface RetainedTypography {
     readonly probe: TypographyProbe;
     readonly color?: string;
     readonly authoredStyle?: string;
+    readonly yields?: boolean;
   };
   readonly strike?: {
     readonly probe: TypographyProbe;

@@ -8,6 +8,8 @@ const inkOf: Readonly<Record<string, readonly [start: number, end: number]>> = {
   "、": [0.1, 0.3],
   "」": [0.05, 0.45],
   "「": [0.55, 0.95],
+  // As in traditional Chinese.
+  "，": [0.4, 0.6],
 };
 
 const measure: TextMeasurer["measure"] = ({ text, fontSizePt }) => {
@@ -38,6 +40,10 @@ test("closing marks give up the blank half of their cell", () => {
     { end: 2, adjustmentPt: -5 },
     { end: 6, adjustmentPt: -5 },
   ]);
+});
+
+test("marks in the middle of their cell keep it", () => {
+  expect(compressionsOf("首，清")).toBeUndefined();
 });
 
 test.each<[string, Partial<SegmentEnvironment>, object]>([

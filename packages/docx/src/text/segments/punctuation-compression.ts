@@ -10,7 +10,7 @@ import type {
   TextLayoutService,
 } from "../shaping/shaping-records.ts";
 import { compressesPunctuation } from "./auto-space.ts";
-import { cellRulePunctuation, compressiblePunctuation } from "./punctuation-sets.ts";
+import { compressiblePunctuation } from "./punctuation-sets.ts";
 import type { MeasuredSegment, TextSegment, WidthAdjustment } from "./segment-records.ts";
 
 export function compressPunctuation(
@@ -45,7 +45,7 @@ function findCompressions(
     const character = text.slice(range.start, range.end);
     if (!compressiblePunctuation.has(character)) continue;
     const mark = service.shape(sliceShapeRequest(request, range.start, range.end));
-    let takenPt = blankEnd(character, mark, request, service);
+    let takenPt = blankEnd(mark, request, service);
     if (takenPt > 0 && !style.verticalRun) {
       const following = clusters[index + 1]?.range;
       const follower = following
@@ -75,19 +75,15 @@ function tightInk({ inkBounds, horizontalInkBoundsAreTight }: ShapedText): InkBo
 }
 
 /** How much of the mark's advance is empty behind its ink, and may be given up. */
-function blankEnd(
-  character: string,
-  mark: ShapedText,
-  request: ShapeRequest,
-  service: TextLayoutService,
-): number {
+function blankEnd(mark: ShapedText, request: ShapeRequest, service: TextLayoutService): number {
   const ink = tightInk(mark);
   if (!ink) return 0;
   const cell = service.shape({ ...standaloneShapeRequest(request, "一"), fontHint: "eastAsia" });
   const isSameFont = cell.spans[0]?.fontRoute.fingerprint === mark.spans[0]?.fontRoute.fingerprint;
   if (!isSameFont || mark.advancePt < cell.advancePt) return 0;
   const halfPt = cell.advancePt / 2;
-  // Brackets that open have their blank half in front; others are centred in some fonts.
-  if (ink.xMaxPt > halfPt && !cellRulePunctuation.has(character)) return 0;
-  return Math.max(0, mark.advancePt - Math.max(ink.xMaxPt, halfPt));
+  // Brackets that open have their blank half in front. Others are centred in some fonts, as
+  // commas are in traditional Chinese: without what is behind them, they would seem to belong
+  // to the next character.
+  return ink.xMaxPt > halfPt ? 0 : mark.advancePt - halfPt;
 }

@@ -27,7 +27,7 @@ test.each([
 ])("%s falls back to %s … %s", (family, start, generic) => {
   const list = fallbackFamilyList(family, table);
   expect(list.slice(0, start.length)).toBe(start);
-  expect(list.split(", ").at(-1)).toBe(generic);
+  expect(list.split(", ").slice(-2)).toEqual([generic, '"Noto Sans Tamil"']);
   expect(genericFamilyOf(family, table)).toBe(generic);
 });
 

@@ -4,6 +4,7 @@
 
 import type { Shadow } from "@orvane/core/drawingml/effect-records";
 import type { Border, CombinedText, RunFormat } from "@orvane/core/models/word-text";
+import { withoutSorting } from "@orvane/core/regional-format";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { oneOf, roundPoints } from "../../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
@@ -144,9 +145,9 @@ function readProperty(look: RunLook, element: XmlElement, context: ColorContext)
       look.cs = isOn(element);
       break;
     case "w:lang":
-      look.lang = value ?? look.lang;
-      look.langEastAsia = attribute(element, "w:eastAsia") ?? look.langEastAsia;
-      look.langBidi = attribute(element, "w:bidi") ?? look.langBidi;
+      look.lang = withoutSorting(value) ?? look.lang;
+      look.langEastAsia = withoutSorting(attribute(element, "w:eastAsia")) ?? look.langEastAsia;
+      look.langBidi = withoutSorting(attribute(element, "w:bidi")) ?? look.langBidi;
       break;
     case "w:color":
       look.color = readWordColor(element, textColor, context) ?? look.color;

@@ -86,3 +86,9 @@ test.each([
   const [first] = paragraphsOf(readDocument(paragraph(run("x", look)))).flatMap(textRuns);
   expect(first?.color).toBe(color);
 });
+
+test("a language is known, however its letters are sorted", () => {
+  const look = '<w:lang w:val="es-ES_tradnl" w:eastAsia="ja-JP"/>';
+  const [text] = textRuns(paragraphsOf(readDocument(paragraph(run("x", look))))[0]!);
+  expect(text).toMatchObject({ lang: "es-ES" });
+});

@@ -2,7 +2,7 @@
 // templates change only that value, and leave the control's saved text as it was.
 
 import { dateInPicture } from "@orvane/core/numerals/date-picture";
-import { canonicalTag } from "@orvane/core/regional-format";
+import { canonicalTag, withoutSorting } from "@orvane/core/regional-format";
 import { element as makeElement } from "../../xml/build-element.ts";
 import {
   attribute,
@@ -79,7 +79,11 @@ function dateOf(settings: XmlElement, value: string): string {
   const [, day, time = "T00:00:00"] = /^(\d{4}-\d\d-\d\d)(T\d\d:\d\d:\d\d)?/.exec(value) ?? [];
   const date = new Date(`${day}${time}`);
   if (isText || picture === undefined || Number.isNaN(date.getTime())) return value;
-  return dateInPicture(date, picture, canonicalTag(propertyValue(settings, "w:lid")));
+  return dateInPicture(
+    date,
+    picture,
+    canonicalTag(withoutSorting(propertyValue(settings, "w:lid"))),
+  );
 }
 
 /** Blanks are stored in more than one way. */

@@ -4,6 +4,7 @@
 
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import type { SlideTextRun } from "@orvane/core/models/slide";
+import { withoutSorting } from "@orvane/core/regional-format";
 import { readHex } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { readEffects } from "../../drawing/effects.ts";
@@ -40,7 +41,7 @@ export function readTextLook(
   inheritedLanguage?: string,
 ): TextLook {
   if (!properties) return {};
-  const lang = attribute(properties, "lang");
+  const lang = withoutSorting(attribute(properties, "lang"));
   const typeface = (name: string) =>
     resolveTypeface(
       context.theme,
