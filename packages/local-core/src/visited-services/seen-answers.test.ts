@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { text } from "node:stream/consumers";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { SeenAnswers } from "./seen-answers.ts";
 
 test("what somebody has seen whole is there later, though its reader moved the memory", async () => {
@@ -27,6 +27,22 @@ test("what somebody has seen whole is there later, though its reader moved the m
   const part = seen.file("ann", "song", "bytes=7-");
   expect(part).toMatchObject({ status: 206, contentRange: "bytes 7-11/12", contentLength: 5 });
   expect(part && (await text(part.chunks))).toBe("river");
+  seen.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("what an answer no longer says is in no file", () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const folder = mkdtempSync(join(tmpdir(), "orvane-seen-"));
+  const seen = new SeenAnswers(folder);
+  const files = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), "latin1"));
+  for (const answer of ["otter", "badger"]) {
+    seen.keep("ann", "inbox.open {}", answer);
+    vi.runAllTimers();
+    expect(files().join()).toContain(answer);
+  }
+  expect(files().join()).not.toContain("otter");
+  vi.useRealTimers();
   seen.close();
   rmSync(folder, { recursive: true });
 });

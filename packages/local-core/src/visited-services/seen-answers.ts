@@ -83,7 +83,7 @@ export class SeenAnswers {
       if (key.match(FILE_KEYS)?.[0] === key && !named.has(key)) drop.run(account, key);
   }
 
-  /** It holds what was deleted until then. */
+  /** What was deleted or said anew stays in the file until the log is put into it. */
   #emptyLog(): void {
     this.#database.pragma("wal_checkpoint(TRUNCATE)");
   }
@@ -196,7 +196,7 @@ export class SeenAnswers {
     const fresh = [...this.#fresh.values()];
     this.#fresh.clear();
     if (fresh.length === 0) return;
-    this.#attempt(() =>
+    this.#attempt(() => {
       this.#database.transaction(() => {
         const insert = this.#database.prepare("INSERT OR REPLACE INTO answers VALUES (?, ?, ?, ?)");
         for (const answer of fresh) insert.run(...answer, Date.now());
@@ -206,8 +206,9 @@ export class SeenAnswers {
                (SELECT seen_at FROM answers ORDER BY seen_at DESC LIMIT 1 OFFSET ?)`,
           )
           .run(MOST_KEPT);
-      })(),
-    );
+      })();
+      this.#emptyLog();
+    });
   }
 
   #attempt<T>(step: () => T): T | undefined {
