@@ -9,7 +9,7 @@ test.each([
   ["stays where it was", [laptop], [100, 50, 900, 600], [100, 50, 900, 600]],
   ["may reach over the edge", [laptop], [1000, 300, 900, 600], [1000, 300, 900, 600]],
   ["may lie on two screens", [laptop, beside], [400, 40, 2400, 700], [400, 40, 2400, 700]],
-  ["of a larger screen fits into this one", [laptop], [100, 50, 2400, 1300], [0, 40, 1280, 680]],
+  ["of a larger screen fits into this one", [laptop], [100, 50, 2400, 1300], [0, 40, 1280, 672]],
   [
     "of a screen that is gone comes to this one",
     [laptop],
@@ -33,7 +33,7 @@ test("a new window is no larger than the screen", () => {
   const screens = new Screens(false);
   screens.workAreas = [laptop];
   const window = { x: 0, y: 0, width: 1320, height: 840 };
-  expect(screens.centered(window)).toEqual({ x: 0, y: 40, width: 1280, height: 680 });
+  expect(screens.centered(window)).toEqual({ x: 0, y: 40, width: 1280, height: 672 });
 });
 
 test("a new window doesn't cover others whole while there is room beside them", () => {
@@ -57,6 +57,6 @@ test("a window may be smaller than its least size on a screen without room for t
     { width: 960, height: 640 },
     { y: 50, width: 900, height: 500 },
   ];
-  expect(screens.least(size, { x: 0, ...window })).toEqual({ width: 960, height: 500 });
+  expect(screens.least(size, { x: 0, ...window })).toEqual({ width: 960, height: 492 });
   expect(screens.least(size, { x: 1300, ...window })).toEqual(size);
 });

@@ -7,6 +7,9 @@ import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 /** Some window managers put a window's title bar above the place that it is given. */
 const TITLE_BAR = 40;
 
+/** Their frames reach below a window, too. */
+const LOWER_EDGE = 8;
+
 /** So much of a window below shows its title. */
 const STEP = 32;
 
@@ -82,7 +85,8 @@ export class Screens {
 
 function roomFor({ width, height }: Size, area: Rect | undefined): Size {
   if (!area) return { width, height };
-  return { width: Math.min(width, area.width), height: Math.min(height, area.height - TITLE_BAR) };
+  const room = area.height - TITLE_BAR - LOWER_EDGE;
+  return { width: Math.min(width, area.width), height: Math.min(height, room) };
 }
 
 function spanOf(ranges: readonly (readonly [start: number, size: number])[]) {

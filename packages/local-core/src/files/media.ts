@@ -62,10 +62,13 @@ export class MediaStreams {
   }
 
   async read(streamId: string): Promise<Uint8Array | null> {
-    const next = await this.#open.get(streamId)?.chunks.next();
-    if (next && !next.done) return next.value;
-    this.#open.delete(streamId);
-    return null;
+    let next: IteratorResult<Uint8Array> | undefined;
+    try {
+      next = await this.#open.get(streamId)?.chunks.next();
+    } finally {
+      if (!next || next.done) this.#open.delete(streamId);
+    }
+    return next && !next.done ? next.value : null;
   }
 
   close(streamId: string): void {
