@@ -4,7 +4,7 @@
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { useCoreCommand, useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenWorkspace } from "../../data/open-conversation.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useLeaving } from "../../data/unsaved.ts";
@@ -91,6 +91,10 @@ export function JoinDialog({ open, invitation, onClose }: JoinDialogProps) {
     onClose();
     if (invitation !== null) void keep({ code: null });
   };
+  // Whoever signs in with the account that is in use sees no other workspace come up.
+  useCoreEvents(isOpen ? ["auth"] : [], ({ kind, payload }) => {
+    if (kind === "auth_state_changed" && payload.state === "signed_in") close();
+  });
   return (
     <Dialog open={isOpen} onOpenChange={(next) => !next && close()}>
       <DialogContent>

@@ -346,7 +346,7 @@ test("The focus goes on when what had it goes away", async () => {
   await expect.element(composer).toHaveFocus();
 });
 
-test("An invitation that was closed opens again when its link is followed again", async () => {
+test("An invitation closes with a sign-in, and opens again when its link is followed again", async () => {
   const follow = (code: string | null) => {
     core.answers["auth.getBootstrap"] = {
       ...bootstrap,
@@ -361,10 +361,12 @@ test("An invitation that was closed opens again when its link is followed again"
   };
   await open();
   const dialog = page.getByRole("dialog");
-  for (let time = 0; time < 2; time += 1) {
+  const signIn = () => core.emit("auth", "auth_state_changed", { state: "signed_in" });
+  const close = () => userEvent.keyboard("{Escape}");
+  for (const end of [close, close, signIn]) {
     follow("https://orchard.example/app/join/apples");
     await expect.element(dialog).toBeVisible();
-    await userEvent.keyboard("{Escape}");
+    await end();
     await expect.element(dialog).not.toBeInTheDocument();
   }
 });

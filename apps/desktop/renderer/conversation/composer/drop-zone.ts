@@ -1,17 +1,8 @@
 import { type DragEvent, useEffect, useState } from "react";
-import { useToast } from "../../design/toast.tsx";
-import { useI18n } from "../../i18n/provider.tsx";
+import { useWithoutFolders } from "./folders.ts";
 
 function isFileDrag({ dataTransfer }: Pick<DragEvent, "dataTransfer">): boolean {
   return dataTransfer.types.includes("Files");
-}
-
-/** Browsers hand a folder out as a file, too, which nobody can read. */
-function foldersIn({ items }: DataTransfer): readonly string[] {
-  return [...items].flatMap((item) => {
-    const entry = item.webkitGetAsEntry();
-    return entry?.isDirectory ? [entry.name] : [];
-  });
 }
 
 /** The browser would open a file that is dropped beside the zones in a window of its own. */
@@ -44,8 +35,7 @@ export function useFileDropZone({
   stopPropagation = false,
   onDropFiles,
 }: DropZoneOptions) {
-  const { t } = useI18n();
-  const toast = useToast();
+  const withoutFolders = useWithoutFolders();
   const [isDragOver, setIsDragOver] = useState(false);
   if (disabled && isDragOver) setIsDragOver(false);
 
@@ -83,10 +73,7 @@ export function useFileDropZone({
     onDrop: handle((event) => {
       event.preventDefault();
       setIsDragOver(false);
-      const folders = foldersIn(event.dataTransfer);
-      if (folders.length > 0)
-        toast.error(t("settings.threads.attachment_folder"), { description: folders.join(", ") });
-      const files = [...event.dataTransfer.files].filter(({ name }) => !folders.includes(name));
+      const files = withoutFolders(event.dataTransfer, [...event.dataTransfer.files]);
       if (files.length > 0) onDropFiles(files);
     }),
   };

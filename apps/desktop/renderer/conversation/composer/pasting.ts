@@ -4,6 +4,7 @@ import type { ClipboardEvent } from "react";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { DraftFile } from "./chosen-files.ts";
+import { useWithoutFolders } from "./folders.ts";
 import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";
 import type { StageFiles } from "./staging.ts";
 
@@ -17,12 +18,14 @@ export function usePasting(
 ): (event: ClipboardEvent) => void {
   const { t } = useI18n();
   const toast = useToast();
+  const withoutFolders = useWithoutFolders();
   return (event) => {
     const taken = new Set(files.map(({ name }) => name));
     const pastedFiles = filesFromClipboard(event.clipboardData, taken);
     if (pastedFiles.length > 0) {
       event.preventDefault();
-      void stageFiles(pastedFiles);
+      const readable = withoutFolders(event.clipboardData, pastedFiles);
+      if (readable.length > 0) void stageFiles(readable);
       return;
     }
     const pasted = event.clipboardData.getData("text/plain");
