@@ -4,6 +4,7 @@
 import { createHash } from "node:crypto";
 import type { PromptPart } from "@orvane/agent-host";
 import { timeZoneOf } from "../../account/time-zone.ts";
+import type { CoreBase } from "../../core-base.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { keeperOf } from "../asker.ts";
@@ -28,13 +29,14 @@ export interface Briefing extends Known {
 }
 
 export async function briefingFor(
-  store: Store,
+  core: CoreBase,
   task: Task,
   known: Known | undefined,
   attach: (file: FileRow) => Promise<PromptPart>,
 ): Promise<Briefing> {
+  const { store } = core;
   const { note } = task;
-  const instructions = [instructionsFor(store, task, ownFolder), notesTold(store, task)]
+  const instructions = [instructionsFor(core, task, ownFolder), notesTold(store, task)]
     .filter(Boolean)
     .join("\n\n");
   const mark = createHash("sha256").update(instructions).digest("hex").slice(0, 16);

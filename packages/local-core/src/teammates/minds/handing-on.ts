@@ -21,6 +21,7 @@ import { nextTime } from "../schedule.ts";
 import { languageOf } from "../spoken/language-of.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../when/reckon.ts";
+import { colleaguesOf } from "./colleagues.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
 import { list, listOf, record, text } from "./tool-schema.ts";
@@ -144,7 +145,7 @@ function asking(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): T
       run: async ({ names, message }) => {
         if (made.notices.some(({ key }) => key === "sent_to_agents"))
           return "You have handed on enough for one answer.";
-        const colleagues = colleaguesOf(core, task);
+        const colleagues = colleaguesOf(core.store, task);
         const wanted = new Set(list(names).map((name) => plainName(String(name))));
         const chosen = colleagues.filter(({ callsign }) => wanted.has(plainName(callsign)));
         if (chosen.length === 0 || chosen.length > MOST_COLLEAGUES)
@@ -160,13 +161,6 @@ function asking(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): T
     },
   ];
 }
-
-const colleaguesOf = ({ store }: CoreBase, { agent }: Task) =>
-  store.all<AgentRow>(
-    "SELECT * FROM agents WHERE workspace_id = ? AND id <> ? AND archived_at IS NULL",
-    agent.workspace_id,
-    agent.id,
-  );
 
 function handTo(
   core: CoreWith<HandingOnNeeds>,

@@ -1,13 +1,16 @@
 // Who a teammate is, where it answers, and the rules that hold there.
 
 import { accountById } from "../../account/accounts.ts";
-import type { Store } from "../../store/store.ts";
+import type { CoreBase } from "../../core-base.ts";
 import { groupById } from "../../workspace/groups.ts";
+import { placeGuide } from "../place-guide.ts";
+import { othersTold } from "./colleagues.ts";
 import { isNote, type Note, told } from "./memory.ts";
 import type { Task } from "./mind.ts";
 
 /** `manner`: how it is to answer, which depends on what it can do. */
-export function instructionsFor(store: Store, { agent, place }: Task, manner: string): string {
+export function instructionsFor({ store, config }: CoreBase, task: Task, manner: string): string {
+  const { agent, place } = task;
   const { conversation } = place;
   const files = store.all<Note>(
     "SELECT path, content FROM agent_files WHERE agent_id = ? AND trim(content) <> '' ORDER BY path",
@@ -27,6 +30,8 @@ export function instructionsFor(store: Store, { agent, place }: Task, manner: st
     group
       ? `You answer in the group "${group.name}", where several people and agents read along.`
       : person && `You talk with ${person.name}.`,
+    othersTold(store, task),
+    agent.script === "guide" ? placeGuide(config.isShared === true) : "",
     group?.standing_instructions
       ? `# Ground rules of this group\n\n${group.standing_instructions.trim()}`
       : "",

@@ -106,7 +106,7 @@ export async function messagesFor(
     summary ? `What was said before, summed up:\n\n${summary.text}` : "",
   ].filter(Boolean);
   const messages: readonly Said[] = [
-    { role: "system", content: instructionsFor(store, task, manner) },
+    { role: "system", content: instructionsFor(core, task, manner) },
     { role: "user", content: before.join("\n\n") || "(The conversation begins.)" },
     ...told,
     ...(note ? [{ role: "user", content: note.text } as const] : []),

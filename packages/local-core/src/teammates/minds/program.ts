@@ -143,7 +143,7 @@ async function converse(
   if (sheet.stopped.aborted) return;
   const remembered = session.isContinued ? known : undefined;
   const briefing = await briefingFor(
-    core.store,
+    core,
     task,
     remembered && { told: remembered.told, heardSeq: remembered.heard_seq },
     (file) => place.attach(file),
