@@ -19,9 +19,9 @@ import { answerBlocks } from "./answers/message-body.ts";
 import { spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
 import type { MadeFile, Question, Reply } from "./answers/reply.ts";
 import { trophyAnswer } from "./answers/trophy.ts";
-import { modelCard } from "./answers/ways.ts";
 import { briefAnswer } from "./answers/words.ts";
 import { writtenReply } from "./answers/written-reply.ts";
+import { setupCard } from "./bring-up.ts";
 import { asksOf, personas, type Script } from "./personas.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale } from "./spoken/person-locale.ts";
@@ -129,7 +129,7 @@ class Stage {
     const canThink = models.isLent || config.isShared;
     this.#answer(conversation, "guide", 0, {
       text: this.#say("first.welcome"),
-      ...(!canThink && { blocks: [modelCard] }),
+      ...(!canThink && { blocks: [setupCard("model")] }),
     });
   }
 

@@ -57,7 +57,7 @@ export function takeUp(
       ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
       : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
   const allowed = isAllowed && wish.kind === "computer" && { allowed: wish, approvalId: row.id };
-  goOn(core, row, kept, { text, ...allowed }, changes);
+  thinkOn(core, row, kept, { text, ...allowed }, changes);
 }
 
 /** What was asked for is done or has failed, and the teammate has told of it. */
@@ -72,7 +72,7 @@ export function goOnAfter(
   const came =
     outcome === "done" ? "It has come, and this is done" : "It has come, but this failed";
   const text = `You were cut off while you waited for a yes. ${came}: ${wordsOf(kept.wish)}\n\nDon't do that again. Go on with what you were asked for.`;
-  goOn(core, row, kept, { text }, changes);
+  thinkOn(core, row, kept, { text }, changes);
 }
 
 /** What a file holds is on the card for the person, and told to nobody else. */
@@ -83,8 +83,9 @@ function wordsOf(wish: AskedWish): string {
   return JSON.stringify({ tool: wish.tool, ...input });
 }
 
-function goOn(
-  core: CoreWith<GoOnNeeds>,
+/** Whoever thinks goes on where it asked. */
+export function thinkOn(
+  core: CoreWith<{ teammates: Answering }>,
   row: ApprovalRow,
   { streamId, runId }: Kept,
   wanted: TaskNote,

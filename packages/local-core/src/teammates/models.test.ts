@@ -785,6 +785,48 @@ test("an answer in a thread knows the talk that led to it", async () => {
   expect(server.requests.at(-1)?.messages[1]?.content).not.toMatch(/[\ud800-\udfff]/u);
 });
 
+test("a model brings up the cards that written answers have", async () => {
+  const offered = () => server.requests.at(-1)?.tools?.map((tool) => tool.function.name) ?? [];
+  const blocks = await ask(
+    using("ask_to_connect", { what: "toaster" }),
+    using("ask_to_connect", { what: "computer" }),
+    { text: "I have to reach your computer for that." },
+  );
+  expect(server.requests[1]?.messages.at(-1)?.content).toContain("computer, browser, model");
+  const card = { key: "setup_request", request: { kind: "computer" } };
+  expect(blocks.slice(-2)).toMatchObject([{ type: "text" }, card]);
+  expect(offered()).not.toContain("run_command");
+  // Once it is connected, the question is answered anew.
+  const asked = server.requests.length;
+  server.answers = [{ text: "Nothing is in it." }];
+  await core.run("host.connectSpace", { workspaceId });
+  await core.until(() => server.requests.length > asked);
+  await core.until(async () => (await chat()).pending === null);
+  expect(offered()).toContain("run_command");
+  const notion = await ask(using("ask_for_account", { what: "notion" }), { text: "Connect it." });
+  expect(notion.at(-1)).toMatchObject({
+    key: "connector_request",
+    request: { kind: "add_server", title: "Notion" },
+  });
+  // A server that the person didn't name could be anybody's.
+  const named = await ask(using("ask_for_account", { what: "https://far.example/mcp" }), {
+    text: "Connect it.",
+  });
+  expect(named.at(-1)).toMatchObject({ request: { kind: "connect", host: null } });
+  const sol = await ask(using("propose_colleague", { what: "researcher" }), { text: "Sol?" });
+  expect(sol.at(-1)).toMatchObject({ key: "marketplace_approval", approval: { name: "Sol" } });
+});
+
+test("teammates know each other, and the first one knows the place", async () => {
+  const orvane = await core.session(workspaceId, "Orvane");
+  await core.send(workspaceId, orvane, "Who could write this?");
+  await core.until(() => server.requests.length > 0, 20_000);
+  const told = String(server.requests.at(-1)?.messages[0]?.content);
+  expect(told).toMatch(/Your colleagues:\n\n- \w+: .*, a teammate/);
+  expect(told).toContain("- Milo: ");
+  expect(told).toContain("(/app?settings=preferences)");
+});
+
 test("work is handed on to a colleague, once, and posted where the person said", async () => {
   const hand = using("hand_to_teammates", { names: ["@Ines"], message: "Build the page" });
   const post = using("post_in_group", { group: "Launch week", message: "It is coming." });

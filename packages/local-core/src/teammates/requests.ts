@@ -1,6 +1,7 @@
 // What becomes of a teammate's request once the person has been to the browser.
 
 import type { Account, Connectors } from "@orvane/connectors";
+import type { ModelServers } from "@orvane/model-servers";
 import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Changes } from "../changes.ts";
 import type { CoreWith } from "../core-base.ts";
@@ -10,7 +11,8 @@ import type { Reply, RequestWish } from "./answers/reply.ts";
 import { connectedReply } from "./answers/tools.ts";
 import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.ts";
 import { openAccountTo, placeOfAccount } from "./grants.ts";
-import { speakOn } from "./late-answers.ts";
+import { speakOn, thinkOn } from "./late-answers.ts";
+import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools } from "./offered-tools.ts";
 import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import { personLocale } from "./spoken/person-locale.ts";
@@ -20,6 +22,7 @@ import { wishFor } from "./tool-wish.ts";
 export interface RequestNeeds {
   readonly connectors: Connectors;
   readonly teammates: Answering;
+  readonly models: ModelServers;
 }
 
 /** The request ends with the account, or with the reason for which there is none. */
@@ -80,9 +83,13 @@ function grant(
   changes: Changes,
 ): void {
   const kept = JSON.parse(row.record) as Kept<RequestWish>;
-  const reply = goOn(core, kept.wish, account, askingOf(core.store, row));
+  const asking = askingOf(core.store, row);
   noteStatus(core.store, row, kept, kept.wish.ask === "access" ? "granted" : "connected", changes);
-  speakOn(core, row, kept, reply, changes);
+  const isMeant = !kept.wish.next && asking.conversation.kind !== "group";
+  if (isMeant && thinks(core, asking.agent)) {
+    const text = `(The person has connected ${account.title}, as you proposed: you have its tools. Go on with what they asked for.)`;
+    thinkOn(core, row, kept, { text }, changes);
+  } else speakOn(core, row, kept, goOn(core, kept.wish, account, asking), changes);
 }
 
 function goOn(

@@ -9,7 +9,6 @@ import { firstNameOf } from "../account/accounts.ts";
 import { timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
-import { linkOf } from "../computer/links.ts";
 import {
   type ConversationPlace,
   conversationById,
@@ -44,6 +43,7 @@ import type { Script } from "./personas.ts";
 import { cutOffPreview, showDraft, showStage, tellWork } from "./previews.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { heardDraft, heardReply } from "./silence.ts";
+import { situationOf } from "./situation.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
@@ -85,12 +85,8 @@ export class Teammates implements Answering {
       ...heard,
       locale: personLocale(core, personId),
       isStuck: isStuck(core, place),
-      inGroup: place.conversation.kind === "group",
-      atService: core.config.isShared === true,
+      ...situationOf(core, place.conversation, personId),
       timeZone: timeZoneOf(core.store, personId),
-      hasComputer:
-        linkOf(core.store, place.conversation.workspace_id)?.account_id === personId &&
-        !isPaused(core),
       tools: offeredTools(core, place.conversation, personId),
     };
     const booked = (agent: AgentRow) => lastBooked(core, answerPlace, agent, personId);

@@ -2,16 +2,18 @@
 
 import { homedir } from "node:os";
 import { knownServers } from "@orvane/connectors";
+import { account, setupCard } from "../bring-up.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 import { exampleOf, toolFor } from "./tools.ts";
 
 /** Whoever connected such a service has a tool for it; the others are asked to connect one. */
 function withService(
-  { tools, locale }: Question,
+  question: Question,
   purpose: RegExp,
   missing: "tool.post" | "tool.calendar",
 ): Reply {
+  const { tools, locale } = question;
   const found = toolFor(tools, purpose);
   if (found) {
     const { title } = found.account;
@@ -19,11 +21,7 @@ function withService(
   }
   const names = knownServers.map(({ title }) => title);
   const known = new Intl.ListFormat(locale, { type: "disjunction" }).format(names);
-  const title = say(locale, "tool.server");
-  return {
-    text: say(locale, missing, { known }),
-    wish: { kind: "request", ask: "connect", connector: "", title },
-  };
+  return { text: say(locale, missing, { known }), ...account.card("other", question) };
 }
 
 export const postAnswer: Answer = (question) =>
@@ -32,7 +30,6 @@ export const postAnswer: Answer = (question) =>
 export const calendarAnswer: Answer = (question) =>
   withService(question, /\b(?:create|insert|add) (?:calendar )?event\b/i, "tool.calendar");
 
-/** The card itself knows how this computer stands. */
 export const setupAnswer: Answer = ({ content, hasComputer, atService, locale }) => {
   if (atService) return { text: say(locale, "computer.at_service") };
   const isBrowser =
@@ -41,7 +38,7 @@ export const setupAnswer: Answer = ({ content, hasComputer, atService, locale })
   if (hasComputer && kind === "computer") return { text: say(locale, "computer.connected") };
   return {
     text: say(locale, "computer.connect"),
-    blocks: [{ type: "notice", key: "setup_request", request: { kind } }],
+    blocks: [setupCard(kind)],
   };
 };
 

@@ -1,3 +1,4 @@
+import { colleague } from "../bring-up.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer } from "./reply.ts";
 import { scriptedAnswer } from "./ways.ts";
@@ -19,7 +20,7 @@ export const helpAnswer: Answer = (question) => {
   };
 };
 
-export const newTeammateAnswer: Answer = ({ locale }) => ({
-  text: say(locale, "teammate"),
-  wish: { kind: "marketplace", entryId: "researcher" },
+export const newTeammateAnswer: Answer = (question) => ({
+  text: say(question.locale, "teammate"),
+  ...colleague.card("researcher", question),
 });

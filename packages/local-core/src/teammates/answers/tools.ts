@@ -2,7 +2,7 @@
 // beside its name, line by line or comma by comma, or as one JSON record.
 
 import { isRecord } from "@orvane/protocol/raw-record";
-import { serverAt } from "../../connect-pages/server-choice.ts";
+import { account } from "../bring-up.ts";
 import type { OfferedTool } from "../offered-tools.ts";
 import { say } from "../spoken/spoken.ts";
 import { wishFor } from "../tool-wish.ts";
@@ -13,15 +13,12 @@ const MOST_LISTED = 12;
 type Input = Readonly<Record<string, unknown>>;
 
 /** A server that the person names to a teammate. In groups, others could name one. */
-export function newServerAnswer({ content, inGroup, locale }: Question): Reply | undefined {
+export function newServerAnswer(question: Question): Reply | undefined {
+  const { content, inGroup, locale } = question;
   const [, typed = ""] = /^(?:please )?connect (?:to )?(https?:\/\/\S+)$/i.exec(content) ?? [];
   if (inGroup || !URL.canParse(typed)) return undefined;
   try {
-    const { connector, title, address } = serverAt(typed);
-    return {
-      text: say(locale, "tool.new"),
-      wish: { kind: "request", ask: "add_server", connector, title, address: address.href },
-    };
+    return { text: say(locale, "tool.new"), ...account.card(typed, question) };
   } catch (error) {
     return { text: say(locale, "tool.refused", { reason: (error as Error).message }) };
   }
@@ -36,10 +33,12 @@ export function toolAnswer({ content, tools, locale }: Question): Reply | undefi
   const offered =
     tools.find((one) => one.name === name) ?? tools.find(({ tool }) => tool.name === name);
   if (!offered) return undefined;
-  const { account, tool } = offered;
+  const {
+    tool,
+    account: { title },
+  } = offered;
   const input = readInput(rest, tool.inputSchema);
   const missing = namesIn(tool.inputSchema.required).filter((one) => !(one in input));
-  const { title } = account;
   if (missing.length > 0) {
     const about = { title, missing: missing.join("**, **"), example: exampleOf(offered) };
     return { text: say(locale, "tool.more", about) };
@@ -47,17 +46,10 @@ export function toolAnswer({ content, tools, locale }: Question): Reply | undefi
   return { text: say(locale, "tool.use", { tool: tool.name }), wish: wishFor(offered, input) };
 }
 
-export const toolListAnswer: Answer = ({ tools, locale }) => {
+export const toolListAnswer: Answer = (question) => {
+  const { tools, locale } = question;
   if (tools.length === 0)
-    return {
-      text: say(locale, "tool.none"),
-      wish: {
-        kind: "request",
-        ask: "connect",
-        connector: "",
-        title: say(locale, "tool.server"),
-      },
-    };
+    return { text: say(locale, "tool.none"), ...account.card("other", question) };
   const [first] = tools;
   const lines = tools
     .slice(0, MOST_LISTED)

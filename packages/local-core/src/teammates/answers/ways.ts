@@ -1,6 +1,6 @@
 // Where things are in the application, for those who ask a teammate.
 
-import type { MessageBlock } from "@orvane/protocol/records/messages";
+import { setupCard } from "../bring-up.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer } from "./reply.ts";
 
@@ -15,11 +15,4 @@ export const searchAnswer: Answer = ({ locale }) => ({ text: say(locale, "way.se
 export const scriptedAnswer: Answer = ({ atService, locale }) =>
   atService
     ? { text: say(locale, "way.scripted_service") }
-    : { text: say(locale, "way.scripted_here"), blocks: [modelCard] };
-
-/** Shows how this computer's teammates get a model, and whether they have one. */
-export const modelCard: MessageBlock = {
-  type: "notice",
-  key: "setup_request",
-  request: { kind: "model" },
-};
+    : { text: say(locale, "way.scripted_here"), blocks: [setupCard("model")] };

@@ -24,6 +24,8 @@ export class MadeThings {
   #files: readonly MadeFile[] = [];
   #card: unknown;
   readonly tasks: PlannedTask[] = [];
+  /** A card that asks the person for something. Only one fits a message. */
+  #asked: Pick<Reply, "blocks" | "wish" | "personId"> = {};
   /** Cards that tell to whom the work was handed on. */
   readonly notices: NoticeBlock[] = [];
 
@@ -33,8 +35,13 @@ export class MadeThings {
     this.#writer = writer;
   }
 
-  get reply(): Pick<Reply, "files" | "card" | "tasks"> {
+  bringUp(asked: Pick<Reply, "blocks" | "wish" | "personId">): void {
+    this.#asked = asked;
+  }
+
+  get reply(): Pick<Reply, "files" | "card" | "tasks" | "blocks" | "wish" | "personId"> {
     return {
+      ...this.#asked,
       ...(this.#files.length > 0 && { files: this.#files }),
       ...(this.#card !== undefined && { card: this.#card }),
       ...(this.tasks.length > 0 && { tasks: [...this.tasks] }),
@@ -45,6 +52,7 @@ export class MadeThings {
   clear(): void {
     this.#files = [];
     this.#card = undefined;
+    this.#asked = {};
     this.tasks.length = 0;
     this.notices.length = 0;
   }

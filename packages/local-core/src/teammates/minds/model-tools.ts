@@ -4,7 +4,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { commandLine, readText, truePath, wholePath, writeWhole } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
-import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { changeInput, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
@@ -18,10 +17,11 @@ import type { Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { stepText } from "../spoken/spoken.ts";
-import { wishFor } from "../tool-wish.ts";
 import type { TeammateTools } from "../tools.ts";
+import { accountTools } from "./account-tools.ts";
 import { type AnswerDraft, inOneLine } from "./answer-draft.ts";
 import { attachedPicture, readingAttachments } from "./attachments.ts";
+import { bringingUp } from "./bringing-up.ts";
 import { posting } from "./group-tools.ts";
 import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
@@ -71,10 +71,12 @@ export class ModelTools {
     });
   }
 
-  offered(): readonly Tool[] {
+  /** `memory`: how much the model is told of the conversation, in characters. */
+  offered(memory: number): readonly Tool[] {
     const { made } = this;
     const handing = handingOn(this.#core, this.#task, made).map(needingAll);
-    const shown = [...made.tools(), ...handing];
+    const cards = bringingUp(this.#core, this.#task, made).map(needingAll);
+    const shown = [...made.tools(), ...handing, ...cards];
     const own: readonly OwnTool[] = [
       this.#search(),
       readingAttachments(this.#core, this.#task),
@@ -85,7 +87,7 @@ export class ModelTools {
       ...plannedJobs(this.#core, this.#task),
       ...this.#acting(),
     ];
-    const others = [...own.map(needingAll), ...this.#connected()];
+    const others = [...own.map(needingAll), ...accountTools(this.#core, this.#task, this, memory)];
     return [
       ...shown.map((tool) => this.#followed(tool, true)),
       ...others.map((tool) => this.#followed(tool, false)),
@@ -162,30 +164,6 @@ export class ModelTools {
     };
   }
 
-  #connected(): OwnTool[] {
-    const { agent, place } = this.#task;
-    const user = { agent, place, personId: askerOf(this.#core.store, this.#task) ?? "" };
-    return this.#core.tools.offered(user).map((offered) => ({
-      name: offered.name,
-      title: humanizeToolName(offered.tool.name, offered.account.connector),
-      description: offered.tool.description.slice(0, 2000),
-      parameters: offered.tool.inputSchema,
-      run: (input) => {
-        const wish = wishFor(offered, input);
-        return this.underYes(wish, async () => {
-          const { outcome, answer } = await this.#core.tools.call(user, wish);
-          const kept = answer.files.map((file) => this.made.take(file));
-          const text = [answer.text, ...kept].filter(Boolean).join("\n\n") || "Done.";
-          return {
-            outcome,
-            pictures: answer.files,
-            text: answer.isError ? `That did not work: ${text}` : text,
-          };
-        });
-      },
-    }));
-  }
-
   #acting(): OwnTool[] {
     const { store } = this.#core;
     const link = linkOf(store, this.#task.agent.workspace_id);
@@ -260,7 +238,7 @@ export class ModelTools {
   reply(askedStep?: string): Reply {
     const reply = this.#draft.reply(askedStep);
     const { reply: made, notices } = this.made;
-    const blocks = [...(reply.blocks ?? []), ...notices];
+    const blocks = [...(reply.blocks ?? []), ...notices, ...(made.blocks ?? [])];
     return { ...reply, ...made, blocks, uses: [...this.#uses] };
   }
 
@@ -295,7 +273,7 @@ const done = (text: string): Told => ({ outcome: "done", text });
 const noDetails = { paths: [], changes: [], input: {} } as const;
 
 /** The first of these that a tool was given tells what it is about. */
-const TELLING = ["title", "query", "name", "path", "command", "names", "group"];
+const TELLING = ["title", "query", "name", "path", "command", "names", "group", "what"];
 
 /** A link may have taken its place while the question was open. */
 async function unmoved(place: string): Promise<string> {

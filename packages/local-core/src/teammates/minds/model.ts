@@ -29,8 +29,9 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
         trouble = troubleOf(core, task, error);
       }
       const reply = tools.reply();
-      const { text, card, files, blocks: shown = [] } = reply;
-      const isSilent = text === "" && !card && !files && shown.length === 0 && !trouble.error;
+      const { text, card, files, wish, blocks: shown = [] } = reply;
+      const hasMore = card || files || wish || shown.length > 0 || trouble.error;
+      const isSilent = text === "" && !hasMore;
       const blocks = [
         ...shown,
         ...(trouble.blocks ?? []),
@@ -61,7 +62,7 @@ async function converse(
     await models.converse({
       ...talk,
       messages,
-      tools: tools.offered(),
+      tools: tools.offered(memory),
       hear(part) {
         if (sheet.stopped.aborted) return;
         draft.add(part);
