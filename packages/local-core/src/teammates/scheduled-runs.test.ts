@@ -178,3 +178,21 @@ test("a reminder that was just booked moves, ends and comes back as its person s
   await idle();
   expect(await tasks()).toMatchObject([{ enabled: true }]);
 }, 60_000);
+
+test("in a group, whoever booked a reminder hears that it moves, and only from its person", async () => {
+  core.core.store.run("UPDATE agents SET model = ?", SCRIPTED_MODEL);
+  const group = `group:${core.core.store.value("SELECT id FROM groups")}`;
+  const say = async (text: string) => {
+    await core.send(workspaceId, group, text);
+    await idle();
+  };
+  await say("@Milo remind all of us every Monday at 9 to rest");
+  expect(await tasks()).toMatchObject([{ title: "rest", schedule: "0 9 * * 1" }]);
+  core.core.store.run("UPDATE scheduled_tasks SET owner_id = 'somebody'");
+  await say("Make that at 10");
+  core.core.store.run("UPDATE scheduled_tasks SET owner_id = (SELECT id FROM accounts)");
+  expect(await tasks()).toMatchObject([{ schedule: "0 9 * * 1" }]);
+  await say("@Milo remind me every Friday at 9 to rest");
+  await say("Make that at 10");
+  expect((await tasks()).map(({ schedule }) => schedule)).toEqual(["0 10 * * 5", "0 9 * * 1"]);
+}, 60_000);

@@ -48,6 +48,7 @@ import { personLocale } from "./spoken/person-locale.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import type { NewTurn, Turn, Turns } from "./turns.ts";
+import { readCorrection } from "./when/correction.ts";
 
 /** Programs of this computer answer at once, or not at all. */
 const LOOKING_MS = 400;
@@ -69,7 +70,8 @@ export class Teammates implements Answering {
 
   hear(place: ConversationPlace, heard: Heard, changes: Changes): void {
     const core = this.#core;
-    const { agents: asked, note } = agentsAsked(core, place, heard);
+    const { agents, note } = agentsAsked(core, place, heard);
+    const asked = agents.length > 0 ? agents : corrected(core, place, heard);
     const answerPlace = this.#placeOfAnswer(place, heard);
     const { messageId, personId } = heard;
     const [thinking, scripted] = [true, false].map((wanted) =>
@@ -302,6 +304,27 @@ const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, note: job, hea
         (store.value<number>("SELECT seq FROM messages WHERE id = ?", answersId) ?? heardSeq + 1) <=
           heardSeq,
     );
+
+/** "Make that at four" is for whoever has just booked a reminder, also where many talk. */
+function corrected(
+  core: CoreWith<Needs>,
+  place: ConversationPlace,
+  { messageId, personId, content }: Heard,
+): readonly AgentRow[] {
+  const { store } = core;
+  const { conversation, threadRootId } = place;
+  if (conversation.kind !== "group") return [];
+  const agent = store.get<AgentRow>(
+    `SELECT * FROM agents WHERE id = (SELECT author_id FROM messages
+       WHERE conversation_id = ? AND thread_root_id IS ? AND id <> ? ORDER BY seq DESC LIMIT 1)`,
+    conversation.id,
+    threadRootId,
+    messageId,
+  );
+  const booked = agent && !thinks(core, agent) && lastBooked(core, place, agent, personId);
+  const timeZone = timeZoneOf(store, personId);
+  return booked && readCorrection(content, booked.when, Date.now(), timeZone) ? [agent] : [];
+}
 
 /** Of two quick messages, the first may still be on its way to be answered. */
 function lastBooked(
