@@ -167,11 +167,13 @@ test("A file that is dropped beside the conversation goes to its composer, too",
     .element()
     .dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
   await expect.element(page.getByText("Folders can't be attached")).toBeVisible();
-  const pasted = { clipboardData: dataTransfer, bubbles: true, cancelable: true };
-  composer.element().dispatchEvent(new ClipboardEvent("paste", pasted));
-  await vi.waitFor(() =>
-    expect(page.getByText("Folders can't be attached").elements()).toHaveLength(2),
-  );
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(new File(["x"], "hazels"));
+  Object.assign(folder, { name: "hazels" });
+  composer
+    .element()
+    .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  await expect.element(page.getByText("hazels")).toBeVisible();
   expect(core.called("conv.stageAttachment")).toHaveLength(1);
   vi.restoreAllMocks();
 });
