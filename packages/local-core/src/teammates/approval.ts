@@ -3,6 +3,7 @@
 // to a service: whoever wants to act asks, gets an approval, acts under it and ends it.
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { deferred } from "../deferred.ts";
 import type { Verdict } from "./open-questions.ts";
 
@@ -22,19 +23,21 @@ const refusals: { readonly [answer: string]: string } = {
   gone: "The account or computer isn't connected any more",
 };
 
+type Outlive = (stop: () => void) => MessageBlock | undefined;
+
 export class Approval {
   /** False after a no, and where nobody can be asked. */
   readonly isAllowed: boolean;
   /** What whoever asked is told in place of a yes. */
   readonly refusal: string;
   readonly #note: (outcome: Outcome) => void;
-  readonly #outlive: (stop: () => void) => void;
+  readonly #outlive: Outlive;
 
   /** Nothing is to be noted if there is no card, as when it was allowed ahead. */
   constructor(
     answer: boolean | Verdict,
     note: (outcome: Outcome) => void = () => undefined,
-    outlive: (stop: () => void) => void = () => undefined,
+    outlive: Outlive = () => undefined,
   ) {
     this.isAllowed = answer === true || answer === "yes";
     this.refusal = `${refusals[String(answer)] ?? "The person said no"}. Nothing was done.`;
@@ -42,9 +45,12 @@ export class Approval {
     this.#outlive = outlive;
   }
 
-  /** The answer is whole, and what was allowed still runs. */
-  outlive(stop: () => void): void {
-    this.#outlive(stop);
+  /**
+   * The answer is whole, and what was allowed still runs. Gives the card that tells so, where there
+   * was none to ask.
+   */
+  outlive(stop: () => void): MessageBlock | undefined {
+    return this.#outlive(stop);
   }
 
   /** Only the first end counts. */

@@ -224,6 +224,22 @@ export function endApproval(core: CoreBase, id: string, status: ApprovalStatus):
   );
 }
 
+/** What was allowed ahead gets its card only when it outlives the answer. */
+export function showOutliving(
+  core: CoreWith<AskNeeds>,
+  asking: Parameters<typeof askApproval>[1],
+  wish: Wish,
+  streamId: string,
+): Asked {
+  const shown = core.change((changes) => {
+    const asked = askApproval(core, asking, wish, streamId, changes);
+    core.store.run("UPDATE approvals SET status = 'running' WHERE id = ?", asked.id);
+    return asked;
+  });
+  outliveAnswer(core, shown.id);
+  return shown;
+}
+
 /** Its card offers to stop it from now on. */
 export function outliveAnswer(core: CoreBase, id: string): void {
   core.attempt(() =>

@@ -1,4 +1,5 @@
 import type { Step } from "@orvane/agent-host";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { expect, test } from "vitest";
 import { Approval } from "./approval.ts";
 import { StepApprovals } from "./step-approvals.ts";
@@ -57,8 +58,10 @@ test("a program that goes on without an answer isn't held up by its question", a
 test("what runs on after its answer ends when its program says so", async () => {
   const ends: string[] = [];
   let stop: (() => void) | undefined;
+  const card = { type: "notice", key: "computer_approval" } as MessageBlock;
   const outlive = (given: () => void) => {
     stop = given;
+    return card;
   };
   const steps = new StepApprovals(
     async ({ id }) => new Approval(true, (outcome) => ends.push(`${id} ${outcome}`), outlive),
@@ -67,7 +70,7 @@ test("what runs on after its answer ends when its program says so", async () => 
   const told = { title: "", kind: "command", state: "running", input: {}, paths: [] } as const;
   for (const id of ["build", "look"]) await steps.ask({ ...told, id, changes: [] });
   const end = () => undefined;
-  steps.outlives("build", end);
+  expect(steps.outlives("build", end)).toEqual([card]);
   steps.end(true);
   expect(ends).toEqual(["look done"]);
   expect(stop).toBe(end);

@@ -4,6 +4,7 @@
 import { isDeepStrictEqual } from "node:util";
 import type { Step } from "@orvane/agent-host";
 import type { ToolAnswer } from "@orvane/connectors";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ToolWish } from "./answers/reply.ts";
 import type { Approval } from "./approval.ts";
 import { refusal } from "./tools.ts";
@@ -100,9 +101,9 @@ export class StepApprovals {
   }
 
   /** `stop` is for whoever gave the yes: the answer, which could be stopped, is whole. */
-  outlives(id: string, stop: () => void): void {
+  outlives(id: string, stop: () => void): readonly MessageBlock[] {
     this.#outliving.add(id);
-    for (const approval of this.#used.get(id) ?? []) approval.outlive(stop);
+    return (this.#used.get(id) ?? []).flatMap((approval) => approval.outlive(stop) ?? []);
   }
 
   /** Not every program tells how each step went. */

@@ -5,10 +5,17 @@ import { randomUUID } from "node:crypto";
 import type { Changes } from "../changes.ts";
 import { answerAhead } from "../computer/allowed.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
-import type { CoreBase, CoreWith } from "../core-base.ts";
+import type { CoreWith } from "../core-base.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
-import { type Asked, askApproval, endApproval, outliveAnswer, ownerOf } from "./approvals.ts";
+import {
+  type Asked,
+  askApproval,
+  endApproval,
+  outliveAnswer,
+  ownerOf,
+  showOutliving,
+} from "./approvals.ts";
 import { askerOf } from "./asker.ts";
 import type { AskedWish, SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions, Verdict } from "./open-questions.ts";
@@ -46,6 +53,7 @@ export async function askInTurn(
       (stop) => {
         core.questions.outliving.set(id, stop);
         outliveAnswer(core, id);
+        return undefined;
       },
     );
   const isGroup = conversation.kind === "group";
@@ -75,7 +83,11 @@ export async function askInTurn(
 }
 
 /** What was decided before, for this once or for longer. */
-function knownAnswer(core: CoreBase, turn: Turn, wish: AskedWish): Approval | undefined {
+function knownAnswer(
+  core: CoreWith<QuestionNeeds>,
+  turn: Turn,
+  wish: AskedWish,
+): Approval | undefined {
   const { place, agent, note } = turn;
   if (wish.kind !== "computer" || wish.elsewhere) return undefined;
   if (note?.allowed && isSame(note.allowed, wish)) {
@@ -86,7 +98,31 @@ function knownAnswer(core: CoreBase, turn: Turn, wish: AskedWish): Approval | un
   const ahead = answerAhead(core, { conversation: place.conversation, agent, ownerId }, wish);
   // Whoever only listens disturbs nobody.
   if (ahead === undefined && note?.listening === "overhears") return new Approval(false);
+  if (ahead === true) return allowedAhead(core, turn, wish);
   return ahead === undefined ? undefined : new Approval(ahead);
+}
+
+/** Nothing is shown of it, unless it goes on when its answer is whole. */
+function allowedAhead(core: CoreWith<QuestionNeeds>, turn: Turn, wish: AskedWish): Approval {
+  const { agent, place } = turn;
+  const { conversation, streamId } = place;
+  const personId = askerOf(core.store, turn) ?? "";
+  let id: string | undefined;
+  return new Approval(
+    true,
+    (outcome) => {
+      if (id === undefined) return;
+      core.questions.outliving.delete(id);
+      endApproval(core, id, outcome);
+    },
+    (stop) => {
+      const card = showOutliving(core, { conversation, agent, personId }, wish, streamId);
+      id = card.id;
+      core.questions.outliving.set(id, stop);
+      // Groups show their cards apart from the messages.
+      return conversation.kind === "group" ? undefined : card.notice;
+    },
+  );
 }
 
 /**

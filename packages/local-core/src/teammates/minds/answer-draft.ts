@@ -32,6 +32,7 @@ export class AnswerDraft {
   readonly #steps = new Map<string, EndedStep>();
   /** Steps that were asked about: their cards tell what came of them. */
   readonly #onCards = new Map<string, "running" | "ended">();
+  #cards: readonly MessageBlock[] = [];
   /** The text was broken off by a step. */
   #isBroken = false;
 
@@ -74,6 +75,13 @@ export class AnswerDraft {
     if (onCard === "running" && step.state !== "running") this.#onCards.set(step.id, "ended");
     this.#isBroken = true;
     this.#steps.set(step.id, step);
+  }
+
+  /** Cards say how it goes on with a step that outlives the answer. */
+  showOnCards(stepId: string, cards: readonly MessageBlock[]): void {
+    if (cards.length === 0) return;
+    this.#steps.delete(stepId);
+    this.#cards = [...this.#cards, ...cards];
   }
 
   /** Not everything that breaks the text off is told as a step. */
@@ -133,7 +141,8 @@ export class AnswerDraft {
     const steps = [...this.#steps.values()].filter(({ id }) => id !== askedId);
     const told = steps.filter(({ id, state }) => state !== "running" && !this.#onCards.has(id));
     const before = [...thoughtBlock(this.#thoughts), ...this.#stepsBlock(told)];
-    const blocks = [...planBlock(this.#plan), ...changedFiles(steps).flatMap(diffBlock)];
+    const changes = changedFiles(steps).flatMap(diffBlock);
+    const blocks = [...planBlock(this.#plan), ...changes, ...this.#cards];
     return { text: withoutOwnName(this.#text, this.#author).trim(), before, blocks };
   }
 

@@ -177,7 +177,7 @@ async function converse(
       },
       ask: (step) => steps.ask(step),
       outlives(id, stop) {
-        steps.outlives(id, stop);
+        draft.showOnCards(id, steps.outlives(id, stop));
         // Whoever turns the access to the computer off ends this, too.
         core.programs.accessEnded.addEventListener("abort", stop, { once: true });
       },
