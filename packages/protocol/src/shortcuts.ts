@@ -203,6 +203,14 @@ export const shortcutTable = {
     label: "desktop.shortcuts.message_move",
     group: "message",
   },
+  messageEnter: {
+    mac: "Enter",
+    other: "Enter",
+    menu: null,
+    scope: "message",
+    label: "desktop.shortcuts.message_enter",
+    group: "message",
+  },
   messageReply: {
     mac: "R",
     other: "R",

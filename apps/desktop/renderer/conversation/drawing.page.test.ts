@@ -108,6 +108,8 @@ test("A click on another conversation draws that one, once, and the rows that ch
   expect(drawn.get("ConversationRow")).toBe(2);
   const others = ["WorkbenchShell", "NavRail", "SidebarHeader", "SidebarFooter", "SettingsDialog"];
   expect(others.filter((name) => drawn.has(name))).toEqual([]);
+  // Whoever listens hears which one it is, and nothing of the one before.
+  await expect.element(page.getByRole("status").filter({ hasText: /^Moss/ })).toBeInTheDocument();
 });
 
 test("A reaction draws one row again, however long the conversation", async () => {

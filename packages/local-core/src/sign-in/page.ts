@@ -75,7 +75,7 @@ export function personForm(
   const { name = "", email = "" } = typed ?? {};
   const alert = problem ? `<div class="note" role="alert">${problem}</div>` : "";
   const focus = isFirst ? " autofocus" : "";
-  return `<form method="post">${alert}<label>${t("name")}<input name="name" autocomplete="name" required maxlength="100" value="${escapeHtml(name)}"${focus}></label><label>${t("email")}<input name="email" type="email" autocomplete="email" required maxlength="200" aria-describedby="why" value="${escapeHtml(email)}"><small id="why">${emailHint}</small></label><button>${t("continue")}</button></form>`;
+  return `<form method="post">${alert}<label>${t("name")}<input name="name" autocomplete="name" required maxlength="100" value="${escapeHtml(name)}"${focus}></label><label>${t("email")}<input name="email" type="email" autocomplete="email" required maxlength="200" aria-label="${t("email")}" aria-describedby="why" value="${escapeHtml(email)}"><small id="why">${emailHint}</small></label><button>${t("continue")}</button></form>`;
 }
 
 /**

@@ -1,3 +1,4 @@
+import { lineBeginning } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type {
   DirectRow as DirectRecord,
@@ -11,8 +12,23 @@ import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useShortTimeLabel } from "../../i18n/short-time.ts";
 import { MentionText } from "../../prose/mentions/mention-text.tsx";
-import { splitMentionPieces } from "../../prose/mentions/pieces.ts";
+import { type MentionPiece, splitMentionPieces } from "../../prose/mentions/pieces.ts";
 import { RowMarks, RowText, SidebarRowButton } from "./row-frame.tsx";
+
+/** No row shows more, and whoever listens would hear all of it in each. */
+const LONGEST_PREVIEW = 80;
+
+const plainPreview = (text: string) => lineBeginning(stripPreviewMarkup(text), LONGEST_PREVIEW);
+
+function firstPieces(pieces: readonly MentionPiece[]): readonly MentionPiece[] {
+  let left = LONGEST_PREVIEW;
+  return pieces.flatMap((piece) => {
+    if (left <= 0) return [];
+    const text = piece.type === "text" ? lineBeginning(piece.text, left) : piece.text;
+    left -= piece.text.length;
+    return [{ ...piece, text }];
+  });
+}
 
 interface RowProps<Row> {
   readonly row: Row;
@@ -77,8 +93,8 @@ export function SessionRow({
         preview={
           row.asking
             ? t("desktop.conversation.waiting_for_answer")
-            : stripPreviewMarkup(errorText(row.preview, row.preview_error)) ||
-              stripPreviewMarkup(row.title ?? "") ||
+            : plainPreview(errorText(row.preview, row.preview_error)) ||
+              plainPreview(row.title ?? "") ||
               t("settings.threads.untitled")
         }
         indicators={<RowMarks pinned={row.pinned && !archived} muted={row.muted} unread={unread} />}
@@ -106,7 +122,7 @@ export function DirectRow({ row, active, status, onOpen }: RowProps<DirectRecord
         time={timeLabel(row.last_activity_at)}
         unread={row.unread}
         status={status}
-        preview={stripPreviewMarkup(row.preview) || t("settings.chat.group_no_messages")}
+        preview={plainPreview(row.preview) || t("settings.chat.group_no_messages")}
         indicators={<RowMarks pinned={row.pinned} muted={row.muted} unread={row.unread} />}
       />
     </SidebarRowButton>
@@ -152,9 +168,9 @@ function GroupPreview({ row, viewerUserId }: Pick<GroupRowProps, "row" | "viewer
         <span className="text-mention">{t("settings.chat.group_mentioned")} </span>
       )}
       {error ? (
-        stripPreviewMarkup(errorText(row.preview, error)) || empty
+        plainPreview(errorText(row.preview, error)) || empty
       ) : (
-        <MentionText pieces={pieces} fallback={empty} />
+        <MentionText pieces={firstPieces(pieces)} fallback={empty} />
       )}
     </>
   );

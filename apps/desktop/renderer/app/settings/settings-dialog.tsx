@@ -15,6 +15,7 @@ import {
   UsersRound,
 } from "lucide-react";
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import {
   useWorkbenchActions,
@@ -87,6 +88,7 @@ export function SettingsDialog() {
   const handedOff = useRef(false);
   const finalFocus = useDialogFocusReturn(open, handedOff);
   const currentEntry = useRef<HTMLButtonElement>(null);
+  const page = useRef<HTMLElement>(null);
   const check = useUpdateCheck();
   const activeWorkspaceId = useWorkspaceId();
   const hidden = useHiddenPages();
@@ -106,12 +108,21 @@ export function SettingsDialog() {
         className="grid h-[min(760px,calc(100vh-4rem))] grid-rows-[auto_minmax(0,1fr)] sm:grid-cols-[14rem_minmax(0,1fr)] sm:grid-rows-[minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-[min(1080px,calc(100vw-4rem))]"
       >
         <DialogTitle className="sr-only">{entry && t(entry.label)}</DialogTitle>
-        <SettingsNav current={entry?.tab} currentEntry={currentEntry} />
-        <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:py-7 sm:pr-11 sm:pl-8">
+        <SettingsNav
+          current={entry?.tab}
+          currentEntry={currentEntry}
+          onChosen={() => page.current?.focus()}
+        />
+        <section
+          ref={page}
+          tabIndex={-1}
+          aria-label={entry && t(entry.label)}
+          className="outline-none flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:py-7 sm:pr-11 sm:pl-8"
+        >
           <FreePlanBanner />
           {/* What was begun for one space is neither saved nor asked for another. */}
           <SettingsPage key={activeWorkspaceId} tab={tab} handedOff={handedOff} check={check} />
-        </div>
+        </section>
       </DialogContent>
     </Dialog>
   );
@@ -135,9 +146,11 @@ function useUpdateCheck(): UpdateCheck {
 interface SettingsNavProps {
   readonly current: string | undefined;
   readonly currentEntry: RefObject<HTMLButtonElement | null>;
+  /** The keyboard goes on in the page, whose name is heard. */
+  readonly onChosen: () => void;
 }
 
-function SettingsNav({ current, currentEntry }: SettingsNavProps) {
+function SettingsNav({ current, currentEntry, onChosen }: SettingsNavProps) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord();
@@ -153,7 +166,10 @@ function SettingsNav({ current, currentEntry }: SettingsNavProps) {
             ref={tab === current ? currentEntry : undefined}
             type="button"
             aria-current={tab === current ? "page" : undefined}
-            onClick={() => openSettings(tab)}
+            onClick={() => {
+              flushSync(() => openSettings(tab));
+              onChosen();
+            }}
             className="flex min-h-8 items-center gap-2.5 rounded-lg px-2 py-1 text-left hover:bg-accent/60 aria-[current=page]:bg-accent aria-[current=page]:font-medium"
           >
             <Icon className="size-4 shrink-0 text-muted-foreground" />

@@ -77,6 +77,7 @@ export function CardFrame({ icon, title, hint, asks, children }: CardFrameProps)
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form
     <div
       role="group"
+      data-asks={asks ? "" : undefined}
       aria-labelledby={`${id}-words`}
       onCopy={copyAsWritten}
       className="wrap-anywhere flex w-full max-w-[500px] flex-wrap gap-3 rounded-xl border bg-card p-4 text-ui"

@@ -120,11 +120,13 @@ export function AgentProgressRow({
     >
       <AgentColumn name={agentName} busy {...look} />
       <div className="min-w-0 grow text-muted-foreground text-ui">
-        <div aria-live="polite" className="flex h-8 items-center gap-2.5">
+        <div className="flex h-8 items-center gap-2.5">
           <TypingDots />
-          {stage === ASKING
-            ? t(`desktop.conversation.${group ? "waiting_in_group" : "waiting_for_answer"}`)
-            : t(hasText(key) ? key : "settings.threads.progress_working")}
+          <span aria-live="polite">
+            {stage === ASKING
+              ? t(`desktop.conversation.${group ? "waiting_in_group" : "waiting_for_answer"}`)
+              : t(hasText(key) ? key : "settings.threads.progress_working")}
+          </span>
           {onStop && (
             <Button size="sm" variant="outline" onClick={onStop}>
               <Square className="fill-current" /> {t("desktop.conversation.stop")}

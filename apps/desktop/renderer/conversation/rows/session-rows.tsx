@@ -99,12 +99,17 @@ export const AgentMessageRow = memo(function AgentMessageRow({
   const { authorName, authorId } = message;
   const agent = rows.lookupAgent(authorId, authorName);
   /** An agent that is known opens its card. */
-  const withCard = (shown: ReactElement) =>
+  const withCard = (shown: ReactElement, isFace = false) =>
     agent ? (
       <AgentPopover
         agent={agent}
         trigger={
-          <button type="button" aria-label={authorName}>
+          // The name beside the face is enough for keys and ears.
+          <button
+            type="button"
+            aria-label={authorName}
+            {...(isFace && showName && { "aria-hidden": true, tabIndex: -1 })}
+          >
             {shown}
           </button>
         }
@@ -124,7 +129,8 @@ export const AgentMessageRow = memo(function AgentMessageRow({
       )}
     >
       <div {...notQuoted} className="w-8 shrink-0">
-        {isGroupStart && withCard(<AgentAvatar name={authorName} avatar={avatar} size="sm" />)}
+        {isGroupStart &&
+          withCard(<AgentAvatar name={authorName} avatar={avatar} size="sm" />, true)}
       </div>
       <div className="flex min-w-0 grow flex-col gap-2">
         {isGroupStart && (

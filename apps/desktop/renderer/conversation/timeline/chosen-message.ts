@@ -1,7 +1,7 @@
 // The message of a list that the keyboard has chosen. While the list changes it stays chosen,
 // and when it goes, the next one takes its place.
 
-import { useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import type { MessageActions } from "./message-actions.ts";
 import type { PageOutcome } from "./pages.ts";
 
@@ -15,11 +15,13 @@ export interface ChoosableMessages {
   readonly loadOlder: () => Promise<PageOutcome>;
   readonly scrollTo: (index: number) => void;
   readonly scrollToRoot: () => void;
+  /** Where the keyboard enters the list, until something else is chosen or sent. */
+  readonly jumpedTo: RefObject<string | null>;
 }
 
 /** `onNoneLeft` is called when the chosen message goes, and none follows it. */
 export function useChosenMessage(list: ChoosableMessages, onNoneLeft: () => void) {
-  const { ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot } = list;
+  const { ids, actionsOf, rootId, hasOlder, loadOlder, scrollTo, scrollToRoot, jumpedTo } = list;
   const [chosen, setChosen] = useState<string | null>(null);
   const lastChosen = useRef<string | null>(null);
   /** The first message when an older page was asked for by going up. */
@@ -30,14 +32,20 @@ export function useChosenMessage(list: ChoosableMessages, onNoneLeft: () => void
     setChosen(id);
     if (id === null) return;
     lastChosen.current = id;
+    if (id !== jumpedTo.current) jumpedTo.current = null;
     if (!scroll) return;
     if (id === rootId) scrollToRoot();
     else scrollTo(ids.indexOf(id));
   };
-  const chooseLatest = () => choose(ids.findLast((id) => actionsOf(id)) ?? rootId ?? null);
+  const isThere = (id: string | null) => id !== null && (id === rootId || ids.includes(id));
+  const chooseFirst = () => {
+    const found = jumpedTo.current;
+    if (isThere(found)) choose(found);
+    else choose(ids.findLast((id) => actionsOf(id)) ?? rootId ?? null);
+  };
   const chooseAgain = () => {
     const id = lastChosen.current;
-    if (id !== null && (id === rootId || ids.includes(id))) choose(id, { scroll: false });
+    if (isThere(id)) choose(id, { scroll: false });
   };
   const forget = () => {
     setChosen(null);
@@ -86,5 +94,5 @@ export function useChosenMessage(list: ChoosableMessages, onNoneLeft: () => void
     onNoneLeft();
   }, [ids]);
 
-  return { chosen, choose, chooseLatest, chooseAgain, forget, move };
+  return { chosen, choose, chooseFirst, chooseAgain, forget, move };
 }

@@ -20,6 +20,7 @@ interface JumpOptions {
   /** The messages that show aren't all. */
   readonly hasMore: boolean;
   readonly load: (around: string) => Promise<PageOutcome>;
+  readonly onArrive: (messageId: string) => void;
 }
 
 /** What it answers takes the mark away before its time. */
@@ -47,7 +48,7 @@ function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): () 
  * The reader stays where they are until the message is there. The answer tells whether it
  * is still being fetched: in a long conversation that takes a while.
  */
-export function useJump({ keeper, target, ids, hasMore, load }: JumpOptions): boolean {
+export function useJump({ keeper, target, ids, hasMore, load, onArrive }: JumpOptions): boolean {
   const isLoading = useRef(false);
   const [isOnTheWay, setIsOnTheWay] = useState(false);
   const unmark = useRef<() => void>(undefined);
@@ -59,6 +60,7 @@ export function useJump({ keeper, target, ids, hasMore, load }: JumpOptions): bo
       handled.add(target);
       setIsOnTheWay(false);
       keeper.toMessage(messageId, words);
+      onArrive(messageId);
       // The row is drawn by then.
       requestAnimationFrame(() => {
         unmark.current?.();

@@ -1,5 +1,5 @@
 import type { ShortcutId } from "@orvane/protocol/shortcuts";
-import { MessageSquareText, Quote, Reply } from "lucide-react";
+import { CornerDownLeft, MessageSquareText, Quote, Reply } from "lucide-react";
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { Kbd } from "../../design/kbd.tsx";
 import { ariaKeyShortcuts, shortcutText } from "../../design/keys.ts";
@@ -10,12 +10,27 @@ import type { MessageActions } from "./message-actions.ts";
 
 interface MessageKeyBarProps {
   readonly actions: MessageActions;
+  /** Takes the keyboard into the message. */
+  readonly onEnter: () => void;
   readonly picking: boolean;
   readonly onPickingChange: (picking: boolean) => void;
   readonly listRef: RefObject<HTMLElement | null>;
 }
 
+/** Who wrote a message can be pressed in each of them. */
+const holdsControls = (row: Element) =>
+  [...row.querySelectorAll<HTMLElement>("a[href], button, input, textarea, select, summary")].some(
+    (control) =>
+      control.tabIndex >= 0 && !control.closest("[data-key-bar], [data-selection-ignore]"),
+  );
+
 const buttons = [
+  {
+    action: "enter",
+    text: "desktop.shortcuts.message_enter",
+    shortcut: "messageEnter",
+    Icon: CornerDownLeft,
+  },
   { action: "reply", text: "desktop.message.reply", shortcut: "messageReply", Icon: Reply },
   { action: "quote", text: "desktop.message.quote", shortcut: "messageQuote", Icon: Quote },
   {
@@ -32,14 +47,22 @@ const buttons = [
 }[];
 
 /** Stands on the chosen text, as far as there is room above it. */
-export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: MessageKeyBarProps) {
+export function MessageKeyBar({
+  actions,
+  onEnter,
+  picking,
+  onPickingChange,
+  listRef,
+}: MessageKeyBarProps) {
   const { t } = useI18n();
   const bar = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState(0);
+  const [isPressable, setPressable] = useState(false);
   useLayoutEffect(() => {
     const list = listRef.current;
     const row = bar.current?.closest<HTMLElement>("[data-message-id]");
     if (!list || !row || !bar.current) return undefined;
+    setPressable(holdsControls(row));
     const { offsetHeight: height } = bar.current;
     const place = () => {
       const gap = Number.parseFloat(getComputedStyle(row).getPropertyValue("--row-gap")) || 0;
@@ -61,7 +84,7 @@ export function MessageKeyBar({ actions, picking, onPickingChange, listRef }: Me
       className="absolute right-0 z-20 flex animate-appear items-center gap-0.5 rounded-lg bg-popover p-0.5 shadow-float ring-1 ring-border"
     >
       {buttons.map(({ action, text, shortcut, Icon }) => {
-        const run = actions[action];
+        const run = action === "enter" ? isPressable && onEnter : actions[action];
         return (
           run && (
             <TooltipHint key={action} content={t(text)}>

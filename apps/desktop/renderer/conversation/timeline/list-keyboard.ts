@@ -88,14 +88,19 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const enter = (id: string) => {
     const row = document.getElementById(rowId(id));
     const isLast = id === ids.at(-1);
-    const isReached = (control: Element) =>
+    const isReached = (control: HTMLElement) =>
       row !== null &&
       (row.contains(control) ||
         (isLast &&
           (row.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0)) &&
+      control.tabIndex >= 0 &&
       control.closest("[data-key-bar]") === null &&
       control.checkVisibility({ visibilityProperty: true });
-    [...(listRef.current?.querySelectorAll<HTMLElement>(controls) ?? [])].find(isReached)?.focus();
+    const reached = [...(listRef.current?.querySelectorAll<HTMLElement>(controls) ?? [])].filter(
+      isReached,
+    );
+    // What waits for an answer comes before the name of who asks.
+    (reached.find((control) => control.closest("[data-asks]")) ?? reached[0])?.focus();
   };
 
   useEffect(() => {
@@ -110,7 +115,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
 
   const onFocus = (event: FocusEvent) => {
     if (event.target !== event.currentTarget || chosen !== null) return;
-    if (arrivedByTab) choice.chooseLatest();
+    if (arrivedByTab) choice.chooseFirst();
     else choice.chooseAgain();
   };
   const onBlur = (event: FocusEvent) => {
@@ -140,7 +145,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     if (!chosenActions || chosen === null) return;
     const { reply, quote, thread, react, text } = chosenActions;
     if (isPlain && event.key === "ArrowUp") handled(() => move(-1));
-    else if (isPlain && event.key === "Enter") handled(() => enter(chosen));
+    else if (is("messageEnter")) handled(() => enter(chosen));
     else if (isPlain && event.key === "ArrowDown") handled(() => move(1));
     else if (reply && is("messageReply")) handled(reply);
     else if (quote && is("messageQuote")) handled(quote);
@@ -210,6 +215,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     rowProps,
     chosen,
     chosenActions,
+    enter,
     picking,
     setPicking: closePicking,
     menuTrigger: menu.trigger,

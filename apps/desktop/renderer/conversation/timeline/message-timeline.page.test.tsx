@@ -458,6 +458,29 @@ test("A long message shows the words that were looked for, or else its start", a
   await vi.waitFor(() => expect(CSS.highlights.has("found-words")).toBe(false));
 });
 
+test("Keys enter the list at the message that was jumped to, until another one is chosen", async () => {
+  const actionsOf = (id: string) => ({ label: `Fern: ${id}`, text: id });
+  stage = new Stage(60, { actionsOf });
+  stage.draw({ target: jumpTo("m1010") });
+  const told = page.getByRole("status").filter({ hasText: "Fern: m1010" });
+  await expect.element(told).toBeInTheDocument();
+  const field = document.createElement("input");
+  stage.list.closest("section")?.prepend(field);
+  const chosen = () => document.querySelector<HTMLElement>("[data-key-chosen]")?.dataset.key;
+  const enter = async () => {
+    field.focus();
+    await userEvent.tab();
+  };
+  await enter();
+  await expect.poll(chosen).toBe("m1010");
+  await enter();
+  await expect.poll(chosen).toBe("m1010");
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.poll(chosen).toBe("m1011");
+  await enter();
+  await expect.poll(chosen).toBe("m1059");
+});
+
 test("Words that were looked for are seen where they had been folded away", async () => {
   const renderItem = () => (
     <details data-message-id="m1000">

@@ -34,7 +34,7 @@ import { LOAD_WITHIN, usePages } from "./pages.ts";
 import type { Reading } from "./reading-place.ts";
 import { ScrollKeeper } from "./scroll-keeper.ts";
 import { SelectionToolbar } from "./selection-toolbar.tsx";
-import { useSpokenNews } from "./spoken-news.ts";
+import { useSpokenNews, useTelling } from "./spoken-news.ts";
 import { OVERSCAN, type RowRange, rowsAround } from "./virtual-rows.ts";
 import "./message-timeline.css";
 
@@ -155,7 +155,14 @@ export function MessageTimeline({
     onLoad: onLoadOlder,
   });
   const hasMore = hasOlder || endsEarlier;
-  const isJumping = useJump({ keeper, target, ids, hasMore, load: older.load });
+  const tell = useTelling();
+  const jumpedTo = useRef<string | null>(null);
+  const onArrive = (id: string) => {
+    jumpedTo.current = id;
+    const label = actionsOf(id)?.label;
+    if (label) tell(label);
+  };
+  const isJumping = useJump({ keeper, target, ids, hasMore, load: older.load, onArrive });
   const isReturning = useRef(false);
   const isPaging = useCallback(
     () => isReturning.current || older.isLoading() || later.isLoading(),
@@ -173,7 +180,7 @@ export function MessageTimeline({
     ignored: isBusy,
   });
   useComposerFocusReturn(scrollerRef);
-  useSpokenNews({ ids, actionsOf, isPaging });
+  useSpokenNews({ tell, ids, actionsOf, isPaging });
 
   useLayoutEffect(() => {
     const elements = {
@@ -189,6 +196,7 @@ export function MessageTimeline({
   useLayoutEffect(() => keeper.drawn(from));
 
   const goToEnd = useLatest(() => {
+    jumpedTo.current = null;
     resetNewBelow();
     if (!endsEarlier) {
       keeper.toEnd();
@@ -235,6 +243,7 @@ export function MessageTimeline({
     drawn,
     actionsOf,
     rootId,
+    jumpedTo,
     hasOlder,
     loadOlder: older.load,
     scrollTo: (index) => {
@@ -255,6 +264,7 @@ export function MessageTimeline({
   const keyBar = hasBar ? (
     <MessageKeyBar
       actions={chosenActions}
+      onEnter={() => chosen !== null && keyboard.enter(chosen)}
       picking={picking}
       onPickingChange={setPicking}
       listRef={scrollerRef}

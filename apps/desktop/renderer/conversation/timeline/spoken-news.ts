@@ -1,11 +1,24 @@
 // Tells people who listen to the page of each message once it is complete. The list itself
 // can't: its rows come and go while it scrolls.
 
-import { useEffect, useRef } from "react";
+import { useCallback, useEffect, useRef } from "react";
 import { say } from "../../design/spoken.ts";
 import type { MessageActions } from "./message-actions.ts";
 
+/** Says what belongs to this conversation: in another one it would sound as if it were of that. */
+export function useTelling(): (text: string) => void {
+  const told = useRef<(() => void)[]>([]);
+  useEffect(
+    () => () => {
+      for (const takeBack of told.current.splice(0)) takeBack();
+    },
+    [],
+  );
+  return useCallback((text) => void told.current.push(say(text)), []);
+}
+
 interface SpokenNewsOptions {
+  readonly tell: (text: string) => void;
   readonly ids: readonly string[];
   /** Null for an answer that is still being written. */
   readonly actionsOf: (id: string) => MessageActions | null;
@@ -13,9 +26,8 @@ interface SpokenNewsOptions {
   readonly isPaging: () => boolean;
 }
 
-export function useSpokenNews({ ids, actionsOf, isPaging }: SpokenNewsOptions): void {
+export function useSpokenNews({ tell, ids, actionsOf, isPaging }: SpokenNewsOptions): void {
   const known = useRef<ReadonlySet<string>>(new Set());
-  const told = useRef<(() => void)[]>([]);
   useEffect(() => {
     const before = known.current;
     const isComplete = (id: string) => id !== ids.at(-1) || actionsOf(id) !== null;
@@ -25,14 +37,7 @@ export function useSpokenNews({ ids, actionsOf, isPaging }: SpokenNewsOptions): 
     const added = ids.slice(ids.findLastIndex((id) => before.has(id)) + 1).filter(isComplete);
     for (const id of added) {
       const text = actionsOf(id)?.spoken?.();
-      if (text) told.current.push(say(text));
+      if (text) tell(text);
     }
-  }, [ids, actionsOf, isPaging]);
-  useEffect(
-    () => () => {
-      // In another conversation it would sound as if it had been said there.
-      for (const takeBack of told.current.splice(0)) takeBack();
-    },
-    [],
-  );
+  }, [tell, ids, actionsOf, isPaging]);
 }

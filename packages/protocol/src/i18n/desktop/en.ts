@@ -470,6 +470,7 @@ export const desktopEnglish = {
   "desktop.shortcuts.mention_skip": "Move Past a Mention",
   "desktop.shortcuts.message_back": "Back to Message Box",
   "desktop.shortcuts.message_copy": "Copy Whole Message",
+  "desktop.shortcuts.message_enter": "Go into the Message",
   "desktop.shortcuts.message_move": "Previous / Next Message",
   "desktop.shortcuts.message_quote": "Quote",
   "desktop.shortcuts.message_react": "Add Reaction",

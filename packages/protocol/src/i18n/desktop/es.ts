@@ -480,6 +480,7 @@ export const spanish: DesktopTranslation = {
   "desktop.shortcuts.mention_skip": "Pasar una mención",
   "desktop.shortcuts.message_back": "Volver al cuadro de mensaje",
   "desktop.shortcuts.message_copy": "Copiar el mensaje entero",
+  "desktop.shortcuts.message_enter": "Entrar en el mensaje",
   "desktop.shortcuts.message_move": "Mensaje anterior / siguiente",
   "desktop.shortcuts.message_quote": "Citar",
   "desktop.shortcuts.message_react": "Añadir reacción",

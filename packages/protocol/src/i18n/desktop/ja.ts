@@ -481,6 +481,7 @@ export const japanese: DesktopTranslation = {
   "desktop.shortcuts.mention_skip": "メンションを越えて移動",
   "desktop.shortcuts.message_back": "入力欄に戻る",
   "desktop.shortcuts.message_copy": "メッセージ全体をコピー",
+  "desktop.shortcuts.message_enter": "メッセージの中に入る",
   "desktop.shortcuts.message_move": "前 / 次のメッセージ",
   "desktop.shortcuts.message_quote": "引用",
   "desktop.shortcuts.message_react": "リアクションを追加",

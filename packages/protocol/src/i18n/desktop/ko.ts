@@ -467,6 +467,7 @@ export const korean: DesktopTranslation = {
   "desktop.shortcuts.mention_skip": "멘션 지나가기",
   "desktop.shortcuts.message_back": "입력창으로 돌아가기",
   "desktop.shortcuts.message_copy": "메시지 전체 복사",
+  "desktop.shortcuts.message_enter": "메시지 안으로 들어가기",
   "desktop.shortcuts.message_move": "이전 / 다음 메시지",
   "desktop.shortcuts.message_quote": "인용",
   "desktop.shortcuts.message_react": "반응 추가",

@@ -479,6 +479,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.shortcuts.mention_skip": "Passar por uma menção",
   "desktop.shortcuts.message_back": "Voltar à caixa de mensagem",
   "desktop.shortcuts.message_copy": "Copiar a mensagem inteira",
+  "desktop.shortcuts.message_enter": "Entrar na mensagem",
   "desktop.shortcuts.message_move": "Mensagem anterior / próxima",
   "desktop.shortcuts.message_quote": "Citar",
   "desktop.shortcuts.message_react": "Adicionar reação",

@@ -439,6 +439,7 @@ export const thai: DesktopTranslation = {
   "desktop.shortcuts.mention_skip": "ข้ามการกล่าวถึง",
   "desktop.shortcuts.message_back": "กลับไปที่ช่องข้อความ",
   "desktop.shortcuts.message_copy": "คัดลอกทั้งข้อความ",
+  "desktop.shortcuts.message_enter": "เข้าไปในข้อความ",
   "desktop.shortcuts.message_move": "ข้อความก่อนหน้า / ถัดไป",
   "desktop.shortcuts.message_quote": "อ้างอิง",
   "desktop.shortcuts.message_react": "เพิ่มอีโมจิ",

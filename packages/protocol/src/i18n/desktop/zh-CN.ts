@@ -433,6 +433,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shortcuts.mention_skip": "越过提及",
   "desktop.shortcuts.message_back": "返回输入框",
   "desktop.shortcuts.message_copy": "复制整条消息",
+  "desktop.shortcuts.message_enter": "进入消息",
   "desktop.shortcuts.message_move": "上一条 / 下一条消息",
   "desktop.shortcuts.message_quote": "引用",
   "desktop.shortcuts.message_react": "添加表情",

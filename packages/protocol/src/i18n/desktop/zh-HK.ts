@@ -437,6 +437,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shortcuts.mention_skip": "越過提及",
   "desktop.shortcuts.message_back": "返回輸入框",
   "desktop.shortcuts.message_copy": "複製整則訊息",
+  "desktop.shortcuts.message_enter": "進入訊息",
   "desktop.shortcuts.message_move": "上一則 / 下一則訊息",
   "desktop.shortcuts.message_quote": "引用",
   "desktop.shortcuts.message_react": "加表情",
