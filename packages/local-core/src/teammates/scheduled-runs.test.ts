@@ -87,6 +87,21 @@ test.each([
   },
 );
 
+test("a question that nobody answered for a day keeps no other run from beginning", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 3 1 1 *" });
+  server.answers = [using("run_command", { command: "true" })];
+  comeRound();
+  await core.until(() => questions().length === 1);
+  await core.restart();
+  await core.core.models.refresh();
+  core.core.store.run("UPDATE approvals SET created_at = created_at - 86400000");
+  server.answers = [{ text: "Seven." }];
+  await core.call("POST", `${path}/${id}/run`);
+  await idle();
+  expect(await runs(id)).toMatchObject([{ preview: "Seven." }, { error: "interrupted" }]);
+});
+
 test("a yes after a restart carries the waiting run on to its end, once", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const file = join(home, "made.txt");

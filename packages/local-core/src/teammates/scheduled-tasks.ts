@@ -115,7 +115,7 @@ export class ScheduledTasks {
     if (!core.config.isShared)
       core.change((changes) => this.moveComputer(localTimeZone(), changes));
     const now = Date.now();
-    this.#endLost();
+    core.change((changes) => this.#endLost(changes));
     this.#correct(now);
     this.#leaveOutMissed(now);
     this.#wait();
@@ -151,13 +151,8 @@ export class ScheduledTasks {
     this.#plan(task.id, nextRun(task, now));
   }
 
-  #endLost(): void {
-    const core = this.#core;
-    const lost = lostRuns(core);
-    if (lost.length > 0)
-      core.change((changes) => {
-        for (const id of lost) this.ended(id, "interrupted", changes);
-      });
+  #endLost(changes: Changes): void {
+    for (const id of lostRuns(this.#core)) this.ended(id, "interrupted", changes);
   }
 
   #dueBy(now: number): readonly TaskRow[] {
@@ -332,7 +327,7 @@ export class ScheduledTasks {
 
   /** Somebody wants it now, whatever its time. */
   runNow(id: string, changes: Changes): void {
-    this.#endLost();
+    this.#endLost(changes);
     if (isBusy(this.#core.store, id))
       fail("conflict", "already_running", "It is at work, or waits for an answer");
     changes.afterwards(() => this.run(id));
@@ -389,7 +384,8 @@ export class ScheduledTasks {
       return;
     }
     if (passed < 0) this.#core.attempt(() => this.#correct(now));
-    this.#core.attempt(() => this.#endLost());
+    const core = this.#core;
+    core.attempt(() => core.change((changes) => this.#endLost(changes)));
     const haveRun = this.#dueBy(now).map((task) =>
       this.#core.attempt(() => this.#comeRound(task, dueTime(task, now) ?? now, now)),
     );
@@ -503,7 +499,9 @@ export class ScheduledTasks {
     );
     this.#tell(run.task_id, changes);
     // Its last time may have waited for this.
-    changes.afterwards(() => this.#wait());
+    changes.afterwards(() => {
+      if (!this.#isArriving) this.#wait();
+    });
   }
 
   #conversationOf(task: TaskRow, now: number): ConversationRow {
