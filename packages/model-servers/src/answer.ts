@@ -6,6 +6,7 @@ import type { APIPromise } from "openai/api-promise";
 import type { ChatCompletionChunk } from "openai/resources/chat/completions";
 import type { Stream } from "openai/streaming";
 import { countOf, type Fields, fieldsOf, listOf } from "./fields.ts";
+import { callsIn, mayBeCall } from "./spoken-calls.ts";
 import { ModelTrouble, type SpokenPart, type Usage } from "./talk.ts";
 import { ThinkingAloud } from "./thinking-aloud.ts";
 
@@ -40,8 +41,15 @@ export class Answer {
   readonly #aloud = new ThinkingAloud();
   readonly #hear: (part: SpokenPart) => void;
 
-  constructor(hear: (part: SpokenPart) => void) {
+  /** What was said and not told yet, since it may be the call of a tool. */
+  #held = "";
+  #mayBeCall = true;
+  readonly #tools: ReadonlySet<string>;
+
+  constructor(hear: (part: SpokenPart) => void, tools: readonly { readonly name: string }[]) {
     this.#hear = hear;
+    this.#tools = new Set(tools.map(({ name }) => name));
+    this.#mayBeCall = this.#tools.size > 0;
   }
 
   get toolCalls(): readonly ToolCall[] {
@@ -74,13 +82,36 @@ export class Answer {
   /** Called once nothing more comes. */
   end(): void {
     for (const part of this.#aloud.end()) this.#say(part);
+    const calls = this.#calls.length === 0 ? callsIn(this.#held, this.#tools) : undefined;
+    if (calls) this.#held = "";
+    else this.#tellHeld();
+    for (const call of calls?.slice(0, MOST_TOOL_CALLS) ?? [])
+      this.#calls.push({ id: `call_${this.#calls.length}`, ...call });
   }
 
   #say(part: SpokenPart): void {
     const { kind, text } = part;
     if (text === "") return;
+    if (kind !== "taken_back") this.#characters += text.length;
+    if (kind === "text" && this.#mayBeCall) {
+      this.#held += text;
+      if (!mayBeCall(this.#held)) this.#tellHeld();
+      return;
+    }
+    if (kind === "taken_back") this.#tellHeld();
+    this.#tell(part);
+  }
+
+  #tellHeld(): void {
+    const text = this.#held;
+    this.#held = "";
+    this.#mayBeCall = false;
+    if (text !== "") this.#tell({ kind: "text", text });
+  }
+
+  #tell(part: SpokenPart): void {
+    const { kind, text } = part;
     if (kind === "taken_back") this.text = this.text.slice(0, -text.length);
-    else this.#characters += text.length;
     if (kind === "text") this.text += text;
     this.#hear(part);
   }

@@ -48,7 +48,7 @@ const extras = {
   counting: /stream_options|include_usage/i,
 } as const;
 
-type Extra = keyof typeof extras;
+export type Extra = keyof typeof extras;
 
 /** All that one question needs. */
 interface Question {
@@ -63,14 +63,21 @@ interface Question {
   isLast: boolean;
 }
 
-export async function converse(server: ServerSettings, model: string, talk: Talk): Promise<void> {
-  const messages = talk.messages.flatMap(toldMessages);
+/** `refused`: what the server didn't take before. What it refuses now is added. */
+export async function converse(
+  server: ServerSettings,
+  model: string,
+  talk: Talk,
+  refused = new Set<Extra>(),
+): Promise<void> {
+  const told = refused.has("tools") ? await talk.withoutTools?.() : undefined;
+  const messages = (told ?? talk.messages).flatMap(toldMessages);
   const question: Question = {
     server,
     model,
     messages,
     talk,
-    refused: new Set(),
+    refused,
     tools: talk.tools,
     isLast: false,
   };
@@ -167,7 +174,7 @@ function checkEnding({ ending, toolCalls }: Answer): void {
 
 /** Leaves out what the server refuses, and tells in short what is too long for the model. */
 async function askFitting(question: Question): Promise<Answer> {
-  const { messages, refused } = question;
+  const { messages, refused, talk } = question;
   for (let tries = 1; ; tries++) {
     try {
       return await askPatiently(question);
@@ -178,11 +185,17 @@ async function askFitting(question: Question): Promise<Answer> {
       const tools = isRefused && hasTools && takenTools(question.tools, error);
       const extra = isRefused && refusedExtra(error, refused);
       if (tools) question.tools = tools;
-      else if (extra) refused.add(extra);
-      else if (error.kind !== "too_long" || !shortenToolAnswers(messages)) throw error;
+      else if (extra) {
+        refused.add(extra);
+        const told = extra === "tools" && !hasActed(messages) && (await talk.withoutTools?.());
+        if (told) messages.splice(0, messages.length, ...told.flatMap(toldMessages));
+      } else if (error.kind !== "too_long" || !shortenToolAnswers(messages)) throw error;
     }
   }
 }
+
+/** What came of a tool isn't told again by whoever tells the question anew. */
+const hasActed = (messages: Messages) => messages.at(-1)?.role !== "user";
 
 /**
  * Tools of connected accounts come as their makers wrote them, and some servers refuse one for
@@ -204,22 +217,25 @@ function refusedExtra({ quoted }: ModelTrouble, refused: ReadonlySet<Extra>): Ex
   return names.find((name) => !refused.has(name) && extras[name].test(quoted ?? ""));
 }
 
+/** The model has yet to make something of the latest: that one is spared as long as possible. */
 function shortenToolAnswers(messages: Messages): boolean {
-  let isShorter = false;
+  const isLong = (message: Messages[number]) =>
+    message.role === "tool" && message.content.length > SHORTENED_LENGTH;
+  const latest = messages.findLastIndex(isLong);
+  const isOnly = messages.findIndex(isLong) === latest;
   for (const [index, message] of messages.entries()) {
-    if (message.role !== "tool" || message.content.length <= SHORTENED_LENGTH) continue;
-    isShorter = true;
+    if (message.role !== "tool" || !isLong(message) || (index === latest && !isOnly)) continue;
     const kept = SHORTENED_LENGTH - CUT_OFF.length;
     const content = cutText(String(message.content), kept) + CUT_OFF;
     messages[index] = { ...message, content };
   }
-  return isShorter;
+  return latest >= 0;
 }
 
 async function askPatiently(question: Question): Promise<Answer> {
   const { server, talk } = question;
   for (let attempt = 1; ; attempt++) {
-    const answer = new Answer(talk.hear);
+    const answer = new Answer(talk.hear, talk.tools);
     try {
       await askOnce(question, answer);
       return answer;

@@ -116,6 +116,31 @@ test("a document that is always cut off costs a few requests, and ends in words"
   expect(server.requests.at(-1)?.tools).toBeUndefined();
 });
 
+test.each([
+  [
+    "as models of several makers do",
+    { callsInWords: true },
+    { name: "sun", input: { at: "Oslo" } },
+  ],
+  [
+    "and is cut off",
+    { callsInWords: true, longestAnswer: 50 },
+    { name: "sun", input: "x".repeat(99) },
+  ],
+])("a call that is written as text is made, %s", async (_how, limits, call) => {
+  server.limits = limits;
+  const run = vi.fn(async () => "It is up");
+  const sun: Tool = { name: "sun", description: "", parameters: {}, run };
+  const { text, end } = await ask([{ tools: [call] }, { text: "Yes." }], [sun]);
+  expect([text, end]).toEqual(["Yes.", "done"]);
+  expect(run.mock.calls).toEqual(typeof call.input === "string" ? [] : [[call.input]]);
+  expect(told()).toEqual([expect.stringMatching(/It is up|shorter parts/)]);
+  // Whoever is asked for such a text gets it.
+  const example = '{"name": "moon", "arguments": {}}';
+  server.limits = {};
+  expect(await ask([{ text: example }], [sun])).toMatchObject({ text: example });
+});
+
 test("a call that always gets the same answer is made three times", async () => {
   const run = vi.fn(async () => "The person said no");
   const command: Tool = { name: "run", description: "", parameters: { type: "object" }, run };

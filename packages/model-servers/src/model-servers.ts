@@ -4,6 +4,7 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
+import type { Extra } from "./converse.ts";
 import { listModels, localServers, type ServerModels } from "./find-servers.ts";
 import {
   type ModelSettings,
@@ -45,6 +46,8 @@ export interface ModelServersOptions {
   readonly changed?: () => void;
 }
 
+/** A server may be started anew with more abilities. */
+const REFUSED_MS = 15 * 60_000;
 const FRESH_MS = 30_000;
 /** While there is none, somebody may be starting one. */
 const FRESH_EMPTY_MS = 3000;
@@ -66,6 +69,8 @@ export class ModelServers {
   #foundBy: ModelSettings | undefined;
   #search: Promise<void> | undefined;
   #searchedAt = 0;
+  /** What servers don't take with a model, so that not every question is refused first. */
+  readonly #refused = new Map<string, { readonly until: number; readonly extras: Set<Extra> }>();
 
   constructor(options: ModelServersOptions) {
     this.#options = options;
@@ -155,7 +160,16 @@ export class ModelServers {
     // What speaks with servers is large, and many never need it.
     const { converse } = await import("./converse.ts");
     this.#requireTrust(model.server);
-    await converse(model.server, model.ownName, talk);
+    await converse(model.server, model.ownName, talk, this.#refusedBy(model));
+  }
+
+  #refusedBy({ server: { url }, ownName }: KnownModel): Set<Extra> {
+    const key = `${url} ${ownName}`;
+    const known = this.#refused.get(key);
+    if (known && known.until > Date.now()) return known.extras;
+    const extras = new Set<Extra>();
+    this.#refused.set(key, { until: Date.now() + REFUSED_MS, extras });
+    return extras;
   }
 
   /** Whether there is somebody to turn speech into text. */

@@ -71,6 +71,8 @@ export interface Talk {
   readonly messages: readonly Said[];
   readonly tools: readonly Tool[];
   readonly stopped: AbortSignal;
+  /** What it is told in place of the messages if it can't use tools. */
+  withoutTools?(): Promise<readonly Said[]>;
   hear(part: SpokenPart): void;
   /**
    * Told for each answer of the server. Where it doesn't say it, this is as good as can be

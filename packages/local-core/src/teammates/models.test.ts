@@ -556,7 +556,7 @@ test("what is too old to be told is summed up, once", async () => {
   await core.until(async () => (await chat()).pending === null);
   core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
   const long = "many words ".repeat(2000);
-  for (let index = 0; index < 4; index++) await ask({ text: long });
+  for (let index = 0; index < 2; index++) await ask({ text: long });
   await ask({ text: "They spoke of words." }, { text: "I remember." });
   expect(noted()).toContain("They spoke of words.");
   expect(server.requests.at(-2)?.messages.at(-1)?.content).toMatch(
@@ -815,6 +815,38 @@ test("a model brings up the cards that written answers have", async () => {
   expect(named.at(-1)).toMatchObject({ request: { kind: "connect", host: null } });
   const sol = await ask(using("propose_colleague", { what: "researcher" }), { text: "Sol?" });
   expect(sol.at(-1)).toMatchObject({ key: "marketplace_approval", approval: { name: "Sol" } });
+});
+
+test("a model without tools promises none, and still knows the file of an earlier question", async () => {
+  server.limits = { hasNoTools: true, insistsOnTurns: true };
+  const attachmentIds = [await stage("lease.txt", "The rent is 4711.")];
+  server.answers = [{ text: "A lease." }];
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds });
+  await core.until(async () => (await chat()).pending === null);
+  const before = server.requests.length;
+  await ask({ text: "4711." });
+  // It isn't asked with tools again.
+  expect(server.requests).toHaveLength(before + 1);
+  const told = JSON.stringify(server.requests.at(-1)?.messages);
+  expect(told).toContain("The rent is 4711.");
+  expect(told).toContain("You can only write here");
+});
+
+test("a small model with a large service answers, reads on, and tells what it couldn't make", async () => {
+  server.limits = { memory: 8192 };
+  const attachmentIds = [await stage("long.txt", "oak ".repeat(10_000))];
+  server.answers = [{ text: "Oaks." }];
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds });
+  await core.until(async () => (await chat()).pending === null);
+  const blocks = await ask(
+    using("read_attachment", { name: "long.txt", from: 8000 }),
+    using("make_sheet", { title: "Oaks", columns: ["Oak"], rows: [] }),
+    { text: "Here is your sheet." },
+  );
+  expect(blocks).toMatchObject([
+    { type: "steps", items: [{ status: "done" }, { status: "failed", text: "Make sheet: Oaks" }] },
+    { type: "text", text: "Here is your sheet." },
+  ]);
 });
 
 test("teammates know each other, and the first one knows the place", async () => {

@@ -28,7 +28,8 @@ function filesNamed(files: readonly FileRow[], wanted: string): readonly FileRow
   return same.length > 0 ? same : files.filter(({ name }) => readName(name) === read);
 }
 
-export function readingAttachments(core: CoreBase, task: Task): OwnTool {
+/** `most`: so many letters fit into an answer. */
+export function readingAttachments(core: CoreBase, task: Task, most: number): OwnTool {
   return {
     name: "read_attachment",
     description: "Reads a file that was attached earlier in this conversation, or shows a picture.",
@@ -57,7 +58,7 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
         named.length > 1 ? `(Of ${named.length} files with this name, ${whichOf(place)}.)\n\n` : "";
       const picture = file && (await seenPicture(core, file));
       if (picture) return { text: `${which}${file.name} is shown below.`, pictures: [picture] };
-      if (file) return which + (await wordsOfFile(core, file, { from: countFrom(from) }));
+      if (file) return which + (await wordsOfFile(core, file, { from: countFrom(from), most }));
       const names = [...new Set(files.map((one) => one.name))].slice(0, MOST_NAMES);
       const others = names.length > 0 ? `. There are: ${names.join(", ")}` : "";
       throw new Error(`There is no file with this name here${others}`);

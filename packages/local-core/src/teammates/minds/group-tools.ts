@@ -21,6 +21,7 @@ import type { AskedWish, Task } from "./mind.ts";
 import { type OwnTool, record, type Told, text } from "./tool-schema.ts";
 
 const MOST_POSTS = 3;
+const MOST_NAMES = 40;
 
 interface Way {
   readonly made: MadeThings;
@@ -73,7 +74,10 @@ const namesakesOf = (groups: readonly GroupRow[], name: string) =>
 function groupCalled(store: Store, groups: readonly GroupRow[], name: string): GroupRow {
   const namesakes = namesakesOf(groups, plainName(name));
   const group = groups.find(({ id }) => id === name) ?? namesakes[0];
-  if (!group) throw new Error("The person has no group with this name");
+  if (!group) {
+    const names = groups.slice(0, MOST_NAMES).map((one) => one.name);
+    throw new Error(`The person has no group with this name. There are: ${names.join(", ")}`);
+  }
   if (group.id === name || namesakes.length === 1) return group;
   const told = namesakes.map(({ id }) => {
     const { visibility, people } = readersOf(store, id);

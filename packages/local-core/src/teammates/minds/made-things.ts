@@ -90,10 +90,16 @@ export class MadeThings {
       needingAll({
         name: "make_page",
         description:
-          "Writes a web page of one file, with its styles and scripts inside. It opens beside the conversation, without a network.",
+          "Writes a web page of one file, with its styles and scripts inside. It opens beside the conversation, without a network. With a title like contacts.csv, it writes that file of plain text as it is.",
         parameters: record({ title: text("Also its file name"), html: text() }, "title", "html"),
-        run: async ({ title: name, html }) =>
-          this.#keep(String(name), ".html", "text/html", Buffer.from(pageAlone(String(html)))),
+        run: async ({ title: name, html }) => {
+          const title = String(name);
+          // Whoever was asked for a table or a plain text has no other tool for it.
+          const [extension] = plainText.exec(title) ?? [];
+          return extension
+            ? this.#keep(title, extension, "text/plain", Buffer.from(String(html)))
+            : this.#keep(title, ".html", "text/html", Buffer.from(pageAlone(String(html))));
+        },
       }),
       {
         name: "show_card",
@@ -105,11 +111,15 @@ export class MadeThings {
           const { spec, errors } = validateUiSpec(ui);
           const problems = [...errors, ...listsCutShort(ui)].join("\n");
           if (problems !== "" || !spec)
-            return `The card is not shown. Mend this and send it whole again:\n${problems}`;
+            throw new Error(
+              `The card is not shown. Mend this and send it whole again:\n${problems}`,
+            );
           if (!hasVisibleUiContent(spec))
-            return "The card is not shown: nothing of it can be seen.";
+            throw new Error("The card is not shown: nothing of it can be seen");
           if (this.#isForGroup && answersOnCard(spec.children).length > 0)
-            return "The card is not shown: in a group, nobody can send from it. Leave out what sends, and ask in words.";
+            throw new Error(
+              "The card is not shown: in a group, nobody can send from it. Leave out what sends, and ask in words",
+            );
           this.#card = spec;
           return "The card is shown below your answer.";
         },
@@ -117,6 +127,8 @@ export class MadeThings {
     ];
   }
 }
+
+const plainText = /\.(?:csv|tsv|txt|md|json|xml|ya?ml|ics|vcf|css|js|ts|py|sql|sh)$/i;
 
 const ALONE =
   "default-src 'none'; script-src 'unsafe-inline' 'unsafe-eval' blob: data:; style-src 'unsafe-inline'; img-src blob: data:; media-src blob: data:; font-src data:; worker-src blob:; form-action 'none'";

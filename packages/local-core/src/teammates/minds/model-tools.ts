@@ -4,6 +4,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { commandLine, readText, truePath, wholePath, writeWhole } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
+import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { changeInput, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
@@ -46,6 +47,8 @@ export interface ModelToolNeeds extends HandingOnNeeds, PlannedJobNeeds {
 
 /** What is found can be read as a whole, as far as there is room. */
 const FOUND_CHARACTERS = 10_000;
+const MOST_READ = 30_000;
+const READ_ON = 300;
 
 export class ModelTools {
   readonly #core: CoreWith<ModelToolNeeds>;
@@ -55,6 +58,10 @@ export class ModelTools {
   readonly made: MadeThings;
   readonly #uses: ToolUse[] = [];
   #steps = 0;
+  /** So many characters of an answer fit into the model's memory. */
+  #room = MOST_READ;
+  /** Steps by which something was to be made, and wasn't. The next try may mend that. */
+  readonly #failed = new Map<string, string[]>();
   /** The step that its question tells of; both would say the same. */
   #askedStep: string | undefined;
 
@@ -74,12 +81,13 @@ export class ModelTools {
   /** `memory`: how much the model is told of the conversation, in characters. */
   offered(memory: number): readonly Tool[] {
     const { made } = this;
+    this.#room = memory / 2;
     const handing = handingOn(this.#core, this.#task, made).map(needingAll);
     const cards = bringingUp(this.#core, this.#task, made).map(needingAll);
     const shown = [...made.tools(), ...handing, ...cards];
     const own: readonly OwnTool[] = [
       this.#search(),
-      readingAttachments(this.#core, this.#task),
+      readingAttachments(this.#core, this.#task, Math.min(MOST_READ, this.#room)),
       ...memoryTools(this.#core, this.#task),
       ...posting(this.#core, this.#task, this),
       // What is due would plan itself again, and again.
@@ -107,7 +115,8 @@ export class ModelTools {
       tell("running");
       try {
         const answer = await tool.run(input);
-        const told = { ...done(""), ...(typeof answer === "string" ? done(answer) : answer) };
+        const whole = { ...done(""), ...(typeof answer === "string" ? done(answer) : answer) };
+        const told = { ...whole, text: this.#fitting(whole.text) };
         outcome = told.outcome;
         this.#note(tool.name, input, told.text);
         return told;
@@ -116,10 +125,25 @@ export class ModelTools {
         throw error;
       } finally {
         tell(this.#sheet.stopped.aborted ? "stopped" : outcome);
-        if (isShown || this.#askedStep === id) this.#draft.leaveOut(id);
+        if (this.#askedStep === id) this.#draft.leaveOut(id);
+        else if (isShown) this.#noteMade(tool.name, id, outcome === "done");
       }
     };
     return { ...tool, run };
+  }
+
+  /** What is there to be seen needs no step. What isn't, though it may be promised, has one. */
+  #noteMade(name: string, id: string, isMade: boolean): void {
+    const failed = this.#failed.get(name) ?? [];
+    this.#failed.set(name, isMade ? [] : [...failed, id]);
+    for (const step of isMade ? [...failed, id] : []) this.#draft.leaveOut(step);
+  }
+
+  /** What tells how to read on stands behind a stretch that fits. */
+  #fitting(answer: string): string {
+    return answer.length > this.#room + READ_ON
+      ? `${cutText(answer, this.#room)}\n… (cut off: there is no room for more at once)`
+      : answer;
   }
 
   #titleOf(name: string, input: Input): string {

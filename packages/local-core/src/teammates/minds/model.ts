@@ -54,14 +54,18 @@ async function converse(
   const { models } = core;
   const talk = talkOf(core, task, sheet, await modelFor(core, task));
   const tell = async (memory: number) => {
-    const { messages, heardSeq } = await messagesFor(core, task, memory, (text) => {
-      sheet.show({ reply: { text: "" }, stage: "reading" });
-      return sumUp(core, talk, text);
-    });
-    sheet.heard(heardSeq);
+    const told = async (hasTools: boolean) => {
+      const { messages, heardSeq } = await messagesFor(core, task, { memory, hasTools }, (text) => {
+        sheet.show({ reply: { text: "" }, stage: "reading" });
+        return sumUp(core, talk, text);
+      });
+      sheet.heard(heardSeq);
+      return messages;
+    };
     await models.converse({
       ...talk,
-      messages,
+      messages: await told(true),
+      withoutTools: () => told(false),
       tools: tools.offered(memory),
       hear(part) {
         if (sheet.stopped.aborted) return;
