@@ -117,7 +117,7 @@ export function SettingsDialog() {
           ref={page}
           tabIndex={-1}
           aria-label={entry && t(entry.label)}
-          className="outline-none flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:py-7 sm:pr-11 sm:pl-8"
+          className="max-sm:border-t outline-none flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:py-7 sm:pr-11 sm:pl-8"
         >
           <FreePlanBanner />
           {/* What was begun for one space is neither saved nor asked for another. */}
@@ -156,8 +156,8 @@ function SettingsNav({ current, currentEntry, onChosen }: SettingsNavProps) {
   const workspace = useWorkspaceRecord();
   const hidden = useHiddenPages();
   const group = (title: string, entries: readonly NavEntry[]) => (
-    <section className="flex flex-col gap-0.5">
-      <h2 className="truncate px-2 pb-1 text-muted-foreground text-xs">{title}</h2>
+    <section className="flex gap-0.5 max-sm:shrink-0 sm:flex-col">
+      <h2 className="max-sm:sr-only truncate px-2 pb-1 text-muted-foreground text-xs">{title}</h2>
       {entries
         .filter(({ tab }) => !hidden.has(tab))
         .map(({ tab, label, Icon }) => (
@@ -170,7 +170,7 @@ function SettingsNav({ current, currentEntry, onChosen }: SettingsNavProps) {
               flushSync(() => openSettings(tab));
               onChosen();
             }}
-            className="flex min-h-8 items-center gap-2.5 rounded-lg px-2 py-1 text-left hover:bg-accent/60 aria-[current=page]:bg-accent aria-[current=page]:font-medium"
+            className="flex min-h-8 items-center gap-2.5 max-sm:shrink-0 max-sm:whitespace-nowrap rounded-lg px-2 py-1 text-left hover:bg-accent/60 aria-[current=page]:bg-accent aria-[current=page]:font-medium"
           >
             <Icon className="size-4 shrink-0 text-muted-foreground" />
             <span className="min-w-0 wrap-break-word leading-tight">{t(label)}</span>
@@ -181,7 +181,8 @@ function SettingsNav({ current, currentEntry, onChosen }: SettingsNavProps) {
   return (
     <nav
       aria-label={t("workspace.settings")}
-      className="flex max-h-36 flex-col gap-5 overflow-y-auto border-b bg-sidebar p-3 pt-5 sm:max-h-none sm:border-r sm:border-b-0"
+      // Where little room is, one row leaves it to the page. The way out stands beside it.
+      className="flex gap-2 overflow-x-auto p-2 max-sm:mr-11 sm:flex-col sm:gap-5 sm:overflow-y-auto sm:border-r sm:bg-sidebar sm:p-3 sm:pt-5"
     >
       {group(t("settings.account.title"), accountEntries)}
       {group(workspace?.name ?? t("workspace.loading"), workspaceEntries)}
@@ -189,7 +190,7 @@ function SettingsNav({ current, currentEntry, onChosen }: SettingsNavProps) {
       <div
         role="group"
         aria-label={t("common.legal.title")}
-        className="mt-auto flex flex-col px-2 text-muted-foreground text-xs"
+        className="flex items-center gap-3 px-2 text-muted-foreground text-xs max-sm:shrink-0 max-sm:whitespace-nowrap sm:mt-auto sm:flex-col sm:items-start sm:gap-0"
       >
         <LegalLinks className="py-1 hover:text-foreground hover:underline" />
       </div>
