@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { Button } from "./button.tsx";
 import {
   Dialog,
@@ -37,6 +37,7 @@ export function ConfirmDialog({
   children,
 }: ConfirmDialogProps) {
   const [busy, setBusy] = useState(false);
+  const bodyId = useId();
   const confirm = async () => {
     setBusy(true);
     try {
@@ -51,7 +52,7 @@ export function ConfirmDialog({
       <DialogContent className="sm:max-w-md">
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
-          <DialogDescription>{body}</DialogDescription>
+          <DialogDescription id={bodyId}>{body}</DialogDescription>
         </DialogHeader>
         {children}
         <DialogFooter>
@@ -60,6 +61,8 @@ export function ConfirmDialog({
           </Button>
           <Button
             variant={destructive ? "destructive" : "default"}
+            // Not every screen reader tells what a dialog says besides its title.
+            aria-describedby={bodyId}
             loading={busy}
             onClick={() => void confirm()}
           >
