@@ -24,6 +24,8 @@ interface ShippedFont {
    * the lines.
    */
   readonly height?: Pick<FontFaceDescriptors, "ascentOverride" | "descentOverride">;
+  /** How large its letters are made, for a family whose own are smaller. */
+  readonly scale?: { readonly sizeAdjust: string };
 }
 
 const everyStyle = ["", "italic ", "bold ", "italic bold "];
@@ -57,6 +59,22 @@ const symbols: ShippedFont = {
   height: { ascentOverride: "89.9%", descentOverride: "21%" },
 };
 
+const naskhFaces = [
+  ["Regular", 400],
+  ["Bold", 700],
+].map(
+  ([name, weight]) =>
+    `@font-face{font-weight:${weight};unicode-range:U+600-6FF,U+750-77F,U+8A0-8FF,U+FB50-FDFF,U+FE70-FEFF;` +
+    `src:local("Noto Naskh Arabic ${name}"),local("NotoNaskhArabic-${name}")}`,
+);
+/** The machine's own font, in the width of Traditional Arabic. */
+const smallNaskh: ShippedFont = {
+  family: "Small Naskh",
+  styles: ["", "bold "],
+  sheets: () => [Promise.resolve({ default: naskhFaces.join("") })],
+  scale: { sizeAdjust: "75%" },
+};
+
 const standIns: ReadonlyMap<string, ShippedFont> = new Map([
   ["calibri", carlito],
   ["calibri light", carlito],
@@ -65,6 +83,7 @@ const standIns: ReadonlyMap<string, ShippedFont> = new Map([
   ["cambria", caladea],
   ["cambria math", caladea],
   ["caladea", caladea],
+  ["traditional arabic", smallNaskh],
 ]);
 
 /** Fonts as wide as the usual ones that some machines have under a name of their own. */
@@ -213,7 +232,7 @@ async function loadFaces(font: ShippedFont, text: string, fontSet: FontFaceSet):
 
 /** Stylesheets are for pages alone; so that workers have the same faces, they are read here. */
 async function declareFaces(
-  { family, sheets, height }: ShippedFont,
+  { family, sheets, height, scale }: ShippedFont,
   fontSet: FontFaceSet,
 ): Promise<void> {
   const texts = (await Promise.all(sheets())).map((sheet) => sheet.default);
@@ -224,6 +243,7 @@ async function declareFaces(
       style: value("font-style"),
       unicodeRange: value("unicode-range"),
       ...height,
+      ...scale,
     };
     fontSet.add(new FontFace(family, value("src") ?? "", descriptors));
   }

@@ -22,6 +22,7 @@ test.each([
   ["Georgia", '"Georgia", "Times New Roman"', "serif"],
   ["Meiryo UI", '"Meiryo UI", "Meiryo"', "sans-serif"],
   ["Amiri", '"Amiri", "Noto Naskh Arabic"', "serif"],
+  ["Traditional Arabic", '"Traditional Arabic", "Small Naskh", "Noto Naskh Arabic"', "serif"],
   ['Bad"; x', '"Bad\\"; x", "Arial"', "sans-serif"],
   ["monospace", '"Courier New"', "monospace"],
 ])("%s falls back to %s … %s", (family, start, generic) => {
