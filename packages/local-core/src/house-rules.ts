@@ -29,9 +29,11 @@ export const mostOfOne = {
   lists: 1000,
   /** Of one conversation, at once: they are answered in one piece. Pages double up to here. */
   shownMessages: 64 * FIRST_MESSAGES,
-  shownBytes: 5 * MEGABYTE,
+  shownBytes: 2 * MEGABYTE,
   agents: 100,
   groups: 500,
+  /** Reminders, too. Each may come every minute. */
+  jobs: 100,
   awaitedFiles: 200,
   filesAtOnce: 12,
   unclaimedFileBytes: 2048 * MEGABYTE,
@@ -110,6 +112,17 @@ export function requireRoomFor(
   const made = store.value<number>(`SELECT count(*) FROM ${kind} WHERE created_by = ?`, accountId);
   if ((made ?? 0) >= mostOfOne[kind])
     fail("quota", "forbidden", `One person makes at most ${mostOfOne[kind]} ${kind}`);
+}
+
+/** Jobs that are off, or have run, don't count. */
+export function hasRoomForJobs({ config, store }: House, ownerId: string): boolean {
+  if (!config.isShared) return true;
+  const planned = store.value<number>(
+    `SELECT count(*) FROM scheduled_tasks
+     WHERE owner_id = ? AND enabled = 1 AND next_run_at IS NOT NULL`,
+    ownerId,
+  );
+  return (planned ?? 0) < mostOfOne.jobs;
 }
 
 /** Files are taken from those who belong to a workspace. */

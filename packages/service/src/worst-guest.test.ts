@@ -120,3 +120,34 @@ test("a handle takes one file, and an account only so many at once", async () =>
   expect(await arrivals.take(house.people[1]?.id ?? "", handle, claim)).toBe("third");
   expect(unclaimed()).toHaveLength(12);
 });
+
+test("a person's jobs have an end, and nobody is told of one that wasn't planned", async () => {
+  const eve = await come(1);
+  const { workspaceId } = house;
+  const { store } = service.service.core;
+  const agent = store.value<string>("SELECT id FROM agents WHERE workspace_id = ?", workspaceId);
+  const { convStreamId } = await eve.ask<{ convStreamId: string }>(
+    "command",
+    "conv.prepareSession",
+    { workspaceId, sessionId: randomUUID(), agent: { id: agent } },
+  );
+  const planned = () => store.value<number>("SELECT count(*) FROM scheduled_tasks") ?? 0;
+  const askFor = async (what: string) => {
+    const said = () => store.value<number>("SELECT count(*) FROM messages") ?? 0;
+    const before = said();
+    await eve.send(workspaceId, convStreamId, `Remind me every day at 9: ${what}`);
+    await vi.waitFor(() => expect(said()).toBe(before + 2), 10_000);
+  };
+  await askFor("stretch");
+  expect(planned()).toBe(1);
+  const columns = store
+    .values<string>("SELECT name FROM pragma_table_info('scheduled_tasks') WHERE name <> 'id'")
+    .join(", ");
+  store.run(
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 99)
+     INSERT INTO scheduled_tasks (id, ${columns}) SELECT 'job' || i, ${columns} FROM n, scheduled_tasks`,
+  );
+  await askFor("breathe");
+  expect(planned()).toBe(100);
+  expect(store.value("SELECT plain_text FROM messages ORDER BY seq DESC")).toContain("100");
+});

@@ -614,34 +614,42 @@ describe("search", () => {
     expect(await search("ledger walnut", id)).toHaveLength(2);
   });
 
-  test("finds the oldest of many thousand messages by its phrase and by short words", async () => {
-    const id = await core.session(workspaceId);
-    const { store } = core.core;
-    store.run(
-      `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10050)
+  test.each([
+    ["many thousand", 10_050, 0],
+    ["few but long", 80, 90_000],
+  ])(
+    "finds the oldest of %s messages by its phrase and by short words",
+    async (_case, count, length) => {
+      const id = await core.session(workspaceId);
+      const { store } = core.core;
+      store.run(
+        `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
        INSERT INTO messages (id, conversation_id, author_kind, author_name, created_at, body, plain_text, search_text)
-       SELECT 'm' || i, ?, 'agent', 'Wren', i, '{"blocks":[]}', text, text || '  ' FROM (
+       SELECT 'm' || i, ?, 'agent', 'Wren', i, '{"blocks":[]}', text, text || '  ' || ? FROM (
          SELECT i, CASE i WHEN 1 THEN 'the plan report 预算 q7' ELSE 'a report of the plan' END AS text FROM n)`,
-      id,
-    );
-    store.run(
-      "UPDATE conversations SET last_seq = (SELECT max(seq) FROM messages) WHERE id = ?",
-      id,
-    );
-    for (const query of [
-      "plan report",
-      '"plan report"',
-      "预算",
-      "q7",
-      "q7 预",
-      "the q7",
-      "预 plan",
-    ]) {
-      for (const place of [undefined, id])
-        expect((await search(query, place))[0]?.message_id, `${query} ${place}`).toBe("m1");
-    }
-    expect(await search("zz")).toEqual([]);
-  });
+        count,
+        id,
+        "y".repeat(length),
+      );
+      store.run(
+        "UPDATE conversations SET last_seq = (SELECT max(seq) FROM messages) WHERE id = ?",
+        id,
+      );
+      for (const query of [
+        "plan report",
+        '"plan report"',
+        "预算",
+        "q7",
+        "q7 预",
+        "the q7",
+        "预 plan",
+      ]) {
+        for (const place of [undefined, id])
+          expect((await search(query, place))[0]?.message_id, `${query} ${place}`).toBe("m1");
+      }
+      expect(await search("zz")).toEqual([]);
+    },
+  );
 
   test.each(['"', "'", 'a" OR 1=1 --', "NEAR(", "%", "*", "\\", "a b c", '""" x', "we\0are"])(
     "takes %j as text",

@@ -6,8 +6,9 @@ import type { Store } from "../store/store.ts";
 import type { ConversationPlace } from "./access.ts";
 
 const INDEXED_LENGTH = 3;
-/** So many are read one by one. */
+/** So many are read one by one, unless they are long. */
 const FEW_MESSAGES = 10_000;
+const MOST_READ_BYTES = 5 * 1024 ** 2;
 /** Runs that begin with a short term. One that has more is in too many messages to find them. */
 const MOST_RUNS = 400;
 const ALL_RUNS = 2000;
@@ -37,7 +38,13 @@ export class MessageIndex {
        WHERE ${this.#ofPlace} LIMIT ${FEW_MESSAGES + 1})`,
       this.#bound,
     );
-    this.#isFew = (counted ?? 0) <= FEW_MESSAGES;
+    this.#isFew =
+      (counted ?? 0) <= FEW_MESSAGES &&
+      (store.value<number>(
+        `SELECT sum(octet_length(m.search_text)) FROM messages m INDEXED BY messages_of_conversation
+         WHERE ${this.#ofPlace}`,
+        this.#bound,
+      ) ?? 0) <= MOST_READ_BYTES;
   }
 
   /** Their numbers. All terms occur in each of them. */
@@ -72,11 +79,23 @@ export class MessageIndex {
           WHERE ${this.#ofPlace} ORDER BY seq DESC LIMIT ${FEW_MESSAGES})`
       : `m.seq BETWEEN @last - ${FEW_MESSAGES} AND @last`;
     const isAll = this.#isFew;
+    const last = isAll ? 0 : this.#last();
+    const first = isAll
+      ? 0
+      : this.#store.value<number>(
+          `SELECT min(seq) FROM (
+             SELECT m.seq, sum(octet_length(m.search_text))
+               OVER (ORDER BY m.seq DESC ROWS UNBOUNDED PRECEDING) AS size
+             FROM messages m NOT INDEXED WHERE ${this.#ofPlace} AND ${latest}
+           ) WHERE size <= ${MOST_READ_BYTES}`,
+          { ...this.#bound, last },
+        );
+    if (first === undefined || first === null) return [];
     return this.#store.values<number>(
       `SELECT m.seq FROM messages m ${isAll ? "INDEXED BY messages_of_conversation" : "NOT INDEXED"}
-       WHERE ${[this.#ofPlace, ...(isAll ? [] : [latest]), ...terms.map(hasTerm)].join(" AND ")}
+       WHERE ${[this.#ofPlace, ...(isAll ? [] : [latest]), "m.seq >= @first", ...terms.map(hasTerm)].join(" AND ")}
        ORDER BY m.seq DESC LIMIT @limit`,
-      { ...this.#bound, ...boundTerms(terms), limit, last: isAll ? 0 : this.#last() },
+      { ...this.#bound, ...boundTerms(terms), limit, last, first },
     );
   }
 

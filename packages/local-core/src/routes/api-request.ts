@@ -72,12 +72,15 @@ export const routes = Object.entries(handlers).map(([name, handle]): Route => {
   };
 });
 
+/** Lists of ids stand in some. */
+const LONGEST_PATH = 100_000;
+
 /** Decoded once. Anything that could mean another path than it says is refused. */
 function readPath(path: string): { segments: string[]; query: Arguments } {
   const [, place = "", search = ""] = /^([^?]*)\??(.*)$/s.exec(path) ?? [];
   const refuse = () =>
     fail("validation", "invalid_path", "The path is not one of the web interface's");
-  if (!place.startsWith("/api/")) refuse();
+  if (!place.startsWith("/api/") || path.length > LONGEST_PATH) refuse();
   try {
     const segments = place.slice(1).split("/").map(decodeURIComponent);
     const odd = segments.some(

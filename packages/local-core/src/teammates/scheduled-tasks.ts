@@ -14,6 +14,7 @@ import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
+import { hasRoomForJobs, mostOfOne } from "../house-rules.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { Answering } from "./answering.ts";
@@ -252,6 +253,8 @@ export class ScheduledTasks {
   enable(task: TaskRow, isEnabled: boolean, changes: Changes): void {
     if (isEnabled && isDone(task))
       fail("conflict", "already_run", "It has run as often as it was to");
+    if (isEnabled && task.enabled === 0 && !hasRoomForJobs(this.#core, task.owner_id))
+      fail("quota", "forbidden", `One person has at most ${mostOfOne.jobs} jobs`);
     const next = task.enabled === 1 ? task.next_run_at : nextRun(task, Date.now());
     this.#core.store.run(
       "UPDATE scheduled_tasks SET enabled = ?, next_run_at = ? WHERE id = ?",

@@ -18,6 +18,7 @@ import {
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreWith } from "../core-base.ts";
+import { hasRoomForJobs } from "../house-rules.ts";
 import { pause } from "../pause.ts";
 import type { AccountRow, AgentRow, ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
@@ -88,6 +89,7 @@ export class Teammates implements Answering {
       locale: personLocale(core, personId),
       isStuck: isStuck(core, place),
       ...situationOf(core, place.conversation, personId),
+      isBookFull: !hasRoomForJobs(core, personId),
       timeZone: timeZoneOf(core.store, personId),
       tools: offeredTools(core, place.conversation, personId),
     };

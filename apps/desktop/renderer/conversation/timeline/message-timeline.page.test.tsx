@@ -640,8 +640,25 @@ test("Among older messages the reader stays, hears of what comes, and goes on to
   await vi.waitFor(() => expect(stage?.drawnIds()).toContain("m20"), 4000);
   await settled();
   stage.draw({ outboxCount: 1 });
-  await vi.waitFor(() => expect(stage?.drawnIds()).toContain("new"), 4000);
-  await vi.waitFor(() => expect(stage && distanceToEnd(stage)).toBeLessThan(2), 4000);
+  const isAtLatest = async () => {
+    await vi.waitFor(() => expect(stage?.drawnIds()).toContain("new"), 4000);
+    await vi.waitFor(() => expect(stage && distanceToEnd(stage)).toBeLessThan(2), 4000);
+    await settled();
+    expect(asked.at(-1)).toBeNull();
+  };
+  await isAtLatest();
+  // Or opens the conversation again, from the list or a notice.
+  stage.draw({ target: jumpTo("m20") });
+  await vi.waitFor(() => expect(stage?.drawnIds()).toContain("m20"), 4000);
+  await settled();
+  stage.draw({ target: null });
+  await isAtLatest();
+  // A service that was away shows the latest by itself.
+  stage.draw({ target: jumpTo("m30") });
+  await vi.waitFor(() => expect(stage?.drawnIds()).toContain("m30"), 4000);
+  await settled();
+  show(all.length - 50, all.length);
+  await vi.waitFor(() => expect(stage?.drawnIds()).toContain("m30"), 4000);
 });
 
 test("Messages are chosen, quoted and left by keys alone", async () => {

@@ -211,14 +211,11 @@ export function MessageTimeline({
   useLayoutEffect(() => {
     if (!endsEarlier && isReturning.current) keeper.toEnd();
   }, [endsEarlier, keeper]);
-  useEffect(() => {
-    if (!endsEarlier) isReturning.current = false;
-  }, [endsEarlier]);
   const inSight = useRef({ reading, drawn });
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other messages can take away what is read
   useEffect(() => {
     const { reading: before, drawn: rows } = inSight.current;
-    if (before.at === "end" || isPaging() || rows.some((id) => ids.includes(id))) return;
+    if (before.at === "end" || isBusy() || rows.some((id) => ids.includes(id))) return;
     // A service that was away knows no more than that somebody shows the conversation.
     void older.load(before.id).then((outcome) => {
       if (outcome === "came") keeper.toMessage(before.id);
@@ -227,10 +224,15 @@ export function MessageTimeline({
   useEffect(() => {
     inSight.current = { reading, drawn };
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back begins with the latest
   useEffect(() => {
-    if (endsEarlier && !isAwaited(target)) goToEnd();
-  }, []);
+    if (!endsEarlier) isReturning.current = false;
+  }, [endsEarlier]);
+  const beginsAtEnd = useRef(!isAwaited(target));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens the conversation, be it again, wants the latest
+  useEffect(() => {
+    if (endsEarlier && (beginsAtEnd.current || !target)) goToEnd();
+    beginsAtEnd.current = false;
+  }, [target]);
   const outboxBefore = useRef(outboxCount);
   useEffect(() => {
     if (outboxCount > outboxBefore.current) goToEnd();

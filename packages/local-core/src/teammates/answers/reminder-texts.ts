@@ -15,6 +15,8 @@ const english = {
     "I didn't quite get the time, and I'd rather ask than guess. I can do that once, or again and again: every hour, day, week or month. For example: *“{example}”*",
   where:
     "All your reminders are under [Your scheduled jobs](/app/scheduled). You can pause or delete them there.",
+  is_full:
+    "I haven't booked it: you have {count} reminders and jobs already, and one person can't have more here. Pause or delete some under [Your scheduled jobs](/app/scheduled), then ask me again.",
   ask_each:
     "That sounds like more than one reminder, and I haven't booked any yet. Please write each in a message of its own. For example: *“{example}”*",
   ask_which: "That could mean more than one time. Which one is it?",
@@ -47,6 +49,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
       "No me ha quedado claro cuándo, y prefiero preguntar a adivinar. Puedo hacerlo una vez, o cada hora, cada día, cada semana o cada mes. Por ejemplo: *«{example}»*",
     where:
       "Todos tus recordatorios están en [Tus tareas programadas](/app/scheduled). Allí puedes pausarlos o eliminarlos.",
+    is_full:
+      "No lo he anotado: ya tienes {count} recordatorios y tareas, y aquí nadie puede tener más. Pausa o elimina alguno en [Tus tareas programadas](/app/scheduled) y vuelve a pedírmelo.",
     ask_each:
       "Parece más de un recordatorio, y todavía no he anotado ninguno. Escribe cada uno en su propio mensaje. Por ejemplo: *«{example}»*",
     ask_which: "Eso puede ser más de un momento. ¿Cuál es?",
@@ -74,6 +78,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
       "Não entendi bem quando, e prefiro perguntar a adivinhar. Posso fazer isso uma vez, ou a cada hora, dia, semana ou mês. Por exemplo: *“{example}”*",
     where:
       "Todos os seus lembretes estão em [Suas tarefas agendadas](/app/scheduled). Lá você pode pausar ou excluir.",
+    is_full:
+      "Não anotei: você já tem {count} lembretes e tarefas, e aqui ninguém pode ter mais. Pause ou exclua alguns em [Suas tarefas agendadas](/app/scheduled) e me peça de novo.",
     ask_each:
       "Parece mais de um lembrete, e ainda não anotei nenhum. Escreva cada um em uma mensagem própria. Por exemplo: *“{example}”*",
     ask_which: "Isso pode ser mais de um momento. Qual deles é?",
@@ -100,6 +106,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_when:
       "我没完全明白是什么时候，与其猜，不如问你。我可以只提醒一次，也可以每小时、每天、每周或每月提醒。例如：*“{example}”*",
     where: "你的所有提醒都在[你的定时任务](/app/scheduled)里，可以在那里暂停或删除。",
+    is_full:
+      "我没有记下：你已经有 {count} 个提醒和任务，这里每个人最多只能有这么多。请先在[你的定时任务](/app/scheduled)里暂停或删除一些，再告诉我一次。",
     ask_each:
       "这好像不止一个提醒，我还没有记下任何一个。请把每个提醒分开发给我。例如：*“{example}”*",
     ask_which: "这可能指不止一个时间。是哪一个？",
@@ -125,6 +133,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_when:
       "我沒完全明白是甚麼時候，與其猜，不如問你。我可以只提醒一次，也可以每小時、每天、每星期或每月提醒。例如：*「{example}」*",
     where: "你的所有提醒都在[你的定時任務](/app/scheduled)裡，可以在那裡暫停或刪除。",
+    is_full:
+      "我沒有記下：你已經有 {count} 個提醒和任務，這裡每個人最多只能有這麼多。請先在[你的定時任務](/app/scheduled)裡暫停或刪除一些，再告訴我一次。",
     ask_each:
       "這好像不止一個提醒，我還沒有記下任何一個。請把每個提醒分開發給我。例如：*「{example}」*",
     ask_which: "這可能指不止一個時間。是哪一個？",
@@ -151,6 +161,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
       "いつなのか、はっきり分かりませんでした。推測するより、お尋ねします。1回だけでも、毎時・毎日・毎週・毎月でもできます。例：*「{example}」*",
     where:
       "リマインダーはすべて[スケジュールタスク](/app/scheduled)にあります。一時停止や削除もそこでできます。",
+    is_full:
+      "まだ登録していません。リマインダーとタスクがすでに{count}件あり、ここでは1人がそれ以上持つことはできません。[スケジュールタスク](/app/scheduled)でいくつか一時停止するか削除してから、もう一度お知らせください。",
     ask_each:
       "リマインダーが複数あるようなので、まだどれも登録していません。1件ずつ別のメッセージで送ってください。例：*「{example}」*",
     ask_which: "複数の日時が考えられます。どれでしょうか？",
@@ -178,6 +190,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
       "언제인지 정확히 이해하지 못했어요. 짐작하기보다 여쭤볼게요. 한 번만 알려 드릴 수도 있고, 매시간, 매일, 매주, 매월 알려 드릴 수도 있어요. 예: *“{example}”*",
     where:
       "모든 알림은 [내 예약 작업](/app/scheduled)에 있어요. 거기서 일시 중지하거나 삭제할 수 있어요.",
+    is_full:
+      "아직 적어 두지 않았어요. 알림과 작업이 이미 {count}개 있는데, 여기서는 한 사람이 그보다 많이 가질 수 없어요. [내 예약 작업](/app/scheduled)에서 몇 개를 일시 중지하거나 삭제한 뒤 다시 말씀해 주세요.",
     ask_each:
       "알림이 여러 개인 것 같아서 아직 아무것도 적어 두지 않았어요. 하나씩 따로 보내 주세요. 예: *“{example}”*",
     ask_which: "여러 시간으로 이해할 수 있어요. 어느 것인가요?",
@@ -204,6 +218,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     ask_when:
       "ฉันยังไม่แน่ใจว่าเมื่อไร และขอถามดีกว่าเดา ฉันเตือนได้ทั้งครั้งเดียว หรือทุกชั่วโมง ทุกวัน ทุกสัปดาห์ หรือทุกเดือน ตัวอย่าง: *“{example}”*",
     where: "การเตือนทั้งหมดอยู่ที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled) คุณหยุดชั่วคราวหรือลบได้ที่นั่น",
+    is_full:
+      "ฉันยังไม่ได้จดไว้ คุณมีการเตือนและงานอยู่แล้ว {count} รายการ ซึ่งเป็นจำนวนสูงสุดต่อคนที่นี่ โปรดหยุดชั่วคราวหรือลบบางรายการที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled) แล้วบอกฉันอีกครั้ง",
     ask_each:
       "ดูเหมือนจะมีการเตือนมากกว่าหนึ่งเรื่อง และฉันยังไม่ได้จดเรื่องไหนไว้ โปรดส่งมาทีละเรื่อง ตัวอย่าง: *“{example}”*",
     ask_which: "อาจหมายถึงได้มากกว่าหนึ่งเวลา เวลาไหน",

@@ -3,6 +3,7 @@
 
 import { withoutCardMark } from "@orvane/protocol/card-answer";
 import { lineBeginning } from "@orvane/protocol/cut-text";
+import { mostOfOne } from "../../house-rules.ts";
 import { together } from "../spoken/spoken.ts";
 import { readCorrection } from "../when/correction.ts";
 import { reckon, type When } from "../when/reckon.ts";
@@ -44,6 +45,8 @@ export const reminderAnswer: Answer = (question) => {
       ...choices(found, what, reader, now, question),
     };
   }
+  if (question.isBookFull)
+    return { text: reminderText(locale, "is_full", { count: String(mostOfOne.jobs) }) };
   const words = whenText(when, reader, now);
   const booked = reminderText(locale, "booked", {
     when: words.charAt(0).toLocaleUpperCase(locale) + words.slice(1),

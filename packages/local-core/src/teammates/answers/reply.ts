@@ -29,6 +29,8 @@ export interface Question {
   readonly hasComputer: boolean;
   /** The workspace is kept by a service: none of its people sits at the core's computer. */
   readonly atService?: boolean;
+  /** The person has as many scheduled jobs as one may have. */
+  readonly isBookFull?: boolean;
   /** Tools of the servers that people connected, as far as they may be used in this place. */
   readonly tools: readonly OfferedTool[];
 }

@@ -12,6 +12,7 @@ import { addSession } from "../../conversation/beginnings.ts";
 import { titleFrom } from "../../conversation/message-bodies.ts";
 import { addMessage } from "../../conversation/messages.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
+import { hasRoomForJobs } from "../../house-rules.ts";
 import type { AgentRow } from "../../store/rows.ts";
 import type { Answering } from "../answering.ts";
 import type { PlannedTask } from "../answers/reply.ts";
@@ -66,6 +67,10 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings): Tool {
       const isOnce = when.kind === "once" || repeat === 1;
       if (made.tasks.length >= MOST_TASKS)
         throw new Error("You have planned enough for one answer");
+      if (!hasRoomForJobs(core, keeperOf(store, task)))
+        throw new Error(
+          "Nothing was planned: they have as many jobs as one person may have here. They can pause or delete some under [Your scheduled jobs](/app/scheduled)",
+        );
       const planned: PlannedTask = {
         title: String(title),
         prompt: String(prompt),
