@@ -440,3 +440,21 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   await expect(ben.call("PATCH", path, { name: "Mine" })).rejects.toThrow("forbidden");
   line.close();
 });
+
+test("whoever was removed and comes back is shown what was closed to them", async () => {
+  const ann = await begin("Ann");
+  const workspaceId = (await shellOf(ann)).active_workspace_id;
+  const path = `/api/app/workspaces/${workspaceId}`;
+  const invite = async () => {
+    const terms = { max_uses: 10, expires_in_hours: 24 };
+    const made = await ann.call<{ invite: { code: string } }>("POST", `${path}/invites`, terms);
+    return made.invite.code;
+  };
+  const ben = await begin("Ben", await invite());
+  const { user_id } = (await shellOf(ben)).identity;
+  await ann.call("DELETE", `${path}/members/${user_id}`);
+  const inviteCode = `${house.origin}/app/join/${await invite()}`;
+  ben.events.length = 0;
+  await ben.run("auth.startBrowserSignIn", { inviteCode });
+  expect(ben.events.map(({ topic }) => topic)).toContain("resync");
+});

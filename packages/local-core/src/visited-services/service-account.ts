@@ -232,10 +232,14 @@ export class ServiceAccount {
       this.#connected.resolve();
       this.#watch.follow(this);
       void this.#outbox.deliver().then(() => this.#sendDrafts());
-      // Whatever changed meanwhile is asked for again.
-      this.#tell("resync", "connected");
+      this.askAgain();
     }
     this.#tellState();
+  }
+
+  /** Pages ask for all that they show: it may have changed, or was closed to them until now. */
+  askAgain(): void {
+    this.#tell("resync", "connected");
   }
 
   #tellState(): void {

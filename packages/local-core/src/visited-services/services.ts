@@ -183,6 +183,7 @@ export class Services {
       if (joined === null) continue;
       await account.begin();
       this.#use(account);
+      account.askAgain();
       return joined;
     }
     return undefined;

@@ -211,19 +211,6 @@ export function MessageTimeline({
   useLayoutEffect(() => {
     if (!endsEarlier && isReturning.current) keeper.toEnd();
   }, [endsEarlier, keeper]);
-  const inSight = useRef({ reading, drawn });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only other messages can take away what is read
-  useEffect(() => {
-    const { reading: before, drawn: rows } = inSight.current;
-    if (before.at === "end" || isBusy() || rows.some((id) => ids.includes(id))) return;
-    // A service that was away knows no more than that somebody shows the conversation.
-    void older.load(before.id).then((outcome) => {
-      if (outcome === "came") keeper.toMessage(before.id);
-    });
-  }, [ids]);
-  useEffect(() => {
-    inSight.current = { reading, drawn };
-  });
   useEffect(() => {
     if (!endsEarlier) isReturning.current = false;
   }, [endsEarlier]);
