@@ -1,7 +1,7 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "vite";
-import { ensureWritable, root } from "./packages.mjs";
+import { ensureWritable, isWritable, root } from "./packages.mjs";
 
 const service = join(root, "packages", "service");
 
@@ -10,6 +10,9 @@ const service = join(root, "packages", "service");
  * @param {string} folder
  */
 export async function buildService(folder = join(service, "dist")) {
+  const program = join(folder, "main.js");
+  // Its owner has built it: others can run that, and no more.
+  if (existsSync(program) && !isWritable(folder)) return program;
   ensureWritable(folder);
   const desktop = join(root, "apps", "desktop", "package.json");
   const { version } = JSON.parse(readFileSync(desktop, "utf8"));
@@ -35,5 +38,5 @@ export async function buildService(folder = join(service, "dist")) {
     },
     ssr: { noExternal: true, external: ["better-sqlite3"] },
   });
-  return join(folder, "main.js");
+  return program;
 }

@@ -35,17 +35,24 @@ function isInstalled() {
   });
 }
 
-/** Where a folder belongs to somebody else, all works that needs no change there. @param {string} folder */
-export function ensureWritable(folder) {
+/** @param {string} folder */
+export function isWritable(folder) {
   try {
     accessSync(existsSync(folder) ? folder : dirname(folder), constants.W_OK);
+    return true;
   } catch {
-    console.error(
-      `Something has to be installed or built in ${folder}, and you can't write there.\n` +
-        "Start it once as the owner of that folder, or make a copy of the whole tree that is yours.",
-    );
-    process.exit(1);
+    return false;
   }
+}
+
+/** Where a folder belongs to somebody else, all works that needs no change there. @param {string} folder */
+export function ensureWritable(folder) {
+  if (isWritable(folder)) return;
+  console.error(
+    `Something has to be installed or built in ${folder}, and you can't write there.\n` +
+      "Start it once as the owner of that folder, or make a copy of the whole tree that is yours.",
+  );
+  process.exit(1);
 }
 
 export function ensurePackages() {
