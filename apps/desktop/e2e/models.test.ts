@@ -46,6 +46,16 @@ test("A model that somebody lends reads a document, draws a card and makes a she
   await app.until(shows("42"));
   await app.evaluate(`document.querySelector("[title='Trees.xlsx']").click()`);
   await app.until("document.querySelector('[aria-label=\"Close preview\"]')");
+
+  // What is open is the old one once it was corrected.
+  server.answers = [
+    using("make_sheet", { title: "Trees", columns: [{ title: "Tree" }], rows: [["Elm"]] }),
+    { text: "An elm, then." },
+  ];
+  await say(app, "Make that an elm");
+  await app.until(shows("There is a newer version."));
+  await press(app, "Show it");
+  await app.until(`!(${shows("There is a newer version.")})`);
   await press(app, "Close preview");
 
   // Whatever the server does, there is a reason and a way to go on.
