@@ -1,9 +1,11 @@
 // What follows the messages: those on their way, and what the agent is doing.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { useRef } from "react";
-import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
+import { useCoreCommand, useCoreEvents, useCoreSelection } from "../../data/hooks.ts";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { OutboxMessageRow } from "../rows/outbox-rows.tsx";
 import { type AgentLook, AgentProgressRow, StreamingPreviewTail } from "../rows/progress-rows.tsx";
@@ -19,6 +21,12 @@ interface OutboxRowsProps {
 export function OutboxRows({ outbox, ...row }: OutboxRowsProps) {
   return outbox.map((item) => <OutboxMessageRow key={item.local_id} outboxItem={item} {...row} />);
 }
+
+/** The message whose card asks for a yes. */
+const lastQuestion = ({ data }: { readonly data: ChatSnapshot | undefined }) =>
+  data?.messages.findLast(({ blocks }) =>
+    blocks.some((block) => block.type === "notice" && /^c\w+_approval$/.test(block.key)),
+  )?.id;
 
 interface AgentTailProps extends AgentLook {
   readonly workspaceId: string;
@@ -43,8 +51,17 @@ export function AgentTail({
     if (kind === "preview_snapshot") heardAt.current = Date.now();
   });
   const onStop = () => void stop({ workspaceId, convStreamId });
+  const { scrollToMessage } = useWorkbenchActions();
+  const askedId = useCoreSelection(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId, convStreamId },
+    lastQuestion,
+  );
+  const onShowQuestion = askedId ? () => scrollToMessage(convStreamId, askedId) : undefined;
   const { onMessageAgent, onOpenAgentProfile } = rows;
-  const look = { ...agentLook, onMessageAgent, onOpenAgentProfile, onStop, heardAt };
+  const actions = { onMessageAgent, onOpenAgentProfile, onStop, onShowQuestion };
+  const look = { ...agentLook, ...actions, heardAt };
   if (progress) return <StreamingPreviewTail preview={progress} {...look} />;
   return busy && <AgentProgressRow agentName={agentName} {...look} />;
 }

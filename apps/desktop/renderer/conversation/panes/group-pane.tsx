@@ -148,7 +148,12 @@ export function GroupConversationPane({
         }}
         onOpenThreadWindow={openWindow && (({ id }) => openWindow(`thread:${groupId}:${id}`))}
         openThread={artifact ? null : (threadRootId ?? null)}
-        head={messages.length === 0 && !state.loading && meta && <GroupIntro meta={meta} />}
+        // Whoever is alone there would wait for answers.
+        head={
+          (messages.length === 0 || members.length < 2) &&
+          !state.loading &&
+          meta && <GroupIntro meta={meta} />
+        }
       />
       {!threadRootId && (
         <GroupConnectorCards

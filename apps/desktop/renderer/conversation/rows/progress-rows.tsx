@@ -89,6 +89,8 @@ interface AgentProgressRowProps extends AgentLook {
   /** Several agents may be at work, each with a row like the group's messages. */
   readonly group?: boolean;
   readonly onStop?: (() => void) | undefined;
+  /** Leads to the card that waits for a decision: what is typed is none. */
+  readonly onShowQuestion?: (() => void) | undefined;
   /** When there was news of its words or thoughts, which draw nothing anew here. */
   readonly heardAt?: RefObject<number>;
 }
@@ -102,6 +104,7 @@ export function AgentProgressRow({
   screen = [],
   group = false,
   onStop,
+  onShowQuestion,
   heardAt,
   ...look
 }: AgentProgressRowProps) {
@@ -123,9 +126,15 @@ export function AgentProgressRow({
         <div className="flex h-8 items-center gap-2.5">
           <TypingDots />
           <span aria-live="polite">
-            {stage === ASKING
-              ? t(`desktop.conversation.${group ? "waiting_in_group" : "waiting_for_answer"}`)
-              : t(hasText(key) ? key : "settings.threads.progress_working")}
+            {stage !== ASKING ? (
+              t(hasText(key) ? key : "settings.threads.progress_working")
+            ) : onShowQuestion ? (
+              <button type="button" onClick={onShowQuestion} className="text-link hover:underline">
+                {t("desktop.conversation.waiting_for_decision")}
+              </button>
+            ) : (
+              t(`desktop.conversation.${group ? "waiting_in_group" : "waiting_for_answer"}`)
+            )}
           </span>
           {onStop && (
             <Button size="sm" variant="outline" onClick={onStop}>
@@ -167,6 +176,7 @@ export type AnswerProgress = Pick<StreamingPreview, "sender_name" | "stage" | "s
 interface StreamingPreviewTailProps extends AgentLook {
   readonly preview: AnswerProgress;
   readonly onStop?: (() => void) | undefined;
+  readonly onShowQuestion?: (() => void) | undefined;
   readonly heardAt?: RefObject<number>;
 }
 

@@ -92,6 +92,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.conversation.select": "选择一个对话",
   "desktop.conversation.stop": "停止",
   "desktop.conversation.waiting_for_answer": "正在等待你的答复",
+  "desktop.conversation.waiting_for_decision": "正在等待你在上方卡片中作出决定",
   "desktop.conversation.waiting_in_group": "正在等待答复",
   "desktop.conversation.step_failed": "失败",
   "desktop.conversation.step_stopped": "已停止",
