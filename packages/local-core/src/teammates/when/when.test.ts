@@ -227,6 +227,7 @@ test.each([
     "3-7 10:15",
     "devolver la prueba de 7 días",
   ],
+  ["Me lembra todos os dias às 8 de tomar o remédio", "0 8 * * *", "tomar o remédio"],
   ["Cria um lembrete amanhã às 8 para a reunião das 9", "3-5 8:00", "a reunião das 9"],
 ])("%s: the words of the matter say nothing of its time", (content, when, what) => {
   const request = readRequest(content)!;

@@ -128,7 +128,7 @@ export const portuguese = language({
     "segundos|min(?:uto)?s?|horas?|dias?|semanas?|m[eê]s(?:es)?|anos?|manhãs?|tardes?|noites?|madrugadas?|quinzenas?|ontem|logo|mais tarde|depois|em breve|cada|tod[oa]s? [oa]s|\\d{1,2}[:.h]\\d\\d",
   glue: "[\\s,]|a|o|no|na|em|de|do|da|e|por volta",
   othersPeople:
-    "(?:lembr[ea]-nos|nos lembr[ea]|lembr[ea])(?: a)? (?:todos|todas|todo mundo|o time|o grupo|a equipe)(?: n[oó]s)?(?: aqui)?|lembr[ea]-nos|nos lembr[ea]",
+    "(?:lembr[ea]-nos|nos lembr[ea]|lembr[ea])(?: a)? (?:tod[oa]s(?! [oa]s)|todo mundo|o time|o grupo|a equipe)(?: n[oó]s)?(?: aqui)?|lembr[ea]-nos|nos lembr[ea]",
   remindMe: "me lembre",
   request:
     "(?:(?:por favor|ol[aá]|oi|podes|pode|poderia|quero que|você|me|cri[ae]|fa[zç]a?|coloc[ae]|um),? )*(?:lembr(?:a|e|ar)(?:-me|-nos| me)|me lembr(?:a|e|ar)|lembrete)",
