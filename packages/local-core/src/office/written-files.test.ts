@@ -349,6 +349,38 @@ test.each<[string, string[], unknown[][], string[], RegExp?]>([
     /"Hours" has plain numbers, which are taken as hours/,
   ],
   [
+    "sums of hours are hours",
+    ["Mon:time", "All:time", "Extra"],
+    [[7.5, "=SUM(A2:A2)", "=B2-7"]],
+    ["A2: 7.5; B2: 7.5 (=SUM(A2:A2)); C2: 0.5"],
+    /"Mon" has plain numbers/,
+  ],
+  [
+    "a break is as long as the times that it is taken from",
+    ["Start", "End", "Break:time", "Hours:time"],
+    [["9:00", "17:30", 0.5, "=B2-A2-C2"]],
+    ["C2: 0:30; D2: 8:00"],
+    /"Break" has plain numbers/,
+  ],
+  [
+    "money is in the currency that its column is named after",
+    ["EUR", "Rate", "USD", "Twice"],
+    [["€400.00", 1.25, "=A2*B2", "=C2*2"]],
+    ["C2: $500.00 (=A2*B2); D2: $1,000.00"],
+  ],
+  [
+    "parts of prices below a title of shares are shares",
+    ["Plan", "Change", "Change %", "Yearly"],
+    [["$200", "$25", "=B2/A2", "=(A2/B2)^(1/3)-1"]],
+    ["C2: 12.5% (=B2/A2); D2: 100% "],
+  ],
+  [
+    "India has groups of its own",
+    ["Rate", "Twice"],
+    [["₹1,25,000", "=A2*2"]],
+    ["A2: ₹125,000.00; B2: ₹250,000.00"],
+  ],
+  [
     "times are parts of a day, which a model is told",
     ["Hours", "Rate", "Pay", "All"],
     [["7:30", "$40", "=A2*B2", "=A2*24*B2"]],

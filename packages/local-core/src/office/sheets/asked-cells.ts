@@ -116,5 +116,5 @@ function troubleOf(formula: string): string | undefined {
   return undefined;
 }
 
-const isGrouped = /\d[.,'’\s]\d{3}(?!\d)/;
+const isGrouped = /[1-9]\d{0,2}[.,'’\s]\d{3}(?!\d)/;
 const isFormula = (text: string) => /^\s*=\s*[^\s=]/.test(text);

@@ -169,9 +169,12 @@ function readAmount(words: string, habits: NumberHabits): ReadValue | undefined 
 const shifted = (number: number, places: number): number =>
   Number(`${number}e${places}`) || number * 10 ** places;
 
-/** Whole thousands may stand in groups; a single group after the decimal sign is none. */
+/**
+ * Whole thousands may stand in groups, and so may hundreds of them, as in "1,25,000"; a single
+ * group after the decimal sign is none.
+ */
 const grouped =
-  /^(?<whole>\d{1,3}(?<group>[.,'’\s])\d{3}(?:\k<group>\d{3})*|\d+)(?:(?<point>[.,])(?<tenths>\d+))?$/;
+  /^(?<whole>\d{1,3}(?<group>[.,'’\s])\d{3}(?:\k<group>\d{3})*|\d\d?(?:,\d\d)+,\d{3}(?!,)|\d+)(?:(?<point>[.,])(?<tenths>\d+))?$/;
 
 function numberFrom(
   digits: string,

@@ -8,6 +8,8 @@ import type { Price } from "./number-looks.ts";
 export interface ColumnFacts {
   readonly kind: ValueKind | undefined;
   readonly currency: string | undefined;
+  /** Somebody named it for the whole column, be it in the title. */
+  readonly namedCurrency?: string | undefined;
   /** All its numbers are to be so, as somebody wished. */
   readonly isWished: boolean;
 }
@@ -29,14 +31,24 @@ export function writtenFacts(
     format && format !== "text"
       ? format
       : (commonKind(written) ?? (named && written.length > 0 ? "money" : undefined));
+  const namedCurrency = named ?? currencyInTitle(title, language);
   return {
     kind,
+    namedCurrency,
     currency:
       named ??
       written.find((cell) => cell.currency !== undefined)?.currency ??
+      namedCurrency ??
       (kind === "money" ? usualCurrency(language) : undefined),
     isWished: format !== undefined,
   };
+}
+
+/** "Total USD" names one, and "USD/EUR" is a rate. */
+function currencyInTitle(title: string, language: string): string | undefined {
+  const words = title.split(/[\s()[\]/:,]+/);
+  const named = new Set(words.flatMap((word) => currencyOf(word, language) ?? []));
+  return named.size === 1 ? [...named][0] : undefined;
 }
 
 export const usualCurrency = (language: string) => (/\bUS\b/.test(language) ? "USD" : undefined);

@@ -34,13 +34,23 @@ const MOST_DEEP = 50;
 export class FormulaKinds {
   readonly #rows: Rows;
   readonly #writtenKindAt: (column: number, draft: Draft) => FoundKind;
+  readonly #currencyIn: (column: number) => string | undefined;
   readonly #known: (FoundKind | undefined)[][];
   #depth = 0;
 
-  /** What was written by itself is of the kind that the function finds. Columns count from 0. */
-  constructor(rows: Rows, writtenKindAt: (column: number, draft: Draft) => FoundKind) {
+  /**
+   * What was written by itself is of the kind that the first function finds. The second knows the
+   * currencies that columns are named after: "=B2*1.08" below "USD" has changed its own. Columns
+   * count from 0.
+   */
+  constructor(
+    rows: Rows,
+    writtenKindAt: (column: number, draft: Draft) => FoundKind,
+    currencyIn: (column: number) => string | undefined,
+  ) {
     this.#rows = rows;
     this.#writtenKindAt = writtenKindAt;
+    this.#currencyIn = currencyIn;
     this.#known = rows.map(() => []);
   }
 
@@ -55,7 +65,9 @@ export class FormulaKinds {
     // Formulas may lead back to themselves.
     this.#known[row]![column] = nothing;
     this.#depth += 1;
-    const found = this.#resultOf(formula, draft.value);
+    const result = this.#resultOf(formula, draft.value);
+    const currency = result.kind === "money" ? this.#currencyIn(column) : undefined;
+    const found = currency === undefined ? result : { ...result, currency };
     this.#depth -= 1;
     this.#known[row]![column] = found;
     return found;
@@ -174,6 +186,7 @@ class FormulaReading {
     if (sign === "/" && isPartOf(left, right)) return share;
     const [one, other] = [this.#kindOf(left), this.#kindOf(right)];
     if (sign === "+") return added(one, other);
+    if (sign === "-" && one.kind === "ratio" && isNumber(right, 1)) return share;
     if (sign === "-") return subtracted(one, other);
     if (sign === "*") return multiplied(one, other, numberIn(left) ?? numberIn(right));
     if (sign === "/") return divided(one, other, numberIn(right));

@@ -29,12 +29,16 @@ export function knownCells(
       ? []
       : [...asked.keys()].filter((at) => !written[at]!.isWished && holdsFigures(at, rows)),
   );
-  const found = new FormulaKinds(rows, (at, { kind, currency }) => {
-    const column = written[at]!;
-    if (kind) return { kind: kind === "number" ? undefined : kind, currency };
-    if (figures.has(at) || column.kind === "number") return { kind: undefined };
-    return { kind: column.kind, currency: column.currency };
-  });
+  const found = new FormulaKinds(
+    rows,
+    (at, { kind, currency }) => {
+      const column = written[at]!;
+      if (kind) return { kind: kind === "number" ? undefined : kind, currency };
+      if (figures.has(at) || column.kind === "number") return { kind: undefined };
+      return { kind: column.kind, currency: column.currency };
+    },
+    (at) => written[at]?.namedCurrency,
+  );
   const formulas = rows.map((cells, row) =>
     cells.map(({ formula, filledBy }, at) =>
       (formula ?? filledBy) === undefined ? undefined : found.at(at, row),
@@ -95,7 +99,10 @@ function ownKind(
     return isLike && isSameMoney ? undefined : { kind, currency };
   }
   if (!found?.kind || (column.isWished && column.kind === "number")) return undefined;
-  if (found.kind === "ratio") return column.isWished || isPlainColumn(column) ? undefined : plain;
+  if (found.kind === "ratio")
+    return column.isWished || column.kind === "percent" || isPlainColumn(column)
+      ? undefined
+      : plain;
   if (found.kind === "count") return isPlainColumn(column) ? undefined : plain;
   const isLike = found.kind === column.kind;
   return isLike && (found.currency === undefined || found.currency === column.currency)

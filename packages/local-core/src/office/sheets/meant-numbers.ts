@@ -11,13 +11,22 @@ interface Asked {
 
 export function asMeant({ columns, rows }: Asked, leftOut: string[]): Asked {
   const formulas = rows.flatMap((cells) => cells.flatMap(({ formula }) => formula ?? []));
-  const readings = columns.map((column, at) => {
-    const cells = rows.map((row) => row[at]).filter((cell) => cell !== undefined);
+  const cellsOf = (at: number) => rows.map((row) => row[at]).filter((cell) => cell !== undefined);
+  const withTimes = [...columns.keys()].filter((at) =>
+    cellsOf(at).some(({ kind }) => kind === "time"),
+  );
+  const readings = columns.map((column, at): Reading => {
+    const cells = cellsOf(at);
     if (column.format === "percent") return shares(column, at, cells, formulas, leftOut);
-    return column.format === "time" ? times(column, cells, formulas, leftOut) : { column };
+    if (column.format !== "time") return { column };
+    // What is taken from a time, or added to one, is a time.
+    const isWithTimes = formulas.some(
+      (formula) => names(formula, at) && withTimes.some((other) => names(formula, other)),
+    );
+    return times(column, cells, isWithTimes ? ["*24"] : formulas, leftOut);
   });
   return {
-    columns: readings.map(({ column }) => column),
+    columns: withHours(readings, cellsOf),
     rows: rows.map((cells) =>
       cells.map((cell, at) => {
         const read = readings[at]?.read;
@@ -29,8 +38,43 @@ export function asMeant({ columns, rows }: Asked, leftOut: string[]): Asked {
 
 interface Reading {
   readonly column: AskedColumn;
+  /** The column was to hold times, and holds numbers of hours. */
+  readonly areHours?: boolean;
   /** What becomes of the column's plain numbers. */
   readonly read?: (written: number) => Pick<Draft, "value" | "kind">;
+}
+
+/** Whether a formula reckons with a column. Of "B2:D2", it is each from B to D. */
+function names(formula: string, column: number): boolean {
+  const ranges = formula.matchAll(/(?<![A-Z])\$?([A-Z]{1,3})\$?\d+(?::\$?([A-Z]{1,3})\$?\d+)?/gi);
+  return [...ranges].some(([, from = "", to = from]) => {
+    const [first, last] = [columnAt(from), columnAt(to)];
+    return column >= first && column <= last;
+  });
+}
+
+const columnAt = (name: string): number =>
+  [...name.toUpperCase()].reduce((at, letter) => at * 26 + letter.charCodeAt(0) - 64, 0) - 1;
+
+/** Sums of hours are hours, and no days. */
+function withHours(
+  readings: readonly Reading[],
+  cellsOf: (column: number) => readonly Draft[],
+): readonly AskedColumn[] {
+  const columns = readings.map(({ column }) => column);
+  const hours = readings.flatMap(({ areHours }, at) => (areHours ? [at] : []));
+  // A sum may stand before what it sums up, and be summed up itself.
+  for (let next = 0; next < hours.length; next += 1)
+    for (const [at, column] of columns.entries())
+      if (
+        column.format === "time" &&
+        cellsOf(at).every(({ kind }) => kind !== "time") &&
+        cellsOf(at).some(({ formula }) => formula !== undefined && names(formula, hours[next]!))
+      ) {
+        columns[at] = { ...column, format: "number" };
+        hours.push(at);
+      }
+  return columns;
 }
 
 const isPlain = (cell: Draft): cell is Draft & { readonly value: number } =>
@@ -81,5 +125,5 @@ function times(
     `"${column.title}" has plain numbers, which are taken as hours: write times as "7:30".`,
   );
   if (areTimes) return { column, read: (value) => ({ value: value / 24, kind: "time" }) };
-  return { column: { ...column, format: "number" } };
+  return { column: { ...column, format: "number" }, areHours: true };
 }
