@@ -19,11 +19,15 @@ export function asMeant({ columns, rows }: Asked, leftOut: string[]): Asked {
     const cells = cellsOf(at);
     if (column.format === "percent") return shares(column, at, cells, formulas, leftOut);
     if (column.format !== "time") return { column };
-    // What is taken from a time, or added to one, is a time.
-    const isWithTimes = formulas.some(
-      (formula) => names(formula, at) && withTimes.some((other) => names(formula, other)),
+    // What is taken from a time, or added to one, is a time. "A2+B2/24" adds hours.
+    const areTimes = formulas.some(
+      (formula) =>
+        byHours.test(formula.replaceAll(" ", "")) ||
+        (names(formula, at) &&
+          !/\/\s*24(?!\d)/.test(formula) &&
+          withTimes.some((other) => names(formula, other))),
     );
-    return times(column, cells, isWithTimes ? ["*24"] : formulas, leftOut);
+    return times(column, cells, areTimes, leftOut);
   });
   return {
     columns: withHours(readings, cellsOf),
@@ -114,16 +118,14 @@ const byHours = /\*24(?!\d)|(?<![\d.])24\*/;
 function times(
   column: AskedColumn,
   cells: readonly Draft[],
-  formulas: readonly string[],
+  areTimes: boolean,
   leftOut: string[],
 ): Reading {
   if (!cells.some(isPlain)) return { column };
-  const areTimes =
-    cells.some(({ kind }) => kind === "time") ||
-    formulas.some((formula) => byHours.test(formula.replaceAll(" ", "")));
   leftOut.push(
     `"${column.title}" has plain numbers, which are taken as hours: write times as "7:30".`,
   );
-  if (areTimes) return { column, read: (value) => ({ value: value / 24, kind: "time" }) };
+  if (areTimes || cells.some(({ kind }) => kind === "time"))
+    return { column, read: (value) => ({ value: value / 24, kind: "time" }) };
   return { column: { ...column, format: "number" }, areHours: true };
 }
