@@ -164,6 +164,28 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   view.close();
 });
 
+test("a page that takes the focus hears no key, and who was typing gets the letters", async () => {
+  const { view } = openView(`<input id="field"><script>
+    heard = "";
+    for (const type of ["keydown", "keyup"]) addEventListener(type, ({ key }) => { heard += key; }, true);
+  </script>`);
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await owner.evaluate(
+    `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
+  );
+  for (const text of "secret") {
+    // Two tries are allowed.
+    if (text === "s" || text === "r") await view.evaluate("field.blur(); field.focus()");
+    for (const type of ["keyDown", "keyUp"])
+      await owner.protocol("Input.dispatchKeyEvent", { type, key: text, text });
+  }
+  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("secret"));
+  expect(await view.evaluate("heard + field.value")).toBe("");
+  await owner.evaluate("message.remove()");
+  view.close();
+});
+
 test("the browser's own menu stays out of views", async () => {
   const { view } = openView(
     `<body style="height: 100vh">text<script>addEventListener("contextmenu", (event) => { isHeld = event.defaultPrevented; })</script>`,

@@ -10,7 +10,15 @@ const news = {
   /** Tab leads on from it, perhaps into another frame. */
   leaving: "ORVANE_BRIDGE_KEY leaving",
   moved: "ORVANE_BRIDGE_KEY moved",
+  /** The same, and it waits for a word before its page hears a key. */
+  asking: "ORVANE_BRIDGE_KEY asking",
 };
+/** The name of frames that the browser's own viewer fills, which can't bear messages. */
+export const PDF_FRAME = "pdf";
+/** Before a letter that was typed while the focus wasn't there by right. */
+const TYPED = "ORVANE_BRIDGE_KEY typed ";
+/** What the window tells a frame: the focus is there by right. Nobody else can speak for it. */
+const YOURS = "orvane: yours";
 
 /** A page may reach for the focus this often, as many do when they open, and never gets it. */
 const MOST_TRIES = 2;
@@ -24,6 +32,10 @@ export class FocusKeeper {
   #next: Window | "any" | undefined;
   /** It had to give the focus back, and may yet tell of a press. */
   #refused: HTMLIFrameElement | undefined;
+  /** Letters for whoever gets the focus back. */
+  #typed = "";
+  /** Where they belong: others may have come after them by then. */
+  #caret = 0;
   readonly #tries = new WeakMap<HTMLIFrameElement, number>();
 
   readonly #stop: (frame: HTMLIFrameElement) => void;
@@ -32,6 +44,7 @@ export class FocusKeeper {
     this.#stop = stop;
     addEventListener("focusin", () => this.#ownFocus(), { capture: true });
     addEventListener("blur", () => {
+      this.#caret = isTextField(this.#holder) ? (this.#holder.selectionStart ?? 0) : 0;
       // The focus is still on its way, and would go on if it was taken back in this moment.
       setTimeout(() => this.#look());
     });
@@ -51,6 +64,7 @@ export class FocusKeeper {
 
   give(frame: HTMLIFrameElement): void {
     this.#holder = frame;
+    if (frame.name !== PDF_FRAME) frame.contentWindow?.postMessage(YOURS, "*");
     frame.focus();
   }
 
@@ -63,8 +77,11 @@ export class FocusKeeper {
 
   #hear(event: MessageEvent): void {
     const { data, source } = event;
-    if (!Object.values(news).includes(data)) return;
+    // The key is put in later, and has another length.
+    const [, letter] = typeof data === "string" ? data.split(TYPED) : [];
+    if (letter === undefined && !Object.values(news).includes(data)) return;
     event.stopImmediatePropagation();
+    this.#typed += letter ?? "";
     if (data === news.leaving) this.#next = "any";
     if (data === news.pressed) {
       this.#next = outermostFrame(source as Window);
@@ -76,6 +93,28 @@ export class FocusKeeper {
       }
     }
     this.#look();
+    const frame = focusedElement();
+    if (!isFrame(frame)) this.#giveLetters();
+    else if (
+      source &&
+      data === news.asking &&
+      frame.name !== PDF_FRAME &&
+      frame === this.#holder &&
+      frame.contentWindow === outermostFrame(source as Window)
+    )
+      (source as Window).postMessage(YOURS, "*");
+  }
+
+  #giveLetters(): void {
+    const letters = this.#typed;
+    const field = this.#holder;
+    this.#typed = "";
+    if (!letters || !isTextField(field)) return;
+    const end = field.selectionEnd ?? 0;
+    field.setSelectionRange(this.#caret, this.#caret);
+    document.execCommand("insertText", false, letters);
+    this.#caret += letters.length;
+    field.setSelectionRange(end + letters.length, end + letters.length);
   }
 
   #look(isLast = false): void {
@@ -88,6 +127,7 @@ export class FocusKeeper {
     if (this.#next === "any" || this.#next === frame.contentWindow) {
       this.#holder = frame;
       this.#next = undefined;
+      this.#typed = "";
     } else if (frame.matches(":hover") && !isLast) setTimeout(() => this.#look(true), PRESS_MS);
     else this.#refuse(frame);
   }
@@ -97,24 +137,70 @@ export class FocusKeeper {
     this.#tries.set(frame, tries);
     frame.blur();
     if (this.#holder instanceof HTMLElement) this.#holder.focus({ preventScroll: true });
+    this.#giveLetters();
     this.#refused = frame;
     if (tries > MOST_TRIES) this.#stop(frame);
   }
 }
 
-/** Called in every frame of a window. */
+/**
+ * Called in every frame of a window, before its page's scripts. They hear no key until the person
+ * has pressed there, or the window says that the focus is theirs.
+ */
 export function tellFocusKeeper(): void {
   const tell = (text: string) => window.top?.postMessage(text, "*");
-  const pressed = ({ isTrusted }: Event) => isTrusted && tell(news.pressed);
+  // Scripts of PDFs rest, and nobody else hears the keys.
+  const isPdf =
+    (window.parent === window.top && window.name === PDF_FRAME) ||
+    [location.origin, ...location.ancestorOrigins].some((origin) =>
+      origin.startsWith("chrome-extension:"),
+    );
+  let isOurs = false;
+  const pressed = ({ isTrusted }: Event) => {
+    if (!isTrusted) return;
+    isOurs = true;
+    tell(news.pressed);
+  };
   addEventListener("pointerdown", pressed, { capture: true });
-  addEventListener("keydown", (event) => isTab(event) && tell(news.leaving), { capture: true });
+  addEventListener(
+    "message",
+    (event) => {
+      if (event.data !== YOURS || event.source !== window.top) return;
+      event.stopImmediatePropagation();
+      isOurs = true;
+    },
+    { capture: true },
+  );
+  const onKey = (event: KeyboardEvent) => {
+    if (!event.isTrusted) return;
+    if (isOurs || isPdf) {
+      if (event.type === "keydown" && isTab(event)) tell(news.leaving);
+      return;
+    }
+    event.stopImmediatePropagation();
+    if (event.type !== "keydown") return;
+    event.preventDefault();
+    const isLetter = [...event.key].length === 1 && !event.ctrlKey && !event.metaKey;
+    if (isLetter) tell(TYPED + event.key);
+  };
+  addEventListener("keydown", onKey, { capture: true });
+  addEventListener("keyup", onKey, { capture: true });
   // The window may have been out of use meanwhile, or another frame had the focus.
-  addEventListener("focus", () => tell(news.moved));
-  addEventListener("blur", () => tell(news.moved));
+  addEventListener("focus", () => tell(isPdf ? news.moved : news.asking));
+  addEventListener("blur", () => {
+    isOurs = false;
+    tell(news.moved);
+  });
 }
 
 function isFrame(element: Element | null): element is HTMLIFrameElement {
   return element instanceof HTMLIFrameElement;
+}
+
+/** Others, such as one for numbers, have no caret to set. */
+function isTextField(element: Element | null): element is HTMLTextAreaElement | HTMLInputElement {
+  const isField = element instanceof HTMLTextAreaElement || element instanceof HTMLInputElement;
+  return isField && element.selectionStart !== null;
 }
 
 function isTab({ isTrusted, key }: KeyboardEvent): boolean {

@@ -188,8 +188,8 @@ function serveWindow(): void {
 }
 
 function serveFrame(): void {
-  tellFocusKeeper();
   const keys = new PageKeys(report);
+  tellFocusKeeper();
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
   let mayOpen = false;

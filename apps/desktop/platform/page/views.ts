@@ -3,7 +3,7 @@
 
 import { WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { featurePolicy, mayGuest, sandboxOf } from "@orvane/protocol/guest-rights";
-import type { FocusKeeper } from "./focus-keeper.ts";
+import { type FocusKeeper, PDF_FRAME } from "./focus-keeper.ts";
 import { element, Layer } from "./layer.ts";
 import type { HostOrder } from "./relay-messages.ts";
 
@@ -58,7 +58,8 @@ export class PageViews {
     frame.style.colorScheme = "light";
     frame.style.visibility = "hidden";
     Object.assign(frame.style, this.#size);
-    if (content !== "pdf") frame.sandbox.value = sandboxOf(content);
+    if (content === "pdf") frame.name = PDF_FRAME;
+    else frame.sandbox.value = sandboxOf(content);
     frame.allow = featurePolicy(content, document);
     if (mayGuest(content, "focus")) this.#asking.add(frame);
     if (isSearched) this.#searched.add(view);
