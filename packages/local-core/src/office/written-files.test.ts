@@ -375,6 +375,17 @@ test.each<[string, string[], unknown[][], string[], RegExp?]>([
     ["C2: 12.5% (=B2/A2); D2: 100% "],
   ],
   [
+    "results have no more digits than people read",
+    ["Test", "Points"],
+    [
+      ["One", 88],
+      ["Two", 75],
+      ["Three", 91],
+      ["Average", "=AVERAGE(B2:B4)"],
+    ],
+    ["B2: 88\n", "B5: 84.67 "],
+  ],
+  [
     "India has groups of its own",
     ["Rate", "Twice"],
     [["₹1,25,000", "=A2*2"]],

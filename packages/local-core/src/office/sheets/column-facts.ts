@@ -53,7 +53,8 @@ function currencyInTitle(title: string, language: string): string | undefined {
 
 export const usualCurrency = (language: string) => (/\bUS\b/.test(language) ? "USD" : undefined);
 
-const isWritten = ({ formula, filledBy }: Draft) => formula === undefined && filledBy === undefined;
+export const isWritten = ({ formula, filledBy }: Draft) =>
+  formula === undefined && filledBy === undefined;
 
 export const priceOf = (cell: Draft): Price => ({
   number: Number(cell.value),

@@ -3,7 +3,13 @@
 
 import { type AskedColumn, addressOf, type Draft } from "./asked-cells.ts";
 import type { ValueKind } from "./cell-values.ts";
-import { type ColumnFacts, priceOf, usualCurrency, writtenFacts } from "./column-facts.ts";
+import {
+  type ColumnFacts,
+  isWritten,
+  priceOf,
+  usualCurrency,
+  writtenFacts,
+} from "./column-facts.ts";
 import { FormulaKinds, type FoundKind } from "./formula-kinds.ts";
 import { lookOf, lookOfPrices, type NumberLook } from "./number-looks.ts";
 import { type Cell, columnName } from "./sheet.ts";
@@ -63,20 +69,31 @@ export function knownCells(
         : ownKind(draft, of, columns[at]!);
     }),
   );
-  const looks = columns.map((column, at) => {
-    const alike = rows.flatMap((cells, row) => {
+  const alike = columns.map((_, at) =>
+    rows.flatMap((cells, row) => {
       const draft = cells[at];
       const isAlike = typeof draft?.value === "number" && kinds[row]![at] === undefined;
       return isAlike ? [draft] : [];
-    });
-    return columnLook(column, alike, language);
+    }),
+  );
+  const looks = columns.map((column, at) => {
+    const cells = alike[at]!;
+    const written = isPlainColumn(column) ? cells.filter(isWritten) : [];
+    return columnLook(column, written.length > 0 ? written : cells, language);
   });
+  // An average has decimals where what it was taken from has none.
+  const reckonedLooks = columns.map((column, at) =>
+    isPlainColumn(column) ? columnLook(column, alike[at]!, language) : looks[at]!,
+  );
   return {
     rows: rows.map((cells, row) =>
       cells.map((draft, at) => {
         const own = kinds[row]![at];
         const column = columns[at]!;
-        return writtenCell(draft, own ?? column, own ? undefined : looks[at], language);
+        const usual = isWritten(draft) ? looks[at]! : reckonedLooks[at]!;
+        const cell = writtenCell(draft, own ?? column, own ? undefined : usual, language);
+        const isLikeColumn = own !== undefined || usual === looks[at];
+        return isLikeColumn || typeof draft.value !== "number" ? cell : { look: usual, ...cell };
       }),
     ),
     looks,
@@ -146,9 +163,16 @@ function columnLook(column: ColumnFacts, cells: readonly Draft[], language: stri
     language,
     currency: column.currency ?? usualCurrency(language),
     decimals: cells.reduce((most, { decimals = 0 }) => Math.max(most, decimals), 0),
-    numbers: cells.map(({ value }) => Number(value)),
+    numbers: cells.map((cell) => digitsShown(cell, column.kind)),
   });
   return (column.kind === "money" ? lookOfPrices(look, cells.map(priceOf)) : undefined) ?? look;
+}
+
+/** A total of 4140.5625 is 4140.56, unless somebody wrote it so. */
+function digitsShown(cell: Draft, kind: ValueKind | undefined): number {
+  const value = Number(cell.value);
+  const isPlain = kind === undefined || kind === "number";
+  return isPlain && !isWritten(cell) && Math.abs(value) >= 1 ? Number(value.toFixed(2)) : value;
 }
 
 /** Without a column's look, the cell is of a kind of its own. */
@@ -160,7 +184,8 @@ function writtenCell(
 ): Cell {
   const { value, formula, filled, link } = draft;
   const money = currency ?? usualCurrency(language);
-  const usual = columnLook ?? lookOf({ kind, numbers: [Number(value)], currency: money, language });
+  const usual =
+    columnLook ?? lookOf({ kind, numbers: [digitsShown(draft, kind)], currency: money, language });
   const isMoney = typeof value === "number" && kind === "money";
   const look =
     (isMoney ? lookOfPrices(usual, [priceOf(draft)]) : undefined) ??
