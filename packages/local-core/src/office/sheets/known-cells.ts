@@ -91,9 +91,8 @@ export function knownCells(
         const own = kinds[row]![at];
         const column = columns[at]!;
         const usual = isWritten(draft) ? looks[at]! : reckonedLooks[at]!;
-        const cell = writtenCell(draft, own ?? column, own ? undefined : usual, language);
-        const isLikeColumn = own !== undefined || usual === looks[at];
-        return isLikeColumn || typeof draft.value !== "number" ? cell : { look: usual, ...cell };
+        const isLikeColumn = own === undefined && usual === looks[at];
+        return writtenCell(draft, own ?? column, own ? undefined : usual, isLikeColumn, language);
       }),
     ),
     looks,
@@ -175,21 +174,22 @@ function digitsShown(cell: Draft, kind: ValueKind | undefined): number {
   return isPlain && !isWritten(cell) && Math.abs(value) >= 1 ? Number(value.toFixed(2)) : value;
 }
 
-/** Without a column's look, the cell is of a kind of its own. */
+/** Without a known look, the cell is of a kind of its own. */
 function writtenCell(
   draft: Draft,
   { kind, currency }: OwnKind,
-  columnLook: NumberLook | undefined,
+  knownLook: NumberLook | undefined,
+  isLikeColumn: boolean,
   language: string,
 ): Cell {
   const { value, formula, filled, link } = draft;
   const money = currency ?? usualCurrency(language);
   const usual =
-    columnLook ?? lookOf({ kind, numbers: [digitsShown(draft, kind)], currency: money, language });
+    knownLook ?? lookOf({ kind, numbers: [digitsShown(draft, kind)], currency: money, language });
   const isMoney = typeof value === "number" && kind === "money";
   const look =
     (isMoney ? lookOfPrices(usual, [priceOf(draft)]) : undefined) ??
-    (columnLook === undefined ? usual : undefined);
+    (isLikeColumn || typeof value !== "number" ? undefined : usual);
   return {
     value,
     ...(formula !== undefined && { formula }),
