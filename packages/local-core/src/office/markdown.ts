@@ -17,6 +17,7 @@ import { gfmFromMarkdown } from "mdast-util-gfm";
 import { cjkFriendlyExtension } from "micromark-extension-cjk-friendly";
 import { gfm } from "micromark-extension-gfm";
 import { isHtml, withWordsForTags, writeOutOtherTags } from "./html-tags.ts";
+import { withInnerLists } from "./markdown-lists.ts";
 
 export interface ReadMarkdown {
   readonly tree: Root;
@@ -110,7 +111,7 @@ function unwrapped(text: string): string {
 
 /** Facts about the text stand above it, for programs. */
 const withoutHabits = (text: string) =>
-  withRemarkTitles(text.replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, ""));
+  withInnerLists(withRemarkTitles(text.replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, "")));
 
 /** Stars between letters and digits are a calculation, as in "2**3" and "5*3*2". */
 export function isCalculation(read: ReadMarkdown, node: Nodes): boolean {
