@@ -476,6 +476,15 @@ test.each([
   expect(plainWords(written)).toBe(expected);
 });
 
+test("raised and lowered letters are read as such", async () => {
+  const markdown = "10<sup>6</sup> H<sub>2</sub>O";
+  const slides = [{ title: "T", markdown, notes: "" }];
+  const { bytes } = await textDocument({ ...common, title: "T", markdown });
+  expect(await read("text", bytes)).toContain(markdown);
+  const deck = askedSlides({ ...common, title: "T", slides });
+  expect(await read("slides", deck.bytes)).toContain(markdown);
+});
+
 test.each([
   ["1. A\n  1. a\n  2. b\n2. B\n  - c\n3. C", "1. A\n   1. a\n   2. b\n2. B\n   - c\n3. C"],
   ["10. A\n  - a\n    - b\n\n      More", "10. A\n    - a\n      - b\n\n        More"],

@@ -17,6 +17,7 @@ import {
   markdownLink,
   markdownTable,
   pictureText,
+  raisedText,
 } from "../markdown/markdown-text.ts";
 import { readableSigns } from "../markdown/readable-signs.ts";
 import type { OfficeParts } from "../package/office-package.ts";
@@ -176,7 +177,10 @@ class BlockWriter {
     const stored = run.type === "field" ? run.fallbackText : run.text;
     const text = readableSigns(stored, run.fontFamily);
     if (run.type === "text" && run.noteRef) return this.#noteMark(run.noteRef, run.revision);
-    const written = run.hyperlink ? markdownLink(text, run.hyperlink) : escapeMarkdown(text);
+    const written = raisedText(
+      run.hyperlink ? markdownLink(text, run.hyperlink) : escapeMarkdown(text),
+      run.vertAlign ? sides[run.vertAlign] : undefined,
+    );
     const isStruck = (run.strikethrough || run.doubleStrikethrough) && text.trim() !== "";
     return (isStruck ? `~~${written}~~` : written) + remarkOnDate(run);
   }
@@ -229,6 +233,8 @@ class BlockWriter {
       .trim();
   }
 }
+
+const sides = { superscript: "raised", subscript: "lowered" } as const;
 
 /** The file only knows what such a field showed when it was saved. */
 const remarkOnDate = (run: Run): string =>

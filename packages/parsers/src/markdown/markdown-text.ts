@@ -4,6 +4,13 @@ export function escapeMarkdown(text: string): string {
   return text.replace(/[\\`*_[\]<>|#]/g, "\\$&");
 }
 
+/** Ten to the sixth would read as 106. */
+export function raisedText(written: string, side: "raised" | "lowered" | undefined): string {
+  if (side === undefined || written.trim() === "") return written;
+  const tag = side === "raised" ? "sup" : "sub";
+  return `<${tag}>${written}</${tag}>`;
+}
+
 /** Line breaks would end a heading or the row of a table. */
 export function markdownLine(text: string): string {
   return escapeMarkdown(text.replace(/\s+/g, " ").trim());

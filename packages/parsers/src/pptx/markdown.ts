@@ -18,6 +18,7 @@ import {
   markdownLink,
   markdownTable,
   pictureText,
+  raisedText,
 } from "../markdown/markdown-text.ts";
 import { readableSigns } from "../markdown/readable-signs.ts";
 
@@ -110,9 +111,12 @@ function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {
           const text = readableSigns(run.text, run.fontFamily, run.fontFamilySym);
           return struck(
             run,
-            run.hyperlink?.kind === "external"
-              ? markdownLink(text, run.hyperlink.url)
-              : escapeMarkdown(text),
+            raisedText(
+              run.hyperlink?.kind === "external"
+                ? markdownLink(text, run.hyperlink.url)
+                : escapeMarkdown(text),
+              run.baseline ? (run.baseline > 0 ? "raised" : "lowered") : undefined,
+            ),
           );
         }
         case "break":
