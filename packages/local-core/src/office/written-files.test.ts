@@ -387,6 +387,25 @@ test.each<[string, string[], unknown[][], string[], RegExp?]>([
     ["B2: 88\n", "B5: 84.67 "],
   ],
   [
+    "shares in hundreds are shares",
+    ["Year", "Sales", "Change", "More"],
+    [
+      [1, "$200"],
+      [2, "$250", "=(B3-B2)/B2*100", "=B3*C3/100"],
+    ],
+    ["C3: 25% (=(B3-B2)/B2*100); D3: $62.50"],
+  ],
+  [
+    "a figure named after its share is one",
+    ["Figure", "Value"],
+    [
+      ["Price", "$50"],
+      ["Margin", "$10"],
+      ["Margin %", "=B3/B2"],
+    ],
+    ["B4: 20% (=B3/B2)"],
+  ],
+  [
     "India has groups of its own",
     ["Rate", "Twice"],
     [["₹1,25,000", "=A2*2"]],

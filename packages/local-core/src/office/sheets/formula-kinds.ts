@@ -25,6 +25,7 @@ const ratio: FoundKind = { kind: "ratio" };
 const day: FoundKind = { kind: "date" };
 const moment: FoundKind = { kind: "moment" };
 const time: FoundKind = { kind: "time" };
+const points: FoundKind = { kind: "points" };
 
 /** Of a long range, these tell what it holds. */
 const MOST_LOOKED_AT = 100;
@@ -255,8 +256,9 @@ function multiplied(one: FoundKind, other: FoundKind, by: number | undefined): F
   if (hasTime) return one.kind !== undefined && other.kind !== undefined ? nothing : time;
   const isShare = one.kind === "percent" || other.kind === "percent";
   const isCounted = one.kind === "count" || other.kind === "count";
+  if (isShare && by === 100) return points;
   // A twelfth of 5 % is a share; 5 % of 360 is a number.
-  if (isShare && by !== undefined && by !== 100) return share;
+  if (isShare && by !== undefined) return share;
   if (one.kind === "percent" && other.kind === "percent") return share;
   return isCounted || by === 100 ? count : nothing;
 }
@@ -264,6 +266,7 @@ function multiplied(one: FoundKind, other: FoundKind, by: number | undefined): F
 function divided(one: FoundKind, other: FoundKind, by: number | undefined): FoundKind {
   if (one.kind === undefined) return nothing;
   if (one.kind === "ratio" || one.kind === other.kind) return ratio;
+  if (one.kind === "points" && by === 100) return share;
   if (one.kind === "money") return other.kind === "time" ? { ...one, isDaily: true } : one;
   if (one.kind === "time" && by !== undefined && HOURS.has(1 / by)) return count;
   return one.kind === "count" && other.kind === "count" ? ratio : isDay(one) ? nothing : one;

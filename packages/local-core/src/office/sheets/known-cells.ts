@@ -64,6 +64,9 @@ export function knownCells(
   const kinds = rows.map((cells, row) =>
     cells.map((draft, at) => {
       const of = formulas[row]?.[at];
+      const name = figures.has(at) ? cells[0]?.value : undefined;
+      if (of?.kind === "ratio" && typeof name === "string" && name.includes("%"))
+        return { kind: "percent" as const, currency: undefined };
       return figures.has(at) && draft.kind === undefined && (of?.kind ?? "count") === "count"
         ? plain
         : ownKind(draft, of, columns[at]!);

@@ -286,7 +286,7 @@ function slidesFrom(value: unknown, remarks: string[]): AskedSlides["slides"] {
   return list(value).map((slide, index) => {
     if (typeof slide !== "object" || slide === null)
       return { title: wordsFrom(slide), markdown: "", notes: "" };
-    const { title, points, notes, ...others } = slide as Input;
+    const { title, points, notes, speaker_notes, speakerNotes, ...others } = slide as Input;
     // Some names of theirs can only mean points.
     const named = ["bullets", "content", "text", "body"].filter((name) => name in others);
     remarks.push(...unknownParts(others, ["heading", ...named], `Slide ${index + 1}`));
@@ -294,7 +294,7 @@ function slidesFrom(value: unknown, remarks: string[]): AskedSlides["slides"] {
     return {
       title: wordsFrom(title ?? others.heading),
       markdown: texts.filter((one) => one !== "").join("\n\n"),
-      notes: wordsFrom(notes),
+      notes: wordsFrom(notes ?? speaker_notes ?? speakerNotes),
     };
   });
 }
@@ -306,7 +306,7 @@ function pointsFrom(points: unknown, indent: string): string {
     .map((point) => {
       if (Array.isArray(point)) return pointsFrom(point, `${indent}  `);
       const { below, words: written } = pointParts(point);
-      const words = written.replace(/^\s*[•▪‣]\s*/, "");
+      const words = written.replace(/^\s*[•▪‣●◦・]\s*/, "");
       const isListed = /^\s*(?:[-*+]|\d+[.)])\s/.test(words);
       const lines = words.trimEnd().replaceAll("\n", `\n${indent}  `);
       const listed = `${indent}${isListed ? "" : "- "}${lines}`;
