@@ -406,6 +406,30 @@ test.each<[string, string[], unknown[][], string[], RegExp?]>([
     ["B4: 20% (=B3/B2)"],
   ],
   [
+    "hours that are added to a time lead to one",
+    ["Start", "Hours:time", "End:time"],
+    [["9:00", 7.5, "=A2+B2/24"]],
+    ["B2: 7.5; C2: 16:30"],
+    /"Hours" has plain numbers/,
+  ],
+  [
+    "times are no plain numbers, and cost no times",
+    ["In", "Out", "Hours:number", "Pay:money"],
+    [["9:00", "17:30", "=B2-A2", "=C2*20"]],
+    ["C2: 8:30 (=B2-A2); D2: $7.08"],
+    /^D2: money times hours is too little/,
+  ],
+  [
+    "parts of a total are shares",
+    ["Item", "Price", "Part"],
+    [
+      ["Oak", "$30", "=B2/B$4"],
+      ["Elm", "$10", "=B3/B$4"],
+      ["Total", "=SUM(B2:B3)", "=SUM(C2:C3)"],
+    ],
+    ["C2: 75% ", "C4: 100% "],
+  ],
+  [
     "India has groups of its own",
     ["Rate", "Twice"],
     [["₹1,25,000", "=A2*2"]],

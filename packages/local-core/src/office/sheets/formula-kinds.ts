@@ -84,6 +84,13 @@ export class FormulaKinds {
     }
   }
 
+  /** The sum that a single cell holds, as the total below a column. */
+  sumAt(node: FormulaNode): FormulaNode | undefined {
+    if (node.kind !== "range" || !isSame(node, { ...node, to: node.from })) return undefined;
+    const { formula = "" } = this.#rows[node.from.row - 2]?.[node.from.column - 1] ?? {};
+    return plainSum.test(formula) ? readFormula(formula) : undefined;
+  }
+
   /** The cells of a range that hold numbers, as far as they have to be looked at. */
   *numbersIn({ from, to }: FormulaNode & { kind: "range" }): Generator<{
     readonly value: number;
@@ -184,7 +191,7 @@ class FormulaReading {
     if (sign === "-" && isNumber(right, 1) && isQuotient(left)) return share;
     if (sign === "/" && left.kind === "operation" && left.sign === "-")
       if (isSame(right, left.left) || isSame(right, left.right)) return share;
-    if (sign === "/" && isPartOf(left, right)) return share;
+    if (sign === "/" && isPartOf(left, this.#cells.sumAt(right) ?? right)) return share;
     const [one, other] = [this.#kindOf(left), this.#kindOf(right)];
     if (sign === "+") return added(one, other);
     if (sign === "-" && one.kind === "ratio" && isNumber(right, 1)) return share;
@@ -274,6 +281,7 @@ function divided(one: FoundKind, other: FoundKind, by: number | undefined): Foun
 
 const numberIn = (node: FormulaNode | undefined): number | undefined =>
   node?.kind === "value" && typeof node.value === "number" ? node.value : undefined;
+const plainSum = /^SUM\(\$?[A-Z]{1,3}\$?\d+:\$?[A-Z]{1,3}\$?\d+\)$/i;
 const isNumber = (node: FormulaNode, value: number) => numberIn(node) === value;
 const isQuotient = (node: FormulaNode) => node.kind === "operation" && node.sign === "/";
 

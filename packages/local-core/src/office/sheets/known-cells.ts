@@ -46,9 +46,13 @@ export function knownCells(
     (at) => written[at]?.namedCurrency,
   );
   const formulas = rows.map((cells, row) =>
-    cells.map(({ formula, filledBy }, at) =>
-      (formula ?? filledBy) === undefined ? undefined : found.at(at, row),
-    ),
+    cells.map(({ formula, filledBy }, at): FoundKind | undefined => {
+      if ((formula ?? filledBy) === undefined) return undefined;
+      const result = found.at(at, row);
+      // Of "=B2*20", only its column says that 20 is a price.
+      const isPrice = written[at]!.isWished && written[at]!.kind === "money";
+      return isPrice && result.kind === "time" ? { kind: "money", isDaily: true } : result;
+    }),
   );
   tellDailyPrices(formulas, leftOut);
   const columns = written.map((column, at) =>
@@ -117,7 +121,8 @@ function ownKind(
     const isSameMoney = currency === undefined || currency === column.currency;
     return isLike && isSameMoney ? undefined : { kind, currency };
   }
-  if (!found?.kind || (column.isWished && column.kind === "number")) return undefined;
+  const isNumber = column.isWished && column.kind === "number";
+  if (!found?.kind || (isNumber && found.kind !== "time")) return undefined;
   if (found.kind === "ratio")
     return column.isWished || column.kind === "percent" || isPlainColumn(column)
       ? undefined

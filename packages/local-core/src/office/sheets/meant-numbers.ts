@@ -30,7 +30,7 @@ export function asMeant({ columns, rows }: Asked, leftOut: string[]): Asked {
     return times(column, cells, areTimes, leftOut);
   });
   return {
-    columns: withHours(readings, cellsOf),
+    columns: withHours(readings, withTimes, cellsOf),
     rows: rows.map((cells) =>
       cells.map((cell, at) => {
         const read = readings[at]?.read;
@@ -63,17 +63,22 @@ const columnAt = (name: string): number =>
 /** Sums of hours are hours, and no days. */
 function withHours(
   readings: readonly Reading[],
+  withTimes: readonly number[],
   cellsOf: (column: number) => readonly Draft[],
 ): readonly AskedColumn[] {
   const columns = readings.map(({ column }) => column);
   const hours = readings.flatMap(({ areHours }, at) => (areHours ? [at] : []));
   // A sum may stand before what it sums up, and be summed up itself.
+  const isOfHours = ({ formula }: Draft, column: number) =>
+    formula !== undefined &&
+    names(formula, column) &&
+    !withTimes.some((other) => names(formula, other));
   for (let next = 0; next < hours.length; next += 1)
     for (const [at, column] of columns.entries())
       if (
         column.format === "time" &&
         cellsOf(at).every(({ kind }) => kind !== "time") &&
-        cellsOf(at).some(({ formula }) => formula !== undefined && names(formula, hours[next]!))
+        cellsOf(at).some((cell) => isOfHours(cell, hours[next]!))
       ) {
         columns[at] = { ...column, format: "number" };
         hours.push(at);
