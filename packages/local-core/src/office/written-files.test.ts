@@ -430,6 +430,17 @@ test.each<[string, string[], unknown[][], string[], RegExp?]>([
     ["C2: 75% ", "C4: 100% "],
   ],
   [
+    "a sum has numbers above it, and a model hears of the others",
+    ["Task", "Hours"],
+    [
+      ["One", "7.5"],
+      ["Two", "3h30"],
+      ["Total", "=SUM(B2:B3)"],
+    ],
+    ["B2: 7.5\n", "B4: 7.5 "],
+    /^B3: a text, which sums leave out/,
+  ],
+  [
     "India has groups of its own",
     ["Rate", "Twice"],
     [["₹1,25,000", "=A2*2"]],

@@ -49,15 +49,18 @@ export function readCells(
   habits: NumberHabits,
   leftOut: string[],
 ): readonly (readonly Draft[])[] {
-  // Beside "12a", "12" is the number of a house; beside "n/a", it is a number.
+  const summed = summedRows(rows);
+  const lost: string[] = [];
+  // Beside "12a", "12" is the number of a house; beside "n/a" or above a sum, it is a number.
   const areNumbers = columns.map(({ title, format }, at) => {
     if (format !== undefined) return format !== "text";
+    if (summed.has(columnName(at))) return true;
     if (ofVersions.test(title)) return false;
     const texts = rows.map((cells) => cells[at]).filter((value) => typeof value === "string");
     return texts.every((text) => !/\d/.test(text) || isFormula(text) || readValue(text, habits));
   });
   let hasLongNumber = false;
-  return rows.map((cells, row) =>
+  const read = rows.map((cells, row) =>
     cells.map((value, at): Draft => {
       if (
         typeof value === "number" &&
@@ -78,9 +81,9 @@ export function readCells(
         leftOut.push(`${addressOf(at, row)} is a text: ${trouble}.`);
         return { value: writable(text) };
       }
-      const read = columns[at]?.format === "text" ? undefined : readValue(text, habits);
-      if (read && (read.kind !== "number" || areNumbers[at])) {
-        const { number, kind, currency, decimals } = read;
+      const found = columns[at]?.format === "text" ? undefined : readValue(text, habits);
+      if (found && (found.kind !== "number" || areNumbers[at])) {
+        const { number, kind, currency, decimals } = found;
         return {
           value: number,
           ...(decimals && { decimals }),
@@ -88,11 +91,40 @@ export function readCells(
           ...(currency !== undefined && { currency }),
         };
       }
+      const sum = summed.get(columnName(at));
+      if (sum && /\d/.test(text) && row + 2 >= sum.from && row + 2 <= sum.to)
+        lost.push(addressOf(at, row));
       if (text.length > MOST_IN_CELL)
         leftOut.push(`${addressOf(at, row)} is cut at ${MOST_IN_CELL} letters.`);
       return { value: writable(text.slice(0, MOST_IN_CELL)) };
     }),
   );
+  if (lost.length > 0)
+    leftOut.push(
+      `${lost[0]}${lost.length > 1 ? ` and ${lost.length - 1} more` : ""}: a text, which sums leave out.`,
+    );
+  return read;
+}
+
+const columnSum = /\b(?:SUM|AVERAGE)\(\$?([A-Z]{1,3})\$?(\d{1,7}):\$?([A-Z]{1,3})\$?(\d{1,7})\)/gi;
+
+/** From the first to the last row that is summed up, by the names of the columns. */
+function summedRows(
+  rows: AskedCells["rows"],
+): ReadonlyMap<string, { readonly from: number; readonly to: number }> {
+  const summed = new Map<string, { readonly from: number; readonly to: number }>();
+  for (const value of rows.flat()) {
+    if (typeof value !== "string" || !isFormula(value)) continue;
+    for (const [, first = "", from, last = "", to] of value.toUpperCase().matchAll(columnSum)) {
+      if (first !== last) continue;
+      const known = summed.get(first) ?? { from: Number(from), to: Number(to) };
+      summed.set(first, {
+        from: Math.min(known.from, Number(from)),
+        to: Math.max(known.to, Number(to)),
+      });
+    }
+  }
+  return summed;
 }
 
 /** "1.10" comes after "1.9" there. */
