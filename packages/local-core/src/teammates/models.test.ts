@@ -555,8 +555,8 @@ test("what is too old to be told is summed up, once", async () => {
   await core.send(workspaceId, convStreamId, "Due tomorrow", { attachmentIds });
   await core.until(async () => (await chat()).pending === null);
   core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
-  const long = "many words ".repeat(2000);
-  for (let index = 0; index < 2; index++) await ask({ text: long });
+  const long = "many words ".repeat(1000);
+  for (let index = 0; index < 4; index++) await ask({ text: long });
   await ask({ text: "They spoke of words." }, { text: "I remember." });
   expect(noted()).toContain("They spoke of words.");
   expect(server.requests.at(-2)?.messages.at(-1)?.content).toMatch(
