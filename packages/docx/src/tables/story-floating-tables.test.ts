@@ -77,10 +77,8 @@ test("a header that fills the page leaves the text where it is", () => {
 const framed =
   '<w:p><w:pPr><w:framePr w:hAnchor="text" w:vAnchor="text" w:xAlign="right" w:y="0" w:wrap="around"/></w:pPr>';
 
-test.each([
-  ["floats in it", table(40, '<w:tblpPr w:vertAnchor="text" w:tblpXSpec="right"/>')],
-  ["begins in a text frame", table(40).replace("<w:p>", framed)],
-])("the text of a cell flows around a table that %s", (_name, aside) => {
+test("the text of a cell flows around a table that floats in it", () => {
+  const aside = table(40, '<w:tblpPr w:vertAnchor="text" w:tblpXSpec="right"/>');
   const cell = table(100, "", aside + paragraph("word ".repeat(6).trim()));
   const [root] = pagesOf(`${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`)[0]?.roots ?? [];
   const [float, below] =
@@ -89,6 +87,18 @@ test.each([
   const lines = below?.layout.kind === "paragraph" ? below.layout.lines : [];
   expect(lines.map(({ placements }) => placements.length > 0)).toEqual([true, true]);
   expect(lines[0]?.bounds.widthPt).toBeLessThanOrEqual(60);
+});
+
+test("a table in a cell stays in its text, though a style of its words has a frame", () => {
+  const aside = table(40).replace("<w:p>", framed);
+  const cell = table(100, "", aside + paragraph("word"));
+  const [root] = pagesOf(`${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`)[0]?.roots ?? [];
+  const [inner, below] =
+    root?.node.kind === "table" ? (root.node.rows[0]?.cells[0]?.blocks ?? []) : [];
+  expect([placeOf(inner?.layout), placeOf(below?.layout)]).toEqual([
+    [20, 20],
+    [20, 30],
+  ]);
 });
 
 test.each([
