@@ -17,7 +17,7 @@ test.each([
   const read = async () => {
     const { body } = await limitedFetch({ bytes: 1000 }, silenceMs)(`${server.url}/chat`, {
       method: "POST",
-      body: "{}",
+      body: '{"messages":[]}',
       signal: stop.signal,
     });
     return body!.getReader();

@@ -63,3 +63,11 @@ export async function runCommand(
   const text = `${plainOutput(output.toWellFormed())}\n${how}`;
   return { text, outcome: code === 0 ? "done" : "failed" };
 }
+
+/** What came of a command stands at its end, and what it began with at the beginning. */
+export function withoutMiddle(output: string, most: number): string {
+  if (output.length <= most) return output;
+  const half = Math.floor(most / 2);
+  const [beginning, end] = [output.slice(0, half), output.slice(-half)];
+  return (beginning.replace(lineBegun, "") + gap + end.replace(lineEnded, "")).toWellFormed();
+}

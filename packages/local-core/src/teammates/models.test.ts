@@ -394,7 +394,7 @@ test("a model hears where the text of a command or a file is cut, and each lette
     return server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool")?.content;
   };
   expect(await told("read_file", { path: "~/long.txt" })).toMatch(
-    /^bb(?:\u{1f333}a)+\n… \(cut off\)$/u,
+    /^bb(?:\u{1f333}a)+\n… \(cut off: there is no room for more at once\)$/u,
   );
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(
     /^bb(?:\u{1f333}a)+.?\n… \(the middle is left out\)\n.?(?:\u{1f333}a)+\nIt ended with code 0\.$/u,

@@ -10,7 +10,7 @@ import { changeInput, trueChange, withOldLineEnds } from "../../computer/file-wi
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf, teammatesFolder } from "../../computer/links.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
-import { runCommand } from "../../computer/run-command.ts";
+import { runCommand, withoutMiddle } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
@@ -116,7 +116,7 @@ export class ModelTools {
       try {
         const answer = await tool.run(input);
         const whole = { ...done(""), ...(typeof answer === "string" ? done(answer) : answer) };
-        const told = { ...whole, text: this.#fitting(whole.text) };
+        const told = { ...whole, text: this.#fitting(tool.name, whole.text) };
         outcome = told.outcome;
         this.#note(tool.name, input, told.text);
         return told;
@@ -140,7 +140,8 @@ export class ModelTools {
   }
 
   /** What tells how to read on stands behind a stretch that fits. */
-  #fitting(answer: string): string {
+  #fitting(tool: string, answer: string): string {
+    if (tool === "run_command") return withoutMiddle(answer, this.#room);
     return answer.length > this.#room + READ_ON
       ? `${cutText(answer, this.#room)}\n… (cut off: there is no room for more at once)`
       : answer;
