@@ -92,7 +92,6 @@ export class WordsAhead<Place extends PlaceAhead> {
       event.preventDefault();
       this.#pasted.push(copyOf(data));
     });
-    document.body.append(field);
   }
 
   /** The field, if whoever types there is ahead of the place that they write for. */
@@ -158,11 +157,14 @@ export class WordsAhead<Place extends PlaceAhead> {
 
   async #wait(): Promise<void> {
     this.#isWaiting = true;
+    // Screen readers would come upon it as a second message box, so it is there only meanwhile.
+    document.body.append(this.#field);
     while (this.#place) {
       await nextFrame();
       if (!isComposingText()) this.#step();
     }
     this.#isWaiting = false;
+    if (document.activeElement !== this.#field) this.#field.remove();
   }
 
   #step(): void {
