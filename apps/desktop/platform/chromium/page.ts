@@ -391,12 +391,12 @@ export class ChromiumPage implements Page {
     this.#hooks.report(report);
   }
 
-  async #pressInView({ view, key }: Extract<RelayReport, { kind: "keyForView" }>): Promise<void> {
+  async #pressInView(report: Extract<RelayReport, { kind: "keyForView" }>): Promise<void> {
+    const { key } = report;
+    const view = [...this.views].find(({ host }) => host === report.view);
+    if (view) this.relays.orderView(view, { kind: "hearKeys" });
     // One that is just closing needs no keys.
-    await [...this.views]
-      .find(({ host }) => host === view)
-      ?.focus()
-      .catch(() => undefined);
+    await view?.focus().catch(() => undefined);
     // A space only scrolls if it types its letter. The other keys that scroll type none.
     const typed = key.key === " " ? { type: "keyDown", text: " " } : { type: "rawKeyDown" };
     this.#session?.tell("Input.dispatchKeyEvent", { ...typed, ...key });

@@ -7,7 +7,12 @@ import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumView } from "./view.ts";
 
 const RELAY_WORLD = "orvane relay";
-const frameOrders = new Set<HostOrder["kind"]>(["watchKeys", "watchChord", "watchEscape"]);
+const frameOrders = new Set<HostOrder["kind"]>([
+  "watchKeys",
+  "watchChord",
+  "watchEscape",
+  "hearKeys",
+]);
 
 /** A relay in one document of one frame. */
 export interface Relay extends FrameRole {
@@ -87,6 +92,11 @@ export class RelayLink {
   order(order: HostOrder): boolean {
     if (this.#main) this.#give(order, this.#main);
     return this.#main !== undefined;
+  }
+
+  /** The order goes to the documents that a view shows now. */
+  orderView(view: ChromiumView, order: HostOrder): void {
+    for (const relay of this.#relays.values()) if (relay.view === view) this.#give(order, relay);
   }
 
   /** An event that names no relay goes to the page's present document. */

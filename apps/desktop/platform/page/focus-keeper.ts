@@ -95,11 +95,13 @@ export class FocusKeeper {
     this.#look();
     const frame = focusedElement();
     if (!isFrame(frame)) this.#giveLetters();
-    else if (
+    if (!isFrame(frame) || frame !== this.#holder) return;
+    // They were for this frame, and for no field that has the focus later.
+    this.#typed = "";
+    if (
       source &&
       data === news.asking &&
       frame.name !== PDF_FRAME &&
-      frame === this.#holder &&
       frame.contentWindow === outermostFrame(source as Window)
     )
       (source as Window).postMessage(YOURS, "*");
@@ -145,9 +147,10 @@ export class FocusKeeper {
 
 /**
  * Called in every frame of a window, before its page's scripts. They hear no key until the person
- * has pressed there, or the window says that the focus is theirs.
+ * has pressed there, or the window says that the focus is theirs. What comes back says the same,
+ * for the host to call before it sends a key, which would overtake the window's word.
  */
-export function tellFocusKeeper(): void {
+export function tellFocusKeeper(): () => void {
   const tell = (text: string) => window.top?.postMessage(text, "*");
   // Scripts of PDFs rest, and nobody else hears the keys.
   const isPdf =
@@ -191,6 +194,9 @@ export function tellFocusKeeper(): void {
     isOurs = false;
     tell(news.moved);
   });
+  return () => {
+    isOurs = true;
+  };
 }
 
 function isFrame(element: Element | null): element is HTMLIFrameElement {

@@ -70,6 +70,8 @@ export type HostOrder =
       readonly use: ViewOptions["escape"];
       readonly isSearched: boolean;
     }
+  /** The view gets the focus, and a key right after. */
+  | { readonly kind: "hearKeys" }
   | { readonly kind: "watchContextMenu" }
   /** The document is about to be replaced. */
   | { readonly kind: "leave" }

@@ -183,13 +183,14 @@ function serveWindow(): void {
         views.close(order);
         break;
       case "watchEscape":
+      case "hearKeys":
     }
   };
 }
 
 function serveFrame(): void {
   const keys = new PageKeys(report);
-  tellFocusKeeper();
+  const hearKeys = tellFocusKeeper();
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
   let mayOpen = false;
@@ -219,6 +220,7 @@ function serveFrame(): void {
     if (order.kind === "watchChord") keys.heldChord = order.chord;
     if (order.kind === "watchKeys") keys.watched = order;
     if (order.kind === "watchEscape") keys.escape = order;
+    if (order.kind === "hearKeys" && window.parent === window.top) hearKeys();
   };
 }
 
