@@ -145,10 +145,11 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   };
   const pressEscape = () =>
     owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Escape", code: "Escape" });
-  // The browser finds a frame by what it has painted last.
+  // The browser finds a frame by what it has painted last, and may first press beside the field.
   await vi.waitFor(async () => {
     await click(110, 118);
     expect(view.hasFocus()).toBe(true);
+    expect(await view.evaluate("document.activeElement.localName")).toBe("input");
   });
   await pressEscape();
   await click(110, 68);
