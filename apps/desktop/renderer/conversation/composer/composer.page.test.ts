@@ -2,6 +2,7 @@ import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { say } from "../../design/spoken.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, sessionRow, snapshot, workspaceAnswers } from "../../dev/workspace-answers.ts";
@@ -42,7 +43,10 @@ test("A message leaves once, and what is typed meanwhile stays", async () => {
 test("A run of typing is taken back at once, in the composer as in a field", async () => {
   await open();
   await composer().click();
-  await userEvent.keyboard("hello big world{Control>}z{/Control}");
+  const unsay = say("News", 0);
+  await userEvent.keyboard("hello big");
+  unsay();
+  await userEvent.keyboard(" world{Control>}z{/Control}");
   await expect.element(composer()).toHaveValue("");
   await page.getByRole("button", { name: "Find in Conversation" }).click();
   const field = page.getByPlaceholder("Search this conversation");
