@@ -25,23 +25,16 @@ async function keyDown(key: string, window = 0, autoRepeat = false): Promise<voi
   await app.protocol("Input.dispatchKeyEvent", event, window);
 }
 
-test("chords act in the window that has the focus, and the page hears no key", async () => {
+test("chords of the menu act in the page at once, which hears no key of them", async () => {
   app = await startSignedIn();
-  await app.evaluate(`
-    places = []; keys = [];
-    addEventListener("keydown", ({ key }) => keys.push(key));
-    orvane.subscribe(["navigation"], ({ payload }) => places.push(payload)).then(() => 1)`);
+  await app.evaluate(`keys = []; addEventListener("keydown", ({ key }) => keys.push(key))`);
   await app.evaluate(`orvane.command("settings.setAppearance", { locale: "ja" })`);
-  await keyDown("k");
+  await app.until("document.querySelector('[data-row-key]')");
   await keyDown("b");
-  await app.until("places.length === 2");
-  expect(await app.evaluate("[places, keys]")).toEqual([
-    [
-      { workspaceId: "", panel: "command_palette" },
-      { workspaceId: "", panel: "toggle_sidebar" },
-    ],
-    [],
-  ]);
+  await app.until("!document.querySelector('[data-row-key]').checkVisibility()");
+  await keyDown("k");
+  await app.until("document.querySelector('[role=dialog]')");
+  expect(await app.evaluate("keys")).toEqual([]);
 });
 
 test("a held close key closes one window, and the last window ends the application", async () => {
