@@ -1,7 +1,8 @@
 // The real host for tests: a browser without a display in a folder of its own, and
 // one window whose page the test writes.
 
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "vite";
@@ -111,7 +112,8 @@ export async function startTestHost(): Promise<TestHost> {
         ended = resolve;
         host.app.quit();
       });
-      rmSync(folder, { recursive: true, force: true, maxRetries: 100, retryDelay: 100 });
+      // The browser may still be writing, and for that it may need to be heard.
+      await rm(folder, { recursive: true, force: true, maxRetries: 30, retryDelay: 100 });
     },
   };
 }
