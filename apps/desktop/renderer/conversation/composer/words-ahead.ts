@@ -74,15 +74,9 @@ export class WordsAhead<Place extends PlaceAhead> {
     this.#options = options;
     const field = this.#field;
     field.ariaLabel = options.label;
-    // Whoever has the page read out finds it among the fields only while it has the focus.
-    field.ariaHidden = "true";
     field.tabIndex = -1;
     field.className = "pointer-events-none fixed bottom-0 left-1/2 h-12 w-60 opacity-0";
-    field.addEventListener("blur", () => {
-      field.ariaHidden = "true";
-    });
     field.addEventListener("focus", ({ relatedTarget }) => {
-      field.ariaHidden = null;
       this.#before = relatedTarget as Element | null;
       this.#begin(field);
     });
