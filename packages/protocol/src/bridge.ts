@@ -118,6 +118,8 @@ export interface OfficeViewerLabels {
   readonly copyAgain: string;
   /** Shown with a sheet that is too large to be shown whole. */
   readonly cutSheet: string;
+  /** Shown when a search comes to a {cell} that can't be seen. */
+  readonly hiddenCell: string;
   /** Shown for a protected file. */
   readonly locked: string;
   readonly wrongPassword: string;

@@ -10,6 +10,7 @@ import { FindField } from "./office/find-field.ts";
 import {
   type CreateViewer,
   type DocumentViewer,
+  hasSheets,
   hasUnits,
   isUnderReview,
   type UnitViewer,
@@ -83,6 +84,16 @@ class OfficeSandboxPage {
     });
     part("status").hidden = true;
     if (hasUnits(viewer)) this.#showControls(viewer);
+    if (hasSheets(viewer)) {
+      const find = new FindField(viewer, findParts());
+      const open = part("find-open");
+      open.addEventListener("click", () => find.open());
+      viewer.addTool(open);
+      // The field stands below the sheets, and takes no cell away.
+      part("main").dataset.kind = "sheets";
+      part("controls").hidden = true;
+      part("bar").hidden = false;
+    }
     // Whoever has typed the password reads on by keyboard. Others may be writing a message.
     if (document.hasFocus()) focusContent();
   }
@@ -155,15 +166,7 @@ class OfficeSandboxPage {
       viewer.scrollToUnit(goal, { behavior: "smooth" });
     };
     part("host").addEventListener("scrollend", () => (goal = undefined), { capture: true });
-    const find = new FindField(viewer, {
-      form: part("find"),
-      words: part("find-words"),
-      count: part("find-count"),
-      previous: part("find-previous"),
-      next: part("find-next"),
-      close: part("find-close"),
-      controls: part("controls"),
-    });
+    const find = new FindField(viewer, { ...findParts(), controls: part("controls") });
     const actions = {
       "find-open": () => find.open(),
       previous: () => step(-1),
@@ -237,6 +240,17 @@ class OfficeSandboxPage {
     part("notice").textContent = this.#query.get(text);
     this.#noticeTimer = setTimeout(() => (part("notice").textContent = ""), NOTICE_MS);
   }
+}
+
+function findParts() {
+  return {
+    form: part<HTMLFormElement>("find"),
+    words: part<HTMLInputElement>("find-words"),
+    count: part("find-count"),
+    previous: part("find-previous"),
+    next: part("find-next"),
+    close: part("find-close"),
+  };
 }
 
 function focusContent(): void {

@@ -48,6 +48,14 @@ export function findTextMatches<Run extends TextRun>(
   return matches;
 }
 
+/** Tells texts in which the words occur. It is asked about many, one after the other. */
+export function textTest(query: string): (text: string) => boolean {
+  const source = queryPattern(query);
+  if (source === undefined) return () => false;
+  const pattern = new RegExp(source, "iu");
+  return (text) => pattern.test(splitAccents(text).text);
+}
+
 /** Accents, vowel points and the strokes that stretch Arabic words: all may be left out. */
 const ACCENTS =
   "\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u0610-\\u061a\\u0640\\u064b-\\u065f\\u0670\\u06d6-\\u06dc";

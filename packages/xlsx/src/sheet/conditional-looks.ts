@@ -49,6 +49,7 @@ export class ConditionalLooks {
   readonly #points = new Map<string, Value>();
   readonly #looks = new Map<number, ShownLook>();
   readonly #changedLooks = new WeakMap<CellLook, WeakMap<Change, ShownLook>>();
+  #changeNumbers: boolean | undefined;
 
   constructor(worksheet: Worksheet, cells: CellBook, formulas: SheetFormulas) {
     this.#worksheet = worksheet;
@@ -56,6 +57,15 @@ export class ConditionalLooks {
     this.#formulas = formulas;
     this.#tables = new TableLooks(worksheet, cells);
     this.#rules = new RulesOfCells(worksheet.conditionalFormats);
+  }
+
+  /** Numbers may be written otherwise than their own cells say. */
+  get changeNumbers(): boolean {
+    this.#changeNumbers ??= this.#worksheet.conditionalFormats.some(({ rule }) => {
+      if (!("dxfId" in rule || "change" in rule)) return false;
+      return (rule.change ?? this.#cells.changeOf(rule.dxfId)).numberFormat !== undefined;
+    });
+    return this.#changeNumbers;
   }
 
   /** Looks for which there was no time yet: who saw one of them has to ask again. */

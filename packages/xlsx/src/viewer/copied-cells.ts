@@ -6,6 +6,7 @@ import { entryOf } from "@orvane/core/entry-of";
 import type { CellFont, CellRange, SheetCell } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook, CellText } from "../sheet/cell-book.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
+import { MergedBeside } from "../sheet/merged-beside.ts";
 import { cellsOfRow, type OpenSheet, shownLook, shownText } from "../sheet/open-sheet.ts";
 import type { SheetLinks } from "../sheet/sheet-links.ts";
 
@@ -78,17 +79,16 @@ function quoted(text: string): string {
 function* copiedRows(sheet: OpenSheet, range: CellRange): Generator<CopiedCell[]> {
   const columns = sheet.columns.shownPlaces(range.startCol, range.endCol);
   const moved = movedCells(sheet);
-  const below = sheet.worksheet.mergeCells
-    .filter(({ startRow, endRow }) => startRow <= range.endRow && endRow >= range.startRow)
-    .map((merged) => ({ ...merged, spans: spansOf(sheet, merged, range) }))
-    .sort((one, other) => other.startRow - one.startRow);
-  let beside: typeof below = [];
+  const merged = new MergedBeside(
+    sheet.worksheet.mergeCells
+      .filter(({ startRow, endRow }) => startRow <= range.endRow && endRow >= range.startRow)
+      .map((one) => ({ ...one, spans: spansOf(sheet, one, range) })),
+  );
   for (const row of sheet.rows.shownPlaces(range.startRow, range.endRow)) {
     // Rows in sight keep their cells by columns. These are seen once.
     const { cells = [] } = sheet.rowsByIndex.get(row) ?? {};
     const own = new Map(cells.map((cell) => [cell.col, cell]));
-    while ((below.at(-1)?.startRow ?? Number.POSITIVE_INFINITY) <= row) beside.push(below.pop()!);
-    beside = beside.filter(({ endRow }) => endRow >= row);
+    const beside = merged.at(row);
     yield columns.map((col) => ({
       row,
       col,

@@ -18,6 +18,7 @@ export const MOST_ZOOM = 4;
 export class SheetBar {
   readonly element: HTMLElement;
   readonly #hooks: SheetBarHooks;
+  readonly #controls: HTMLElement;
   readonly #tabList: HTMLElement;
   #sheets: readonly SheetRef[] = [];
   /** The tab of each sheet, by the sheet's place. */
@@ -49,8 +50,13 @@ export class SheetBar {
     this.#label.style.cssText = "min-width:40px;text-align:right;font-variant-numeric:tabular-nums";
     controls.append(this.#tabList);
     if (hooks.showZoomSlider) controls.append(this.#slider, this.#label);
+    this.#controls = controls;
     this.element.append(this.#note, controls);
     this.showZoom(1);
+  }
+
+  addTool(button: HTMLElement): void {
+    this.#controls.append(button);
   }
 
   showColors({ ground, line, text, picked }: FrameColors): void {

@@ -549,3 +549,41 @@ test("who can't see the sheet hears its cells in sight, and the one that keys ha
   container.querySelectorAll<HTMLElement>("[role=tab]")[1]!.click();
   await vi.waitFor(() => expect(host.ariaLabel).toBe("Sheet 2"));
 });
+
+test("a search goes through what all sheets show, and tells of what is hidden", async () => {
+  const text = (place: string, words: string) => `<c r="${place}" t="str"><v>${words}</v></c>`;
+  const list = `<sheetData><row r="1">${text("A1", "Customer")}</row>
+    <row r="2">${text("A2", "Other")}<c r="B2" s="1"><v>1529.57</v></c></row>
+    <row r="3" hidden="1">${text("A3", "Partners Ltd")}</row>
+    <row r="300">${text("C300", "PARTNERS  ltd.")}</row></sheetData>`;
+  const merged = `<sheetData><row r="1">${text("A1", "Total")}${text("B1", "Partners Ltd")}</row></sheetData>
+    <mergeCells><mergeCell ref="A1:B1"/></mergeCells>`;
+  const last = `<sheetData><row r="4">${text("B4", "Pártners Ltd")}</row></sheetData>`;
+  const file = workbookFile({
+    sheets: [list, merged, last],
+    styles: '<cellXfs><xf/><xf numFmtId="4"/></cellXfs>',
+  });
+  await viewer.load(file.slice().buffer);
+  const picked = () => {
+    const focused = container.querySelector("[role=grid]")?.ariaActiveDescendantElement;
+    const tab = container.querySelector("[role=tab][aria-selected=true]");
+    return `${tab?.textContent}, ${focused?.textContent}`;
+  };
+  const note = () => container.querySelector("[role=status]")!.textContent;
+  expect(await viewer.findText("partners ltd")).toHaveLength(3);
+  expect(await viewer.findNext()).toEqual({ matchIndex: 0 });
+  await vi.waitFor(() => expect(note()).toBe("A3 is in a hidden row or column."));
+  expect(await viewer.findNext()).toEqual({ matchIndex: 1 });
+  await vi.waitFor(() => expect(picked()).toBe("Sheet 1, C300, PARTNERS  ltd."));
+  expect(note()).toBe("");
+  await viewer.findNext();
+  await vi.waitFor(() => expect(picked()).toBe("Sheet 3, B4, Pártners Ltd"));
+  expect(await viewer.findNext()).toEqual({ matchIndex: 0 });
+  expect(await viewer.findPrev()).toEqual({ matchIndex: 2 });
+  await vi.waitFor(() => expect(picked()).toBe("Sheet 3, B4, Pártners Ltd"));
+  // However its thousands are parted.
+  expect(await viewer.findText("1529.5")).toEqual([{ sheet: 0, row: 2, col: 2 }]);
+  expect(await viewer.findText("1,529")).toHaveLength(1);
+  expect(await viewer.findText("nobody")).toHaveLength(0);
+  expect(await viewer.findNext()).toBeUndefined();
+});

@@ -12,6 +12,7 @@ import {
   resolveErrorPlaceholderText,
 } from "@orvane/core/errors/placeholder-option";
 import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
+import { columnName } from "@orvane/core/formulas/column-names";
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { PaintedWords } from "@orvane/core/painted-words";
@@ -41,6 +42,8 @@ import { type CellSelection, copiedRange, rangeOf } from "./cell-selection.ts";
 import { copiedCells } from "./copied-cells.ts";
 import { HeardCells, type HeardSheet } from "./heard-cells.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
+import { type FoundCell, SheetFinder } from "./sheet-finder.ts";
+import { SheetNotes, type SheetNoteTexts } from "./sheet-notes.ts";
 import { SheetSurface } from "./sheet-surface.ts";
 
 export interface XlsxViewerOptions extends XlsxLoadOptions {
@@ -53,8 +56,8 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly frame?: FrameColors;
   /** Stands in place of a sheet that cannot be read. */
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
-  /** The note for a sheet that is too large to be shown whole. */
-  readonly cutSheetNote?: string;
+  /** What is said about sheets that aren't there as a whole. */
+  readonly notes?: Partial<SheetNoteTexts>;
   /** Called when what was copied came so late that the browser asks for another try. */
   readonly onLateCopy?: (() => void) | undefined;
   /** Failures that reject no promise. */
@@ -98,7 +101,8 @@ export class XlsxViewer {
   #links: SheetLinks | undefined;
   readonly #bar: SheetBar;
   #frameColors: FrameColors = lightFrame;
-  readonly #cutSheetNote: string;
+  readonly #notes: SheetNotes;
+  readonly #finder: SheetFinder;
   readonly #onLateCopy: (() => void) | undefined;
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
@@ -132,8 +136,6 @@ export class XlsxViewer {
     this.#root.style.cssText =
       "position:relative;display:flex;flex-direction:column;width:100%;height:100%";
     container.append(this.#root);
-    this.#cutSheetNote =
-      options.cutSheetNote ?? "This sheet is too large: only its first rows are shown.";
     this.#onLateCopy = options.onLateCopy;
     this.#surface = new SheetSurface(this.#root);
     this.#picker = new CellPicker(this.#surface, {
@@ -166,6 +168,12 @@ export class XlsxViewer {
       onZoom: (zoom) => this.setZoom(zoom),
     });
     this.#root.append(this.#bar.element);
+    this.#notes = new SheetNotes(options.notes, (text) => this.#bar.showNote(text));
+    this.#finder = new SheetFinder({
+      workbook: () => this.#owner.current,
+      reached: () => ({ sheet: this.#sheetIndex, ...this.#picker.selection.focus }),
+      onMatch: (cell) => this.#showMatch(cell),
+    });
     this.setFrame(options.frame ?? lightFrame);
     this.#stopResizes = autoResize(this.#surface.host, () => {
       this.#surface.resize();
@@ -208,7 +216,8 @@ export class XlsxViewer {
     const workbook = this.#owner.current;
     if (!workbook) return;
     this.#bar.showSheets(workbook.sheets, index);
-    this.#bar.showNote("");
+    this.#notes.say("rows");
+    this.#notes.say("match");
     this.#leaveSheet();
     const turn = ++this.#sheetTurn;
     const isWanted = () => turn === this.#sheetTurn && workbook === this.#owner.current;
@@ -230,7 +239,7 @@ export class XlsxViewer {
       this.#links = new SheetLinks(sheet, workbook.cells, workbook.sheets);
       this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
-      this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
+      this.#notes.say("rows", sheet.worksheet.isCut ? "cutSheet" : undefined);
       this.#surface.show(sheet);
       // Who reads on while the rest of a long sheet comes stays where they are.
       if (!isShown) {
@@ -261,7 +270,7 @@ export class XlsxViewer {
       }
       this.#errors.report(error);
       // What is there stays, and must not pass for all of it.
-      if (isWanted()) this.#bar.showNote(this.#cutSheetNote);
+      if (isWanted()) this.#notes.say("rows", "cutSheet");
     });
     this.#rest = rest;
     void rest.then(() => {
@@ -302,6 +311,30 @@ export class XlsxViewer {
     if (parseError === undefined) return undefined;
     const failure = { kind: "sheet", sheetName, message: parseError } as const;
     return errorPlaceholderToWire(resolveErrorPlaceholderText(this.#errorPlaceholder, failure));
+  }
+
+  /** Looks through all sheets. What is found is gone to by the steps below. */
+  findText(words: string): Promise<readonly FoundCell[]> {
+    return this.#finder.find(words);
+  }
+
+  async findNext(): Promise<{ readonly matchIndex: number } | undefined> {
+    return this.#finder.step(1);
+  }
+
+  async findPrev(): Promise<{ readonly matchIndex: number } | undefined> {
+    return this.#finder.step(-1);
+  }
+
+  /** The cell found last stays picked. */
+  clearFind(): void {
+    this.#finder.clear();
+    this.#notes.say("match");
+  }
+
+  /** Adds a button at the end of the bar below the cells. */
+  addTool(button: HTMLElement): void {
+    this.#bar.addTool(button);
   }
 
   setZoom(zoom: number): void {
@@ -373,10 +406,16 @@ export class XlsxViewer {
       hasWholeRows: anchor.col === 1 && focus.col === LAST_COLUMN,
       hasWholeColumns: anchor.row === 1 && focus.row === LAST_ROW,
     };
+    this.#goTo(sheet, selection).catch((error) => this.#errors.report(error));
+  }
+
+  /** Picks cells and brings them into sight, whichever sheet they are on. */
+  async #goTo(sheet: number, selection: CellSelection): Promise<void> {
+    const { anchor } = selection;
     if (sheet !== this.#sheetIndex) {
       this.#leaveSheet();
       this.#places.set(sheet, { selection });
-      this.showSheet(sheet).catch((error) => this.#errors.report(error));
+      await this.showSheet(sheet);
       return;
     }
     if (this.#sheet) {
@@ -385,6 +424,19 @@ export class XlsxViewer {
     }
     this.#surface.reveal(anchor);
     this.#picker.selection = selection;
+  }
+
+  #showMatch({ sheet, row, col }: FoundCell): void {
+    const cell = { row, col };
+    const tellHidden = () => {
+      const { columns, rows } = this.#sheet ?? {};
+      const isHidden = rows?.size(row) === 0 || columns?.size(col) === 0;
+      const name = `${columnName(col)}${row}`;
+      this.#notes.say("match", isHidden ? "hiddenCell" : undefined, { cell: name });
+    };
+    this.#goTo(sheet, { anchor: cell, focus: cell }).then(tellHidden, (error) =>
+      this.#errors.report(error),
+    );
   }
 
   #onCopy(event: ClipboardEvent): void {

@@ -198,6 +198,17 @@ export class XlsxWorkbook {
     return kept.sheet;
   }
 
+  /** All of a sheet for whoever looks for something in it. Those that somebody sees come first. */
+  readSheet(index: number): Promise<OpenSheet> {
+    const known = this.#sheets.get(index);
+    if (known) return known.sheet;
+    const seen = [...this.#sheets];
+    this.#sheets.clear();
+    const begun = this.#begin(index);
+    for (const [at, sheet] of [[index, begun] as const, ...seen]) this.#sheets.set(at, sheet);
+    return begun.sheet;
+  }
+
   getResourceMetrics(): ResourceMetrics | undefined {
     return this.#recorder.metrics;
   }

@@ -93,7 +93,7 @@ function contentOf(
     return { kind, mediaUrl: modelViewUrl(url), labels: { ...labels, resetView }, dark };
   }
   const format = officeFormatOf(file) ?? "docx";
-  const raw = { number: "{number}", count: "{count}", period: "{period}" };
+  const raw = { number: "{number}", count: "{count}", period: "{period}", cell: "{cell}" };
   const units =
     format === "pptx"
       ? {
@@ -124,6 +124,7 @@ function contentOf(
       findPrevious: t("desktop.menu.find_previous"),
       close: t("common.components.close"),
       cutSheet: t("settings.threads.preview_cut_sheet"),
+      hiddenCell: t("settings.threads.preview_hidden_cell", raw),
       locked: t("settings.threads.preview_locked"),
       wrongPassword: t("settings.threads.preview_wrong_password"),
       unlock: t("settings.agents.page_open"),

@@ -807,6 +807,7 @@ export const spanish: PageTranslation = {
   "settings.threads.preview_unavailable": "Vista previa no disponible",
   "settings.threads.preview_cut_sheet":
     "Esta hoja es demasiado grande: solo se muestran las primeras filas.",
+  "settings.threads.preview_hidden_cell": "{cell} está en una fila o columna oculta.",
   "settings.threads.preview_locked": "Este archivo necesita su contraseña.",
   "settings.threads.preview_wrong_password": "La contraseña no es correcta. Inténtalo de nuevo.",
   "settings.threads.preview_too_old":

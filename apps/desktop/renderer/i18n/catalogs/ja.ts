@@ -795,6 +795,7 @@ export const japanese: PageTranslation = {
   "settings.threads.attachment_open_3d": "3D ビューを開く",
   "settings.threads.preview_unavailable": "プレビューできません",
   "settings.threads.preview_cut_sheet": "シートが大きすぎるため、最初の行だけを表示しています。",
+  "settings.threads.preview_hidden_cell": "{cell} は非表示の行または列にあります。",
   "settings.threads.preview_locked": "このファイルを開くにはパスワードが必要です。",
   "settings.threads.preview_wrong_password": "パスワードが違います。もう一度お試しください。",
   "settings.threads.preview_too_old":

@@ -778,6 +778,7 @@ export const korean: PageTranslation = {
   "settings.threads.attachment_open_3d": "3D 보기 열기",
   "settings.threads.preview_unavailable": "미리보기를 사용할 수 없음",
   "settings.threads.preview_cut_sheet": "시트가 너무 커서 처음 몇 행만 표시돼요.",
+  "settings.threads.preview_hidden_cell": "{cell} 셀은 숨겨진 행이나 열에 있어요.",
   "settings.threads.preview_locked": "이 파일을 열려면 비밀번호가 필요해요.",
   "settings.threads.preview_wrong_password": "비밀번호가 맞지 않아요. 다시 시도하세요.",
   "settings.threads.preview_too_old":

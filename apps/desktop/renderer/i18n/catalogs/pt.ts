@@ -807,6 +807,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.preview_unavailable": "Pré-visualização não disponível",
   "settings.threads.preview_cut_sheet":
     "Esta planilha é grande demais: só as primeiras linhas são mostradas.",
+  "settings.threads.preview_hidden_cell": "{cell} está em uma linha ou coluna oculta.",
   "settings.threads.preview_locked": "Este arquivo precisa da senha.",
   "settings.threads.preview_wrong_password": "Senha incorreta. Tente de novo.",
   "settings.threads.preview_too_old":

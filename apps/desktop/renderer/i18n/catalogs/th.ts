@@ -740,6 +740,7 @@ export const thai: PageTranslation = {
   "settings.threads.attachment_open_3d": "เปิดมุมมอง 3D",
   "settings.threads.preview_unavailable": "ดูตัวอย่างไม่ได้",
   "settings.threads.preview_cut_sheet": "แผ่นงานนี้ใหญ่เกินไป จึงแสดงเฉพาะแถวแรก ๆ",
+  "settings.threads.preview_hidden_cell": "{cell} อยู่ในแถวหรือคอลัมน์ที่ซ่อนไว้",
   "settings.threads.preview_locked": "ไฟล์นี้ต้องใช้รหัสผ่าน",
   "settings.threads.preview_wrong_password": "รหัสผ่านไม่ถูกต้อง ลองอีกครั้ง",
   "settings.threads.preview_too_old": "ไฟล์นี้เก่ากว่าปี 1997 บันทึกเป็นรูปแบบใหม่กว่านี้เพื่อดูที่นี่",

@@ -740,6 +740,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.attachment_open_3d": "打开 3D 视图",
   "settings.threads.preview_unavailable": "无法预览",
   "settings.threads.preview_cut_sheet": "此工作表过大，仅显示前面的行。",
+  "settings.threads.preview_hidden_cell": "{cell} 位于隐藏的行或列中。",
   "settings.threads.preview_locked": "打开此文件需要密码。",
   "settings.threads.preview_wrong_password": "密码不正确，请重试。",
   "settings.threads.preview_too_old": "此文件的格式早于 1997 年。请另存为较新的格式后再预览。",

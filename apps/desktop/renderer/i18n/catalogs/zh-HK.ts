@@ -740,6 +740,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.attachment_open_3d": "開啟 3D 畫面",
   "settings.threads.preview_unavailable": "無法預覽",
   "settings.threads.preview_cut_sheet": "此工作表過大，只顯示前面的列。",
+  "settings.threads.preview_hidden_cell": "{cell} 位於已隱藏的列或欄中。",
   "settings.threads.preview_locked": "開啟此檔案需要密碼。",
   "settings.threads.preview_wrong_password": "密碼不正確，請再試一次。",
   "settings.threads.preview_too_old": "此檔案的格式早於 1997 年。請另存為較新的格式後再預覽。",

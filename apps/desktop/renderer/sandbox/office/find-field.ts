@@ -17,8 +17,8 @@ interface FindParts {
   readonly previous: HTMLElement;
   readonly next: HTMLElement;
   readonly close: HTMLElement;
-  /** What the form stands in for. */
-  readonly controls: HTMLElement;
+  /** What the form stands in for, if there is anything. */
+  readonly controls?: HTMLElement;
 }
 
 /** The search waits this long, since people go on typing. */
@@ -55,7 +55,7 @@ export class FindField {
   open(): void {
     const { form, words, controls } = this.#parts;
     if (form.hidden) this.#returnTo = document.activeElement;
-    controls.hidden = true;
+    if (controls) controls.hidden = true;
     form.hidden = false;
     words.focus();
     words.select();
@@ -68,7 +68,7 @@ export class FindField {
     this.#searched = "";
     count.textContent = "";
     form.hidden = true;
-    controls.hidden = false;
+    if (controls) controls.hidden = false;
     if (this.#returnTo instanceof HTMLElement) this.#returnTo.focus({ preventScroll: true });
   }
 

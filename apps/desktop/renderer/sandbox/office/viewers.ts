@@ -9,6 +9,7 @@ import { englishWords, type PaintedWords } from "@orvane/core/painted-words";
 import type { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { documentWorker } from "@orvane/docx/document/worker-ahead";
 import { paintingWorker, presentationWorker } from "@orvane/pptx/deck/workers-ahead";
+import { englishNotes, type SheetNoteTexts } from "@orvane/xlsx/viewer/sheet-notes";
 import { workbookWorker } from "@orvane/xlsx/workbook/worker-ahead";
 import type { SearchedViewer } from "./find-field.ts";
 
@@ -37,6 +38,11 @@ export interface UnitViewer extends DocumentViewer, SearchedViewer {
   fitWidth(): void;
 }
 
+/** Shows one sheet at a time, with controls of its own. */
+interface SheetViewer extends DocumentViewer, SearchedViewer {
+  addTool(button: HTMLElement): void;
+}
+
 /** Shows what the authors of a document have changed, or the text without it. */
 interface ReviewedViewer extends DocumentViewer {
   readonly hasTrackedChanges: boolean;
@@ -49,6 +55,10 @@ export function isUnderReview(viewer: DocumentViewer): viewer is ReviewedViewer 
 
 export function hasUnits(viewer: DocumentViewer): viewer is UnitViewer {
   return "scrollToUnit" in viewer;
+}
+
+export function hasSheets(viewer: DocumentViewer): viewer is SheetViewer {
+  return "addTool" in viewer;
 }
 
 /** The page's theme, for what is painted and takes no styles. */
@@ -89,6 +99,11 @@ function paintedWords(texts: URLSearchParams): PaintedWords {
     texts.get(name) ?? usual,
   ]);
   return { ...englishWords, ...Object.fromEntries(words) };
+}
+
+function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
+  const names = Object.keys(englishNotes) as (keyof SheetNoteTexts)[];
+  return Object.fromEntries(names.map((name) => [name, texts.get(name) ?? englishNotes[name]]));
 }
 
 function documentOptions(format: string, { texts, password }: ViewerRequest) {
@@ -190,7 +205,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         const viewer = new XlsxViewer(host, {
           ...documentOptions("xlsx", request),
           legacyXls,
-          cutSheetNote: texts.get("cutSheet") ?? "",
+          notes: sheetNotes(texts),
           zoomLabel: texts.get("zoom") ?? "",
           showZoomSlider: true,
           frame: pageColors(),

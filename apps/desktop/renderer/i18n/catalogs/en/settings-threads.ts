@@ -80,6 +80,7 @@ export const settingsThreads = {
   "settings.threads.attachment_open_3d": "Open 3D view",
   "settings.threads.preview_unavailable": "Preview not available",
   "settings.threads.preview_cut_sheet": "This sheet is too large: only its first rows are shown.",
+  "settings.threads.preview_hidden_cell": "{cell} is in a hidden row or column.",
   "settings.threads.preview_locked": "This file needs its password.",
   "settings.threads.preview_wrong_password": "This password is wrong. Try again.",
   "settings.threads.preview_too_old":
