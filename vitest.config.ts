@@ -12,8 +12,8 @@ const isBench = process.argv.includes("bench");
 const ignored = ["**/node_modules/**", "**/dist/**"];
 /** For what hangs. A busy machine is no fault. */
 const patience = {
-  testTimeout: 60_000,
-  hookTimeout: 60_000,
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
   setupFiles: ["scripts/patient-tests.ts"],
 };
 

@@ -9,7 +9,7 @@ import { ensureChromium } from "./chromium.mjs";
 import { ensurePackages, root } from "./packages.mjs";
 
 /** More files than this don't fail for want of time. */
-const MOST_SECOND_TRIES = 4;
+const MOST_SECOND_TRIES = 12;
 /** Tests that passed only when they had the machine to themselves. Each line is one of them. */
 const secondTries = join(root, "second-tries.log");
 

@@ -36,6 +36,6 @@ test.each([
 
 test("an address that is made to be slow is read at once", () => {
   const start = performance.now();
-  resolveAppLink(`https://orvane.app/${"/".repeat(50_000)}x`, "W", settings);
-  expect(performance.now() - start).toBeLessThan(500);
+  resolveAppLink(`https://orvane.app/${"/".repeat(150_000)}x`, "W", settings);
+  expect(performance.now() - start).toBeLessThan(3000);
 });

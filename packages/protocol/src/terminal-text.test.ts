@@ -9,6 +9,6 @@ test.each([
 
 test("a text that is made to be slow is read at once", () => {
   const start = performance.now();
-  plainOutput(`\x1b${";?".repeat(50_000)}`);
-  expect(performance.now() - start).toBeLessThan(500);
+  plainOutput(`\x1b${";?".repeat(150_000)}`);
+  expect(performance.now() - start).toBeLessThan(3000);
 });

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../dev/core-double.ts";
 import { agentRow, inboxOf, orchardCore, orchardShell } from "../dev/orchard.ts";
-import { showApplication } from "../dev/show.tsx";
+import { jumpedTo, showApplication } from "../dev/show.tsx";
 import { message } from "../dev/workspace-answers.ts";
 
 let core: CoreDouble;
@@ -113,8 +113,7 @@ test("What has no name is looked for in messages, and a hit opens at its message
   await expect.element(option(/A word about pears/)).toBeVisible();
   expect(await faults()).toEqual([]);
   await userEvent.keyboard("{Enter}");
-  await expect.element(page.getByText("Reed was here")).toBeVisible();
-  expect(document.querySelector("[data-jumped]")?.textContent).toContain("Reed was here");
+  await jumpedTo("Reed was here");
 
   // The key that opens one in the same conversation writes nothing there.
   panel("search");

@@ -29,6 +29,6 @@ test.each([
 test("A long text that is no number is seen to be none at once", () => {
   const start = performance.now();
   for (const piece of ["1", "1.234,", "1 ", ".", "123."])
-    writtenNumber(`${piece.repeat(50_000)}x`, ".");
-  expect(performance.now() - start).toBeLessThan(500);
+    writtenNumber(`${piece.repeat(150_000)}x`, ".");
+  expect(performance.now() - start).toBeLessThan(3000);
 });

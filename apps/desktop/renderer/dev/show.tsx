@@ -1,4 +1,5 @@
 import { createRoot } from "react-dom/client";
+import { expect, vi } from "vitest";
 import "../design/styles.css";
 import { CrashBoundary } from "../app/crash.tsx";
 import { AppRoot } from "../app/root.tsx";
@@ -21,3 +22,7 @@ export function showApplication(core: CoreDouble): () => void {
     container.remove();
   };
 }
+
+/** A message is marked for a short time only, so the page itself looks out for it. */
+export const jumpedTo = (words: string) =>
+  vi.waitFor(() => expect(document.querySelector("[data-jumped]")?.textContent).toContain(words));

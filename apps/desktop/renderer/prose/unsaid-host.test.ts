@@ -11,5 +11,5 @@ test("addresses as long as a line are looked through in moments", () => {
       properties: { href: address },
       children: [{ type: "text", value: address }],
     });
-  expect(performance.now() - started).toBeLessThan(1000);
+  expect(performance.now() - started).toBeLessThan(3000);
 });

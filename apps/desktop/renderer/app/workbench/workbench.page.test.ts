@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
-import { showApplication } from "../../dev/show.tsx";
+import { jumpedTo, showApplication } from "../../dev/show.tsx";
 import { bootstrap } from "../../dev/workspace-answers.ts";
 
 let core: CoreDouble;
@@ -175,8 +175,7 @@ test("A message of another workspace opens there, unless the workspace can't", a
   core.answers["workspace.activate"] = null;
   expect(row("Wren").query()).toBeNull();
   core.emit("navigation", "navigate_to", link);
-  await shown("Wren was here");
-  expect(document.querySelector("[data-jumped]")?.textContent).toContain("Wren was here");
+  await jumpedTo("Wren was here");
 });
 
 test("The list keeps the width it was given, and makes room where there is little", async () => {

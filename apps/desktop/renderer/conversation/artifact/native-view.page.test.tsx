@@ -1,5 +1,9 @@
 import "../../design/styles.css";
-import type { ArtifactPlacement, OfficeViewerLabels } from "@orvane/protocol/bridge";
+import type {
+  ArtifactPlacement,
+  ArtifactViewContent,
+  OfficeViewerLabels,
+} from "@orvane/protocol/bridge";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
@@ -17,6 +21,7 @@ let place: ArtifactPlacement | null = null;
 /** When it was placed last. */
 let hadPicture = false;
 let opened = 0;
+const files: (string | undefined)[] = [];
 const closed: string[] = [];
 let picture: string | null = null;
 const onStop = new Set<(slot: string) => void>();
@@ -31,10 +36,12 @@ let root: ReturnType<typeof createRoot>;
 beforeEach(() => {
   place = null;
   opened = 0;
+  files.length = 0;
   closed.length = 0;
   picture = null;
   Object.assign(new CoreDouble({}).install().bridge.artifactView, {
-    open: async (id: string) => {
+    open: async (id: string, shows: ArtifactViewContent) => {
+      files.push("mediaUrl" in shows ? shows.mediaUrl : undefined);
       slot = id;
       slots.add(id);
       opened += 1;
@@ -265,11 +272,14 @@ test("Who points at a file has it opened ahead, unless it is open or large", asy
     </>,
   );
   await isShown();
-  const before = opened;
+  files.length = 0;
   for (const name of ["plan.xlsx", "huge.xlsx", "next.xlsx"]) {
     await page.getByRole("button", { name }).hover();
     await new Promise((resolve) => setTimeout(resolve, 150));
   }
-  expect(opened).toBe(before + 1);
+  // A viewer that starts meanwhile has no file yet.
+  await vi.waitFor(() =>
+    expect(files.filter((url) => url !== undefined)).toEqual([toMediaUrl(urlOf("next.xlsx"))]),
+  );
   ask.mockRestore();
 });

@@ -400,8 +400,10 @@ test("Text that arrives leaves alone who scrolls up by the middle button", async
   for (let step = 1; step <= 12; step += 1) {
     const { element, top } = readLine(list);
     list.scrollTop -= 15;
-    await frame();
+    // Text also arrives before the page has heard of the scroll.
+    if (step % 2 === 0) await frame();
     stage.draw({ tail: <div style={{ height: 30 * step }} /> });
+    await frame();
     await frame();
     expect(element.getBoundingClientRect().top - top).toBeCloseTo(15, 0);
   }

@@ -10,9 +10,9 @@ export class ReaderTouch {
   #pressed: "click" | "drag" | undefined;
   #isRoaming = false;
 
-  /** Nothing is known yet to have scrolled since. */
+  /** The list may have scrolled, and the page not have heard of it yet. */
   get isUnanswered(): boolean {
-    return this.#isUnanswered;
+    return this.#isUnanswered || this.#isRoaming;
   }
 
   /**

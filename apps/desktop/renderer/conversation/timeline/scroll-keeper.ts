@@ -219,7 +219,7 @@ export class ScrollKeeper {
       const firstDrawn = scroller.scrollTop + topOf(rows) - topOf(scroller);
       this.#scrollTo(Math.max(scroller.scrollTop, Math.min(firstDrawn, end)));
       scroller.scrollTo({ top: end, behavior: "smooth" });
-    } else if (!this.#hasLeft(scroller)) {
+    } else if (!this.#hasLeft(scroller) || (isNew && this.#isOwn(newest))) {
       // The page itself moves a list up that is shorter for a moment, whatever height it has then.
       const wasMoved = scroller.scrollTop < this.#lastOffset - 1;
       if (end !== this.#lastEnd || wasMoved) this.#scrollTo(end);
@@ -229,6 +229,10 @@ export class ScrollKeeper {
       this.#shortfalls += 1;
       this.#notify();
     }
+  }
+
+  #isOwn(id: string | undefined): boolean {
+    return id !== undefined && this.rowOf(id)?.dataset.own !== undefined;
   }
 
   /** The reader has scrolled up, and the page will only hear of it in the next frame. */
@@ -243,7 +247,7 @@ export class ScrollKeeper {
    */
   #keepStart(id: string, scroller: HTMLElement): boolean {
     const row = this.rowOf(id);
-    if (!row || row.dataset.own !== undefined) return false;
+    if (!row || this.#isOwn(id)) return false;
     const top = topOf(row) - topOf(scroller);
     const rise = endOf(scroller) - scroller.scrollTop;
     if (top < 0 || top >= rise) return false;
