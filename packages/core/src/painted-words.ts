@@ -14,6 +14,8 @@ export interface PaintedWords {
   readonly billions: string;
   readonly trillions: string;
   readonly unavailableEquation: string;
+  /** Stands for a drawing in a comment. */
+  readonly picture: string;
   /** A series without a name, with {number}. */
   readonly series: string;
   /** The slice of a pie that a second one shows in detail. */
@@ -40,6 +42,7 @@ export const englishWords: PaintedWords = {
   billions: "Billions",
   trillions: "Trillions",
   unavailableEquation: "Equation unavailable",
+  picture: "[Picture]",
   series: "Series{number}",
   otherSlices: "Other",
   linearTrend: "Linear",

@@ -141,6 +141,8 @@ export interface OfficeViewerLabels {
   readonly billions: string;
   readonly trillions: string;
   readonly unavailableEquation: string;
+  /** Stands for a drawing in a comment. */
+  readonly picture: string;
   /** The name of a series that has none, with {number}. */
   readonly series: string;
   readonly otherSlices: string;

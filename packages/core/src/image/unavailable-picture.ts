@@ -44,6 +44,8 @@ export function isImageFormatUnavailable(
 const ground = "#f3f4f6";
 const frame = "#c8ccd2";
 const ink = "#6b7280";
+/** Drawings are mostly see-through, and authors write over them and below. */
+const drawnFormats: readonly unknown[] = ["pict", "wmf", "emf"];
 const LARGEST_TEXT = 14;
 const SMALLEST_TEXT = 5;
 
@@ -59,8 +61,10 @@ export function paintUnavailableImage(
   context.beginPath();
   context.rect(x, y, w, h);
   context.clip();
-  context.fillStyle = ground;
-  context.fillRect(x, y, w, h);
+  if (!drawnFormats.includes(kind)) {
+    context.fillStyle = ground;
+    context.fillRect(x, y, w, h);
+  }
   context.strokeStyle = frame;
   context.lineWidth = 2;
   context.setLineDash([]);

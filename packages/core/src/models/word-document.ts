@@ -55,6 +55,9 @@ export interface Note {
   readonly content: readonly Block[];
 }
 
+/** What the text of a comment has in the place of a drawing. */
+export const DRAWING_IN_COMMENT = "\ufffc";
+
 export interface Comment {
   readonly id: string;
   /** An answer names the comment that it answers. */

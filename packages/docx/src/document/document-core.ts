@@ -10,6 +10,8 @@ import { normalizeWorkerError } from "@orvane/core/errors/worker-error-record";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { SvgDecoder } from "@orvane/core/image/svg-picture";
+import { DRAWING_IN_COMMENT } from "@orvane/core/models/word-document";
+import { englishWords } from "@orvane/core/painted-words";
 import { scaleInternalLimit } from "@orvane/core/worker/resource-policy";
 import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
 import type { DocumentView } from "../layout/layout-source.ts";
@@ -119,7 +121,12 @@ export class DocumentCore implements DocumentCalls {
   get facts(): DocumentFacts {
     const { comments = [], parseError } = this.#view.source.document;
     const { hasRevisions, showsRevisions } = this.#opened;
-    return { hasRevisions, showsRevisions, comments, parseError };
+    const { picture } = this.#settings.words ?? englishWords;
+    const told = comments.map((comment) => ({
+      ...comment,
+      paragraphs: comment.paragraphs?.map((text) => text.replaceAll(DRAWING_IN_COMMENT, picture)),
+    }));
+    return { hasRevisions, showsRevisions, comments: told, parseError };
   }
 
   async layOut(order: LayoutOrder): Promise<void> {

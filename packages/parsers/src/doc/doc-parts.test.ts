@@ -10,13 +10,14 @@ import { DocumentFile } from "../docx/document-file.ts";
 import { DocParts } from "./doc-parts.ts";
 import { storedList } from "./file-header.ts";
 import { readSection } from "./section-markup.ts";
+import type { StoredFile } from "./stored-document.ts";
 import { long, writtenDocument } from "./written-doc.fixture.ts";
 
 const fileOf = (name: string) =>
   new Uint8Array(readFileSync(new URL(`fixtures/${name}.doc`, import.meta.url)));
 const file = fileOf("plan");
 
-function read(stored: Pick<CompoundFile, "read">): DocModel & { readonly parts: DocParts } {
+function read(stored: StoredFile): DocModel & { readonly parts: DocParts } {
   const parts = new DocParts(stored, 1);
   const reader = new DocumentReader(new DocumentFile(parts));
   const frame = reader.readFrame();
@@ -172,6 +173,7 @@ test("shows lines and metafiles that stand in the text, as the oldest programs l
     { text: "\u0001\r", run: at(line.length) },
   ]);
   const { body, parts } = read({
+    ...stored,
     read: (name) => (name === "Data" ? data : stored.read(name)),
   });
   const [drawn, picture] = paragraphsOf({ body }).map(({ runs }) => runs[0]);
@@ -324,6 +326,29 @@ test("counts lists whose paragraphs only keep the looks of their labels", () => 
   expect(labels).toEqual(["c)", "d)", undefined, "c)"]);
 });
 
+test("shows an embedded formula by the picture that lies with it, and its place without one", () => {
+  const facts = new Uint8Array(52);
+  // 66 by 14 points, the second at half its height.
+  facts.set([0x28, 5, 0, 0, 0x18, 1], 20);
+  facts.set([0xe8, 3, 0, 0, 0xf4, 1], 44);
+  const streams: Readonly<Record<string, Uint8Array>> = {
+    "\x03PIC": facts,
+    "\x03META": Uint8Array.of(...Array(8).fill(0), 1, 0, 9),
+  };
+  const formula = { read: (name: string) => streams[name], inside: () => undefined };
+  const pool = {
+    read: () => undefined,
+    inside: (name: string) => (name === "_7" ? formula : undefined),
+  };
+  const object = (id: number) => [0x0a, 0x08, 1, 0x03, 0x6a, ...long(id)];
+  const texts = [7, 8].map((id) => ({ text: "\u0001\r", run: object(id) }));
+  const { body, parts } = read(writtenDocument(texts, {}, 0, { ObjectPool: pool }));
+  const [known, lost] = paragraphsOf({ body }).flatMap(({ runs }) => runs);
+  expect(known).toMatchObject({ type: "image", widthPt: 66, heightPt: 7, mimeType: "image/x-wmf" });
+  expect(known?.type === "image" && [...parts.read(known.imagePath)]).toEqual([1, 0, 9]);
+  expect(lost).toMatchObject({ type: "image", widthPt: 72, heightPt: 36 });
+});
+
 test("keeps the headers of a section that has no text", () => {
   const section = [0, 0, ...long(0xffffffff), 0, 0, 0, 0, 0, 0];
   const header = "Above\r\r";
@@ -364,7 +389,7 @@ test("reads how pages count within chapters", () => {
 test.each([0xa5dc, 0xa699])("a document older than 1997 is told as such, begun with %i", (mark) => {
   const header = new Uint8Array(1000);
   new DataView(header.buffer).setUint32(0, mark + 0x68_0000, true);
-  expect(() => read({ read: () => header })).toThrow("older than 1997");
+  expect(() => read({ read: () => header, inside: () => undefined })).toThrow("older than 1997");
 });
 
 test.each([

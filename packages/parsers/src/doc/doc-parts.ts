@@ -2,7 +2,6 @@
 // what the older one stores. Each part is made when it is asked for.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import type { CompoundFile } from "../compound/compound-file.ts";
 import { PictureParts } from "../office-art/picture-parts.ts";
 import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
 import { element } from "../xml/build-element.ts";
@@ -14,7 +13,7 @@ import { readFormData } from "./form-data.ts";
 import { readLists } from "./lists.ts";
 import { readSection } from "./section-markup.ts";
 import { readSettings, type SettingFacts } from "./settings-markup.ts";
-import { StoredDocument } from "./stored-document.ts";
+import { StoredDocument, type StoredFile } from "./stored-document.ts";
 import { StoryBuilder } from "./story-builder.ts";
 import { readMarks } from "./text-marks.ts";
 import { TextSigns } from "./text-signs.ts";
@@ -35,7 +34,7 @@ export class DocParts implements OfficeParts {
     ["", new Relationships([{ id: mainPart, kind: "officeDocument", part: mainPart }])],
   ]);
 
-  constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
+  constructor(file: StoredFile, limitScale: number) {
     const document = new StoredDocument(file, limitScale);
     this.#document = document;
     const { header, names, fonts, styles } = document;

@@ -1,8 +1,9 @@
 // Pictures that stand in the text like a letter, and shapes: word art, or the lines between
-// two parts of a text. Each lies in the stream of data, with its size before it.
+// two parts of a text. Each lies in the stream of data, with its size before it. Embedded
+// objects, such as formulas, have a place of their own, and keep a picture of themselves there.
 
 import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
-import type { StreamBytes } from "../compound/stream-bytes.ts";
+import { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtPicture, type LinkedPicture, readPicture } from "../office-art/art-pictures.ts";
 import { ArtProperties, artProperty } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
@@ -11,6 +12,7 @@ import { PICTURE_KIND, pictureParts, type ShapeFrame } from "../office-art/shape
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { shapeMarkup } from "./drawing-markup.ts";
+import type { StoredFile } from "./stored-document.ts";
 import { wordArtMarkup } from "./word-art.ts";
 
 /** A file of its own, whose name stands before the drawing. */
@@ -51,21 +53,41 @@ function readRecords(stored: StreamBytes, start: number): Partial<InlinePicture>
   return { ...(shape && { shape }), ...(picture && { picture }) };
 }
 
-function readMetafile(stored: StreamBytes, start: number): Partial<InlinePicture> {
+const plainPicture: ArtShape = {
+  id: 0,
+  kind: PICTURE_KIND,
+  flipH: false,
+  flipV: false,
+  isDeleted: false,
+  isBackground: false,
+  isConnector: false,
+  properties: new ArtProperties([]),
+};
+
+function readMetafile(stored: StreamBytes, start: number): Required<Omit<InlinePicture, "frame">> {
   const bytes = stored.bytes.subarray(start);
-  const shape = {
-    id: 0,
-    kind: PICTURE_KIND,
-    flipH: false,
-    flipV: false,
-    isDeleted: false,
-    isBackground: false,
-    isConnector: false,
-    properties: new ArtProperties([]),
-  };
+  const read = () => bytes;
   return {
-    shape,
-    picture: { mimeType: "image/x-wmf", storedBytes: bytes.length, read: () => bytes },
+    shape: plainPicture,
+    picture: { mimeType: "image/x-wmf", storedBytes: bytes.length, read },
+  };
+}
+
+const OBJECT_PICTURE_HEADER = 8;
+/** Of an object that says nothing about itself. */
+const usualObject = { width: 1440 * EMU_PER_TWIP, height: 720 * EMU_PER_TWIP };
+
+/** One without a picture shows that something is missing. */
+export function readObject(object: Pick<StoredFile, "read"> | undefined): InlinePicture {
+  const streamOf = (name: string) => new StreamBytes(object?.read(name) ?? new Uint8Array());
+  const facts = streamOf("\x03PIC");
+  const sizeOf = (at: number) =>
+    Math.round(((facts.long(at) * facts.long(at + 24)) / 1000) * EMU_PER_TWIP);
+  const [width, height] = [sizeOf(20), sizeOf(24)];
+  const size = width > 0 && height > 0 ? { width, height } : usualObject;
+  return {
+    ...readMetafile(streamOf("\x03META"), OBJECT_PICTURE_HEADER),
+    frame: { left: 0, top: 0, ...size },
   };
 }
 

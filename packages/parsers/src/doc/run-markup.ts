@@ -25,7 +25,7 @@ export interface RunFacts {
   readonly data?: number;
   /** That data belongs to a field and shows nothing. */
   readonly isFieldData: boolean;
-  /** The run belongs to an embedded object, whose picture follows on its own. */
+  /** The run belongs to an embedded object, and its data is the number of that. */
   readonly isObject: boolean;
   /** A `w:sym`. */
   readonly symbol?: XmlElement;

@@ -1,6 +1,5 @@
 // An opened .doc: its text, and the lists that every part of it refers to.
 
-import type { CompoundFile } from "../compound/compound-file.ts";
 import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
@@ -28,6 +27,12 @@ interface StoredParagraph {
   readonly facts: ParagraphFacts;
 }
 
+/** A `CompoundFile`, or a storage of one. */
+export interface StoredFile {
+  read(name: string): Uint8Array | undefined;
+  inside(name: string): StoredFile | undefined;
+}
+
 /** Modifiers that are too many for a page lie in the stream of data. */
 const storedElsewhere: ReadonlySet<number> = new Set([0x6645, 0x6646]);
 /** A program that saved in a hurry may give a paragraph another style that way. */
@@ -39,6 +44,8 @@ const MOST_READINGS = 4;
 export class StoredDocument {
   readonly header: FileHeader;
   readonly data: StreamBytes;
+  /** Embedded objects, each in a storage that is named after its number. */
+  readonly objects: StoredFile | undefined;
   readonly text: DocumentText;
   readonly styles: StoredStyles;
   readonly fonts: readonly StoredFont[];
@@ -57,7 +64,7 @@ export class StoredDocument {
   hasRevisions = false;
   #lettersRead = 0;
 
-  constructor(file: Pick<CompoundFile, "read">, limitScale: number) {
+  constructor(file: StoredFile, limitScale: number) {
     this.made = new MadeElements(limitScale, "WordDocument");
     const read = (name: string) => new StreamBytes(file.read(name) ?? new Uint8Array());
     const main = read("WordDocument");
@@ -65,6 +72,7 @@ export class StoredDocument {
     const header = new FileHeader(main, facts, read(facts.tableStream));
     this.header = header;
     this.data = read("Data");
+    this.objects = file.inside("ObjectPool");
     this.text = new DocumentText(main, header.list(storedList.pieces));
     const pages = (list: number) => new PlaceList(header.list(list), 4);
     this.#runs = new PropertyRuns(main, pages(storedList.runPages), runPages, this.#equal);

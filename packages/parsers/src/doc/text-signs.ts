@@ -6,7 +6,12 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { AnchoredDrawings } from "./anchored-drawings.ts";
 import type { BlockReader } from "./attached-stories.ts";
 import { PlaceList, type TextRange } from "./file-header.ts";
-import { type InlinePicture, inlineMarkup, readInlinePicture } from "./inline-pictures.ts";
+import {
+  type InlinePicture,
+  inlineMarkup,
+  readInlinePicture,
+  readObject,
+} from "./inline-pictures.ts";
 import type { RunFacts } from "./run-markup.ts";
 import type { StoredDocument } from "./stored-document.ts";
 import { commentReferences, noteReferences } from "./text-marks.ts";
@@ -25,7 +30,7 @@ export class TextSigns {
   readonly drawings: AnchoredDrawings;
   /** The references to notes and comments, by their letters in the main text. */
   readonly #references: ReadonlyMap<number, XmlElement>;
-  readonly #inline = new Map<number, InlinePicture | undefined>();
+  readonly #inline = new Map<string, InlinePicture | undefined>();
 
   readonly #document: StoredDocument;
   readonly #pictures: PictureParts;
@@ -49,7 +54,8 @@ export class TextSigns {
       case sign.pageNumber:
         return element("w:pgNum");
       case sign.picture:
-        return data === undefined || isObject ? undefined : this.#pictureAt(data);
+        if (data === undefined) return undefined;
+        return isObject ? this.#objectAt(letter, data) : this.#pictureAt(data);
       case sign.note:
         if (isWithin(letter, header.range("footnotes"))) return element("w:footnoteRef");
         if (isWithin(letter, header.range("endnotes"))) return element("w:endnoteRef");
@@ -70,14 +76,25 @@ export class TextSigns {
     }
   }
 
-  /** One picture may stand in many places. */
+  /** Some programs let a picture of the object follow; others leave it where the object lies. */
+  #objectAt(letter: number, id: number): XmlElement | undefined {
+    const { text, objects } = this.#document;
+    if (text.letters.charCodeAt(letter + 1) === sign.picture) return undefined;
+    const name = `_${id}`;
+    return this.#inlineMarkup(name, () => readObject(objects?.inside(name)));
+  }
+
   #pictureAt(place: number): XmlElement | undefined {
-    const { data } = this.#document;
-    const known = this.#inline.has(place)
-      ? this.#inline.get(place)
-      : readInlinePicture(data, place);
-    this.#inline.set(place, known);
-    const linked = known?.picture && this.#pictures.link(`inline-${place}`, known.picture);
+    return this.#inlineMarkup(`inline-${place}`, () =>
+      readInlinePicture(this.#document.data, place),
+    );
+  }
+
+  /** One picture may stand in many places. */
+  #inlineMarkup(name: string, read: () => InlinePicture | undefined): XmlElement | undefined {
+    const known = this.#inline.has(name) ? this.#inline.get(name) : read();
+    this.#inline.set(name, known);
+    const linked = known?.picture && this.#pictures.link(name, known.picture);
     return known && inlineMarkup(known, linked);
   }
 }

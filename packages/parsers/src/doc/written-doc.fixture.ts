@@ -1,7 +1,7 @@
 // Small documents for tests, with what no program of today writes any more.
 
-import type { CompoundFile } from "../compound/compound-file.ts";
 import { storedList } from "./file-header.ts";
+import type { StoredFile } from "./stored-document.ts";
 
 interface WrittenParagraph {
   /** The text with the sign that ends it. */
@@ -26,7 +26,8 @@ export function writtenDocument(
   paragraphs: readonly WrittenParagraph[],
   lists: Readonly<Record<number, readonly number[]>> = {},
   headerLetters = 0,
-): Pick<CompoundFile, "read"> {
+  objects: Readonly<Record<string, StoredFile>> = {},
+): StoredFile {
   const main = new DataView(new ArrayBuffer((paragraphPage + 1) * pageBytes));
   const places = [textAt];
   for (const { text, isNarrow } of paragraphs) {
@@ -108,5 +109,5 @@ export function writtenDocument(
     WordDocument: new Uint8Array(main.buffer),
     "0Table": Uint8Array.from(table),
   };
-  return { read: (name) => streams[name] };
+  return { read: (name) => streams[name], inside: (name) => objects[name] };
 }

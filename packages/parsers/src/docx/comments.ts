@@ -1,7 +1,7 @@
 // Comments. Which comment answers which, and whether a talk is settled, stands in a part
 // of its own that refers to the last paragraph of each comment.
 
-import type { Comment } from "@orvane/core/models/word-document";
+import { type Comment, DRAWING_IN_COMMENT } from "@orvane/core/models/word-document";
 import { attribute, booleanAttribute, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { DocumentFile } from "./document-file.ts";
 import { blockElements } from "./text/blocks.ts";
@@ -49,6 +49,10 @@ function plainText(element: XmlElement): string {
     case "w:br":
     case "w:cr":
       return "\n";
+    case "w:drawing":
+    case "w:pict":
+    case "w:object":
+      return DRAWING_IN_COMMENT;
     case "w:pPr":
     case "w:rPr":
       return "";

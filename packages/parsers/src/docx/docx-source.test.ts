@@ -145,7 +145,7 @@ test("reads notes, the line above them, and comments with their answers", () => 
       settings:
         '<w:footnotePr><w:numFmt w:val="lowerRoman"/><w:numStart w:val="3"/></w:footnotePr>',
       comments: `<w:comment w:id="4" w:author="Ann"><w:p w14:paraId="A">${run("Really?")}</w:p></w:comment>
-        <w:comment w:id="5"><w:p w14:paraId="B">${run("Yes")}</w:p></w:comment>`,
+        <w:comment w:id="5"><w:p w14:paraId="B">${run("Yes")}<w:r><w:pict/></w:r></w:p></w:comment>`,
       links: ["x commentsExtended extended.xml"],
       files: {
         "word/extended.xml": part(
@@ -172,7 +172,7 @@ test("reads notes, the line above them, and comments with their answers", () => 
   });
   expect(model.comments).toEqual([
     { id: "4", author: "Ann", paragraphs: ["Really?"], resolved: true },
-    { id: "5", parentId: "4", paragraphs: ["Yes"] },
+    { id: "5", parentId: "4", paragraphs: ["Yes\ufffc"] },
   ]);
 });
 

@@ -5,7 +5,12 @@ import { isContinued } from "@orvane/core/equations/split-equation";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { MathNode } from "@orvane/core/models/equation";
 import { isMergedInto, placedCells } from "@orvane/core/models/placed-cells";
-import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
+import {
+  type Block,
+  type Comment,
+  DRAWING_IN_COMMENT,
+  type StorySet,
+} from "@orvane/core/models/word-document";
 import type { ImageRun } from "@orvane/core/models/word-drawings";
 import type { FinalSection } from "@orvane/core/models/word-section";
 import type { Table } from "@orvane/core/models/word-tables";
@@ -80,7 +85,8 @@ class BlockWriter {
     this.#countsDeleted = countsDeleted;
     this.#comments = new Map(
       comments.map(({ id, author, paragraphs = [], text = "", resolved }) => {
-        const words = escapeMarkdown((paragraphs.join(" ") || text).trim());
+        const told = escapeMarkdown((paragraphs.join(" ") || text).trim());
+        const words = told.replaceAll(DRAWING_IN_COMMENT, pictureText());
         return [id, `[${resolved ? "settled comment" : "comment"}${by(author)}: ${words}]`];
       }),
     );

@@ -89,6 +89,8 @@ export function readVmlFill(
   const type = attribute(element, "type") ?? "solid";
   const picture = element && readPicture(element, type, color, opacity, findPicture);
   if (picture) return { fill: picture };
+  // A fill that was to be a picture, and has none, is no white box.
+  if (type === "frame" && stated === undefined) return {};
   if (type === "gradient" || type === "gradientRadial") {
     return { fill: readGradient(element, color, opacity, type === "gradientRadial") };
   }

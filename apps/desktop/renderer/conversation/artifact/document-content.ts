@@ -144,6 +144,7 @@ function contentOf(
       billions: t("settings.threads.preview_billions"),
       trillions: t("settings.threads.preview_trillions"),
       unavailableEquation: t("settings.threads.preview_unavailable_equation"),
+      picture: t("settings.threads.preview_picture"),
       series: t("settings.threads.preview_series", raw),
       otherSlices: t("settings.threads.preview_other_slices"),
       linearTrend: t("settings.threads.preview_linear_trend"),

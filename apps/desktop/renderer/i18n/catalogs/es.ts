@@ -840,6 +840,7 @@ export const spanish: PageTranslation = {
   "settings.threads.preview_billions": "Miles de millones",
   "settings.threads.preview_trillions": "Billones",
   "settings.threads.preview_unavailable_equation": "Ecuación no disponible",
+  "settings.threads.preview_picture": "[Imagen]",
   "settings.threads.preview_series": "Serie{number}",
   "settings.threads.preview_other_slices": "Otros",
   "settings.threads.preview_linear_trend": "Lineal",

@@ -828,6 +828,7 @@ export const japanese: PageTranslation = {
   "settings.threads.preview_billions": "十億",
   "settings.threads.preview_trillions": "兆",
   "settings.threads.preview_unavailable_equation": "数式を表示できません",
+  "settings.threads.preview_picture": "[図]",
   "settings.threads.preview_series": "系列{number}",
   "settings.threads.preview_other_slices": "その他",
   "settings.threads.preview_linear_trend": "線形",

@@ -811,6 +811,7 @@ export const korean: PageTranslation = {
   "settings.threads.preview_billions": "십억",
   "settings.threads.preview_trillions": "조",
   "settings.threads.preview_unavailable_equation": "수식을 표시할 수 없음",
+  "settings.threads.preview_picture": "[그림]",
   "settings.threads.preview_series": "계열{number}",
   "settings.threads.preview_other_slices": "기타",
   "settings.threads.preview_linear_trend": "선형",

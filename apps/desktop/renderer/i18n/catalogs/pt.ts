@@ -840,6 +840,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.preview_billions": "Bilhões",
   "settings.threads.preview_trillions": "Trilhões",
   "settings.threads.preview_unavailable_equation": "Equação não disponível",
+  "settings.threads.preview_picture": "[Imagem]",
   "settings.threads.preview_series": "Série{number}",
   "settings.threads.preview_other_slices": "Outros",
   "settings.threads.preview_linear_trend": "Linear",

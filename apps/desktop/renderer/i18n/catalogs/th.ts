@@ -772,6 +772,7 @@ export const thai: PageTranslation = {
   "settings.threads.preview_billions": "พันล้าน",
   "settings.threads.preview_trillions": "ล้านล้าน",
   "settings.threads.preview_unavailable_equation": "แสดงสมการไม่ได้",
+  "settings.threads.preview_picture": "[รูปภาพ]",
   "settings.threads.preview_series": "ชุดข้อมูล{number}",
   "settings.threads.preview_other_slices": "อื่นๆ",
   "settings.threads.preview_linear_trend": "เชิงเส้น",

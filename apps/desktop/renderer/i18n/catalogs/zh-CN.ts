@@ -772,6 +772,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.preview_billions": "十亿",
   "settings.threads.preview_trillions": "万亿",
   "settings.threads.preview_unavailable_equation": "无法显示公式",
+  "settings.threads.preview_picture": "[图片]",
   "settings.threads.preview_series": "系列{number}",
   "settings.threads.preview_other_slices": "其他",
   "settings.threads.preview_linear_trend": "线性",

@@ -772,6 +772,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.preview_billions": "十億",
   "settings.threads.preview_trillions": "兆",
   "settings.threads.preview_unavailable_equation": "無法顯示方程式",
+  "settings.threads.preview_picture": "[圖片]",
   "settings.threads.preview_series": "數列{number}",
   "settings.threads.preview_other_slices": "其他",
   "settings.threads.preview_linear_trend": "線性",

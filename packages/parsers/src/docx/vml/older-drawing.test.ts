@@ -273,6 +273,26 @@ test.each([
   expect(stops.join(", ")).toBe(expected);
 });
 
+test("a box without its picture, or with no colour, hides nothing", () => {
+  const runs = runsOf(`<v:rect style="width:1in;height:1in"><v:fill type="frame"/></v:rect>
+    <v:rect style="width:1in;height:1in" fillcolor="none"/>
+    <v:rect style="width:1in;height:1in" fillcolor="red"><v:fill type="frame"/></v:rect>`);
+  const fills = runs.map((run) => run.type === "shape" && run.fill);
+  expect(fills).toEqual([undefined, undefined, { fillType: "solid", color: "FF0000" }]);
+});
+
+test("a share of the margin is one of the strip that the box stands in", () => {
+  const box = (place: string) => `<v:rect style="position:absolute;width:1in;height:1in;
+    mso-width-percent:500;mso-width-relative:margin;mso-position-horizontal-relative:${place}"/>`;
+  const shapes = runsOf(box("left-margin-area") + box("page")).filter(
+    ({ type }) => type === "shape",
+  );
+  const width = (relativeFrom: string) => ({
+    __anchorAcquisition: { relativeSize: { width: { relativeFrom, fraction: 0.5 } } },
+  });
+  expect(shapes).toMatchObject([width("leftMargin"), width("margin")]);
+});
+
 test("a gradient with an angle that nobody could draw runs as if it had none", () => {
   const [shape] = runsOf(`<v:rect style="width:1in;height:1in">
     <v:fill type="gradient" angle="1e999"/></v:rect>`);

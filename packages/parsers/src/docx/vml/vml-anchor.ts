@@ -121,13 +121,16 @@ function readChoice(
   return { kind: "offset", valuePt: offset };
 }
 
+/** Beside the text, "margin" means the strip that the shape stands in. */
 function readRelativeSize(style: StyleText): AnchorAcquisition["relativeSize"] {
-  const share = (name: string) => {
+  const share = (name: string, axis: string) => {
     const fraction = Number(style.get(`mso-${name}-percent`)) / 1000;
-    const frame = style.get(`mso-${name}-relative`) ?? "page";
+    const stated = style.get(`mso-${name}-relative`) ?? "page";
+    const place = style.get(`mso-position-${axis}-relative`) ?? "";
+    const frame = stated === "margin" && place.endsWith("-margin-area") ? place : stated;
     return fraction > 0 ? { relativeFrom: entryOf(frames, frame) ?? frame, fraction } : undefined;
   };
-  const [width, height] = [share("width"), share("height")];
+  const [width, height] = [share("width", "horizontal"), share("height", "vertical")];
   return width || height ? { ...(width && { width }), ...(height && { height }) } : undefined;
 }
 

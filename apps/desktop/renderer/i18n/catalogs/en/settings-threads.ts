@@ -113,6 +113,7 @@ export const settingsThreads = {
   "settings.threads.preview_billions": "Billions",
   "settings.threads.preview_trillions": "Trillions",
   "settings.threads.preview_unavailable_equation": "Equation unavailable",
+  "settings.threads.preview_picture": "[Picture]",
   "settings.threads.preview_series": "Series{number}",
   "settings.threads.preview_other_slices": "Other",
   "settings.threads.preview_linear_trend": "Linear",
