@@ -3,7 +3,8 @@
 // other, which holds all that belongs to it.
 
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
-import { element } from "../xml/build-element.ts";
+import { hsl } from "d3-color";
+import { element, valueElement } from "../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { Frame } from "./frames.ts";
 
@@ -103,7 +104,11 @@ function box(
   { width, height }: Size,
 ): XmlElement {
   const accent = element("a:schemeClr", { val: "accent1" });
-  const light = element("a:schemeClr", { val: "lt1" });
+  const paper = {
+    ...accent,
+    children: [valueElement("a:lumMod", 20_000), valueElement("a:lumOff", 80_000)],
+  };
+  const ink = element("a:schemeClr", { val: "dk1" });
   return element("p:sp", {}, [
     element("p:spPr", {}, [
       element("a:xfrm", {}, [
@@ -111,9 +116,10 @@ function box(
         element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
       ]),
       element("a:prstGeom", { prst: "rect" }),
-      element("a:solidFill", {}, [accent]),
+      element("a:solidFill", {}, [paper]),
+      element("a:ln", { w: EMU_PER_POINT }, [element("a:solidFill", {}, [accent])]),
     ]),
-    element("p:style", {}, [element("a:fontRef", { idx: "minor" }, [light])]),
+    element("p:style", {}, [element("a:fontRef", { idx: "minor" }, [ink])]),
     element("p:txBody", {}, [
       element("a:bodyPr", { anchor: "ctr" }),
       ...paragraphs.map((paragraph) => placed(paragraph, points)),
@@ -136,6 +142,16 @@ function placed({ markup, level }: BoxParagraph, points: number): XmlElement {
 
 function sized(run: XmlElement, points: number): XmlElement {
   const own = child(run, "a:rPr") ?? element("a:rPr");
-  const format = { ...own, attributes: new Map([...own.attributes, ["sz", `${points * 100}`]]) };
+  const format = {
+    ...own,
+    attributes: new Map([...own.attributes, ["sz", `${points * 100}`]]),
+    children: own.children.filter((part) => part.name !== "a:solidFill" || isDark(part)),
+  };
   return { ...run, children: [format, ...run.children.filter(({ name }) => name !== "a:rPr")] };
+}
+
+/** Text that was to stand on a darker shape can't be read in the boxes. */
+function isDark(fill: XmlElement): boolean {
+  const stated = attribute(child(fill, "a:srgbClr"), "val");
+  return stated !== undefined && hsl(`#${stated}`).l <= 0.5;
 }

@@ -336,8 +336,12 @@ test("shows a diagram by its stored shapes", () => {
 test("a diagram that was never drawn shows what it says, in the order of its parts", () => {
   const diagram = `<p:graphicFrame><p:xfrm><a:off x="100" y="200"/><a:ext cx="4000000" cy="2000000"/></p:xfrm>
     <a:graphic><a:graphicData><dgm:relIds r:dm="data"/></a:graphicData></a:graphic></p:graphicFrame>`;
+  /** Only dark letters keep their colour. */
+  const colors: Readonly<Record<string, string>> = { First: "7F0000", Part: "FFFFFF" };
+  const colored = (id: string) =>
+    `<a:p><a:r><a:rPr><a:solidFill><a:srgbClr val="${colors[id]}"/></a:solidFill></a:rPr><a:t>${id}</a:t></a:r></a:p>`;
   const point = (id: string, type = "node") =>
-    `<dgm:pt modelId="${id}" type="${type}"><dgm:t>${paragraph(id)}</dgm:t></dgm:pt>`;
+    `<dgm:pt modelId="${id}" type="${type}"><dgm:t>${id in colors ? colored(id) : paragraph(id)}</dgm:t></dgm:pt>`;
   const link = (from: string, to: string, order: number) =>
     `<dgm:cxn srcId="${from}" destId="${to}" srcOrd="${order}"/>`;
   const data = element(
@@ -353,6 +357,11 @@ test("a diagram that was never drawn shows what it says, in the order of its par
   );
   expect(texts).toEqual([["First", "Part"], ["Last"], ["Alone"]]);
   expect(boxes.map(({ y }) => Math.round(y))).toEqual([200, 666867, 1333533]);
+  const letters = textOf(boxes[0]!)?.paragraphs.map(({ runs }) => runs[0]);
+  expect(letters).toEqual([
+    expect.objectContaining({ color: "7F0000" }),
+    expect.not.objectContaining({ color: "FFFFFF" }),
+  ]);
   expect(read(diagram, links, { "ppt/diagrams/data1.xml": element("dgm:dataModel", "") })).toEqual([
     expect.objectContaining({ isUnavailable: true }),
   ]);

@@ -8,8 +8,7 @@ import { type Frame, readFrame } from "../../drawing/frames.ts";
 import { readLook } from "../../drawing/shape-look.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
-import { emuPoints } from "./anchor.ts";
-import { readDrawingText } from "./drawing-text.ts";
+import { readDrawnText } from "./drawing-text.ts";
 import { childFrame, type Member } from "./graphic.ts";
 import { readGeometry, strokeFields } from "./shape.ts";
 
@@ -33,9 +32,9 @@ function readDiagramShape(shape: XmlElement, context: DrawingContext): Member[] 
     { properties, context },
     { style, context },
   ]);
-  const body = child(shape, "p:txBody");
   const letters = readColor(child(style, "a:fontRef"), context);
-  const text = body && readDrawingText(body, context, letters && opaqueHex(letters));
+  const text = readDrawnText(child(shape, "p:txBody"), context, letters && opaqueHex(letters));
+  const textFrame = readFrame(child(shape, "p:txXfrm"));
   const run: ShapeRun = {
     type: "shape",
     widthPt: frame.widthPt,
@@ -43,29 +42,10 @@ function readDiagramShape(shape: XmlElement, context: DrawingContext): Member[] 
     ...readGeometry(properties),
     fill: fill?.fillType === "none" ? undefined : fill,
     ...strokeFields(stroke),
-    ...(text?.some(({ runs }) => runs.length > 0) && {
-      textBoxContent: text,
-      ...readTextPlace(shape),
-    }),
+    ...text,
+    ...(text && textFrame && own.width > 0 && own.height > 0 && placeText(own, textFrame)),
   };
   return [{ run, frame }];
-}
-
-const defaultInsets = { top: 3.6, side: 7.2 };
-
-function readTextPlace(shape: XmlElement): Partial<ShapeRun> {
-  const body = child(child(shape, "p:txBody"), "a:bodyPr");
-  const own = readFrame(child(child(shape, "p:spPr"), "a:xfrm"));
-  const text = readFrame(child(shape, "p:txXfrm"));
-  const anchor = attribute(body, "anchor");
-  return {
-    textInsetL: emuPoints(body, "lIns") ?? defaultInsets.side,
-    textInsetT: emuPoints(body, "tIns") ?? defaultInsets.top,
-    textInsetR: emuPoints(body, "rIns") ?? defaultInsets.side,
-    textInsetB: emuPoints(body, "bIns") ?? defaultInsets.top,
-    textAnchor: anchor === "ctr" || anchor === "b" ? anchor : undefined,
-    ...(own && text && own.width > 0 && own.height > 0 && placeText(own, text)),
-  };
 }
 
 /** The text has a frame of its own, and is turned back where its shape is turned. */

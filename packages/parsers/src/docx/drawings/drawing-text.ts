@@ -2,6 +2,7 @@
 // turned into paragraphs like those of any text box.
 
 import { entryOf } from "@orvane/core/entry-of";
+import type { ShapeRun } from "@orvane/core/models/word-drawings";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import { colorHex, readColor } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
@@ -12,12 +13,14 @@ import {
   booleanAttribute,
   child,
   childrenOf,
+  descendant,
   numberAttribute,
   type XmlElement,
 } from "../../xml/xml-element.ts";
 import { emuPoints } from "./anchor.ts";
 
 const DEFAULT_SIZE = 18;
+const defaultInsets = { top: 3.6, side: 7.2 };
 
 const alignments: Readonly<Record<string, Paragraph["alignment"]>> = {
   ctr: "center",
@@ -26,18 +29,41 @@ const alignments: Readonly<Record<string, Paragraph["alignment"]>> = {
   dist: "distribute",
 };
 
-/** Reads a text body. `color` is what the shape's style gives to letters. */
-export function readDrawingText(
+/** Reads a text body with its place in the shape; nothing where it has no words. */
+export function readDrawnText(
+  body: XmlElement | undefined,
+  context: DrawingContext,
+  color: string | undefined,
+): Partial<ShapeRun> | undefined {
+  const text = body && readDrawingText(body, context, color);
+  if (!text?.some(({ runs }) => runs.length > 0)) return undefined;
+  const place = child(body, "a:bodyPr");
+  const anchor = attribute(place, "anchor");
+  return {
+    textBoxContent: text,
+    textInsetL: emuPoints(place, "lIns") ?? defaultInsets.side,
+    textInsetT: emuPoints(place, "tIns") ?? defaultInsets.top,
+    textInsetR: emuPoints(place, "rIns") ?? defaultInsets.side,
+    textInsetB: emuPoints(place, "bIns") ?? defaultInsets.top,
+    textAnchor: anchor === "ctr" || anchor === "b" ? anchor : undefined,
+    textWrap: attribute(place, "wrap") === "none" ? "none" : undefined,
+  };
+}
+
+/** `color` is what the shape's style gives to letters. */
+function readDrawingText(
   body: XmlElement,
   context: DrawingContext,
   color: string | undefined,
 ): Paragraph[] {
+  const stated = descendant(body, "a:lstStyle", "a:lvl1pPr", "a:defRPr");
+  const usual = textFormat(stated ?? body, context, { fontSize: DEFAULT_SIZE, color });
   return childrenOf(body, "a:p").map((paragraph) => {
     const properties = child(paragraph, "a:pPr");
     const spacing = fractionAttribute(child(child(properties, "a:lnSpc"), "a:spcPct"), "val");
     const after = numberAttribute(child(child(properties, "a:spcAft"), "a:spcPts"), "val");
     const bullet = attribute(child(properties, "a:buChar"), "char");
-    const letters = (element: XmlElement) => textFormat(element, context, color);
+    const letters = (element: XmlElement) => textFormat(element, context, usual);
     const mark = letters(child(paragraph, "a:endParaRPr") ?? paragraph);
     const runs = paragraph.children.flatMap((element): Paragraph["runs"] => {
       if (element.name === "a:br") return [{ type: "break", breakType: "line" }];
@@ -71,18 +97,18 @@ type Format = Omit<TextRun, "type" | "text">;
 function textFormat(
   properties: XmlElement,
   context: DrawingContext,
-  inherited: string | undefined,
+  usual: Pick<Format, "fontSize" | "color">,
 ): Format {
   const size = numberAttribute(properties, "sz");
   const own = readColor(child(properties, "a:solidFill"), context);
   const typeface = (name: string, missing: string) =>
     resolveTypeface(context.theme, attribute(child(properties, name), "typeface") ?? missing);
   return {
-    fontSize: size === undefined ? DEFAULT_SIZE : size / 100,
+    fontSize: size === undefined ? usual.fontSize : size / 100,
     fontFamily: typeface("a:latin", "+mn-lt"),
     fontFamilyEastAsia: typeface("a:ea", "+mn-ea"),
     bold: booleanAttribute(properties, "b") || undefined,
     italic: booleanAttribute(properties, "i") || undefined,
-    color: own ? colorHex(own) : inherited,
+    color: own ? colorHex(own) : usual.color,
   };
 }

@@ -224,6 +224,32 @@ test("a diagram that was never drawn shows what it says", () => {
   );
 });
 
+test("a drawing that was pasted from a slide is a group with its words", () => {
+  const canvas = "http://schemas.openxmlformats.org/drawingml/2006/lockedCanvas";
+  const color = '<a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill>';
+  const words = `<a:txSp><a:txBody><a:bodyPr anchor="ctr"/><a:lstStyle><a:lvl1pPr><a:defRPr sz="900">${color}</a:defRPr>
+    </a:lvl1pPr></a:lstStyle><a:p><a:r><a:t>Inside</a:t></a:r></a:p></a:txBody><a:useSpRect/></a:txSp>`;
+  const space = `<a:grpSpPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="1270000" cy="635000"/>
+    <a:chOff x="100" y="50"/><a:chExt cx="100" cy="50"/></a:xfrm></a:grpSpPr>`;
+  const members = `<a:sp><a:spPr>${frame(100, 50, 50, 25)}</a:spPr>${words}</a:sp>
+    <a:grpSp><a:grpSpPr/><a:cxnSp><a:spPr>${frame(150, 50, 50, 0)}<a:prstGeom prst="line"/></a:spPr></a:cxnSp></a:grpSp>
+    ${picture(frame(150, 75, 50, 25)).replaceAll("pic:", "a:")}`;
+  const runs = runsOf(
+    inline(`<lc:lockedCanvas xmlns:lc="${canvas}">${space}${members}</lc:lockedCanvas>`),
+  );
+  expect(runs.filter(({ type }) => type !== "anchorHost")).toMatchObject([
+    {
+      widthPt: 50,
+      heightPt: 25,
+      textAnchor: "ctr",
+      textBoxContent: [{ runs: [{ text: "Inside", fontSize: 9, color: "FFFFFF" }] }],
+    },
+    { presetGeometry: "line", widthPt: 50 },
+    { type: "image", imagePath: "word/media/image1.png" },
+    { holdsRoom: true },
+  ]);
+});
+
 test("the shapes of a strict document are read, and nothing floats out of a box", () => {
   const places = "http://purl.oclc.org/ooxml/drawingml/wordprocessingDrawing";
   const words = "http://schemas.microsoft.com/office/word/2006/wordml";

@@ -28,6 +28,7 @@ import type { Story } from "../story.ts";
 import type { RunLook } from "../styles/run-look.ts";
 import { pointsOfEmu } from "./anchor.ts";
 import { readDiagram } from "./diagram.ts";
+import { lockedCanvasMarkup } from "./locked-canvas.ts";
 import { readPicture } from "./picture.ts";
 import { readShape } from "./shape.ts";
 
@@ -59,7 +60,8 @@ export function readGraphic(drawing: XmlElement, place: DrawingPlace): Member[] 
   const extent = child(drawing, "wp:extent");
   const size = { width: emuAttribute(extent, "cx") ?? 0, height: emuAttribute(extent, "cy") ?? 0 };
   const whole: Frame = { x: 0, y: 0, ...size, rotation: 0, flipH: false, flipV: false };
-  const content = descendant(drawing, "a:graphic", "a:graphicData")?.children[0];
+  const stored = descendant(drawing, "a:graphic", "a:graphicData")?.children[0];
+  const content = stored?.name === "lc:lockedCanvas" ? lockedCanvasMarkup(stored) : stored;
   switch (content?.name) {
     case "wpg:wgp": {
       const transform = descendant(content, "wpg:grpSpPr", "a:xfrm");

@@ -14,6 +14,7 @@ import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/x
 import type { Story } from "../story.ts";
 import { readBlocks } from "../text/blocks.ts";
 import { emuPoints, pointsOfEmu } from "./anchor.ts";
+import { readDrawnText } from "./drawing-text.ts";
 import type { DrawingPlace } from "./graphic.ts";
 import { linkText } from "./linked-boxes.ts";
 
@@ -50,6 +51,7 @@ export function readShape(
     ...strokeFields(stroke),
     ...effectsOf(look),
     ...readShapeText(element, size, story),
+    ...readDrawnText(child(element, "a:txBody"), context, letters && opaqueHex(letters)),
     ...(letters && { defaultTextColor: opaqueHex(letters) }),
   };
 }
