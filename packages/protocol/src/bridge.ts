@@ -116,8 +116,12 @@ export interface OfficeViewerLabels {
   readonly nextUnit: string;
   /** Shown when a text took longer to be read than the browser waits for a copy. */
   readonly copyAgain: string;
-  /** Shown with a sheet that is too large to be shown whole. */
+  /** Shown with a sheet that is too large to be shown whole, with {last} and {count}. */
   readonly cutSheet: string;
+  /** The same where the number of its rows isn't known. */
+  readonly endlessSheet: string;
+  /** Shown when rows behind the {last} one were to be copied. */
+  readonly cutCopy: string;
   /** Shown when a search comes to a {cell} that can't be seen. */
   readonly hiddenCell: string;
   /** Shown for a protected file. */

@@ -110,7 +110,8 @@ class OfficeSandboxPage {
         tellScale(scale);
         this.#offerNext();
       },
-      onLateCopy: () => this.#tell("copyAgain"),
+      onLateCopy: () => this.#tell(this.#query.get("copyAgain") ?? ""),
+      onCutCopy: (note: string) => this.#tell(note),
     };
     for (let password: string | undefined; ; ) {
       const viewer = createViewer(part("host"), notices, { texts: this.#query, password });
@@ -237,7 +238,7 @@ class OfficeSandboxPage {
 
   #tell(text: string): void {
     clearTimeout(this.#noticeTimer);
-    part("notice").textContent = this.#query.get(text);
+    part("notice").textContent = text;
     this.#noticeTimer = setTimeout(() => (part("notice").textContent = ""), NOTICE_MS);
   }
 }

@@ -188,6 +188,8 @@ export interface Worksheet {
   readonly isChart?: boolean;
   /** The sheet passes a limit, so that only its first rows are there. */
   readonly isCut?: boolean;
+  /** The last row, as the file tells it. Not all files do. */
+  readonly toldLastRow?: number;
   readonly links?: readonly CellLink[];
   readonly comments?: readonly CellComment[];
   /** Where several formats change the same, the first one counts. */

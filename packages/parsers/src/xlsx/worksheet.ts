@@ -48,6 +48,7 @@ export function readWorksheet(
   const links = readCellLinks(workbook, part, root);
   const comments = unlessUnreadable(() => readCellComments(workbook, part));
   const merged = childrenOf(child(root, "x:mergeCells"), "x:mergeCell");
+  const toldLastRow = readCellRange(attribute(child(root, "x:dimension"), "ref"))?.endRow;
   return {
     name,
     rows: [],
@@ -72,6 +73,7 @@ export function readWorksheet(
     ...(sparklines.length > 0 && { sparklines }),
     ...(links.length > 0 && { links }),
     ...(comments.length > 0 && { comments }),
+    ...(toldLastRow && { toldLastRow }),
     ...(root.name === "x:chartsheet" && { isChart: true }),
     objects: [],
   };

@@ -52,7 +52,7 @@ export function openSheet(
     lastRow = Math.max(lastRow, (anchor.to ?? anchor.from).row + 1);
   }
   const formulas = new SheetFormulas(worksheet, cells);
-  return {
+  const sheet: OpenSheet = {
     worksheet,
     columns: gathered.columns,
     rows: new SheetAxis(gathered.usualHeight, new Map(gathered.heights)),
@@ -66,6 +66,13 @@ export function openSheet(
     conditions: new ConditionalLooks(worksheet, cells, formulas),
     sparklines: new Sparklines(worksheet, formulas),
   };
+  return worksheet.isCut ? endingAtCut(sheet) : sheet;
+}
+
+/** Empty rows behind its last one would pass for the end of the content. */
+export function endingAtCut(sheet: OpenSheet): OpenSheet {
+  const lastRow = Math.max(sheet.firstRow, sheet.worksheet.rows.at(-1)?.index ?? 0);
+  return { ...sheet, worksheet: { ...sheet.worksheet, isCut: true }, lastRow };
 }
 
 function gatherRows(worksheet: Worksheet, cells: CellBook): GatheredRows {

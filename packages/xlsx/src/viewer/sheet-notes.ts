@@ -2,7 +2,10 @@
 
 /** Names in braces stand for what is filled in. */
 export const englishNotes = {
-  cutSheet: "This sheet is too large: only its first rows are shown.",
+  cutSheet: "Only rows 1 to {last} of {count} are shown.",
+  /** Nobody knows how many there are. */
+  endlessSheet: "Only the rows up to {last} are shown.",
+  cutCopy: "The rows after {last} are missing in what you copied.",
   hiddenCell: "{cell} is in a hidden row or column.",
 };
 

@@ -329,12 +329,27 @@ test("a selection that is dragged past the edge goes on while it scrolls", async
   expect(clipboardData.getData("text/plain").split("\n").length).toBeGreaterThan(30);
 });
 
-test("a sheet that is too large says so, and the others stay whole", async () => {
+test("a sheet that is too large ends with what is shown, and says so again when it is copied", async () => {
   viewer.destroy();
-  viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxRows: 2 } });
-  await viewer.load(workbookFile({ sheets: [first, second], styles }).slice().buffer);
+  const onCutCopy = vi.fn();
+  const xlsxWorksheetLimits = { maxRows: 1200 };
+  viewer = new XlsxViewer(container, { onError, onCutCopy, xlsxWorksheetLimits });
+  const rows = "<row><c><v>1</v></c></row>".repeat(3000);
+  const long = `<dimension ref="A1:A3000"/><sheetData>${rows}</sheetData>`;
+  await viewer.load(workbookFile({ sheets: [long, second], styles }).slice().buffer);
   const note = container.querySelector<HTMLElement>("[role=status]")!;
-  expect(note.textContent).toContain("only its first rows");
+  await vi.waitFor(() => expect(note.textContent).toBe("Only rows 1 to 1,200 of 3,000 are shown."));
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  expect(host.scrollHeight).toBe(22 + 1200 * 20);
+  const copy = () =>
+    host.dispatchEvent(
+      new ClipboardEvent("copy", { clipboardData: new DataTransfer(), bubbles: true }),
+    );
+  copy();
+  expect(onCutCopy).not.toHaveBeenCalled();
+  host.dispatchEvent(new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }));
+  copy();
+  expect(onCutCopy.mock.calls).toEqual([["The rows after 1,200 are missing in what you copied."]]);
   container.querySelector<HTMLElement>("[role=tab]:last-child")!.click();
   await vi.waitFor(() => expect(colourAt(80, 34)).toEqual(red));
   expect(note.textContent).toBe("");
@@ -459,7 +474,9 @@ test("a long sheet whose worker fails says that only its first rows are there", 
   await viewer.load(workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`] }).slice().buffer);
   const [worker] = workers.mock.results;
   worker?.value.dispatchEvent(new ErrorEvent("error", { message: "out of memory" }));
-  await vi.waitFor(() => expect(container.textContent).toContain("only its first rows are shown"));
+  await vi.waitFor(() =>
+    expect(container.textContent).toMatch(/Only the rows up to [\d,]+ are shown/),
+  );
   workers.mockRestore();
   onError.mockReset();
 });

@@ -27,7 +27,7 @@ import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
 import { emptyWorksheet } from "@orvane/parsers/xlsx/sheet-measures";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
-import { type OpenSheet, openSheet, reaching } from "../sheet/open-sheet.ts";
+import { endingAtCut, type OpenSheet, openSheet, reaching } from "../sheet/open-sheet.ts";
 import { type FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
 import {
   cellsStart,
@@ -60,6 +60,8 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly notes?: Partial<SheetNoteTexts>;
   /** Called when what was copied came so late that the browser asks for another try. */
   readonly onLateCopy?: (() => void) | undefined;
+  /** Called when rows that aren't there were to be copied, with what there is to say. */
+  readonly onCutCopy?: ((note: string) => void) | undefined;
   /** Failures that reject no promise. */
   readonly onError?: (error: Error) => void;
 }
@@ -104,6 +106,7 @@ export class XlsxViewer {
   readonly #notes: SheetNotes;
   readonly #finder: SheetFinder;
   readonly #onLateCopy: (() => void) | undefined;
+  readonly #onCutCopy: ((note: string) => void) | undefined;
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
   #sheet: OpenSheet | undefined;
@@ -137,6 +140,7 @@ export class XlsxViewer {
       "position:relative;display:flex;flex-direction:column;width:100%;height:100%";
     container.append(this.#root);
     this.#onLateCopy = options.onLateCopy;
+    this.#onCutCopy = options.onCutCopy;
     this.#surface = new SheetSurface(this.#root);
     this.#picker = new CellPicker(this.#surface, {
       grid: () => this.#grid,
@@ -239,7 +243,7 @@ export class XlsxViewer {
       this.#links = new SheetLinks(sheet, workbook.cells, workbook.sheets);
       this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
-      this.#notes.say("rows", sheet.worksheet.isCut ? "cutSheet" : undefined);
+      this.#tellCut(sheet);
       this.#surface.show(sheet);
       // Who reads on while the rest of a long sheet comes stays where they are.
       if (!isShown) {
@@ -270,7 +274,7 @@ export class XlsxViewer {
       }
       this.#errors.report(error);
       // What is there stays, and must not pass for all of it.
-      if (isWanted()) this.#notes.say("rows", "cutSheet");
+      if (isWanted() && this.#sheet) show(endingAtCut(this.#sheet));
     });
     this.#rest = rest;
     void rest.then(() => {
@@ -304,6 +308,17 @@ export class XlsxViewer {
       if (place && !place.scrolled) this.#surface.reveal(place.selection.anchor);
       reached = here();
     };
+  }
+
+  #tellCut({ worksheet: { isCut, rows, toldLastRow = 0 } }: OpenSheet): void {
+    const last = rows.at(-1)?.index ?? 0;
+    const text = toldLastRow > last ? "cutSheet" : "endlessSheet";
+    const values = { last: this.#counted(last), count: this.#counted(toldLastRow) };
+    this.#notes.say("rows", isCut ? text : undefined, values);
+  }
+
+  #counted(number: number): string {
+    return number.toLocaleString(this.#owner.current?.cells.regionalFormat);
   }
 
   #errorTextOf({ worksheet }: OpenSheet): ErrorPlaceholderWire | undefined {
@@ -460,6 +475,9 @@ export class XlsxViewer {
     const { text, table } = copiedCells(sheet, workbook.cells, links, range);
     event.clipboardData?.setData("text/plain", text);
     event.clipboardData?.setData("text/html", table);
+    // Whoever adds up what they paste has to know.
+    if (sheet.worksheet.isCut && range.endRow >= lastRead)
+      this.#onCutCopy?.(this.#notes.textOf("cutCopy", { last: this.#counted(lastRead) }));
   }
 
   /** The sheet shown, if it has cells to pick. */

@@ -93,7 +93,13 @@ function contentOf(
     return { kind, mediaUrl: modelViewUrl(url), labels: { ...labels, resetView }, dark };
   }
   const format = officeFormatOf(file) ?? "docx";
-  const raw = { number: "{number}", count: "{count}", period: "{period}", cell: "{cell}" };
+  const raw = {
+    number: "{number}",
+    count: "{count}",
+    period: "{period}",
+    cell: "{cell}",
+    last: "{last}",
+  };
   const units =
     format === "pptx"
       ? {
@@ -123,7 +129,9 @@ function contentOf(
       findNext: t("desktop.menu.find_next"),
       findPrevious: t("desktop.menu.find_previous"),
       close: t("common.components.close"),
-      cutSheet: t("settings.threads.preview_cut_sheet"),
+      cutSheet: t("settings.threads.preview_cut_sheet", raw),
+      endlessSheet: t("settings.threads.preview_endless_sheet", raw),
+      cutCopy: t("settings.threads.preview_cut_copy", raw),
       hiddenCell: t("settings.threads.preview_hidden_cell", raw),
       locked: t("settings.threads.preview_locked"),
       wrongPassword: t("settings.threads.preview_wrong_password"),

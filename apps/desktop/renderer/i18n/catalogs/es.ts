@@ -805,8 +805,10 @@ export const spanish: PageTranslation = {
   "settings.threads.attachment_download": "Descargar",
   "settings.threads.attachment_open_3d": "Abrir vista 3D",
   "settings.threads.preview_unavailable": "Vista previa no disponible",
-  "settings.threads.preview_cut_sheet":
-    "Esta hoja es demasiado grande: solo se muestran las primeras filas.",
+  "settings.threads.preview_cut_sheet": "Solo se muestran las filas 1 a {last} de {count}.",
+  "settings.threads.preview_endless_sheet": "Solo se muestran las filas hasta la {last}.",
+  "settings.threads.preview_cut_copy":
+    "En lo que has copiado faltan las filas posteriores a la {last}.",
   "settings.threads.preview_hidden_cell": "{cell} está en una fila o columna oculta.",
   "settings.threads.preview_locked": "Este archivo necesita su contraseña.",
   "settings.threads.preview_wrong_password": "La contraseña no es correcta. Inténtalo de nuevo.",

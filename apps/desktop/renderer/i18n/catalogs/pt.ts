@@ -805,8 +805,9 @@ export const portuguese: PageTranslation = {
   "settings.threads.attachment_download": "Download",
   "settings.threads.attachment_open_3d": "Abrir vista 3D",
   "settings.threads.preview_unavailable": "Pré-visualização não disponível",
-  "settings.threads.preview_cut_sheet":
-    "Esta planilha é grande demais: só as primeiras linhas são mostradas.",
+  "settings.threads.preview_cut_sheet": "Só são mostradas as linhas 1 a {last} de {count}.",
+  "settings.threads.preview_endless_sheet": "Só são mostradas as linhas até a {last}.",
+  "settings.threads.preview_cut_copy": "No que você copiou faltam as linhas depois da {last}.",
   "settings.threads.preview_hidden_cell": "{cell} está em uma linha ou coluna oculta.",
   "settings.threads.preview_locked": "Este arquivo precisa da senha.",
   "settings.threads.preview_wrong_password": "Senha incorreta. Tente de novo.",

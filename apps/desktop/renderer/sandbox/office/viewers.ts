@@ -18,6 +18,8 @@ interface ViewerNotices {
   readonly onVisibleUnit: (top: number, count: number, isComplete: boolean) => void;
   readonly onScaleChange: (scale: number) => void;
   readonly onLateCopy: () => void;
+  /** What is said then. */
+  readonly onCutCopy: (note: string) => void;
 }
 
 export interface DocumentViewer {
@@ -100,6 +102,24 @@ function paintedWords(texts: URLSearchParams): PaintedWords {
   ]);
   return { ...englishWords, ...Object.fromEntries(words) };
 }
+
+const MEBIBYTE = 1024 * 1024;
+
+/**
+ * Two million cells, as exports have them, take some 300 MB while they are shown, and three times
+ * as much for a moment when all of them are copied.
+ */
+const sheetLimits = {
+  maxRows: 1_048_576,
+  maxCells: 2_500_000,
+  maxOwnedUtf8Bytes: 256 * MEBIBYTE,
+  maxJsonBytes: 512 * MEBIBYTE,
+};
+/** So many cells may take 60 bytes each in their file. */
+const sheetFileLimits = {
+  maxArchiveEntryBytes: 256 * MEBIBYTE,
+  maxTotalInflatedBytes: 512 * MEBIBYTE,
+};
 
 function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
   const names = Object.keys(englishNotes) as (keyof SheetNoteTexts)[];
@@ -200,7 +220,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/xlsx"),
         import("@orvane/xlsx/workbook/legacy-xls"),
       ]);
-      return (host, { onLateCopy }, request) => {
+      return (host, { onLateCopy, onCutCopy }, request) => {
         const { texts } = request;
         const viewer = new XlsxViewer(host, {
           ...documentOptions("xlsx", request),
@@ -210,6 +230,9 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           showZoomSlider: true,
           frame: pageColors(),
           onLateCopy,
+          onCutCopy,
+          xlsxWorksheetLimits: sheetLimits,
+          resourceLimits: sheetFileLimits,
         });
         return Object.assign(viewer, { showTheme: () => viewer.setFrame(pageColors()) });
       };
