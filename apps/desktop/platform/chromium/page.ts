@@ -30,10 +30,18 @@ export interface PageHooks {
   corrections(word: string): Promise<readonly string[] | undefined>;
 }
 
+/** As the browser counts held keys. */
+const [CTRL, META, SHIFT] = [2, 4, 8];
 /** What somebody typed last is worth a wait. */
 const LAST_WORDS_MS = 2000;
 /** A page that crashes again so soon would do so for ever. */
 const RECOVERY_MS = 60_000;
+
+function undoKeys(action: "undo" | "redo") {
+  const modifiers = process.platform === "darwin" ? META : CTRL;
+  const shift = action === "redo" ? SHIFT : 0;
+  return { key: "z", code: "KeyZ", windowsVirtualKeyCode: 90, modifiers: modifiers | shift };
+}
 
 export class ChromiumPage implements Page {
   #session: DevToolsSession | undefined;
@@ -254,7 +262,10 @@ export class ChromiumPage implements Page {
   }
 
   edit(action: EditAction): void {
-    this.#session?.tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [action] });
+    // Pages of ours undo by themselves, and know it by its keys.
+    const keys = action === "undo" || action === "redo" ? undoKeys(action) : {};
+    const event = { type: "rawKeyDown", ...keys, commands: [action] };
+    this.#session?.tell("Input.dispatchKeyEvent", event);
   }
 
   replaceWord(replacement: string): void {

@@ -13,7 +13,7 @@ import { canShow } from "../design/installed-fonts.ts";
 import { ThemeProvider } from "../design/theme.tsx";
 import { Toaster, ToastProvider, useToast } from "../design/toast.tsx";
 import { TooltipProvider } from "../design/tooltip.tsx";
-import { keepTypingTogether } from "../design/typing-undo.ts";
+import { ownTypingUndo } from "../design/typing-undo.ts";
 import {
   type ComponentTextKey,
   ComponentTextProvider,
@@ -33,7 +33,7 @@ export function AppRoot() {
   const [launch] = useState(() => {
     const query = readLaunchQuery();
     prepareSurface(query.surface);
-    keepTypingTogether();
+    ownTypingUndo();
     if (query.title) document.title = query.title;
     return query;
   });

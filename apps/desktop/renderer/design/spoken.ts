@@ -1,8 +1,6 @@
 // News for people who listen to the page, about what happens beside the place that has the
 // focus. Everything that is told this way goes through one element, which dialogs leave alone.
 
-import { takesKeys } from "./stray-keys.ts";
-
 /** Screen readers notice only what comes into an element that they know already. */
 const KNOWN_MS = 100;
 /** A text that stayed would be told again by whatever hides the page and shows it anew. */
@@ -24,20 +22,13 @@ function regionInPage(): HTMLElement {
 export function say(text: string, afterMs = KNOWN_MS): () => void {
   const place = regionInPage();
   const line = document.createElement("p");
-  const words = new Text(text);
-  line.append(words);
-  // Undo takes back a run of typing at once only if nothing has left the page meanwhile.
-  const end = () => {
-    words.data = "";
-    if (takesKeys(document.activeElement)) return;
-    for (const one of [...place.children]) if (!one.textContent) one.remove();
-  };
+  line.textContent = text;
   let timer = setTimeout(() => {
     place.append(line);
-    timer = setTimeout(end, HEARD_MS);
+    timer = setTimeout(() => line.remove(), HEARD_MS);
   }, afterMs);
   return () => {
     clearTimeout(timer);
-    end();
+    line.remove();
   };
 }

@@ -8,6 +8,7 @@ import { useEffect } from "react";
 import { useWorkbenchActions } from "../data/store/workbench-store.tsx";
 import { isComposingText, matchesShortcut } from "./keys.ts";
 import { answerAhead, type MenuKey, useMenuKeys } from "./panel-hotkey.ts";
+import { writeInto } from "./typing-undo.ts";
 
 const openers = [
   ["commandPalette", "command_palette"],
@@ -112,12 +113,10 @@ async function pressEnter(): Promise<void> {
 async function typeInto(selector: string, words: string): Promise<void> {
   if (!words) return;
   const latest = performance.now() + LONGEST_MS;
-  let field = document.querySelector<HTMLElement>(selector);
+  let field = document.querySelector<HTMLInputElement>(selector);
   while (!field && performance.now() < latest) {
     await new Promise((resolve) => setTimeout(resolve, 10));
     field = document.querySelector(selector);
   }
-  // A window that nobody uses yet may still have the focus elsewhere.
-  field?.focus({ preventScroll: true });
-  if (field) document.execCommand("insertText", false, words);
+  if (field) writeInto(field, words);
 }

@@ -41,18 +41,28 @@ test("A message leaves once, and what is typed meanwhile stays", async () => {
 });
 
 test("A run of typing is taken back at once, in the composer as in a field", async () => {
-  await open();
+  const core = await open();
   await composer().click();
   const unsay = say("News", 0);
   await userEvent.keyboard("hello big");
   unsay();
-  await userEvent.keyboard(" world{Control>}z{/Control}");
-  await expect.element(composer()).toHaveValue("");
-  await page.getByRole("button", { name: "Find in Conversation" }).click();
-  const field = page.getByPlaceholder("Search this conversation");
+  await userEvent.keyboard(" world{Backspace}{Backspace}");
+  for (const text of ["hello big world", ""]) {
+    await userEvent.keyboard("{Control>}z{/Control}");
+    await expect.element(composer()).toHaveValue(text);
+  }
+  await userEvent.keyboard("{Control>}yy{/Control}");
+  await expect.element(composer()).toHaveValue("hello big wor");
+  // Each letter changes the list below this field.
+  core.emit("navigation", "navigate_to", { panel: "command_palette" });
+  const field = page.getByRole("combobox");
   await expect.element(field).toHaveFocus();
-  await userEvent.keyboard("hello{Control>}z{/Control}");
+  await userEvent.keyboard("sett{Control>}z{/Control}");
   await expect.element(field).toHaveValue("");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(composer()).toHaveFocus();
+  await userEvent.keyboard("{Enter}{Control>}z{/Control}");
+  await expect.element(composer()).toHaveValue("");
 });
 
 test("Shift and Enter make a line, and blanks alone are never sent", async () => {

@@ -4,8 +4,8 @@
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { type ChangeEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
+import { keepWithText, writeInto } from "../../design/typing-undo.ts";
 import { useCaretTracking } from "./caret-tracking.ts";
-import { findDraftHistory, newDraftHistory, pushDraftHistory } from "./draft-history.ts";
 import type { Span } from "./highlight-overlay.tsx";
 import {
   type MentionRanges,
@@ -34,16 +34,25 @@ export function useDraftText(
   const [caret, setCaret] = useState(text.length);
   const [composition, setComposition] = useState<Span | null>(null);
   const compositionBase = useRef<{ readonly start: number; readonly length: number }>(undefined);
-  const history = useRef(newDraftHistory(text, ranges));
   /** A mention that the next change of the text brings. */
   const arriving = useRef<ComposerMention>(undefined);
+  /** The mentions of the text that undo or redo is about to bring back. */
+  const returning = useRef<MentionRanges>(undefined);
   const now = useRef({ text, ranges });
   now.current = { text, ranges };
 
   // The page begins before a text that was kept; people go on behind it.
   useLayoutEffect(() => {
+    const element = area.current;
+    if (!element) return;
     const end = now.current.text.length;
-    area.current?.setSelectionRange(end, end);
+    element.setSelectionRange(end, end);
+    keepWithText(element, () => {
+      const { ranges: kept } = now.current;
+      return () => {
+        returning.current = kept;
+      };
+    });
   }, []);
 
   /** Where the caret goes once the text has changed under it. */
@@ -62,11 +71,10 @@ export function useDraftText(
     caretWanted.current = (area.current?.selectionEnd ?? now.current.text.length) + added;
   };
 
-  const commit = (nextText: string, nextRanges: MentionRanges, pushHistory = true) => {
+  const commit = (nextText: string, nextRanges: MentionRanges) => {
     setText(nextText);
     setRanges(nextRanges);
     now.current = { text: nextText, ranges: nextRanges };
-    if (pushHistory) history.current = pushDraftHistory(history.current, nextText, nextRanges);
   };
   const focusAt = (position?: number) => {
     requestAnimationFrame(() => {
@@ -79,17 +87,12 @@ export function useDraftText(
     setCaret(nextText.length);
     focusAt(nextText.length);
   };
-  /** An edit that the platform's own undo knows; without it, by hand. */
+  /** An edit that can be undone. */
   const edit = (start: number, end: number, inserted: string, mention?: ComposerMention) => {
     const element = area.current;
     if (!element) return;
     arriving.current = mention;
-    element.focus();
-    element.setSelectionRange(start, end);
-    const isNative = inserted
-      ? document.execCommand("insertText", false, inserted)
-      : document.execCommand("delete");
-    if (isNative) return;
+    if (writeInto(element, inserted, [start, end])) return;
     arriving.current = undefined;
     const before = now.current;
     const after = before.text.slice(0, start) + inserted + before.text.slice(end);
@@ -106,22 +109,18 @@ export function useDraftText(
     else change();
   };
 
-  const onChange = ({ target, nativeEvent }: ChangeEvent<HTMLTextAreaElement>) => {
+  const onChange = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
     const { value, selectionEnd } = target;
-    const { inputType } = nativeEvent as InputEvent;
-    const step = { historyUndo: true, historyRedo: false }[inputType];
-    const remembered = step === undefined ? -1 : findDraftHistory(history.current, value, step);
-    const entry = history.current.entries[remembered];
-    let next = entry
-      ? validMentionRanges(value, entry.entities)
-      : remapMentionRanges(now.current.text, value, now.current.ranges, selectionEnd);
-    if (entry) history.current = { ...history.current, at: remembered };
+    let next =
+      returning.current ??
+      remapMentionRanges(now.current.text, value, now.current.ranges, selectionEnd);
+    returning.current = undefined;
     if (arriving.current) {
       next = validMentionRanges(value, [...next, arriving.current]);
       arriving.current = undefined;
     }
     const base = compositionBase.current;
-    commit(value, next, !entry && !base);
+    commit(value, next);
     if (base)
       setComposition({
         start: base.start,
@@ -141,7 +140,6 @@ export function useDraftText(
     compositionBase.current = undefined;
     setComposition(null);
     setTimeout(() => {
-      history.current = pushDraftHistory(history.current, now.current.text, now.current.ranges);
       // The next word may have begun already.
       if (!isComposing()) for (const change of awaiting.current.splice(0)) change();
     });

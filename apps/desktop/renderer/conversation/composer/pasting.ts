@@ -2,6 +2,7 @@ import { cutText } from "@orvane/protocol/cut-text";
 import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import type { ClipboardEvent } from "react";
 import { useToast } from "../../design/toast.tsx";
+import { writeInto } from "../../design/typing-undo.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { DraftFile } from "./chosen-files.ts";
 import { useWithoutFolders } from "./folders.ts";
@@ -15,7 +16,7 @@ const foreignLineEnds = /[\v\f\u2028\u2029]/g;
 export function usePasting(
   files: readonly DraftFile[],
   stageFiles: StageFiles,
-): (event: ClipboardEvent) => void {
+): (event: ClipboardEvent<HTMLTextAreaElement>) => void {
   const { t } = useI18n();
   const toast = useToast();
   const withoutFolders = useWithoutFolders();
@@ -33,7 +34,7 @@ export function usePasting(
       const lines = pasted.replace(foreignLineEnds, "\n");
       if (lines === pasted) return;
       event.preventDefault();
-      document.execCommand("insertText", false, lines);
+      writeInto(event.currentTarget, lines);
       return;
     }
     event.preventDefault();

@@ -6,6 +6,7 @@
 import { focusWhatShows, isCovered } from "../../design/focus.ts";
 import { isComposingText } from "../../design/keys.ts";
 import { takesKeys } from "../../design/stray-keys.ts";
+import { writeInto } from "../../design/typing-undo.ts";
 import { filesFromClipboard, isLongPastedText } from "./pasted-files.ts";
 
 export interface PlaceAhead {
@@ -50,8 +51,7 @@ function copyOf(pasted: DataTransfer): DataTransfer {
 
 function paste(composer: HTMLTextAreaElement, clipboardData: DataTransfer): void {
   const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
-  if (composer.dispatchEvent(event))
-    document.execCommand("insertText", false, clipboardData.getData("text/plain"));
+  if (composer.dispatchEvent(event)) writeInto(composer, clipboardData.getData("text/plain"));
 }
 
 export class WordsAhead<Place extends PlaceAhead> {
@@ -201,7 +201,7 @@ export class WordsAhead<Place extends PlaceAhead> {
       const { text, pasted } = message ?? this.#takeField();
       for (const data of pasted) paste(composer, data);
       const line = message && !this.#maySend ? `${text}\n` : text;
-      if (line) document.execCommand("insertText", false, line);
+      if (line) writeInto(composer, line);
       this.#isEnterDue = message !== undefined && this.#maySend;
     }
     if (isDone) this.#forget();

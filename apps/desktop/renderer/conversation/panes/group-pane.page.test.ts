@@ -85,11 +85,13 @@ afterEach(() => void remove());
 
 const composer = () => page.getByPlaceholder(/^Message the group/);
 
-test("A mention is chosen by keys and leaves as a part of the text", async () => {
+test("A mention is chosen by keys, comes back by undo, and leaves as a part of the text", async () => {
   await composer().click();
   await userEvent.keyboard("@mo");
   await expect.element(page.getByRole("option", { name: /Moss.*Agent/ })).toBeVisible();
-  await userEvent.keyboard("{Enter}pick them{Enter}");
+  await userEvent.keyboard("{Enter}{Backspace}");
+  await expect.element(composer()).toHaveValue("");
+  await userEvent.keyboard("{Control>}z{/Control}pick them{Enter}");
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
   expect(core.called("conv.sendMessage")[0]).toMatchObject({
     content: "@Moss pick them",
