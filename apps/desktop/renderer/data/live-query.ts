@@ -61,9 +61,8 @@ const patchedBy: { readonly [Name in QueryName]?: AnswerTo<Name> } = {
 };
 
 /** These queries heed only one kind of their topic's events. */
-const refetchedBy: Readonly<Record<string, CoreEventKind>> = {
+const refetchedBy: { readonly [Name in QueryName]?: CoreEventKind } = {
   "conv.getDraft": "draft_changed",
-  "conv.listOutbox": "outbox_changed",
 };
 
 export function defaultEventDecision(

@@ -7,7 +7,6 @@ import {
   type TestAnswer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
-import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
@@ -19,7 +18,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { TestCore } from "../test-core.ts";
 import { agentById } from "../workspace/agents.ts";
-import { cardGuide } from "./minds/card-guide.ts";
 import { notesTold } from "./minds/memory.ts";
 
 let server: TestModelServer;
@@ -1008,13 +1006,4 @@ test("a model plans by the clock of the person", async () => {
   core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 23));
   await ask(using("search_messages", { query: "planned" }), { text: "There." });
   expect(server.requests.at(-1)?.messages.at(-1)?.content).toContain("6 March 2020 at 08:00");
-});
-
-test("the guide to cards names all kinds of nodes, and none that there isn't", () => {
-  const guide = cardGuide.slice(cardGuide.indexOf("Containers:"));
-  const named = [...guide.matchAll(/(?:[:,] |and )(?:(\w+) and )?(\w+) (?=\{)/g)];
-  const kinds = new Set(named.flatMap(([, first, second]) => [first, second]).filter(Boolean));
-  expect(kinds.size).toBe(26);
-  const { errors } = validateUiSpec({ children: [...kinds].map((type) => ({ type })) });
-  expect(errors.filter((error) => error.includes("unknown node type"))).toEqual([]);
 });

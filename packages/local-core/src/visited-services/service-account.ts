@@ -72,24 +72,37 @@ const TOLD_CHOICE = "told choice";
 const DELETED_CONVERSATION = /^\/api\/app\/(?:sessions|groups)\/([^/]+)$/;
 const CANCEL_FILE = "conv.cancelStagedAttachment";
 /** What a service has to say about. All else is about this computer, and its own core's. */
-const sharedNews: ReadonlySet<string> = new Set<CoreEventKind>([
-  "agents_changed",
-  "badge_changed",
-  "billing_changed",
-  "connectors_changed",
-  "conversation_changed",
-  "draft_changed",
-  "inbox_changed",
-  "list_changed",
-  "members_changed",
-  "notification_due",
-  "notification_over",
-  "outbox_changed",
-  "preview_snapshot",
-  "shell_updated",
-  "speech_changed",
-  "topics_changed",
-]);
+const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
+  auth_state_changed: false,
+  window_wanted: false,
+  invite_code_changed: false,
+  language_changed: false,
+  appearance_changed: false,
+  network_changed: false,
+  shell_updated: true,
+  host_status_changed: false,
+  computer_status_changed: false,
+  update_state_changed: false,
+  navigate_to: false,
+  badge_changed: true,
+  notification_due: true,
+  notification_over: true,
+  conversation_changed: true,
+  preview_snapshot: true,
+  draft_changed: true,
+  outbox_changed: true,
+  inbox_changed: true,
+  topics_changed: true,
+  members_changed: true,
+  agents_changed: true,
+  billing_changed: true,
+  speech_changed: true,
+  connectors_changed: true,
+  list_changed: true,
+  work_changed: false,
+  core_restarted: false,
+  connected: false,
+};
 const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | undefined>> = {
   "conv.open": ({ convStreamId }) => `conv:${convStreamId}`,
   "inbox.open": ({ workspaceId }) => `inbox:${workspaceId}`,
@@ -206,7 +219,7 @@ export class ServiceAccount {
   #hear(event: DomainEvent): void {
     const { rev, ...news } = event;
     if (news.kind === "work_changed") this.#watch.follow(this);
-    if (!sharedNews.has(news.kind)) return;
+    if (isSharedNews[news.kind] !== true) return;
     let told: CoreNews = news;
     if (news.kind === "shell_updated") {
       const shell = readShell(news.payload, this.row.origin);

@@ -3,7 +3,7 @@
 
 import { uiCondition } from "@orvane/protocol/cards/expression/evaluate";
 import type { UiNode, UiNodeKind, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
-import { lazy, Suspense } from "react";
+import { lazy, type ReactElement, Suspense } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import { UiHtmlFrame } from "../html/html-frame.tsx";
@@ -62,7 +62,7 @@ interface NodeProps<Node extends UiNode = UiNode> {
   readonly env: UiNodeEnv;
 }
 
-function UiNodeRenderer({ node, env }: NodeProps) {
+function UiNodeRenderer({ node, env }: NodeProps): ReactElement {
   const text = uiTemplateText(env);
   switch (node.type) {
     case "stack":
