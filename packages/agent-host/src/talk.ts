@@ -98,10 +98,13 @@ export type TroubleKind =
 
 export class ProgramTrouble extends Error {
   readonly kind: TroubleKind;
+  /** The name of the program's words, where another computer keeps them to itself. */
+  readonly kept: string | undefined;
 
-  constructor(kind: TroubleKind, message: string) {
+  constructor(kind: TroubleKind, message: string, kept?: string) {
     super(message);
     this.kind = kind;
+    this.kept = kept;
   }
 }
 

@@ -115,7 +115,7 @@ export class MemberWork {
         void this.#end(news.files, news.isStopped);
         return;
       case "trouble":
-        this.fail(news.trouble, news.message);
+        this.fail(news.trouble, news.message, news.kept ?? undefined);
         return;
       default:
         this.#listener?.hear(news satisfies ProgramEvent);
@@ -156,9 +156,9 @@ export class MemberWork {
     this.#ended.resolve("stopped");
   }
 
-  fail(kind: TroubleKind, message: string): void {
+  fail(kind: TroubleKind, message: string, kept?: string): void {
     this.isClosed = true;
-    const trouble = new ProgramTrouble(kind, message);
+    const trouble = new ProgramTrouble(kind, message, kept);
     this.#opened.reject(trouble);
     this.#asked.resolve(null);
     this.#ended.reject(trouble);

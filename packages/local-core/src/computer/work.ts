@@ -51,7 +51,13 @@ export type WorkNews =
   | { readonly kind: "question"; readonly id: string; readonly tool: string; readonly step: Step }
   | { readonly kind: "decision"; readonly id: string; readonly isAllowed: boolean }
   | { readonly kind: "end"; readonly isStopped: boolean; readonly files: readonly SentFile[] }
-  | { readonly kind: "trouble"; readonly trouble: TroubleKind; readonly message: string };
+  | {
+      readonly kind: "trouble";
+      readonly trouble: TroubleKind;
+      /** Says where the program's own words are kept, and under which name. */
+      readonly message: string;
+      readonly kept: string | null;
+    };
 
 interface ComputerOffer {
   readonly id: string;
@@ -234,6 +240,7 @@ function readOne(news: Arguments): WorkNews {
         kind,
         trouble: oneOf(news.trouble, troubles),
         message: text(news, "message").slice(0, 2000),
+        kept: optionalText(news, "kept")?.slice(0, LONGEST_NAME) ?? null,
       };
   }
 }

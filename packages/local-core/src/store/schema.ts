@@ -632,4 +632,11 @@ export const schemaSteps: readonly string[] = [
   -- The message that last told somebody of their reminder: "make that at four" is about that one.
   ALTER TABLE scheduled_tasks ADD COLUMN told_in TEXT;
   `,
+  `
+  -- Marks of what the owner of a lent computer wrote there for its agents.
+  CREATE TABLE lent_words (
+    computer_id TEXT NOT NULL REFERENCES lent_computers ON DELETE CASCADE,
+    mark TEXT NOT NULL, PRIMARY KEY (computer_id, mark)
+  ) WITHOUT ROWID;
+  `,
 ];

@@ -1,12 +1,15 @@
 // What a program of this computer says about its own failure may hold anything: places, accounts,
-// keys. A service gets a mark in place of it, and the person reads the words from here.
+// keys. A service gets a name in place of it, and the person reads the words from here. They stand
+// in a block that is only read: wherever a page might send them on, such as in a draft, a service
+// could have its name for them answered.
 
 import { randomBytes } from "node:crypto";
-import { hostname } from "node:os";
-import { say } from "../teammates/spoken/spoken.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 
-const MARK = /\[kept-[\da-f]{12}\]$/;
+interface KeptBlock {
+  readonly type: "code";
+  readonly kept: string;
+}
 
 export class KeptWords {
   readonly #seen: SeenAnswers;
@@ -17,21 +20,28 @@ export class KeptWords {
     this.#accountKey = accountKey;
   }
 
-  /** Gives what is said at the service instead. */
-  keep(words: string, locale: string, computer = hostname()): string {
-    if (words === "") return "";
-    const mark = `[kept-${randomBytes(6).toString("hex")}]`;
-    this.#seen.keep(this.#accountKey, mark, words);
-    return `${say(locale, "trouble.kept", { computer })} ${mark}`;
+  /** Gives the name that the service has for them. They go with their conversation. */
+  keep(words: string, conversationId: string): string {
+    const name = `${conversationId} ${randomBytes(6).toString("hex")}`;
+    this.#seen.keep(this.#accountKey, keyOf(name), words);
+    return name;
   }
 
-  /** Puts them back into what the service tells, as JSON. */
+  /** Puts them into what the service tells, as JSON. */
   tell(text: string): string {
-    if (!text.includes("[kept-")) return text;
+    if (!text.includes('"kept":"')) return text;
     const withWords = (_name: string, value: unknown) => {
-      const mark = typeof value === "string" ? MARK.exec(value)?.[0] : undefined;
-      return mark === undefined ? value : (this.#seen.get(this.#accountKey, mark) ?? value);
+      const words = isKept(value) && this.#seen.get(this.#accountKey, keyOf(value.kept));
+      return words ? { ...value, code: words } : value;
     };
     return JSON.stringify(JSON.parse(text, withWords));
   }
 }
+
+const keyOf = (name: string) => `kept ${name}`;
+
+const isKept = (value: unknown): value is KeptBlock =>
+  typeof value === "object" &&
+  value !== null &&
+  (value as KeptBlock).type === "code" &&
+  typeof (value as KeptBlock).kept === "string";

@@ -61,7 +61,7 @@ export class OwnQuestions {
   }
 }
 
-const isPrivate = (conversationId: string) => conversationId.startsWith("session:");
+export const isPrivate = (conversationId: string) => conversationId.startsWith("session:");
 
 /** The conversation with its owner alone that the service names; undefined in groups. */
 export function privateConversation({ askedIn, aloneIn }: WorkOrder): string | undefined {

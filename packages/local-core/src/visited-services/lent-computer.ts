@@ -15,6 +15,7 @@ import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
 import { saveWhole } from "../files/save-whole.ts";
+import { say } from "../teammates/spoken/spoken.ts";
 import { circleOf, ownCircle, privateConversation } from "./lent-circles.ts";
 import { LentQuestions } from "./lent-questions.ts";
 import { type LentNeeds, LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
@@ -67,6 +68,7 @@ export class LentComputer {
     this.questions = new LentQuestions(core, seen, account.row.key);
     this.#office = {
       questions: this.questions,
+      ownWords: account.ownWords,
       link: account.link,
       reach: (call) => this.#reach(call),
       fetch: (url, path, most) =>
@@ -76,8 +78,12 @@ export class LentComputer {
         await upload(account.row, handle, () => bytes);
         return { handle, name, mimeType };
       },
-      keepWords: (words, { computerName }) =>
-        account.keptWords.keep(words, core.preferences.locale, computerName ?? undefined),
+      keepWords: (words, { computerName, askedIn }) => ({
+        message: say(core.preferences.locale, "trouble.kept", {
+          computer: computerName ?? hostname(),
+        }),
+        kept: account.keptWords.keep(words, askedIn ?? ""),
+      }),
       tellElsewhere: ({ agentName }) => {
         const workspaceId = otherWorkspace();
         if (workspaceId === undefined) return;

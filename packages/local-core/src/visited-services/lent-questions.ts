@@ -21,10 +21,15 @@ import type { SeenAnswers } from "./seen-answers.ts";
 export interface Asker
   extends Pick<
     WorkOrder,
-    "computerId" | "computerName" | "agentId" | "agentName" | "askedBy" | "askedInName"
+    "computerId" | "computerName" | "agentId" | "agentName" | "askedBy" | "askedIn" | "askedInName"
   > {
   /** For whom the agent works; undefined where nobody knows. */
   readonly circle: string | undefined;
+}
+
+/** The card goes with its conversation. */
+interface KeptRecord extends ComputerApproval {
+  readonly conversation?: string | null;
 }
 
 interface LiveQuestion {
@@ -41,7 +46,7 @@ interface YesRow {
 
 const readings: readonly string[] = ["read", "list_dir", "search_files"];
 /** What a workspace asks for beside the steps of a program. */
-const entries: readonly string[] = ["own_folder", "accounts"];
+const entries: readonly string[] = ["own_folder", "own_words", "accounts"];
 
 export class LentQuestions {
   /** The computers' workspaces that its person shows none of their accounts. */
@@ -81,9 +86,10 @@ export class LentQuestions {
    */
   #sameAs({ circle }: Asker, wish: ComputerWish): string | undefined {
     const { tool, input } = wish;
-    if (circle === undefined) return undefined;
+    // What somebody agreed to tell an agent is known from then on.
+    if (circle === undefined || tool === "own_words") return undefined;
     if (tool === "accounts") return JSON.stringify([tool, {}]);
-    if (entries.includes(tool)) return JSON.stringify([tool, input]);
+    if (tool === "own_folder") return JSON.stringify([tool, { path: input.path }]);
     if (!readings.includes(tool) || isProtected(wish, this.#core.config.v2DataDir))
       return undefined;
     return JSON.stringify([tool, input]);
@@ -98,9 +104,10 @@ export class LentQuestions {
     this.#live.set(id, { asker, wish });
     const reach = this.#sameAs(asker, wish) ? "same" : "once";
     const shown = computerRecord(wish, asker.agentName, asker.computerName);
-    const { askedBy, askedInName } = asker;
+    const { askedBy, askedIn, askedInName } = asker;
     this.#keep(id, {
       ...shown,
+      conversation: askedIn,
       reach,
       ...(askedInName && { asked_by: askedBy ?? "", asked_in: askedInName }),
     });
@@ -113,17 +120,17 @@ export class LentQuestions {
   }
 
   /** Undefined for questions of others. */
-  find(id: string): ComputerApproval | undefined {
+  find(id: string): KeptRecord | undefined {
     const text = this.#seen.get(this.#accountKey, keyOf(id));
     if (text === undefined) return undefined;
-    const record = JSON.parse(text) as ComputerApproval;
+    const record = JSON.parse(text) as KeptRecord;
     if (this.#live.has(id)) return record;
     // Those that the last run left behind.
     if (record.status === "pending") return { ...record, status: "expired" };
     return record.status === "running" ? { ...record, status: "failed" } : record;
   }
 
-  #keep(id: string, record: ComputerApproval): void {
+  #keep(id: string, record: KeptRecord): void {
     this.#seen.keep(this.#accountKey, keyOf(id), JSON.stringify(record));
   }
 

@@ -2,6 +2,7 @@
 // as it does at home; what it says goes out in numbered pieces, each again until it arrives.
 
 import { randomUUID } from "node:crypto";
+import { rmSync } from "node:fs";
 import { homedir } from "node:os";
 import { relative, resolve } from "node:path";
 import {
@@ -30,13 +31,16 @@ import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { MadeFile, ToolWish } from "../teammates/answers/reply.ts";
 import { Approval, type Outcome } from "../teammates/approval.ts";
+import { BETWEEN } from "../teammates/minds/briefing.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { leftText, tooLargeText } from "../teammates/minds/new-files.ts";
+import { withoutOwnName } from "../teammates/names.ts";
 import { ownTools } from "../teammates/offered-tools.ts";
 import { StepApprovals } from "../teammates/step-approvals.ts";
 import { refusal, type TeammateTools } from "../teammates/tools.ts";
 import { type Circle, OWN_CIRCLE } from "./lent-circles.ts";
 import type { Asker, LentQuestions } from "./lent-questions.ts";
+import type { OwnWords } from "./own-words.ts";
 import type { ServiceLink } from "./service-link.ts";
 import { TooMuch } from "./transfers.ts";
 
@@ -63,14 +67,15 @@ export interface WorkPlace {
 
 export interface WorkOffice {
   readonly questions: LentQuestions;
+  readonly ownWords: OwnWords;
   readonly link: ServiceLink;
   /** Again after every broken connection, until it is answered. */
   reach<T>(call: () => Promise<T>): Promise<T>;
   /** Fails with `TooMuch` where there are more bytes. */
   fetch(url: string, path: string, most: number): Promise<void>;
   send(file: MadeFile): Promise<SentFile>;
-  /** Keeps here what a program said of its failure, and gives what the service hears instead. */
-  keepWords(words: string, order: WorkOrder): string;
+  /** What a program said of its failure stays here. This is what the service hears instead. */
+  keepWords(words: string, order: WorkOrder): { readonly message: string; readonly kept: string };
   /** The service's notices don't reach a person who uses another account. */
   tellElsewhere(asker: WorkOrder): void;
 }
@@ -98,6 +103,8 @@ export class LentWork {
   readonly #running = new Map<string, Step>();
   /** All that the program said and did. */
   #told = "";
+  /** What it said since it last asked. */
+  #said = "";
   /** The answer is whole: nobody hears of anything else. */
   readonly #over = new AbortController();
   #sending: Promise<void> = Promise.resolve();
@@ -124,7 +131,7 @@ export class LentWork {
       const trouble = error instanceof ProgramTrouble ? error.kind : "other";
       if (trouble === "other") console.warn("[Core] an agent could not answer a service:", error);
       const words = error instanceof Error ? error.message : String(error);
-      this.#tell({ kind: "trouble", trouble, message: this.#office.keepWords(words, this.#order) });
+      this.#tell({ kind: "trouble", trouble, ...this.#office.keepWords(words, this.#order) });
     }
     this.#over.abort();
     await this.#sending;
@@ -147,12 +154,8 @@ export class LentWork {
     const session = await this.#open(circle, toolServers);
     const asked = await this.#begin(session);
     if (asked === null || this.#stopped.signal.aborted) return over;
-    const sent = readParts(asked);
-    if (!(await this.#isAsked(sent))) return over;
-    const parts: PromptPart[] = this.#isForeignCommand(sent) ? [noCommand] : [];
-    // One after the other: each leaves less room.
-    for (const part of sent) parts.push(await this.#take(folder, part));
-    const isDone = await this.#prompt(session, parts);
+    const parts = await this.#partsOf(folder, readParts(asked));
+    const isDone = parts !== undefined && (await this.#prompt(session, parts));
     if (!isDone) return over;
     const { locale } = this.#core.preferences;
     const made = folder.made(circle.name !== OWN_CIRCLE, this.#told);
@@ -171,32 +174,72 @@ export class LentWork {
     if (claim === "others") return here();
     const circle = own();
     if (claim === "owner") return circle;
-    const isOpen = await this.#mayEnter("own_folder", { path: circle.folder });
+    const isOpen = await this.#mayEnter("own_folder", { path: circle.folder }, (handed) => ({
+      more: this.#office.ownWords.read(handed, "").foreign.join("\n\n"),
+    }));
     return this.#stopped.signal.aborted ? undefined : isOpen ? circle : here();
   }
 
-  /** A question of the owner's opens their folder for itself, and for no other one. */
-  async #isAsked(parts: readonly SentPart[]): Promise<boolean> {
-    const { claim, words = "" } = this.#place;
-    if (claim !== "owner" || textOf(parts).includes(words)) return true;
-    return this.#mayEnter("own_folder", { path: this.#circle?.folder });
+  /** What the program is told. Undefined where the owner doesn't want it to hear that. */
+  async #partsOf(
+    folder: AgentFolder,
+    sent: readonly SentPart[],
+  ): Promise<readonly PromptPart[] | undefined> {
+    const parts: PromptPart[] = [];
+    // One after the other: each leaves less room.
+    for (const part of sent) if (part.kind === "file") parts.push(await this.#take(folder, part));
+    const handed = textsIn(sent);
+    const texts = this.#place.claim === "owner" ? await this.#ownTexts(handed, parts) : handed;
+    if (!texts) return undefined;
+    const text = texts.join(BETWEEN).trim();
+    // Programs have commands of their own, such as one that installs extensions. The owner alone
+    // gives them, in just these words.
+    const isForeignCommand = /^[/$!]/.test(text) && text !== this.#place.words;
+    return [...(isForeignCommand ? [noCommand] : []), ...parts, { kind: "text", text }];
   }
 
   /**
-   * Programs have commands of their own, such as one that installs extensions. The owner alone
-   * gives them, in just these words.
+   * A question of the owner's opens their folder for itself alone. What a service adds to it, they
+   * read first; from then on it is known.
    */
-  #isForeignCommand(parts: readonly SentPart[]): boolean {
-    const text = textOf(parts);
-    return /^[/$!]/.test(text) && text !== this.#place.words;
+  async #ownTexts(
+    handed: readonly string[],
+    parts: readonly PromptPart[],
+  ): Promise<readonly string[] | undefined> {
+    const { ownWords } = this.#office;
+    const { texts, foreign } = ownWords.read(handed, this.#place.words ?? "");
+    const files: string[] = [];
+    for (const part of parts)
+      if (part.kind === "file" && !(await ownWords.knowsFile(part.path))) files.push(part.path);
+    if (foreign.length + files.length === 0) return texts;
+    const input = { path: this.#circle?.folder, more: [...foreign, ...files].join("\n\n") };
+    if (await this.#mayEnter("own_words", input)) {
+      ownWords.note(...foreign);
+      return texts;
+    }
+    for (const path of files) rmSync(path, { force: true });
+    return undefined;
   }
 
-  /** Asks its person what lies before the program's first step. */
-  async #mayEnter(tool: "own_folder" | "accounts", input: ComputerWish["input"]): Promise<boolean> {
+  /** What it said before a question stands in a message of its own. */
+  #noteSaid(): void {
+    if (this.#circle?.name === OWN_CIRCLE)
+      this.#office.ownWords.noteAnswer(withoutOwnName(this.#said, this.#order.agentName));
+    this.#said = "";
+  }
+
+  /** Asks its person what lies before the program's first step. `shown`: beside what is allowed. */
+  async #mayEnter(
+    tool: "own_folder" | "own_words" | "accounts",
+    input: ComputerWish["input"],
+    shown: (handed: readonly string[]) => ComputerWish["input"] = () => ({}),
+  ): Promise<boolean> {
     const wish: ComputerWish = { kind: "computer", tool, summary: "", input };
     if (this.#office.questions.isAllowedAhead(this.#asker, wish)) return true;
     if (!(await this.#mayAsk())) return false;
-    const approval = await this.#askFirst(wish, this.#order.agentName);
+    const handed = textsIn(readParts((await this.#asked) ?? "[]"));
+    const whole = { ...wish, input: { ...input, ...shown(handed) } };
+    const approval = await this.#askFirst(whole, this.#order.agentName);
     approval.end("done");
     return approval.isAllowed;
   }
@@ -303,7 +346,10 @@ export class LentWork {
       const end = await session.prompt(parts, {
         hear: (event) => {
           if (event.kind === "step") this.#follow(event.step);
-          if (event.kind === "text") this.#told += event.text;
+          if (event.kind === "text") {
+            this.#told += event.text;
+            this.#said += event.text;
+          }
           // That was no step of the program, and the service knows of none.
           if (event.kind === "ended") this.#steps.follow(event);
           else this.#tell(event);
@@ -315,6 +361,7 @@ export class LentWork {
       isDone = end === "done";
       return isDone;
     } finally {
+      this.#noteSaid();
       this.#steps.end(isDone);
     }
   }
@@ -328,8 +375,7 @@ export class LentWork {
     }
   }
 
-  async #take(folder: AgentFolder, part: SentPart): Promise<PromptPart> {
-    if (part.kind === "text") return part;
+  async #take(folder: AgentFolder, part: Extract<SentPart, { kind: "file" }>): Promise<PromptPart> {
     const key = fileKeyIn(part.url) ?? notFound("The attachment");
     const isOwn = this.#circle?.name === OWN_CIRCLE;
     const room = isOwn ? LARGEST_OWN : MOST_OF_GROUP - folder.attachedBytes();
@@ -360,6 +406,7 @@ export class LentWork {
     const left = AbortSignal.any([this.#stopped.signal, this.#over.signal]);
     const { id, answer } = questions.ask(this.#asker, wish, left);
     this.#office.tellElsewhere(this.#order);
+    this.#noteSaid();
     this.#tell({ kind: "question", id, tool: wish.tool, step });
     const approval = await answer;
     this.#tell({ kind: "decision", id, isAllowed: approval.isAllowed });
@@ -459,11 +506,8 @@ function lengthOf(news: WorkNews): number {
 const lengthOfChange = ({ before, after }: Step["changes"][number]) =>
   (before?.length ?? 0) + after.length;
 
-const textOf = (parts: readonly SentPart[]) =>
-  parts
-    .flatMap((part) => (part.kind === "text" ? [part.text] : []))
-    .join("")
-    .trim();
+const textsIn = (parts: readonly SentPart[]) =>
+  parts.flatMap((part) => (part.kind === "text" ? [part.text] : []));
 
 const noCommand: PromptPart = { kind: "text", text: "Somebody writes to you:\n\n" };
 

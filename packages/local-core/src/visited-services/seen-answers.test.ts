@@ -55,6 +55,9 @@ test("nothing is left of a deleted conversation, its threads and files", () => {
   seen.keep("ann", place(`group:${group}`), `otter /_media/files/${file} /_media/files/${face}`);
   seen.keep("ann", place(`thread:${group}:m`), "otter");
   seen.keep("ann", 'search.queryLocal {"query":"ott"}', `otter in ${group}`);
+  // What an agent of this computer asked there, and said of its trouble.
+  seen.keep("ann", "question 1", `{"command":"otter","conversation":"group:${group}"}`);
+  seen.keep("ann", `kept group:${group} 2`, "otter");
   const others = [
     [place("group:other"), `/_media/files/${face}`],
     ["drafts", `{"group:${group}":"never sent"}`],

@@ -61,7 +61,8 @@ export class SeenAnswers {
     this.#attempt(() => {
       const { changes } = this.#database
         .prepare(
-          `DELETE FROM answers WHERE account = ? AND question GLOB '*.* {*'
+          `DELETE FROM answers WHERE account = ?
+             AND (question GLOB '*.* {*' OR question GLOB 'question *' OR question GLOB 'kept *')
              AND question NOT GLOB 'inbox.open *' AND (instr(question, ?) OR instr(answer, ?))`,
         )
         .run(account, id, id);

@@ -6,7 +6,9 @@ import { readFile } from "node:fs/promises";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { type Arguments, record, text } from "../input.ts";
 import { SUCCESS } from "./known-answers.ts";
-import { bytesOf, type TransferAccess, upload } from "./transfers.ts";
+import { isPrivate } from "./lent-circles.ts";
+import type { OwnWords } from "./own-words.ts";
+import { bytesOf, type FileContent, type TransferAccess, upload } from "./transfers.ts";
 
 type Forward = (context: string, name: string, argsText: string) => Promise<string>;
 
@@ -15,10 +17,12 @@ export class SentFiles {
   readonly #stagedFrom = new Map<string, Arguments & { readonly files: readonly unknown[] }>();
 
   readonly #access: TransferAccess;
+  readonly #ownWords: OwnWords;
   readonly #forward: Forward;
 
-  constructor(access: TransferAccess, forward: Forward) {
+  constructor(access: TransferAccess, ownWords: OwnWords, forward: Forward) {
     this.#access = access;
+    this.#ownWords = ownWords;
     this.#forward = forward;
   }
 
@@ -60,7 +64,7 @@ export class SentFiles {
     args: Arguments,
     sources: readonly Arguments[] = [args],
   ): Promise<string> {
-    const contents = new Map<string, () => unknown>();
+    const contents = new Map<string, () => FileContent>();
     const files = sources.map(({ localPath, data, ...source }) => {
       const fileHandle = randomUUID();
       if (typeof localPath === "string") contents.set(fileHandle, () => bytesOf(localPath));
@@ -73,7 +77,10 @@ export class SentFiles {
     const sent = isOne ? files[0] : { ...args, files };
     const answer = this.#forward(context, name, JSON.stringify(sent));
     const send = async () => {
-      for (const [handle, open] of contents) await upload(this.#access, handle, open);
+      for (const [handle, open] of contents) {
+        if (isPrivate(String(args.convStreamId))) await this.#ownWords.noteFile(open);
+        await upload(this.#access, handle, open);
+      }
     };
     // A picture is answered once it is there; files of a message arrive meanwhile.
     if (isOne || SUCCESS.test(await answer)) void send();

@@ -32,8 +32,9 @@ import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
-import { OwnQuestions } from "./lent-circles.ts";
+import { isPrivate, OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
+import { OwnWords } from "./own-words.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
 import { SentFiles } from "./sent-files.ts";
@@ -112,6 +113,7 @@ const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | und
 export class ServiceAccount {
   readonly link: ServiceLink;
   readonly ownQuestions = new OwnQuestions();
+  readonly ownWords: OwnWords;
   readonly keptWords: KeptWords;
   readonly #outbox: ServiceOutbox;
   readonly #drafts: KeptDrafts;
@@ -135,7 +137,8 @@ export class ServiceAccount {
     this.#watch = watch;
     this.#drafts = new KeptDrafts(watch.seen, row.key);
     this.keptWords = new KeptWords(watch.seen, row.key);
-    this.#files = new SentFiles(row, (...command) => this.#forward(...command));
+    this.ownWords = new OwnWords(watch.store, row.key);
+    this.#files = new SentFiles(row, this.ownWords, (...command) => this.#forward(...command));
     this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(JSON.parse(this.keptWords.tell(text)) as DomainEvent),
@@ -145,6 +148,7 @@ export class ServiceAccount {
       send: async (request) => {
         const { convStreamId, messageId, content } = record(JSON.parse(request));
         this.ownQuestions.note(String(convStreamId), String(messageId), String(content));
+        if (isPrivate(String(convStreamId))) this.ownWords.note(String(content));
         try {
           const told = withServiceTrouble(
             await this.link.call("command", ownContext(), "conv.sendMessage", request),
@@ -426,6 +430,9 @@ export class ServiceAccount {
         if (this.link.state === "connected") break;
         this.#keepDraft(text(args, "convStreamId"), args);
         return success();
+      case "api.request":
+        this.ownWords.noteRequest(args);
+        break;
       case "conv.answerAgain":
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;

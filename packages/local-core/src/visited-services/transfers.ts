@@ -112,7 +112,7 @@ const PAUSE_MS = 2000;
 export async function upload(
   access: TransferAccess,
   handle: string,
-  open: () => unknown,
+  open: () => FileContent,
 ): Promise<void> {
   for (let left = TRIES; ; left -= 1) {
     const status = await put(access, handle, open()).catch(() => 0);
@@ -126,7 +126,9 @@ export async function upload(
 
 export const bytesOf = (path: string) => Readable.toWeb(createReadStream(path));
 
-async function put(access: TransferAccess, handle: string, body: unknown): Promise<number> {
+export type FileContent = Uint8Array | ReturnType<typeof bytesOf>;
+
+async function put(access: TransferAccess, handle: string, body: FileContent): Promise<number> {
   const answer = await fetch(`${access.origin}/api/uploads/${handle}`, {
     method: "PUT",
     headers: headersFor(access),

@@ -67,6 +67,8 @@ export type MessageBlock =
       readonly code: string;
       readonly language?: string;
       readonly caption?: string;
+      /** What stands here is kept by the computer where it was said, under this name. */
+      readonly kept?: string;
     }
   | {
       readonly type: "diff";

@@ -11,6 +11,7 @@ import {
   Globe,
   Hand,
   type LucideIcon,
+  MessageSquarePlus,
   PencilLine,
   Save,
   Search,
@@ -62,6 +63,8 @@ const icons = {
   settings: Settings2,
   /** What is its owner's alone, and asked for in their name from elsewhere. */
   own_folder: FolderLock,
+  /** What a service tells an agent beside its owner's words. */
+  own_words: MessageSquarePlus,
   /** To know of the accounts that somebody connected. */
   accounts: UserRound,
   /** Whatever a program asks for that is none of these. */
@@ -363,6 +366,7 @@ const choices: Readonly<
   ],
   settings: [["once", "settings_allow"]],
   accounts: [["same", "accounts_allow"]],
+  own_words: [["once", "own_words_allow"]],
   once: [["once", "allow_once"]],
   protected: [["once", "allow_once"]],
   same: [
@@ -394,7 +398,7 @@ function Decisions({
   busy,
   onDecide,
 }: DecisionsProps) {
-  const isFixed = tool === "settings" || tool === "accounts";
+  const isFixed = tool === "settings" || tool === "accounts" || tool === "own_words";
   const allowed = choices[isFixed ? tool : (reach ?? tool)] ?? choices.other ?? [];
   const offered = [...allowed, ["reject", "reject"] as const];
   const looks = ["default", "outline", "ghost"] as const;
@@ -403,6 +407,7 @@ function Decisions({
     tool === "app" ||
     tool === "settings" ||
     tool === "own_folder" ||
+    tool === "own_words" ||
     tool === "accounts"
       ? (`${tool}_hint` as const)
       : reach

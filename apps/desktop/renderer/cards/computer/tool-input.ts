@@ -46,6 +46,7 @@ const places: Readonly<Record<string, readonly string[]>> = {
   site: ["origin"],
   settings: ["path", "folder"],
   own_folder: ["path"],
+  own_words: ["path"],
 };
 /** The card reads all others as texts. */
 const types: Readonly<Record<string, string>> = {

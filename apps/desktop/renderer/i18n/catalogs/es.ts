@@ -1426,6 +1426,10 @@ export const spanish: PageTranslation = {
     "¿Dejar que {agent} use la carpeta que solo compartes tú con él?",
   "settings.computers.approval.own_folder_hint":
     "Alguien pregunta en tu nombre, pero no desde {computer}. Puedes ser tú en otro equipo, o una tarea programada. Si lo rechazas, {agent} responde sin estos archivos.",
+  "settings.computers.approval.title_own_words": "¿Decirle también esto a {agent}?",
+  "settings.computers.approval.own_words_allow": "Transmitir",
+  "settings.computers.approval.own_words_hint":
+    "Esto se le dice a {agent} junto con tu pregunta, pero no se escribió en {computer}. Puede ser tuyo, de otro equipo o de antes. {agent} puede leer la carpeta que solo compartes tú con él. Si lo rechazas, no responde.",
   "settings.computers.approval.title_accounts": "¿Mostrar a {agent} qué cuentas has conectado?",
   "settings.computers.approval.accounts_allow": "Mostrarlas",
   "settings.computers.approval.accounts_hint":

@@ -1412,6 +1412,10 @@ export const japanese: PageTranslation = {
     "あなただけが共有しているフォルダーを {agent} に使わせますか？",
   "settings.computers.approval.own_folder_hint":
     "あなたの名前での依頼ですが、{computer} から送られたものではありません。別のコンピューターのあなた自身か、スケジュールタスクかもしれません。拒否すると、{agent} はこれらのファイルなしで答えます。",
+  "settings.computers.approval.title_own_words": "これも {agent} に伝えますか？",
+  "settings.computers.approval.own_words_allow": "伝える",
+  "settings.computers.approval.own_words_hint":
+    "あなたの質問と一緒に {agent} に伝えられますが、{computer} で書かれたものではありません。別のコンピューターや以前にあなた自身が書いたものかもしれません。{agent} は、あなただけが共有しているフォルダーを読めます。拒否すると、回答しません。",
   "settings.computers.approval.title_accounts": "接続済みのアカウントを {agent} に見せますか？",
   "settings.computers.approval.accounts_allow": "見せる",
   "settings.computers.approval.accounts_hint":

@@ -1384,6 +1384,10 @@ export const korean: PageTranslation = {
     "나와만 공유하는 폴더를 {agent}이(가) 사용하게 할까요?",
   "settings.computers.approval.own_folder_hint":
     "내 이름으로 온 요청이지만 {computer}에서 보낸 것이 아니에요. 다른 컴퓨터에 있는 나이거나 예약된 작업일 수 있어요. 거절하면 {agent}이(가) 이 파일들 없이 답해요.",
+  "settings.computers.approval.title_own_words": "{agent}에게 이것도 전할까요?",
+  "settings.computers.approval.own_words_allow": "전하기",
+  "settings.computers.approval.own_words_hint":
+    "내 질문과 함께 {agent}에게 전해지지만 {computer}에서 쓴 것이 아니에요. 다른 컴퓨터에서 썼거나 예전에 쓴 내 글일 수 있어요. {agent}은(는) 나와만 공유하는 폴더를 읽을 수 있어요. 거절하면 답하지 않아요.",
   "settings.computers.approval.title_accounts": "연결한 계정을 {agent}에게 보여 줄까요?",
   "settings.computers.approval.accounts_allow": "보여 주기",
   "settings.computers.approval.accounts_hint":

@@ -1425,6 +1425,10 @@ export const portuguese: PageTranslation = {
     "Deixar {agent} usar a pasta que só você compartilha com ele?",
   "settings.computers.approval.own_folder_hint":
     "Alguém pergunta em seu nome, mas não de {computer}. Pode ser você em outro computador ou uma tarefa agendada. Se recusar, {agent} responde sem estes arquivos.",
+  "settings.computers.approval.title_own_words": "Dizer isto também a {agent}?",
+  "settings.computers.approval.own_words_allow": "Repassar",
+  "settings.computers.approval.own_words_hint":
+    "Isto é dito a {agent} junto com sua pergunta, mas não foi escrito em {computer}. Pode ser seu, de outro computador ou de antes. {agent} pode ler a pasta que só você compartilha com ele. Se recusar, ele não responde.",
   "settings.computers.approval.title_accounts": "Mostrar a {agent} quais contas você conectou?",
   "settings.computers.approval.accounts_allow": "Mostrar",
   "settings.computers.approval.accounts_hint":

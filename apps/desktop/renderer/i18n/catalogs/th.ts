@@ -1306,6 +1306,10 @@ export const thai: PageTranslation = {
   "settings.computers.approval.title_own_folder": "ให้ {agent} ใช้โฟลเดอร์ที่คุณแชร์กับเอเจนต์นี้คนเดียวใช่ไหม",
   "settings.computers.approval.own_folder_hint":
     "มีการถามในชื่อของคุณ แต่ไม่ได้ส่งมาจาก {computer} อาจเป็นคุณเองที่คอมพิวเตอร์เครื่องอื่น หรือเป็นงานตามกำหนดเวลา หากปฏิเสธ {agent} จะตอบโดยไม่ใช้ไฟล์เหล่านี้",
+  "settings.computers.approval.title_own_words": "บอกสิ่งนี้กับ {agent} ด้วยใช่ไหม",
+  "settings.computers.approval.own_words_allow": "บอกต่อ",
+  "settings.computers.approval.own_words_hint":
+    "ข้อความนี้จะส่งถึง {agent} พร้อมคำถามของคุณ แต่ไม่ได้เขียนบน {computer} อาจเป็นของคุณเองจากคอมพิวเตอร์เครื่องอื่นหรือจากก่อนหน้านี้ {agent} อ่านโฟลเดอร์ที่คุณแชร์กับเอเจนต์นี้คนเดียวได้ หากปฏิเสธ เอเจนต์จะไม่ตอบ",
   "settings.computers.approval.title_accounts": "ให้ {agent} เห็นบัญชีที่คุณเชื่อมต่อไว้ใช่ไหม",
   "settings.computers.approval.accounts_allow": "ให้เห็น",
   "settings.computers.approval.accounts_hint":

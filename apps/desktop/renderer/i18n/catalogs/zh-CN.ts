@@ -1304,6 +1304,10 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.approval.title_own_folder": "允许 {agent} 使用只有你与它共享的文件夹？",
   "settings.computers.approval.own_folder_hint":
     "有人以你的名义提问，但不是从 {computer} 发出的。可能是你在另一台电脑上，也可能是定时任务。如果拒绝，{agent} 会在没有这些文件的情况下回答。",
+  "settings.computers.approval.title_own_words": "也把这些内容告诉 {agent}？",
+  "settings.computers.approval.own_words_allow": "转告",
+  "settings.computers.approval.own_words_hint":
+    "这些内容会随你的问题一起交给 {agent}，但不是在 {computer} 上写的。可能是你在另一台电脑上写的，或者是较早的内容。{agent} 可以读取只有你与它共享的文件夹。如果拒绝，它就不会回答。",
   "settings.computers.approval.title_accounts": "让 {agent} 看到你连接了哪些账号？",
   "settings.computers.approval.accounts_allow": "允许查看",
   "settings.computers.approval.accounts_hint":

@@ -1305,6 +1305,10 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.approval.title_own_folder": "允許 {agent} 使用只有你與它共用的資料夾？",
   "settings.computers.approval.own_folder_hint":
     "有人以你的名義提問，但不是從 {computer} 發出的。可能是你在另一部電腦上，也可能是定時任務。如果拒絕，{agent} 會在沒有這些檔案的情況下回答。",
+  "settings.computers.approval.title_own_words": "也把這些內容告訴 {agent}？",
+  "settings.computers.approval.own_words_allow": "轉告",
+  "settings.computers.approval.own_words_hint":
+    "這些內容會隨你的問題一併交給 {agent}，但不是在 {computer} 上寫的。可能是你在另一部電腦上寫的，或是較早前的內容。{agent} 可以讀取只有你與它共用的資料夾。如果拒絕，它就不會回答。",
   "settings.computers.approval.title_accounts": "讓 {agent} 看到你連接了哪些帳戶？",
   "settings.computers.approval.accounts_allow": "允許查看",
   "settings.computers.approval.accounts_hint":

@@ -8,7 +8,21 @@ import type { CoreBase } from "../../core-base.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { keeperOf } from "../asker.ts";
-import { answeredBy, daysIn, filesOf, ledToThread, saidIn, wordsOf } from "./earlier-messages.ts";
+import {
+  headings,
+  isAloneWithOwner,
+  ownersTexts,
+  ownFolder,
+  saidAlone,
+} from "./alone-with-owner.ts";
+import {
+  answeredBy,
+  daysIn,
+  filesOf,
+  ledToThread,
+  saidOneByOne,
+  wordsOf,
+} from "./earlier-messages.ts";
 import { instructionsFor } from "./instructions.ts";
 import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
@@ -16,6 +30,9 @@ import type { Task } from "./mind.ts";
 /** A program may hear of a conversation for the first time. It is told so much of it. */
 const EARLIER_MESSAGES = 60;
 const EARLIER_CHARACTERS = 40_000;
+
+/** Stands between two texts that a program is told at once. */
+export const BETWEEN = "\n\n---\n\n";
 
 /** What the program knows already. */
 export interface Known {
@@ -36,10 +53,13 @@ export async function briefingFor(
 ): Promise<Briefing> {
   const { store } = core;
   const { note } = task;
-  const instructions = [instructionsFor(core, task, ownFolder), notesTold(store, task)]
-    .filter(Boolean)
-    .join("\n\n");
-  const mark = createHash("sha256").update(instructions).digest("hex").slice(0, 16);
+  const isAlone = isAloneWithOwner(task);
+  const instructions = isAlone
+    ? ownersTexts(store, task)
+    : [instructionsFor(core, task, ownFolder), notesTold(store, task)].filter(Boolean);
+  const mark = createHash("sha256").update(instructions.join("\n\n")).digest("hex").slice(0, 16);
+  const under = (heading: string, told: readonly string[]): readonly string[] =>
+    told.length === 0 ? [] : isAlone ? [heading, ...told] : [[heading, ...told].join("\n\n")];
   const messages = unheard(store, task, known);
   const question = note ? undefined : (questionIn(store, task) ?? messages.at(-1));
   const earlier = messages.filter(
@@ -47,14 +67,18 @@ export async function briefingFor(
   );
   const later = messages.filter(({ seq }) => question && seq > question.seq);
   const toldFrom = known ? 0 : (messages[0]?.seq ?? 0);
+  const said = (messages: readonly MessageRow[]) =>
+    saidOneByOne(store, task, messages, isAlone ? saidAlone : undefined);
   const texts = [
-    ...(known?.told === mark
-      ? []
-      : [known ? `Your instructions have changed.\n\n${instructions}` : instructions]),
+    ...(known
+      ? known.told === mark
+        ? []
+        : under(headings.changed, instructions)
+      : isAlone
+        ? instructions
+        : [instructions.join("\n\n")]),
     ...(known ? [] : [ledToThread(store, task, EARLIER_CHARACTERS / 4)].filter(Boolean)),
-    ...(earlier.length > 0
-      ? [`Said before in this conversation:\n\n${saidIn(store, task, earlier)}`]
-      : []),
+    ...under(headings.earlier, said(earlier)),
     ...dayOf(store, task, question, known),
     ...(question
       ? [
@@ -63,7 +87,7 @@ export async function briefingFor(
             : wordsOf(question),
         ]
       : []),
-    ...(later.length > 0 ? [`Said since then:\n\n${saidIn(store, task, later)}`] : []),
+    ...under(headings.later, said(later)),
     ...(note ? [note.text] : []),
   ];
   const files = await Promise.all(
@@ -72,7 +96,10 @@ export async function briefingFor(
   return {
     told: mark,
     heardSeq: messages.at(-1)?.seq ?? known?.heardSeq ?? 0,
-    parts: [...files, { kind: "text", text: texts.join("\n\n---\n\n") }],
+    parts: [
+      ...files,
+      ...(isAlone ? texts : [texts.join(BETWEEN)]).map((text) => ({ kind: "text", text }) as const),
+    ],
   };
 }
 
@@ -97,9 +124,6 @@ const questionIn = (store: Store, { answersId }: Task) =>
   store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
 
 const isGroup = ({ place }: Task) => place.conversation.kind === "group";
-
-const ownFolder =
-  "Answer in Markdown. The folder that you are in is your own; files that you make there are handed to the person with your answer.";
 
 function unheard(store: Store, { place, agent }: Task, known: Known | undefined): MessageRow[] {
   const rows = store.all<MessageRow>(

@@ -32,12 +32,16 @@ export function ledToThread(store: Store, task: Task, mostCharacters: number): s
   return `Said in the group before this thread:\n\n${latest}`;
 }
 
-export function saidIn(store: Store, task: Task, messages: readonly MessageRow[]): string {
+const saidIn = (...said: Parameters<typeof saidOneByOne>) => saidOneByOne(...said).join("\n\n");
+
+export function saidOneByOne(
+  store: Store,
+  task: Task,
+  messages: readonly MessageRow[],
+  say = (message: MessageRow) => saidBy(store, message),
+): readonly string[] {
   const days = daysIn(messages, timeZoneOf(store, keeperOf(store, task)), Date.now());
-  return messages
-    .flatMap((message) => [days.get(message), saidBy(store, message)])
-    .filter(Boolean)
-    .join("\n\n");
+  return messages.flatMap((message) => [days.get(message) ?? "", say(message)]).filter(Boolean);
 }
 
 /**
@@ -61,10 +65,21 @@ export function daysIn(
   let last = present === undefined ? "" : days.format(present);
   for (const message of messages) {
     const day = days.format(message.created_at);
-    if (day !== last) begun.set(message, `(Said on ${day}:)`);
+    if (day !== last) begun.set(message, saidOn(day));
     last = day;
   }
   return begun;
+}
+
+const saidOn = (day: string) => `(Said on ${day}:)`;
+
+/** Whether a text tells a day in these words, and nothing else. */
+export function isDayTold(text: string): boolean {
+  const [year] = /\d{4}/.exec(text) ?? [];
+  if (year === undefined || text.length > 60) return false;
+  const date = new Date(`${text.replace(/^.*?(?=\d)/, "").replace(/\D*$/, "")} UTC`);
+  const day = new Intl.DateTimeFormat("en-GB", { timeZone: "UTC", dateStyle: "full" });
+  return !Number.isNaN(date.getTime()) && text === saidOn(day.format(date));
 }
 
 const BEGINNING_CHARACTERS = 200;

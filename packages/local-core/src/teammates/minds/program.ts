@@ -271,7 +271,14 @@ function troubleOf(error: unknown): Partial<Reply> {
   return {
     error: code,
     ...(!plainCodes.includes(code) && {
-      blocks: [{ type: "code", language: "text", code: error.message }],
+      blocks: [
+        {
+          type: "code",
+          language: "text",
+          code: error.message,
+          ...(error.kept !== undefined && { kept: error.kept }),
+        },
+      ],
     }),
   };
 }

@@ -318,6 +318,10 @@ export const settingsComputers = {
     "Let {agent} use the folder that you alone share with it?",
   "settings.computers.approval.own_folder_hint":
     "Somebody asks in your name, but not from {computer}. That may be you at another computer, or a scheduled job. If you decline, {agent} answers without these files.",
+  "settings.computers.approval.title_own_words": "Tell {agent} this, too?",
+  "settings.computers.approval.own_words_allow": "Pass it on",
+  "settings.computers.approval.own_words_hint":
+    "This is told to {agent} together with your question, but wasn't written on {computer}. It may be yours, from another computer or from before. {agent} can read the folder that you alone share with it. If you decline, it doesn't answer.",
   "settings.computers.approval.title_accounts": "Show {agent} which accounts you have connected?",
   "settings.computers.approval.accounts_allow": "Show them",
   "settings.computers.approval.accounts_hint":
