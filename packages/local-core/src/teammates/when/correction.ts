@@ -2,8 +2,8 @@
 // time changes only that: the day stays, or the hour.
 
 import { isDeepStrictEqual } from "node:util";
-import { wallTimeAt } from "@orvane/protocol/time-zones";
-import { clock, day as inDays, type Piece } from "./pieces.ts";
+import { wallTimeAt, zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
+import { clock, day as inDays, type Piece, type Unit } from "./pieces.ts";
 import { reckon, type When } from "./reckon.ts";
 import { plainly, type Speaker, speakers } from "./request.ts";
 
@@ -33,28 +33,74 @@ export function readCorrection(
     hour !== undefined && possible.some((one) => isRest(one, "glue", text.replace(hour, "")));
   if (isHour) return { kind: "move", when: moved([clock(Number(hour))], booked, now, timeZone) };
   for (const speaker of possible) {
-    const found = speaker.language.find(text).filter(({ pieces }) => pieces.length > 0);
-    const rest = found.reduceRight(
-      (left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`,
-      text,
-    );
-    if (found.length === 0 || !isRest(speaker, "glue", rest)) continue;
-    const said = found.flatMap(({ pieces }) => pieces);
-    return { kind: "move", when: moved(said, booked, now, timeZone) };
+    const { find, findShifts } = speaker.language;
+    const [shift] = saidAlone(speaker, text, findShifts(text));
+    if (shift?.kind === "after")
+      return { kind: "move", when: shifted(booked, shift, now, timeZone) };
+    const said = saidAlone(speaker, text, find(text));
+    if (said.length > 0) return { kind: "move", when: moved(said, booked, now, timeZone) };
   }
   return undefined;
 }
 
+/** The pieces, where nothing else is said. */
+function saidAlone(
+  speaker: Speaker,
+  text: string,
+  all: ReturnType<Speaker["language"]["find"]>,
+): readonly Piece[] {
+  const found = all.filter(({ pieces }) => pieces.length > 0);
+  const rest = found.reduceRight(
+    (left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`,
+    text,
+  );
+  return isRest(speaker, "glue", rest) ? found.flatMap(({ pieces }) => pieces) : [];
+}
+
 /** Whether nothing is said but these words, and those that go with a correction. */
 function isRest({ language }: Speaker, list: "callsOff" | "glue", text: string): boolean {
-  const { pattern, corrects, polite } = language;
+  const { pattern, corrects, joining, polite } = language;
   const named = pattern(language[list]);
+  // "And on Friday" wants one more.
+  if (new RegExp(`^${pattern(joining, "iu").source}`, "iu").test(text)) return false;
   if (list === "callsOff" && !pattern(language.callsOff, "iu").test(text)) return false;
   const rest = text
     .replace(named, " ")
     .replace(pattern(corrects), " ")
     .replace(pattern(polite), " ");
   return !/[\p{L}\p{N}]/u.test(rest);
+}
+
+const HOURS: Readonly<Partial<Record<Unit, number>>> = {
+  minute: 1 / 60,
+  hour: 1,
+  day: 24,
+  week: 168,
+};
+
+/** "An hour later", on the clocks of the zone. */
+function shifted(
+  booked: When,
+  { count, unit }: Extract<Piece, { kind: "after" }>,
+  now: number,
+  zone: string,
+): When | null {
+  const minutes = Math.round((HOURS[unit] ?? Number.NaN) * count * 60);
+  if (Number.isNaN(minutes)) return null;
+  if (booked.kind === "once") {
+    const there = wallTimeAt(booked.at, zone);
+    const wall = new Date(
+      Date.UTC(there.year, there.month - 1, there.day, there.hour, there.minute + minutes),
+    );
+    const at = zonedWallTimeToInstant(wallTimeAt(wall.getTime(), "UTC"), zone)?.getTime();
+    return at !== undefined && at > now ? { kind: "once", at } : null;
+  }
+  const [minute = "", hour = "", ...days] = booked.schedule.split(" ");
+  const sum = Number(hour) * 60 + Number(minute) + minutes;
+  // Another day isn't only another time.
+  return sum >= 0 && sum < 24 * 60
+    ? { kind: "often", schedule: [sum % 60, Math.floor(sum / 60), ...days].join(" ") }
+    : null;
 }
 
 /** The one of the times that comes nearest to what was booked: "at four" is in the same half. */

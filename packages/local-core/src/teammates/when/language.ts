@@ -3,7 +3,7 @@
 // a year, and <unit>, <weekday>, <month> and <part> for a word of the list of that name; the
 // same in another branch is <n2>. Rules are tried in their order.
 
-import { type DayPart, type Piece, type Unit, unclear } from "./pieces.ts";
+import { after, type DayPart, type Piece, type Unit, unclear } from "./pieces.ts";
 
 export interface LanguageWords {
   /** Blanks set words apart, so that "noon" isn't found in "afternoon". */
@@ -34,12 +34,16 @@ export interface LanguageWords {
   readonly callsOff: string;
   /** What stands around another time for it, as in "sorry, make that at four". */
   readonly corrects: string;
+  /** "An hour later": what was booked moves by so much, forth or back. */
+  readonly shifts: readonly Rule[];
   /** "Please" or "again", where it begins or ends a sentence. */
   readonly polite: string;
   /** Nobody wants anything again and again who uses none of these. */
   readonly again: string;
   /** What joins the request to its matter, as "to" does. */
   readonly joints: string;
+  /** "About it": what the matter is was said before. */
+  readonly pointing: string;
   /** Before a time, or after it, they make another one of it: "by Friday", "Friday or Monday". */
   readonly limitsBefore: string;
   readonly limitsAfter: string;
@@ -83,6 +87,7 @@ interface Found {
 
 export interface Language extends LanguageWords {
   readonly find: (text: string) => readonly Found[];
+  readonly findShifts: (text: string) => readonly Found[];
   /** A pattern of whole words, where the language has them. */
   readonly pattern: (source: string, flags?: string) => RegExp;
 }
@@ -118,13 +123,11 @@ export function language(words: LanguageWords): Language {
       part: wordIn(parts, said("part")) ?? "noon",
     };
   };
-  // Most of them are never used: their patterns are made for the first who speaks of time.
-  let rules: readonly (readonly [RegExp, Rule[1]])[] | undefined;
-  return {
-    ...words,
-    pattern,
-    find(text) {
-      rules ??= compiled(words).map(([source, read]) => [pattern(source), read]);
+  const finder = (wanted: readonly Rule[]) => {
+    // Most of them are never used: their patterns are made for the first who speaks of time.
+    let rules: readonly (readonly [RegExp, Rule[1]])[] | undefined;
+    return (text: string) => {
+      rules ??= compiled(wanted, words).map(([source, read]) => [pattern(source), read]);
       const found: Found[] = [];
       for (const [source, read] of rules)
         for (const match of text.matchAll(source)) {
@@ -138,14 +141,35 @@ export function language(words: LanguageWords): Language {
           found.push({ start, end, pieces });
         }
       return found.sort((left, right) => left.start - right.start);
-    },
+    };
+  };
+  return {
+    ...words,
+    pattern,
+    find: finder([...words.rules, [words.others, () => unclear]]),
+    findShifts: finder(words.shifts),
   };
 }
+
+/** In both patterns, "#" stands for how much: a number of minutes or hours, or half an hour. */
+export const shifts = (later: string, earlier: string, halfHour: string): readonly Rule[] =>
+  (
+    [
+      [later, 1],
+      [earlier, -1],
+    ] as const
+  ).flatMap(([source, sign]): readonly Rule[] => [
+    [source.replaceAll("#", `(?:${halfHour})`), () => after(30 * sign, "minute")],
+    [
+      source.replace("#", "<n> ?<unit>").replace("#", "<n2> ?<unit2>"),
+      ({ n, unit }) => after(n * sign, unit),
+    ],
+  ]);
 
 const whole = (source: string) =>
   String.raw`(?<![\p{L}\p{M}\p{N}])(?:${source})(?![\p{L}\p{M}\p{N}])`;
 
-function compiled({ rules, others, ...words }: LanguageWords): readonly Rule[] {
+function compiled(rules: readonly Rule[], words: LanguageWords): readonly Rule[] {
   // The longest first: "twenty-five" is no "twenty".
   const oneOf = (list: Iterable<string>) =>
     [...list].sort((left, right) => right.length - left.length).join("|");
@@ -154,7 +178,8 @@ function compiled({ rules, others, ...words }: LanguageWords): readonly Rule[] {
   const lists: Readonly<Record<string, string>> = {
     n: number,
     m: number,
-    h: String.raw`(?<!\d)\d{1,2}(?!\d)|${numberWord}`,
+    // Nobody is "at 7-Eleven" at seven.
+    h: String.raw`(?<!\d)\d{1,2}(?!\d|-(?!ish)\p{L})|${numberWord}`,
     mm: String.raw`[0-5]\d(?!\d)`,
     y: String.raw`\d{4}`,
     unit: oneOf(Object.keys(words.units)),
@@ -167,8 +192,7 @@ function compiled({ rules, others, ...words }: LanguageWords): readonly Rule[] {
       /<([a-z]+)(2?)>/g,
       (_all, name: string, branch: string) => `(?<${name}${branch}>${lists[name]})`,
     );
-  const left: Rule = [others, () => unclear];
-  return [...rules, left].map(([source, read]) => [filled(source), read]);
+  return rules.map(([source, read]) => [filled(source), read]);
 }
 
 /** Number words up to 99, from the ones up to twenty and the tens. */

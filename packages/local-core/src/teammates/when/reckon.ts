@@ -28,6 +28,7 @@ const dayParts: Readonly<Record<DayPart, readonly [usual: number, from: number, 
 };
 /** "At four" is in the afternoon and "at nine" in the morning; "at six" may be either. */
 const LAST_AFTERNOON_HOUR = 4;
+const LAST_HOUR_OF_NIGHT = 4;
 const FIRST_MORNING_HOUR = 8;
 const MOST_YEARS_AHEAD = 5;
 /** Until then, "tomorrow" is for many the day that has already begun. */
@@ -95,7 +96,8 @@ function sorted(pieces: readonly Piece[]): Said | undefined {
 }
 
 /** What the hour can mean: nothing where it contradicts the part of the day. */
-function timesOf({ clock, part }: Pick<Said, "clock" | "part">): readonly Time[] {
+function timesOf(said: Said): readonly Time[] {
+  const { clock, part } = said;
   if (!clock) return [part ? { hour: dayParts[part][0], minute: 0 } : usualTime];
   const { hour, minute, of24 } = clock;
   if (hour > 24 || minute > 59) return [];
@@ -106,9 +108,15 @@ function timesOf({ clock, part }: Pick<Said, "clock" | "part">): readonly Time[]
     of24 ||
     (one < 12 ? hour > LAST_AFTERNOON_HOUR : hour < FIRST_MORNING_HOUR);
   const inPart = halves.filter((one) => one >= from && one <= to);
+  // "At one at night" is after midnight: of which day, isn't plain where one is named.
+  const isLate = (part === "evening" || part === "night") && hour <= LAST_HOUR_OF_NIGHT;
+  if (isLate && inPart.length === 0 && !namesDay(said)) return [{ hour, minute }];
   const hours = hour === 12 && !part && !of24 ? [12] : inPart.filter(isMeant);
   return hours.map((one) => ({ hour: one, minute }));
 }
+
+const namesDay = ({ day, week, date, weekdays, monthEnd, nextMonth }: Said) =>
+  Boolean(day ?? week ?? date ?? weekdays[0]) || monthEnd || nextMonth;
 
 const halvesOf = (hour: number) => (hour === 12 ? [0, 12, 24] : [hour, hour + 12]);
 

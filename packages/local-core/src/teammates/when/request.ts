@@ -133,13 +133,22 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
     : { start: 0, end: 0 };
   if (!request && !has(language, "again", text)) return undefined;
   const phrases = phrasesIn(language, text, asked);
-  const beside = phrases.filter((phrase) => isBeside(language, text, phrase, asked));
+  const beside = withOneDay(
+    phrases.filter((phrase) => isBeside(language, text, phrase, asked)),
+    asked,
+  );
   const [last] = phrases;
-  const isLast = last && phrases.length === 1 && isAtEnd(language, text, last);
-  const chosen = beside.length > 0 ? beside : isLast ? [last] : [];
+  const isOne = last && phrases.length === 1;
+  const isLast = isOne && isAtEnd(language, text, last);
+  // "I take my pills at eight, remind me": it may be their hour, or that of the reminder.
+  const isBefore = isOne && request && isOnly(language, "polite", text.slice(asked.end));
+  // "Remind me at five gym": what follows may be more about the time.
+  const isNext = last && request && isNextTo(language, text, last, asked);
+  const chosen = beside.length > 0 ? beside : isLast || isBefore || isNext ? [last] : [];
   const said = chosen.flatMap(({ pieces }) => pieces);
   const isRhythm = said.some(({ kind }) => kind === "every");
-  const isWish = strong ?? (weak && chosen.some((phrase) => isTimed(language, phrase, text)));
+  const isAt = (phrase: Phrase) => isTimed(language, phrase, text);
+  const isWish = strong ?? (weak && (phrases.some(isAt) || (beside.length > 0 && hasHour(said))));
   // "How many sign-ups do we have every day?" wants an answer, and once.
   const isQuestion = /[?？]\s*$/.test(text);
   if (!isWish && (!isRhythm || isQuestion)) return undefined;
@@ -147,7 +156,10 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
   const others = phrases.filter((phrase) => !chosen.includes(phrase));
   const isTorn = others.some((other) =>
     chosen.some(
-      (phrase) => isNear(text, phrase, other) && !isBehindHour(language, text, phrase, other),
+      (phrase) =>
+        isNear(text, phrase, other) &&
+        !isBehindHour(language, text, phrase, other) &&
+        !isBetween(asked, phrase, other),
     ),
   );
   const isAside = language.asides && language.pattern(language.asides, "iu").test(what);
@@ -162,11 +174,26 @@ function readIn(language: Language, text: string): Omit<ReminderRequest, "locale
     isSeveral: areSeveral(language, text, chosen, others),
     // "Every Monday at nine I have a meeting" may be no wish at all, and "on Monday and
     // Tuesday" may be every week or once.
-    isSure: Boolean(isWish) && !isFact && (isRhythm || said.filter(isWeekday).length < 2),
+    isSure:
+      Boolean(strong ?? (weak && chosen.some(isAt))) &&
+      (beside.length > 0 || isLast === true) &&
+      !isFact &&
+      (isRhythm || said.filter(isWeekday).length < 2),
   };
 }
 
 const isWeekday = ({ kind }: Piece) => kind === "weekday";
+
+const DAYS: ReadonlySet<Piece["kind"]> = new Set(["day", "weekday", "week", "date", "month-end"]);
+const namesDay = ({ pieces }: Phrase) => pieces.some(({ kind }) => DAYS.has(kind));
+
+/** "Tonight remind me that tomorrow is a holiday": the day behind the request is the matter's. */
+function withOneDay(beside: readonly Phrase[], asked: Span): readonly Phrase[] {
+  const before = beside.filter(({ end }) => end <= asked.start);
+  const isTold =
+    before.some(namesDay) && beside.some((one) => namesDay(one) && !before.includes(one));
+  return isTold ? before : beside;
+}
 
 /** What stands between quotation marks or behind a colon is a matter, whatever it says. */
 const isNamed = (text: string) => /[「“]|:(?!\d)/.test(text);
@@ -209,13 +236,16 @@ function isBeside(language: Language, text: string, { start, end }: Phrase, aske
     const isNext = isGlue(end, asked.start);
     return language.isVerbLast || !language.hasBlanks ? isFirst || isNext : isFirst && isNext;
   }
-  if (start < asked.end || !isGlue(asked.end, start)) return false;
+  if (!isNextTo(language, text, { start, end }, asked)) return false;
   if (asked.end === 0) return true;
   const goesOn = language.goesOn && language.pattern(language.goesOn, "iu").source;
   return (
     !goesOn || new RegExp(`^(?:\\s*[.:;!?]|[\\s,]*(?:$|${goesOn}))`, "iu").test(text.slice(end))
   );
 }
+
+const isNextTo = (language: Language, text: string, { start }: Span, asked: Span): boolean =>
+  start >= asked.end && isOnly(language, "glue", text.slice(asked.end, start));
 
 function isAtEnd(language: Language, text: string, { start, end }: Phrase): boolean {
   const { ownedBy, pattern } = language;
@@ -225,9 +255,11 @@ function isAtEnd(language: Language, text: string, { start, end }: Phrase): bool
   return !isOwned && isOnly(language, "polite", text.slice(end));
 }
 
-/** "내일 날씨 알려줘" asks for the weather of tomorrow, and for no reminder. */
+/** "내일 날씨 알려줘" asks for the weather of tomorrow, and "3시 회의 알려줘" perhaps for a meeting. */
 const isTimed = ({ isVerbLast }: Language, { pieces, end }: Phrase, text: string) =>
-  !isVerbLast || hasHour(pieces) || /^(?: ?(?:전|前|まで|까지))?(?:에|に)/.test(text.slice(end));
+  !isVerbLast ||
+  pieces.some(({ kind }) => kind === "after" || kind === "every") ||
+  /^(?: ?(?:[쯤경전뒤후頃前後]|정각|ごろ|まで|까지))?(?:에|に)/.test(text.slice(end));
 
 /** "9시에 근무 시간": the hour has ended, and what comes then is the matter. */
 const isBehindHour = ({ behindHours }: Language, text: string, said: Phrase, next: Span): boolean =>
@@ -235,6 +267,9 @@ const isBehindHour = ({ behindHours }: Language, text: string, said: Phrase, nex
   next.start > said.end &&
   hasHour(said.pieces) &&
   new RegExp(`^\\s*(?:${behindHours})`, "u").test(text.slice(said.end));
+
+const isBetween = (span: Span, one: Span, other: Span) =>
+  Math.min(one.end, other.end) <= span.start && span.end <= Math.max(one.start, other.start);
 
 /** Too little stands between them for a matter of its own. */
 function isNear(text: string, one: Span, other: Span): boolean {
@@ -253,9 +288,10 @@ const hasHour = (pieces: readonly Piece[]) =>
 const isHourAlone = (pieces: readonly Piece[]) =>
   pieces.every(({ kind }) => kind === "clock" || kind === "part" || kind === "unclear");
 
-/** Whether there is nothing else, blanks and signs aside. */
-function isOnly(language: Language, list: "glue" | "polite" | "joints", text: string): boolean {
-  return text.replace(language.pattern(language[list]), "").replace(/[\s\p{P}]+/gu, "") === "";
+/** Whether there is nothing else, blanks, signs and politeness aside. */
+function isOnly(language: Language, list: "glue" | "polite" | "pointing", text: string): boolean {
+  const rest = text.replace(language.pattern(language[list]), "");
+  return rest.replace(language.pattern(language.polite), "").replace(/[\s\p{P}]+/gu, "") === "";
 }
 
 /** Pieces that nothing but glue sets apart, except those that belong to the matter. */
@@ -283,7 +319,10 @@ function phrasesIn(language: Language, text: string, asked: Span): readonly Phra
   }
   const { owning, limitsBefore, limitsAfter } = language;
   const owns = new RegExp(`^(?:${owning})`, "iu");
-  const before = new RegExp(`${language.pattern(limitsBefore, "iu").source}\\s*$|\\d\\s*$`, "iu");
+  const before = new RegExp(
+    `${language.pattern(limitsBefore, "iu").source}\\s*$|\\d(?:\\s*[-–~〜～]\\s*)?$`,
+    "iu",
+  );
   const after = new RegExp(`^\\s*(?:${language.pattern(limitsAfter, "iu").source}|\\d)`, "iu");
   return phrases
     .filter(({ end }) => !owns.test(text.slice(end)))
@@ -319,13 +358,26 @@ function isPartOfMatter(
 
 /** What is left of the message, without the words that held it together. */
 function matter(language: Language, text: string, taken: readonly Span[]): string {
-  const { isVerbLast, hasBlanks, joints, glue, polite } = language;
+  const { isVerbLast, hasBlanks, joints, glue, polite, weakRequest } = language;
   const starting = (list: string) =>
     new RegExp(`^[\\s\\p{P}]*(?:${language.pattern(list, "iu").source})`, "iu");
   const ending = (list: string) =>
     new RegExp(`(?:${language.pattern(list, "iu").source})[\\s.,;:!?。，、！？]*$`, "iu");
   const [request, ...whens] = taken;
   const spans = [...taken].sort((left, right) => left.start - right.start);
+  const isPointing = (part: string) => isOnly(language, "pointing", part);
+  // "My flight is at six, so remind me at three to pack" is about the packing.
+  const own = spans
+    .reduceRight(
+      (left, { start, end }) =>
+        start < (request?.end ?? 0) ? left : left.slice(0, start) + left.slice(end),
+      text,
+    )
+    .slice(request?.end);
+  const isAbout = starting(joints).test(own);
+  const points = [text.slice(request?.start, request?.end), own.replace(starting(joints), "")].some(
+    (part) => /\p{L}/u.test(part) && isPointing(part),
+  );
   const parts: string[] = [];
   let from = 0;
   for (const { start, end } of [...spans, { start: text.length, end: text.length }]) {
@@ -338,16 +390,21 @@ function matter(language: Language, text: string, taken: readonly Span[]): strin
     const isGreeting =
       hasBlanks &&
       start === request?.start &&
-      /[.!?,]\s*$/.test(part) &&
-      language.find(part).length === 0;
-    if (/[\p{L}\p{N}]/u.test(plain) && !isGreeting) parts.push(plain.trim());
+      !points &&
+      (isAbout || (/[.!?,]\s*$/.test(part) && language.find(part).length === 0));
+    if (/[\p{L}\p{N}]/u.test(plain) && !isGreeting && !isPointing(plain)) parts.push(plain.trim());
     from = Math.max(from, end);
   }
   const joined = parts.join(hasBlanks || /[a-z\uac00-\ud7af] /i.test(text) ? " " : "");
-  const bare = [starting(polite), ending(polite), (isVerbLast ? ending : starting)(joints)];
+  const bare = [
+    starting(polite),
+    ending(polite),
+    ...(isVerbLast && weakRequest ? [ending(weakRequest)] : []),
+    (isVerbLast ? ending : starting)(joints),
+  ];
   return bare
     .reduce(withoutAll, joined)
-    .replace(/^[\s,;:.!?。，、！？：]+|[\s,;:.!?。，、！？]+$/gu, "")
+    .replace(/^[\s,;:.!?。，、！？：–—-]+|[\s,;:.!?。，、！？–—-]+$/gu, "")
     .replace(/^[「“"](.*)[」”"]$/u, "$1");
 }
 

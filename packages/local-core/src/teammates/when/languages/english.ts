@@ -1,4 +1,4 @@
-import { language, numberWords } from "../language.ts";
+import { language, numberWords, shifts } from "../language.ts";
 import {
   after,
   clock,
@@ -21,9 +21,12 @@ const th = "(?:st|nd|rd|th)";
 /** Short names of days that are words as well: nobody sits "in the sun" on a Sunday only. */
 const named = (day: string) => `(?<=^|(?:on|this|next|coming|every|each|me|sat and|sat,) )${day}`;
 
+/** "At a quiet moment" names no hour. */
+const at = "at (?!an? )";
+
 /** How people begin to ask. */
 const before =
-  "(?:(?:please|pl[sz]|hey|hi|hello|can|could|would|will|maybe|just|also|you|u|i|want|need|like|to|me|a|set|make),? )*";
+  "(?:(?:i was wondering if|(?:don['’]?t|do not) forget to|remember to|(?:make|be) sure (?:to|you)|please|pl[sz]|hey|hi|hello|can|could|would|will|maybe|just|also|you|u|i|want|need|like|to|me|a|set|up|make),? )*";
 
 export const english = language({
   hasBlanks: true,
@@ -89,10 +92,10 @@ export const english = language({
     [`(?:the )?<n>${th}?(?: of)? <month>(?:,? <y>)?`, ({ n, month, y }) => date(n, month, y)],
     [`<month> (?:the )?<n>${th}?(?:,? <y>)?`, ({ n, month, y }) => date(n, month, y)],
     ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
-    [`the <n>${th}|day <n2>`, ({ n }) => date(n)],
+    [`(?:the |(?<=day )(?=\\d))<n>${th}(?: of (?:the|this) month)?|day <n2>`, ({ n }) => date(n)],
 
     [
-      "(?:(?:every|each) (?:week|work|working )day|(?:week|work|working )days)|mon(?:day)? ?(?:to|through|-) ?fri(?:day)?",
+      "(?:(?:every|each) (?:week|work|working )day|(?:week|work|working )days)|(?:from )?mon(?:day)? ?(?:to|through|-) ?fri(?:day)?",
       () => every("weekday"),
     ],
     ["<weekday> ?(?:to|through|-) ?<weekday2>", () => unclear],
@@ -125,45 +128,56 @@ export const english = language({
       ({ h, m }) => (m % 5 === 0 && m < 30 ? clock(h === 1 ? 12 : h - 1, 60 - m) : unclear),
     ],
     ["at <m>(?: min(?:ute)?s?)? to <h>", () => unclear],
-    ["at <h> <m>", ({ h, m }) => clock(h, m)],
-    ["half past <h>", ({ h }) => clock(h, 30)],
+    [
+      "at [0-2]\\d[0-5]\\d(?: ?h(?:ou)?rs?)?(?=[,.:;]|$| (?:to|on|today|tom|tmr))",
+      ({ text }) => clock(Number(text.slice(3, 5)), Number(text.slice(5, 7)), true),
+    ],
+    [`${at}<h> <m>`, ({ h, m }) => clock(h, m)],
+    ["half past <h>|(?<=(?:at|me|day|tomorrow) )half (?!an? )<h2>", ({ h }) => clock(h, 30)],
     ["(?:a )?quarter past <h>", ({ h }) => clock(h, 15)],
     ["(?:a )?quarter to <h>", ({ h }) => clock(h === 1 ? 12 : h - 1, 45)],
     ["<h>(?:[:.]<mm>)? ?a\\.?m\\.?", ({ h, mm }) => clock(h % 12, mm, true)],
     ["<h>(?:[:.]<mm>)? ?p\\.?m\\.?", ({ h, mm }) => clock((h % 12) + 12, mm, true)],
     ["<h>:<mm>|at <h2>\\.<mm2>", ({ h, mm }) => clock(h, mm)],
     ["<h> ?h(?:<mm>)?", ({ h, mm }) => clock(h, mm, true)],
-    ["at <h>(?:ish| o'?clock)?|<h2>(?:ish| o'?clock)", ({ h }) => clock(h)],
+    [`${at}<h>(?:ish| o'?clock)?|<h2>(?:ish| o'?clock)`, ({ h }) => clock(h)],
     ["<part>", ({ part: found }) => part(found)],
     ["(?:the|my|our|a) (?:week|month|quarter|year)[ -]end(?= \\p{L})", () => []],
     // "The 7 day trial" is no time.
     ["<n>[ -](?:minute|hour|day|week|month|year)(?= \\p{L})", () => []],
   ],
   others:
-    "seconds?|min(?:ute)?s?|hours?|days?|weeks?|weekends?|fortnights?|months?|years?|o'?clock|[ap]\\.?m|soon|later|yesterday|lunch(?:time)?|dinner(?:time)?|breakfast|sunrise|sunset|every|each|once|twice|\\d{1,2}[:.]\\d\\d|\\d{1,2}/\\d{1,2}(?:/\\d{2,4})?",
+    "seconds?|min(?:ute)?s?|hours?|days?|weeks?|weekends?|fortnights?|months?|years?|o'?clock|[ap]\\.?m|soon|later|yesterday|(?:at|after|before|around|by|during|over) (?:lunch|dinner|breakfast)|(?:lunch|dinner)time|sunrise|sunset|every|each|once|twice|\\d{1,2}[:.]\\d\\d|\\d{1,2}/\\d{1,2}(?:/\\d{2,4})?",
   glue: "[\\s,]|at|on|in|of|the|and|for|around|sharp",
   othersPeople:
     "remind (?:all of us|us all|us|everyone|everybody|(?:the|our) (?:whole )?(?:team|group))(?: here)?",
   remindMe: "remind me",
-  request: `${before}(?:remind(?: me| us)?|be reminded|reminder)`,
+  request: `${before}(?:(?:you )?mind reminding (?:me|us)|remind(?: ?me| us)?|be reminded|reminder(?: for (?:me|us))?)`,
   weakRequest: `${before}(?:ping|nudge|wake) me(?: up)?|(?:don['’]?t|do not) let me forget`,
   refusal:
-    "(?:don['’]?t|do not|stop|cancel|delete|remove|turn off|no)(?: (?:my|the|all|this|that|any))* remind\\p{L}*|(?:what|which|any|how many) reminders?",
+    "(?:don['’]?t|do not|stop|cancel|delete|remove|turn off|no)(?: (?:my|the|all|this|that|any))* remind\\p{L}*|(?:what|which|any|how many|show me|list)(?: (?:my|the|all|other))* reminders?|(?:(?:what|when|which|why|where|how)(?:['’]s| is| are| was| were| do(?:es)?| did(?:n['’]?t)?| will| have)|did(?:n['’]?t)?|have(?:n['’]?t)?)(?: \\p{L}+){1,4} remind\\p{L}*",
   callsOff:
-    "(?:forget|cancel|drop|scrap|skip|delete|remove) (?:about )?(?:it|that|this)(?: (?:one|reminder))?|never ?mind(?: (?:it|that))?|scratch that|(?:i )?(?:don['’]?t|do not) need (?:it|that)(?: any ?more| after all)?|(?:it['’]?s )?no longer needed",
+    "(?:forget|cancel|drop|scrap|skip|delete|remove) (?:about )?(?:it|that|this)(?: (?:one|reminder))?|never ?mind(?: (?:it|that))?|scratch that|(?:i )?(?:don['’]?t|do not) need (?:it|that)(?: any ?more| after all)?|(?:it['’]?s )?no longer needed|nvm|cancel|don['’]?t bother|no need(?: any ?more)?",
   corrects:
-    "sorry|oh|oops|no|wait|ok(?:ay)?|actually|rather|instead|better|(?:can|could) you|(?:make|change|move|push|put) (?:it|that|this)|i mean(?:t)?|let['’]?s say|to|then|after all|please|thanks|thank you|well|hm+|it|that",
+    "sorry|oh|oops|no|wait|ok(?:ay)?|actually|rather|instead|better|(?:can|could) you|(?:make|change|move|push|put|bring) (?:it|that|this)|i mean(?:t)?|let['’]?s say|to|then|after all|please|thanks|thank you|well|hm+|it|that",
+  shifts: shifts(
+    "# (?:later|back)|back (?:by )?#",
+    "# (?:earlier|sooner)|forward (?:by )?#",
+    "half an hour",
+  ),
   polite: "again|please|pl[sz]|thanks|thank you|thx",
   again: "every|each|hourly|daily|weekly|monthly|yearly|annually|\\p{L}+days",
   joints: "to|about|that|of|for",
+  pointing: "(?:about |of )?(?:it|that|this|them)",
   limitsBefore:
-    "by|before|after|until|till|from|since|starting|between|past|to|than|within|over|early|late|last|every other",
-  limitsAfter: "or|until|till|before|after|if|unless",
+    "by|before|after|until|till|from|since|starting|between|past|to|than|within|over|early|late|last|every other|not|except|instead of|rather than",
+  limitsAfter:
+    "or|until|till|before|after|if|unless|except|not(?! to)|utc|gmt|[ecmp][ds]?t|cest|bst|\\p{L}+ time",
   owning: "['’]s?",
   ownedBy: "of|for",
   asides: "^(?:if|when|whenever|unless|once|as soon as)",
   goesOn:
-    "to|about|that|of|for|please|ask|book|bring|buy|call|cancel|check|clean|do|email|feed|finish|get|go|leave|make|meet|order|pay|pick|print|read|renew|return|review|send|start|submit|take|text|turn|update|wash|water|write",
+    "to|about|that|of|for|please|ask|book|bring|buy|call|cancel|check|clean|do|email|feed|finish|get|go|leave|make|meet|not to|order|pay|pick|print|read|renew|return|review|send|start|submit|take|text|turn|update|wash|water|write",
   facts: "that|what|who|whose|where|which|why|how",
   joining: "and|then|also|plus|&",
 });

@@ -1,4 +1,4 @@
-import { language, numberWords } from "../language.ts";
+import { language, numberWords, shifts } from "../language.ts";
 import {
   after,
   clock,
@@ -8,6 +8,7 @@ import {
   monthEnd,
   nextMonth,
   part,
+  unclear,
   week,
   weekday,
 } from "../pieces.ts";
@@ -17,6 +18,7 @@ const ones = [...digits, "십", ...digits.map((digit) => `십${digit}`)];
 const tens = digits.slice(1).map((digit) => `${digit}십`);
 /** Hours are counted in words of their own. */
 const hours = "한 두 세 네 다섯 여섯 일곱 여덟 아홉 열 열한 열두";
+const dayWord = "(?:요일|욜)";
 const later = "쯤? ?(?:뒤|후|있다가|이따가)";
 
 export const korean = language({
@@ -32,12 +34,13 @@ export const korean = language({
     새벽: "dawn",
     "아침(?! ?(?:먹|식사|밥))|오전": "morning",
     "정오|점심(?! ?(?:먹|식사|밥|약속|상기|리마|알려))": "noon",
-    오후: "afternoon",
+    "오후|낮": "afternoon",
     "저녁(?! ?(?:먹|식사|밥))": "evening",
     밤: "night",
     자정: "midnight",
   },
   rules: [
+    ["(?:한두|두세|서너|너댓|대여섯) ?(?:시간?|분|일|주일?|달|개월)", () => unclear],
     [`(?:30분|반 ?시간|삼십 ?분)${later}`, () => after(30, "minute")],
     [`<n> ?시간 ?반${later}`, ({ n }) => after(n + 0.5, "hour")],
     [`<n> ?시간 ?<m> ?분${later}`, ({ n, m }) => after(n * 60 + m, "minute")],
@@ -54,19 +57,19 @@ export const korean = language({
     ["다음 ?달", () => nextMonth],
     ["(?:<y>년 ?)?<m>월 ?<n>일", ({ n, m, y }) => date(n, m, y)],
     ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
-    ["<n>일(?!요|곱)", ({ n }) => date(n)],
+    ["(?:이번 ?달 ?)?<n>일(?!요|곱)", ({ n }) => date(n)],
 
     [
-      "매주 ?[일월화수목금토]요일(?:(?:,|과|와|이랑)? ?[일월화수목금토]요일)*",
+      `매주 ?[일월화수목금토]${dayWord}(?:(?:,|과|와|이랑)? ?[일월화수목금토]${dayWord})*`,
       ({ text }) => [
         every("week"),
-        ...[...text.matchAll(/([일월화수목금토])요일/g)].map(([, sign = ""]) =>
+        ...[...text.matchAll(/([일월화수목금토])요?[일욜]/g)].map(([, sign = ""]) =>
           weekday("일월화수목금토".indexOf(sign)),
         ),
       ],
     ],
-    ["<weekday>요일마다", ({ weekday: found }) => [every("week"), weekday(found)]],
-    ["(?:매 ?)?평일(?:마다|에)?(?: 매일)?", () => every("weekday")],
+    [`<weekday>${dayWord}마다`, ({ weekday: found }) => [every("week"), weekday(found)]],
+    ["(?:매 ?)?(?:평일|주중)(?:마다|에)?(?: 매일)?", () => every("weekday")],
     ["매일|날마다", () => every("day")],
     ["(?:매일 ?)?아침마다", () => [every("day"), part("morning")]],
     ["(?:매일 ?)?저녁마다", () => [every("day"), part("evening")]],
@@ -76,14 +79,14 @@ export const korean = language({
     ["매주", () => every("week")],
     ["매년", () => every("year")],
 
-    ["내일 ?모레|모레", () => day(2)],
-    ["내일", () => day(1)],
-    ["오늘", () => day(0)],
-    ["다다음 ?주", () => week(2)],
-    ["다음 ?주", () => week(1)],
+    ["(?:내일|낼) ?모레|모레", () => day(2)],
+    ["내일|낼(?= |아침|저녁|오전|오후|\\d)", () => day(1)],
+    ["오늘|이따가?(?= ?(?:[\\d한두세네열]|다섯|여섯|일곱|여덟|아홉))", () => day(0)],
+    ["다(?:다음|담) ?주", () => week(2)],
+    ["(?:다음|담) ?주", () => week(1)],
     ["이번 ?주", () => week(0)],
-    ["다음 <weekday>요일", ({ weekday: found }) => weekday(found, true)],
-    ["<weekday>요일", ({ weekday: found }) => weekday(found)],
+    [`다음 <weekday>${dayWord}`, ({ weekday: found }) => weekday(found, true)],
+    [`<weekday>${dayWord}`, ({ weekday: found }) => weekday(found)],
 
     ["<h>:<mm>", ({ h, mm }) => clock(h, mm)],
     ["<h> ?시 ?반", ({ h }) => clock(h, 30)],
@@ -100,16 +103,18 @@ export const korean = language({
   weakRequest:
     "(?:나한테|나에게|저에게|저한테)? ?(?:알려|말해|깨워) ?(?:줘|주세요|줄래|주실래요)(?:요)?",
   refusal:
-    "(?:상기시키|알리|알려 ?주)지 ?(?:마|말)|(?:알림|리마인더)[을를은는]? ?(?:취소|삭제|꺼|그만|해제)",
+    "(?:상기시키|알리|알려 ?주)지 ?(?:마|말)|(?:알림|리마인더)[을를은는이가]? ?(?:취소|삭제|꺼|그만|해제|뭐|몇|있[어나]|보여)|알려 ?(?:줬|주셨)",
   callsOff:
-    "취소(?:해 ?(?:줘|주세요)|해|할게요?)?|됐어요?|필요 ?없(?:어요?|어졌어요?)|잊어 ?(?:버려|줘|주세요)|없던 ?걸로(?: ?해 ?줘)?",
+    "괜찮아요?|취소(?:해 ?(?:줘|주세요)|해|할게요?)?|됐어요?|필요 ?없(?:어요?|어졌어요?)|잊어 ?(?:버려|줘|주세요)|없던 ?걸로(?: ?해 ?줘)?",
   corrects:
     "미안(?:해요?|합니다)?|죄송(?:해요|합니다)?|아니(?:요|야|다)?|아|그냥|그거|으?로|에|바꿔|변경(?:해)?|옮겨|해|줘|주세요|말고|대신|요",
+  shifts: shifts("# ?(?:늦[춰게]|뒤로|미뤄)", "# ?(?:당겨|일찍|앞으로|빨리)", "반 ?시간|30분"),
   polite: "다시|부탁해요?|부탁합니다|제발",
   again: "매|마다|평일|격주",
   joints: "하라고|(?:는|하는) ?(?:것|걸)을?",
+  pointing: "(?:그|이) ?(?:거|것|걸|일)[을를]?",
   limitsBefore: "지난 ?",
-  limitsAfter: "까지|전|이후|부터|이나|또는",
+  limitsAfter: "까지|전|이후|부터|이나|또는|말고|(?:이 ?)?아니|빼고",
   behindHours: "에",
   owning: "의|이랑",
   asides: "니까|는데|어서",

@@ -1,4 +1,4 @@
-import { language, numberWords } from "../language.ts";
+import { language, numberWords, shifts } from "../language.ts";
 import {
   after,
   clock,
@@ -69,11 +69,15 @@ export const portuguese = language({
     "meia[- ]?noite": "midnight",
   },
   rules: [
+    ["de <n> em <n2> horas", ({ n }) => every("hour", n)],
+    ["(?:ao )?meio[- ]?dia e meia", () => clock(12, 30, true)],
+    ["(?:à )?meia[- ]?noite e \\p{L}+", () => unclear],
     [`${soon} meia hora`, () => after(30, "minute")],
     [`${soon} (?:um )?quarto de hora`, () => after(15, "minute")],
     [`${soon} (?:uma )?hora e meia`, () => after(90, "minute")],
     [`${soon} <n> horas e meia`, ({ n }) => after(n + 0.5, "hour")],
     [`${soon} <n> ?(?:horas?|h) e <m> ?min(?:uto)?s?`, ({ n, m }) => after(n * 60 + m, "minute")],
+    [`${soon} <n> ?h ?<m>`, ({ n, m }) => after(n * 60 + m, "minute")],
     [`${soon} <n> ?<unit>`, ({ n, unit }) => after(n, unit)],
 
     ["(?:[uú]ltimo dia|fi(?:m|nal))(?= d[eo] (?:\\S+ )?m[eê]s)", () => monthEnd],
@@ -83,10 +87,11 @@ export const portuguese = language({
     ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
     ["(?:dia )?<n>/<m>(?:/<y>)?", ({ n, m, y }) => date(n, m, y)],
     ["(?:todo|cada) dia <n>", ({ n }) => [every("month"), date(n)]],
-    ["dia <n>", ({ n }) => date(n)],
+    ["dia <n>º? de cada m[eê]s", ({ n }) => [every("month"), date(n)]],
+    ["dia <n>º?(?: d?este m[eê]s)?", ({ n }) => date(n)],
 
     [
-      "de segunda a sexta(?:-feira)?|(?:todos os |nos )?dias [uú]teis|(?:cada|todo) dia [uú]til",
+      "(?:de )?segunda(?:-feira)? a sexta(?:-feira)?|(?:todos os |nos )?dias [uú]teis|(?:cada|todo) dia [uú]til",
       () => every("weekday"),
     ],
     ["<weekday> a <weekday2>", () => unclear],
@@ -116,10 +121,16 @@ export const portuguese = language({
     ],
     ["(?:n[ao] |est[ae] )?<weekday>", ({ weekday: found }) => weekday(found)],
 
+    [
+      "(?:[àa]s )?<m>(?: min(?:uto)?s?)? (?:pr|para )as <h>",
+      ({ h, m }) => (m % 5 === 0 && m < 30 ? clock(h === 1 ? 12 : h - 1, 60 - m) : unclear),
+    ],
     ["(?:[àa]s? )?<h>(?:[:.]| ?h ?)<mm>", ({ h, mm }) => clock(h, mm)],
+    ["(?:[àa]s? )?<h> ?h(?= (?:da|de|à) \\p{L})", ({ h }) => clock(h)],
     ["(?:[àa]s? )?<h> ?h", ({ h }) => clock(h, 0, true)],
     ["[àa]s? <h>(?: horas)? e meia", ({ h }) => clock(h, 30)],
     ["[àa]s? <h>(?: horas)? e (?:quinze|um quarto)", ({ h }) => clock(h, 15)],
+    ["[àa]s? <h> e <m>", ({ h, m }) => (m % 5 === 0 && m < 60 ? clock(h, m) : unclear)],
     ["(?:[àa]s|à) <h>(?: horas?| em ponto)?", ({ h }) => clock(h)],
     // "O teste de 7 dias" is no time.
     ["\\p{L}+ de <n> (?:minutos|horas|dias|semanas|meses|anos)", () => []],
@@ -131,23 +142,26 @@ export const portuguese = language({
     "(?:lembr[ea]-nos|nos lembr[ea]|lembr[ea])(?: a)? (?:tod[oa]s(?! [oa]s)|todo mundo|o time|o grupo|a equipe)(?: n[oó]s)?(?: aqui)?|lembr[ea]-nos|nos lembr[ea]",
   remindMe: "me lembre",
   request:
-    "(?:(?:por favor|ol[aá]|oi|podes|pode|poderia|quero que|você|me|cri[ae]|fa[zç]a?|coloc[ae]|um),? )*(?:lembr(?:a|e|ar)(?:-me|-nos| me)|me lembr(?:a|e|ar)|lembrete)",
-  weakRequest: "avis[ae]-me|me avis[ae]",
+    "(?:(?:por favor|ol[aá]|oi|podes|pode|poderia|(?:quero|queria|preciso) que|você|me|cri[ae]|fa[zç]a?|coloc[ae]|um),? )*(?:lembr(?:a|e|ar)(?:-me|-nos| me)|me lembr(?:a|e|ar)|lembrete|n[aã]o me deix[ae] esquecer)",
+  weakRequest: "(?:avis|acord)[ae]-me|me (?:avis|acord)[ae]",
   refusal:
-    "não (?:me )?lembr\\p{L}*|par[ae] de (?:me )?lembrar|(?:cancel|apag|exclu|remov)\\p{L}*(?: (?:meus?|os?|todos))* lembretes?|quais lembretes",
+    "não (?:me )?lembr\\p{L}*|par[ae] de (?:me )?lembrar|(?:cancel|apag|exclu|remov)\\p{L}*(?: (?:meus?|os?|todos))* lembretes?|(?:quais|que|quantos|meus)(?: s[aã]o (?:os )?meus)? lembretes|(?:me )?lembrou|lembraste",
   callsOff:
-    "esque[cç][ae](?: isso)?|deix[ae](?: (?:isso|(?:pra|para) l[aá]))?|cancel[ae](?: isso)?|apag[ae] isso|n[aã]o precisa mais",
+    "esque[cç][ae](?: isso)?|deix[ae](?: (?:isso|quieto|(?:pra|para) l[aá]))?|cancel[ae](?: isso)?|apag[ae] isso|n[aã]o precisa mais",
   corrects:
-    "desculp[ae]|n[aã]o|melhor|que seja|mud[ae]|pass[ae]|coloc[ae]|isso|quis dizer|quero dizer|digo|ali[aá]s|na verdade|ent[aã]o|por favor|obrigad[oa]|para|pra|ops|a",
+    "desculp[ae]|n[aã]o|melhor|que seja|mud[ae]|pass[ae]|coloc[ae]|isso|quis dizer|quero dizer|digo|ali[aá]s|na verdade|ent[aã]o|por favor|obrigad[oa]|para|pras?|ops|a",
+  shifts: shifts("# (?:mais tarde|depois)", "# (?:antes|mais cedo)", "meia hora"),
   polite: "outra vez|de novo|por favor|obrigad[oa]",
   again: "cada|tod[oa]s?|[àa]os|às|\\p{L}+mente|[uú]teis|de segunda",
-  joints: "que|d[aeo]s?|para|sobre",
-  limitsBefore: "antes d[aeo]s?|depois d[aeo]s?|at[eé]|desde|a partir d[aeo]s?|entre|ou",
-  limitsAfter: "ou|at[eé]|antes|depois|se",
+  joints: "que|d[aeo]s?|para|pr[ao]|sobre",
+  pointing: "d?(?:isso|isto)",
+  limitsBefore:
+    "antes d[aeo]s?|depois d[aeo]s?|at[eé]|desde|a partir d[aeo]s?|entre|ou|n[aã]o|exceto|menos",
+  limitsAfter: "ou|at[eé]|antes|depois|se|n[aã]o(?=,| n?[ao])|exceto|menos|cedo",
   owning: "(?!)",
   asides: "^(?:se|quando|assim que)",
   facts: "que|o que|quem|onde|como|qual|quais|quant[oa]s?|por que",
   joining: "e|depois|tamb[eé]m",
-  ownedBy: "d[eao]s?",
-  goesOn: "que|d[eao]s?|para|sobre|por favor|o|a|os|as|um|uma|\\p{L}+r(?:-\\p{L}+)?",
+  ownedBy: "d[eao]s?|para|pr[ao]s?",
+  goesOn: "que|d[eao]s?|para|pr[ao]|sobre|por favor|n[aã]o|o|a|os|as|um|uma|\\p{L}+r(?:-\\p{L}+)?",
 });

@@ -1,4 +1,4 @@
-import { language, numberWords } from "../language.ts";
+import { language, numberWords, shifts } from "../language.ts";
 import {
   after,
   clock,
@@ -66,6 +66,7 @@ export const spanish = language({
       "(?:en|dentro de) <n> ?(?:horas?|h) y <m> ?min(?:uto)?s?",
       ({ n, m }) => after(n * 60 + m, "minute"),
     ],
+    ["(?:en|dentro de) <n> ?h ?<m>", ({ n, m }) => after(n * 60 + m, "minute")],
     ["(?:en|dentro de) <n> ?<unit>", ({ n, unit }) => after(n, unit)],
 
     ["[uú]ltimo d[ií]a(?= del? )", () => monthEnd],
@@ -78,7 +79,7 @@ export const spanish = language({
     ],
     ["<y>-<m>-<n>", ({ y, m, n }) => date(n, m, y)],
     ["(?:el )?<n>/<m>(?:/<y>)?", ({ n, m, y }) => date(n, m, y)],
-    ["(?:el )?d[ií]a <n>|el <n2>", ({ n }) => date(n)],
+    ["(?:(?:el )?d[ií]a <n>|el <n2>)(?: de este mes)?", ({ n }) => date(n)],
 
     [
       "de lunes a viernes|entre semana|(?:cada d[ií]a|(?:todos )?los d[ií]as) (?:laborables?|h[aá]bil(?:es)?)",
@@ -109,39 +110,47 @@ export const spanish = language({
     ["(?:el |este )?<weekday>", ({ weekday: found }) => weekday(found)],
 
     ["(?:a las? )?<h>(?:[:.]<mm>) ?(?:h|horas)?", ({ h, mm }) => clock(h, mm)],
+    ["(?:a las? )?<h> ?(?:h|horas)(?= (?:de|por) la )", ({ h }) => clock(h)],
     ["(?:a las? )?<h> ?(?:h|horas)", ({ h }) => clock(h, 0, true)],
     ["a las? <h> y media", ({ h }) => clock(h, 30)],
     ["a las? <h> y cuarto", ({ h }) => clock(h, 15)],
     ["a las? <h> menos cuarto", ({ h }) => clock(h === 1 ? 12 : h - 1, 45)],
+    [
+      "a las? <h> menos <m>",
+      ({ h, m }) => (m % 5 === 0 && m < 30 ? clock(h === 1 ? 12 : h - 1, 60 - m) : unclear),
+    ],
+    ["a las? <h> y <m>", ({ h, m }) => (m % 5 === 0 && m < 60 ? clock(h, m) : unclear)],
     ["a las? <h>(?: en punto)?", ({ h }) => clock(h)],
     // "La prueba de 7 días" is no time.
     ["\\p{L}+ de <n> (?:minutos|horas|días|semanas|meses|años)", () => []],
   ],
   others:
     "segundos?|min(?:uto)?s?|horas?|d[ií]as?|semanas?|mes(?:es)?|años?|tardes?|noches?|madrugadas?|quincenas?|ayer|luego|m[aá]s tarde|pronto|cada|todos los|todas las|\\d{1,2}[:.]\\d\\d",
-  glue: "[\\s,]|a|el|la|los|en|de|del|y|para",
+  glue: "[\\s,]|a|el|la|los|en|de|del|y|para|pal?",
   othersPeople:
-    "recu[eé]rd(?:anos a tod[oa]s|anos|a(?:les?)? a tod[oa]s|a(?:les?)? al? (?:equipo|grupo))(?: aqu[ií])?",
+    "recu[eé]rdales?(?! a tod[oa]s| al? (?:equipo|grupo))|recu[eé]rd(?:anos a tod[oa]s|anos|a(?:les?)? a tod[oa]s|a(?:les?)? al? (?:equipo|grupo))(?: aqu[ií])?",
   remindMe: "recuérdame",
   request:
-    "(?:(?:por favor|hola|puedes|podr[ií]as|quiero que|me|ponme|pon|crea|un),? )*(?:recu[eé]rda(?:me|nos)|recordar(?:me|nos)?|recuerdas|recordatorio)",
-  weakRequest: "av[ií]sa(?:me|nos)",
+    "(?:(?:por favor|porfa|hola|puedes|podr[ií]as|(?:quiero|necesito|quisiera) que|me|ponme|pon|crea|un),? )*(?:recu[eé]rda(?:me|nos)(?:l[oa]s?)?|recordar(?:me|nos)?|recuerdas|recuerdes|recuerde|recordatorio)",
+  weakRequest: "av[ií]sa(?:me|nos)|despi[eé]rta(?:me|nos)",
   refusal:
-    "no me (?:lo )?recuerdes|deja de recordar\\p{L}*|(?:cancel|borr|elimin|quit)\\p{L}*(?: (?:mi|mis|el|los|todos))* recordatorios?|qu[eé] recordatorios",
+    "no me (?:lo )?recuerdes|deja de recordar\\p{L}*|(?:cancel|borr|elimin|quit)\\p{L}*(?: (?:mi|mis|el|los|todos))* recordatorios?|(?:qu[eé]|cu[aá]les|cu[aá]ntos|mis) (?:son mis )?recordatorios|(?<=^[¿\\s]*(?:y )?)(?:qu[eé]|cu[aá]ndo|por qu[eé])(?: \\p{L}+){0,4} (?:recordar(?:me)?|recordaste|record[oó])|(?:me )?recordaste",
   callsOff:
-    "olv[ií]d(?:alo|ate|a eso)|d[eé]jalo|canc[eé]lalo|an[uú]lalo|b[oó]rralo|ya no (?:hace falta|lo necesito)",
+    "olv[ií]d(?:alo|ate|a eso)|d[eé]jalo|canc[eé]lalo|an[uú]lalo|b[oó]rralo|ya no (?:hace falta|lo necesito)|da igual|cancelar?",
   corrects:
-    "perd[oó]n|perdona|no|mejor|que sean?|p[oó]nlo|c[aá]mbialo|mu[eé]velo|p[aá]salo|quer[ií]a decir|quise decir|digo|en vez de eso|entonces|en realidad|por favor|gracias|ay|a|para|hazlo",
+    "perd[oó]n|perdona|no|mejor|que sean?|p[oó]nlo|c[aá]mbialo|mu[eé]velo|p[aá]salo|quer[ií]a decir|quise decir|digo|en vez de eso|entonces|en realidad|por favor|gracias|ay|al?|para|hazlo",
+  shifts: shifts("# (?:m[aá]s tarde|despu[eé]s)", "# antes", "media hora"),
   polite: "otra vez|de nuevo|por favor|gracias",
   again: "cada|tod[oa]s|los|diari\\p{L}+|a diario|\\p{L}+mente|entre semana|de lunes",
   joints: "que|de|para|sobre",
-  limitsBefore: "antes de|despu[eé]s de|hasta|desde|a partir de|entre|o",
-  limitsAfter: "o|hasta|antes|despu[eé]s|si",
+  pointing: "(?:de |sobre )?(?:ello|eso|esto)|recu[eé]rda(?:me|nos)l[oa]s?",
+  limitsBefore: "antes de|despu[eé]s de|hasta|desde|a partir de|entre|o|no|salvo|excepto|menos",
+  limitsAfter: "o|hasta|antes|despu[eé]s|si|no(?=,| el)|salvo|excepto|menos",
   owning: "(?!)",
   asides: "^(?:si|cuando|en cuanto)",
   facts: "que|qué|quién(?:es)?|dónde|cómo|cuáles?|cuándo|cuánt[oa]s?|por qué",
   joining: "y|e|luego|despu[eé]s|tambi[eé]n",
-  ownedBy: "del?",
+  ownedBy: "del?|para|pal?",
   goesOn:
-    "que|de|para|sobre|por favor|el|la|los|las|mi|mis|un|una|\\p{L}+r(?:me|te|le|les|lo|la|los|las|se|nos)?",
+    "que|de|para|sobre|por favor|no|lo|el|la|los|las|mi|mis|un|una|\\p{L}+r(?:me|te|le|les|lo|la|los|las|se|nos)?",
 });
