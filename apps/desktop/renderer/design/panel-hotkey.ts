@@ -32,20 +32,29 @@ export function isAnswered(panel: string): boolean {
   return since !== undefined && performance.now() - since < SHELL_TELLS_WITHIN_MS;
 }
 
-/** `answer` tells whether the page has such a command. The shell does what no page has. */
-export function useMenuKeys(answer: (event: KeyboardEvent) => boolean): void {
+/**
+ * `answer` tells whether the page has such a command. The shell does what no page has. A part of
+ * the page that `claims` a key while it has the focus is asked before all others, and alone
+ * answers it.
+ */
+export function useMenuKeys(
+  answer: (event: KeyboardEvent) => boolean,
+  { claims = false } = {},
+): void {
   const latest = useLatest(answer);
   useEffect(() => {
     const onKey = (event: Event) => {
       const key = event as KeyboardEvent;
       if (isComposingEvent(key)) return;
       // What the key opens has to have the focus before the next one.
-      if (flushSync(() => latest(key))) key.preventDefault();
+      if (!flushSync(() => latest(key))) return;
+      key.preventDefault();
+      if (claims) key.stopImmediatePropagation();
     };
     const type = hasCoreBridge() ? MENU_KEY : "keydown";
-    addEventListener(type, onKey);
-    return () => removeEventListener(type, onKey);
-  }, [latest]);
+    addEventListener(type, onKey, { capture: claims });
+    return () => removeEventListener(type, onKey, { capture: claims });
+  }, [latest, claims]);
 }
 
 export function usePanelHotkey(

@@ -22,6 +22,22 @@ function watch(element: Element, onNear: () => void): () => void {
   return () => shared.unobserve(element);
 }
 
+const DRAWN_WITHIN_MS = 4000;
+
+/**
+ * Has all of a text drawn, for whoever looks through it. Of one that takes too long, the rest
+ * stands as it was written.
+ */
+export async function drawAll(text: Element): Promise<void> {
+  const end = performance.now() + DRAWN_WITHIN_MS;
+  for (;;) {
+    const far = text.querySelectorAll("[data-passage]");
+    if (far.length === 0 || performance.now() > end) return;
+    for (const element of far) callbacks.get(element)?.();
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+}
+
 function isInSight(element: Element): boolean {
   const { top, bottom, height } = element.getBoundingClientRect();
   return height > 0 && bottom > 0 && top < innerHeight;

@@ -25,6 +25,16 @@ class OfficeSandboxPage {
   #viewer: DocumentViewer | undefined;
   /** The name of the text that stands in for the document. */
   #status = "loading";
+  /** It is there for keys that come before the document. */
+  readonly #find = new FindField({
+    form: part("find"),
+    words: part("find-words"),
+    count: part("find-count"),
+    previous: part("find-previous"),
+    next: part("find-next"),
+    close: part("find-close"),
+    controls: part("controls"),
+  });
   /** The unit at the top, and how many there are. */
   #current = 0;
   #total = 0;
@@ -36,6 +46,7 @@ class OfficeSandboxPage {
       this.#viewer?.showTheme?.();
     });
     addEventListener("pagehide", () => this.#close());
+    part("find-open").addEventListener("click", () => this.#find.open());
     // Whoever comes here by a key reads on with it.
     const readOn = () => document.activeElement === document.body && focusContent();
     addEventListener("focus", readOn);
@@ -85,17 +96,13 @@ class OfficeSandboxPage {
     part("status").hidden = true;
     if (hasUnits(viewer)) this.#showControls(viewer);
     if (hasSheets(viewer)) {
-      const find = new FindField(viewer, findParts());
-      const open = part("find-open");
-      open.addEventListener("click", () => find.open());
-      viewer.addTool(open);
+      viewer.addTool(part("find-open"));
       // The field stands below the sheets, and takes no cell away.
       part("main").dataset.kind = "sheets";
-      part("controls").hidden = true;
-      part("bar").hidden = false;
+      this.#find.search(viewer);
     }
     // Whoever has typed the password reads on by keyboard. Others may be writing a message.
-    if (document.hasFocus()) focusContent();
+    if (document.hasFocus() && part("find").hidden) focusContent();
   }
 
   /**
@@ -167,9 +174,7 @@ class OfficeSandboxPage {
       viewer.scrollToUnit(goal, { behavior: "smooth" });
     };
     part("host").addEventListener("scrollend", () => (goal = undefined), { capture: true });
-    const find = new FindField(viewer, { ...findParts(), controls: part("controls") });
     const actions = {
-      "find-open": () => find.open(),
       previous: () => step(-1),
       next: () => step(1),
       "zoom-out": () => viewer.zoomOut(),
@@ -201,12 +206,13 @@ class OfficeSandboxPage {
       else part("find-words").focus();
     };
     part("bar").addEventListener("click", readOn, { capture: true });
-    part("bar").hidden = false;
+    this.#find.search(viewer);
   }
 
   fail(error: unknown): void {
     console.warn("[OfficeSandbox] failed to load document:", error);
     tellFailure();
+    this.#find.destroy();
     this.#close();
     part("host").replaceChildren();
     part("spinner").remove();
@@ -241,17 +247,6 @@ class OfficeSandboxPage {
     part("notice").textContent = text;
     this.#noticeTimer = setTimeout(() => (part("notice").textContent = ""), NOTICE_MS);
   }
-}
-
-function findParts() {
-  return {
-    form: part<HTMLFormElement>("find"),
-    words: part<HTMLInputElement>("find-words"),
-    count: part("find-count"),
-    previous: part("find-previous"),
-    next: part("find-next"),
-    close: part("find-close"),
-  };
 }
 
 function focusContent(): void {

@@ -15,6 +15,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { FilePreviewTrackerContext, useFilePreviewTelemetry } from "../files/preview-telemetry.ts";
 import { onlyBeside, takesAll } from "../panel-room.ts";
 import { DocumentPreview } from "./document-preview.tsx";
+import { FileFrame } from "./file-frame.tsx";
 import { MediaPreview } from "./media-preview.tsx";
 import { useNewerFile } from "./newer-file.ts";
 import { PanelHeader } from "./panel-header.tsx";
@@ -134,18 +135,20 @@ function ArtifactPanel(props: ArtifactPanelProps) {
         onClose={goBack}
       />
       <NewerVersion workspaceId={workspaceId} file={file} />
-      <Preview
-        key={attempt}
-        file={file}
-        view={shown.view}
-        workspaceId={workspaceId}
-        standaloneWindow={standaloneWindow}
-        onTextLoaded={shown.onTextLoaded}
-        onEscape={goBack}
-        onOpenDefaultApp={shown.openDefault}
-        onSaveAs={shown.saveAs}
-        onRetry={retry}
-      />
+      <FileFrame key={url} address={url}>
+        <Preview
+          key={attempt}
+          file={file}
+          view={shown.view}
+          workspaceId={workspaceId}
+          standaloneWindow={standaloneWindow}
+          onTextLoaded={shown.onTextLoaded}
+          onEscape={goBack}
+          onOpenDefaultApp={shown.openDefault}
+          onSaveAs={shown.saveAs}
+          onRetry={retry}
+        />
+      </FileFrame>
     </aside>
   );
 }

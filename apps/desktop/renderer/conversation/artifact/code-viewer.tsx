@@ -1,13 +1,17 @@
 // Code with numbered lines. A long line goes on in the next row, also where lines aren't
 // wrapped: no browser draws one of many megabytes.
 
-import { memo, useCallback, useEffect, useState } from "react";
+import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useLatest } from "../../data/latest.ts";
 import type { CodeLine } from "../../prose/colour-requests.ts";
 import { colourCode } from "../../prose/highlighter.ts";
+import { useSearched } from "./file-frame.tsx";
+import { clearMarks, rangeIn, showMarks, showRange } from "./found-marks.ts";
+import { type FoundText, PlaceSearch } from "./place-search.ts";
 import type { SelectedRows, TextPoint } from "./row-selection.ts";
 import { RowsArea } from "./rows-area.tsx";
 import type { TextReader } from "./text-reader.ts";
-import { rowText, type TextRows } from "./text-rows.ts";
+import { lastAtMost, rowText, type TextRows } from "./text-rows.ts";
 
 const MOST_COLOURED = 180_000;
 const MOST_COLUMNS = 2000;
@@ -38,6 +42,7 @@ export function CodeViewer({
   const coloured = useHighlight(text, language);
   const textWidth = Math.ceil((rows?.widest ?? 0) * type.digitPx);
   const placeOf = ({ row, offset }: TextPoint) => (rows?.starts[row] ?? text.length) + offset;
+  const { found, shown, sawRow } = useTextSearch(text, rows);
   const copyText = ({ start, end }: SelectedRows) => text.slice(placeOf(start), placeOf(end));
   return (
     <RowsArea
@@ -48,12 +53,14 @@ export function CodeViewer({
       widthPx={wrapLines ? 0 : NUMBERS_PX + textWidth + EDGE_PX}
       copyText={copyText}
       onMeasure={measure}
+      shown={shown}
       // Words are read from where their language begins, code from the left.
       className={`font-mono text-[0.8125rem] leading-5 ${language === "text" ? "*:*:text-left *:*:[unicode-bidi:plaintext]" : ""}`}
     >
-      {(inSight) =>
-        rows &&
-        inSight.rows.map(({ row, top }) => {
+      {(inSight) => {
+        if (!rows) return null;
+        sawRow(inSight.first);
+        const drawn = inSight.rows.map(({ row, top }) => {
           const line = rows.lines[row] ?? 0;
           const start = rows.starts[row] ?? 0;
           const isFirst = row === 0 || rows.lines[row - 1] !== line;
@@ -68,10 +75,59 @@ export function CodeViewer({
               from={start}
             />
           );
-        })
-      }
+        });
+        return [...drawn, found && <FoundMarks key="found" found={found} rows={rows} />];
+      }}
     </RowsArea>
   );
+}
+
+function useTextSearch(text: TextReader, rows: TextRows | undefined) {
+  const [found, setFound] = useState<FoundText>();
+  const firstRow = useRef(0);
+  const firstInSight = useLatest(() => rows?.starts[firstRow.current] ?? 0);
+  const search = useMemo(
+    () => new PlaceSearch({ find: (words) => text.find(words), firstInSight, onChange: setFound }),
+    [text, firstInSight],
+  );
+  useSearched(rows ? search : "coming");
+  const place = found?.places.starts[found.current];
+  const shown = useMemo(
+    () =>
+      rows && found && place !== undefined ? { row: lastAtMost(rows.starts, place) } : undefined,
+    [rows, found, place],
+  );
+  const sawRow = (row: number) => {
+    firstRow.current = row;
+  };
+  return { found, shown, sawRow };
+}
+
+/** Marks what was found in the rows that are drawn. */
+function FoundMarks({ found, rows }: { readonly found: FoundText; readonly rows: TextRows }) {
+  const self = useRef<HTMLElement>(null);
+  const shown = useRef<FoundText>(undefined);
+  useLayoutEffect(() => {
+    const area = self.current?.closest("section");
+    if (!area) return;
+    const { starts, ends } = found.places;
+    const marks: Range[] = [];
+    let current: Range | undefined;
+    for (const element of area.querySelectorAll<HTMLElement>("[data-row]")) {
+      const start = rows.starts[Number(element.dataset.row)] ?? 0;
+      const end = start + element.textContent.length;
+      for (let at = lastAtMost(ends, start) + 1; (starts[at] ?? end) < end; at += 1) {
+        const mark = rangeIn(element, (starts[at] ?? 0) - start, (ends[at] ?? 0) - start);
+        if (at === found.current) current ??= mark;
+        marks.push(mark);
+      }
+    }
+    showMarks(marks, current);
+    if (current && shown.current !== found) showRange(area, current);
+    if (current) shown.current = found;
+  });
+  useEffect(() => clearMarks, []);
+  return <i ref={self} hidden />;
 }
 
 interface ReadText {

@@ -11,19 +11,30 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
+import { useLatest } from "../../data/latest.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
+import { useScrollPlace } from "./file-frame.tsx";
 import { type SelectedRows, selectedRows } from "./row-selection.ts";
 
 /** Browsers place things exactly up to here. Longer lists scroll faster than they move. */
 export const MOST_PX = 8_000_000;
 const OVERSCAN = 12;
+/** The field that looks for words floats over so much of the lower edge. */
+const COVERED_PX = 64;
 
 export interface RowsInSight {
   readonly rows: readonly { readonly row: number; readonly top: number }[];
+  /** The uppermost that is seen. Those before it are drawn ahead. */
+  readonly first: number;
   readonly left: number;
   readonly width: number;
   readonly selected: SelectedRows | undefined;
+}
+
+/** Another record shows its row anew. */
+export interface RowToShow {
+  readonly row: number;
 }
 
 interface RowsAreaProps {
@@ -37,6 +48,8 @@ interface RowsAreaProps {
   readonly copyText: (selected: SelectedRows) => string | undefined;
   /** Tells the width of the area, and that of a digit in its type. */
   readonly onMeasure: (widthPx: number, digitPx: number) => void;
+  /** It is brought to the middle, unless it is in sight. */
+  readonly shown?: RowToShow | undefined;
   readonly className?: string;
   readonly children: (inSight: RowsInSight) => ReactNode;
 }
@@ -49,6 +62,7 @@ export function RowsArea({
   widthPx,
   copyText,
   onMeasure,
+  shown,
   className,
   children,
 }: RowsAreaProps) {
@@ -75,6 +89,18 @@ export function RowsArea({
       const place = headPx + row * rowPx + scrolled - top;
       return { row, top: Math.max(-rowPx, Math.min(drawnPx - rowPx, place)) };
     });
+
+  useScrollPlace(area, `rows of ${rowPx}px`);
+  const showRow = useLatest(({ row }: RowToShow) => {
+    const place = headPx + row * rowPx;
+    if (place >= top + headPx && place + rowPx <= top + height - COVERED_PX) return;
+    const goal = Math.max(0, place - height / 2);
+    const scale = wholePx > drawnPx ? (drawnPx - height) / (wholePx - height) : 1;
+    if (area.current) area.current.scrollTop = goal * scale;
+  });
+  useLayoutEffect(() => {
+    if (shown) showRow(shown);
+  }, [shown, showRow]);
 
   const onCopy = (event: ClipboardEvent) => {
     const copied = area.current && selectedRows(area.current);
@@ -105,7 +131,7 @@ export function RowsArea({
       className={mergeClassNames("min-h-0 grow select-text overflow-auto outline-none", className)}
     >
       <div className="relative min-w-full" style={{ height: drawnPx, width: widthPx }}>
-        {children({ rows, left, width, selected })}
+        {children({ rows, first: Math.floor(top / rowPx), left, width, selected })}
       </div>
     </section>
   );

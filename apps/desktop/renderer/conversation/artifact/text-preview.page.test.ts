@@ -148,3 +148,42 @@ test.each([
   await userEvent.keyboard("{PageDown}");
   await vi.waitFor(() => expect(section().scrollTop).toBeGreaterThan(100));
 });
+
+const words = () => page.getByRole("textbox", { name: "Find" });
+const marked = () =>
+  [...(CSS.highlights.get("found-current") ?? [])].map((range) => (range as Range).toString());
+
+test.each([
+  ["prose", "a.md", `${"An oak.\n\n".repeat(400)}The **last** one is an Élm tree.`],
+  ["code", "a.ts", `${"const oak = 1;\n".repeat(60_000)}const last = "Élm";`],
+])(
+  "Ctrl+F finds words in %s, however far away they are, and a look elsewhere keeps the place",
+  async (_kind, name, text) => {
+    await openFile(name, text);
+    const drawn = await vi.waitFor(() => {
+      const found = document.querySelector<HTMLElement>(`section[aria-label="${name}"]`);
+      if (!found?.textContent?.includes("oak")) throw new Error("It isn't shown yet");
+      return found;
+    });
+    drawn.focus();
+    await userEvent.keyboard("{Control>}f{/Control}");
+    await userEvent.type(words(), "elm");
+    await vi.waitFor(() => expect(marked()).toEqual(["Élm"]));
+    const [mark] = CSS.highlights.get("found-current") as unknown as Range[];
+    const { top, bottom } = mark!.getBoundingClientRect();
+    const view = drawn.getBoundingClientRect();
+    expect(top > view.top && bottom < view.bottom).toBe(true);
+    await userEvent.keyboard("{Escape}");
+    await vi.waitFor(() => expect(marked()).toEqual([]));
+    expect(document.activeElement).toBe(drawn);
+
+    const place = drawn.scrollTop;
+    expect(place).toBeGreaterThan(1000);
+    await userEvent.keyboard("{Escape}");
+    await expect.element(page.getByRole("complementary", { name })).not.toBeInTheDocument();
+    (page.getByTitle(name).element() as HTMLElement).click();
+    await vi.waitFor(() =>
+      expect(document.querySelector(`section[aria-label="${name}"]`)?.scrollTop).toBe(place),
+    );
+  },
+);

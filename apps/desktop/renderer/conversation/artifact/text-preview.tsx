@@ -2,7 +2,7 @@
 // as it was written.
 
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } from "react";
+import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { pictureAddress } from "../../data/outside-pictures.ts";
 import { isHtmlName, isMarkdownName, withMediaMode } from "../../design/files/names.ts";
@@ -16,6 +16,7 @@ import { useLinkOpener } from "../links/open-link.ts";
 import { codeLanguageOf } from "./code-language.ts";
 import { CodeViewer } from "./code-viewer.tsx";
 import { delimitedKindOf, delimiterOf } from "./delimited.ts";
+import { useScrollPlace, useSearched } from "./file-frame.tsx";
 import { reasonOf } from "./file-probe.ts";
 import { withFactsApart } from "./front-matter.ts";
 import { MediaPreview } from "./media-preview.tsx";
@@ -26,6 +27,7 @@ import {
   type MissingReason,
   UnsupportedPreview,
 } from "./preview-states.tsx";
+import { ProseSearch } from "./prose-search.ts";
 import { DelimitedTablePreview, useDelimitedTable } from "./table-preview.tsx";
 import { TextReader } from "./text-reader.ts";
 
@@ -158,6 +160,7 @@ function Waiting({
   onRetry,
 }: TextPreviewProps & { readonly preview: Exclude<TextPreview, { readonly status: "ok" }> }) {
   const { t } = useI18n();
+  useSearched(preview.status === "loading" ? "coming" : undefined);
   if (preview.status === "loading")
     return <LoadingState label={t("settings.threads.preview_loading")} />;
   const { reason } = preview;
@@ -239,8 +242,12 @@ function MarkdownFile({ label, markdown: written, ...actions }: MarkdownFileProp
     event.preventDefault();
     getSelection()?.selectAllChildren(event.currentTarget);
   };
+  const area = useRef<HTMLElement>(null);
+  useScrollPlace(area, "prose");
+  useSearched(useMemo(() => new ProseSearch(() => area.current), []));
   return (
     <section
+      ref={area}
       aria-label={label}
       onKeyDown={onKeyDown}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it

@@ -2,7 +2,7 @@
 // once would hold the page, so the text comes in pieces and stays in them.
 
 import type { DelimitedTable } from "./delimited.ts";
-import { PIECE_LENGTH, type TextRequest } from "./text-requests.ts";
+import { type FoundPlaces, PIECE_LENGTH, type TextRequest } from "./text-requests.ts";
 import type { TextRows } from "./text-rows.ts";
 
 interface Waiting {
@@ -61,6 +61,11 @@ export class TextReader {
   /** Undefined for what is no table, or too large for one. */
   table(delimiter: string): Promise<DelimitedTable | undefined> {
     return this.#ask({ kind: "table", delimiter });
+  }
+
+  /** By the rules of documents: capital letters, accents and kinds of blanks don't matter. */
+  find(words: string): Promise<FoundPlaces> {
+    return this.#ask({ kind: "find", words });
   }
 
   dispose(): void {

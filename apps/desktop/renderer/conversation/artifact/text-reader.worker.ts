@@ -3,8 +3,15 @@
 
 import { plainOutput } from "@orvane/protocol/terminal-text";
 import { decodeTextBytes } from "@orvane/protocol/text-bytes";
+import { findPlaces } from "../../sandbox/found-places.ts";
 import { readDelimitedText } from "./delimited.ts";
-import { PIECE_LENGTH, type TextAnswer, type TextRequest } from "./text-requests.ts";
+import { NumberList } from "./number-list.ts";
+import {
+  type FoundPlaces,
+  PIECE_LENGTH,
+  type TextAnswer,
+  type TextRequest,
+} from "./text-requests.ts";
 import { cutIntoRows } from "./text-rows.ts";
 
 let text = "";
@@ -26,7 +33,19 @@ async function answer(request: TextRequest): Promise<TextAnswer> {
       return cutIntoRows(text, request.mostColumns);
     case "table":
       return readDelimitedText(text, request.delimiter);
+    case "find":
+      return find(request.words);
   }
+}
+
+function find(words: string): FoundPlaces {
+  const starts = new NumberList();
+  const ends = new NumberList();
+  findPlaces(text, words, (start, end) => {
+    starts.push(start);
+    ends.push(end);
+  });
+  return { starts: starts.toArray(), ends: ends.toArray() };
 }
 
 function send(result: TextAnswer): void {

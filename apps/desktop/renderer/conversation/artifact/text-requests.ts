@@ -13,6 +13,13 @@ export type TextRequest =
       readonly isStart: boolean;
     }
   | { readonly kind: "rows"; readonly mostColumns: number }
-  | { readonly kind: "table"; readonly delimiter: string };
+  | { readonly kind: "table"; readonly delimiter: string }
+  | { readonly kind: "find"; readonly words: string };
 
-export type TextAnswer = TextRows | DelimitedTable | undefined;
+/** Where something stands in a text, in its order. */
+export interface FoundPlaces {
+  readonly starts: Uint32Array<ArrayBuffer>;
+  readonly ends: Uint32Array<ArrayBuffer>;
+}
+
+export type TextAnswer = TextRows | DelimitedTable | FoundPlaces | undefined;

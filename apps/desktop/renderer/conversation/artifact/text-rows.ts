@@ -64,3 +64,15 @@ export interface Sliced {
 export function rowText(text: Sliced, { starts }: TextRows, row: number): string {
   return text.slice(starts[row] ?? 0, starts[row + 1] ?? text.length).replace(/\r?\n$|\r$/, "");
 }
+
+/** The last entry of a rising list that isn't beyond the place; -1 if all are. */
+export function lastAtMost(starts: Uint32Array, place: number): number {
+  let low = -1;
+  let high = starts.length - 1;
+  while (low < high) {
+    const middle = (low + high + 1) >> 1;
+    if ((starts[middle] ?? 0) <= place) low = middle;
+    else high = middle - 1;
+  }
+  return low;
+}

@@ -1,9 +1,9 @@
-// Looks for words in a document. The field takes the place of the bar's buttons, and gives the
-// focus back where it was.
+// Looks for words in a file. The field takes the place of the bar's buttons, and gives the
+// focus back where it was. It opens before its file is there, and looks once that has come.
 
 /** What the field asks of a viewer. */
 export interface SearchedViewer {
-  findText(words: string): Promise<readonly unknown[]>;
+  findText(words: string): Promise<{ readonly length: number }>;
   findNext(): Promise<{ readonly matchIndex: number } | undefined>;
   findPrev(): Promise<{ readonly matchIndex: number } | undefined>;
   clearFind(): void;
@@ -25,31 +25,44 @@ interface FindParts {
 const TYPING_MS = 200;
 
 export class FindField {
-  readonly #viewer: SearchedViewer;
   readonly #parts: FindParts;
+  #viewer: SearchedViewer | undefined;
   #returnTo: Element | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** The number of matches of the search that was begun last. Nobody knows it if that fails. */
   #found: Promise<number | undefined> = Promise.resolve(0);
   #searched = "";
+  readonly #listeners = new AbortController();
 
-  constructor(viewer: SearchedViewer, parts: FindParts) {
-    this.#viewer = viewer;
+  /** Keys count that are pressed within the second. */
+  constructor(parts: FindParts, around: GlobalEventHandlers = document) {
     this.#parts = parts;
     const { form, words, previous, next, close } = parts;
-    words.addEventListener("input", () => {
+    const { signal } = this.#listeners;
+    const onType = () => {
       clearTimeout(this.#timer);
-      this.#timer = setTimeout(() => void this.#step(1), TYPING_MS);
-    });
-    form.addEventListener("submit", (event) => event.preventDefault());
-    previous.addEventListener("click", () => void this.#step(-1));
-    next.addEventListener("click", () => void this.#step(1));
-    close.addEventListener("click", () => this.close());
-    document.addEventListener("keydown", (event) => {
+      this.#timer = setTimeout(() => this.step(1), TYPING_MS);
+    };
+    const onKey = (event: KeyboardEvent) => {
       // Keys that choose among the signs of a language are the system's.
       if (event.isComposing || event.defaultPrevented) return;
       if (this.#onKey(event)) event.preventDefault();
-    });
+    };
+    words.addEventListener("input", onType, { signal });
+    form.addEventListener("submit", (event) => event.preventDefault(), { signal });
+    previous.addEventListener("click", () => this.step(-1), { signal });
+    next.addEventListener("click", () => this.step(1), { signal });
+    close.addEventListener("click", () => this.close(), { signal });
+    around.addEventListener("keydown", onKey, { signal });
+  }
+
+  /** What is looked through from now on; undefined until another file is there. */
+  search(viewer: SearchedViewer | undefined): void {
+    const { form, controls } = this.#parts;
+    this.#viewer = viewer;
+    this.#searched = "";
+    if (controls) controls.hidden = !viewer || !form.hidden;
+    if (viewer && !form.hidden) this.step(1);
   }
 
   open(): void {
@@ -63,13 +76,20 @@ export class FindField {
 
   close(): void {
     const { form, controls, count } = this.#parts;
+    if (form.hidden) return;
     clearTimeout(this.#timer);
-    this.#viewer.clearFind();
+    this.#viewer?.clearFind();
     this.#searched = "";
     count.textContent = "";
     form.hidden = true;
-    if (controls) controls.hidden = false;
+    if (controls) controls.hidden = !this.#viewer;
     if (this.#returnTo instanceof HTMLElement) this.#returnTo.focus({ preventScroll: true });
+  }
+
+  /** Nothing is left to be searched. */
+  destroy(): void {
+    this.#listeners.abort();
+    this.close();
   }
 
   /** False for a key that means nothing here. */
@@ -87,7 +107,7 @@ export class FindField {
       return true;
     }
     if (letter === "g" || key === "F3" || (key === "Enter" && target === words)) {
-      void this.#step(shiftKey ? -1 : 1);
+      this.step(shiftKey ? -1 : 1);
       return true;
     }
     return false;
@@ -97,18 +117,25 @@ export class FindField {
    * Goes to the next match. If the words are others than before, that is the first from
    * here on.
    */
-  async #step(way: 1 | -1): Promise<void> {
+  step(way: 1 | -1): void {
     clearTimeout(this.#timer);
+    const { words, count } = this.#parts;
+    const viewer = this.#viewer;
+    if (viewer) void this.#look(viewer, way);
+    else count.textContent = words.value === "" ? "" : "…";
+  }
+
+  async #look(viewer: SearchedViewer, way: 1 | -1): Promise<void> {
     const { words, count } = this.#parts;
     const { value } = words;
     if (value !== this.#searched) {
       this.#searched = value;
       count.textContent = value === "" ? "" : "…";
-      this.#found = this.#viewer.findText(value).then(({ length }) => length);
+      this.#found = viewer.findText(value).then(({ length }) => length);
     }
     const search = this.#found;
     const found = await search.catch((error) => {
-      console.warn("[OfficeSandbox] the document can't be searched:", error);
+      console.warn("[Files] a file can't be searched:", error);
       return undefined;
     });
     if (search !== this.#found || this.#searched === "") return;
@@ -116,7 +143,7 @@ export class FindField {
       count.textContent = "–";
       return;
     }
-    const match = await (way > 0 ? this.#viewer.findNext() : this.#viewer.findPrev());
+    const match = await (way > 0 ? viewer.findNext() : viewer.findPrev());
     count.textContent = `${match ? match.matchIndex + 1 : 0} / ${found}`;
   }
 }

@@ -1,0 +1,219 @@
+// What every file has around it in the panel, whoever draws it: the reader's place, the field that
+// looks for words, the zoom, and the keys for these. Whoever draws a text tells how it is searched.
+// Documents and pages have all of this in views of their own, which hear the keys themselves.
+
+import { zoomStepOf } from "@orvane/protocol/zoom-keys";
+import { ChevronDown, ChevronUp, X } from "lucide-react";
+import {
+  createContext,
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { useLatest } from "../../data/latest.ts";
+import { focusZoneOf } from "../../design/focus.ts";
+import { matchesShortcut } from "../../design/keys.ts";
+import { useMenuKeys } from "../../design/panel-hotkey.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { FindField, type SearchedViewer } from "../../sandbox/office/find-field.ts";
+import { zoomText } from "../../sandbox/text-zoom.ts";
+import { keepPlace, keptPlace } from "./reading-places.ts";
+
+/** "coming" while the file is on its way; undefined for what nobody can search. */
+type Searched = SearchedViewer | "coming" | undefined;
+
+interface FileFrameParts {
+  /** The file's. */
+  readonly address: string;
+  search(searched: Searched): void;
+}
+
+const FileFrameContext = createContext<FileFrameParts | undefined>(undefined);
+
+const isInPanel = () => focusZoneOf(document.activeElement) === "artifact";
+
+interface FileFrameProps {
+  readonly address: string;
+  readonly children: ReactNode;
+}
+
+export function FileFrame({ address, children }: FileFrameProps) {
+  const { t } = useI18n();
+  const area = useRef<HTMLDivElement>(null);
+  const form = useRef<HTMLFormElement>(null);
+  const field = useRef<FindField>(null);
+  const searched = useRef<Searched>(undefined);
+  const frame = useMemo((): FileFrameParts => {
+    const search = (next: Searched) => {
+      searched.current = next;
+      if (next) field.current?.search(next === "coming" ? undefined : next);
+      // The rest of a file may follow its start in this moment.
+      else queueMicrotask(() => searched.current || field.current?.close());
+    };
+    return { address, search };
+  }, [address]);
+
+  useLayoutEffect(() => {
+    const bar = form.current;
+    if (!area.current || !bar) return undefined;
+    const named = <Part extends Element>(name: string) =>
+      bar.querySelector<Part>(`[data-part="${name}"]`)!;
+    const parts = {
+      form: bar,
+      words: named<HTMLInputElement>("words"),
+      count: named<HTMLElement>("count"),
+      previous: named<HTMLElement>("previous"),
+      next: named<HTMLElement>("next"),
+      close: named<HTMLElement>("close"),
+    };
+    const current = new FindField(parts, area.current);
+    field.current = current;
+    return () => current.destroy();
+  }, []);
+
+  useMenuKeys(
+    (event) => {
+      if (!isInPanel()) return false;
+      if (matchesShortcut(event, "findInConversation")) {
+        if (searched.current) field.current?.open();
+        return true;
+      }
+      const isNext = matchesShortcut(event, "findNext");
+      if (!isNext && !matchesShortcut(event, "findPrevious")) return false;
+      if (form.current?.hidden === false) field.current?.step(isNext ? 1 : -1);
+      return true;
+    },
+    { claims: true },
+  );
+  const zoom = useTextZoom(area, () => searched.current !== undefined);
+
+  const button =
+    "flex size-7 items-center justify-center rounded-full text-muted-foreground hover:bg-accent hover:text-foreground [&_svg]:size-4";
+  const named = (label: string) => ({ title: label, "aria-label": label });
+  return (
+    <div ref={area} className="relative flex min-h-0 grow flex-col">
+      <div className="flex min-h-0 grow flex-col" style={zoom === 1 ? undefined : { zoom }}>
+        <FileFrameContext value={frame}>{children}</FileFrameContext>
+      </div>
+      <form
+        ref={form}
+        // From here on, the field shows and hides it.
+        hidden
+        className="absolute bottom-4 left-1/2 flex max-w-[calc(100%-0.5rem)] -translate-x-1/2 items-center gap-0.5 rounded-full border bg-popover p-1 text-xs tabular-nums shadow-float"
+      >
+        <input
+          data-part="words"
+          type="text"
+          autoComplete="off"
+          spellCheck={false}
+          {...named(t("settings.threads.preview_find"))}
+          className="h-7 w-40 min-w-0 rounded-full bg-transparent px-3 text-foreground outline-none"
+        />
+        <output
+          data-part="count"
+          className="min-w-12 shrink-0 px-1 text-center text-muted-foreground"
+        />
+        <button
+          data-part="previous"
+          type="button"
+          {...named(t("desktop.menu.find_previous"))}
+          className={button}
+        >
+          <ChevronUp />
+        </button>
+        <button
+          data-part="next"
+          type="button"
+          {...named(t("desktop.menu.find_next"))}
+          className={button}
+        >
+          <ChevronDown />
+        </button>
+        <button
+          data-part="close"
+          type="button"
+          {...named(t("common.components.close"))}
+          className={button}
+        >
+          <X />
+        </button>
+      </form>
+    </div>
+  );
+}
+
+/** Says how the file is searched that the caller draws. */
+export function useSearched(searched: Searched): void {
+  const frame = useContext(FileFrameContext);
+  useEffect(() => {
+    frame?.search(searched);
+    return () => frame?.search(undefined);
+  }, [frame, searched]);
+}
+
+/** What a person does to read on elsewhere. */
+const moves = ["wheel", "pointerdown", "keydown", "touchstart"] as const;
+
+/**
+ * Brings the reader of a text back to where they left it, as soon as so much of it is there. A file
+ * that is shown in several ways has a place in each.
+ */
+export function useScrollPlace(area: RefObject<HTMLElement | null>, way: string): void {
+  const key = JSON.stringify([useContext(FileFrameContext)?.address, way]);
+  useLayoutEffect(() => {
+    const element = area.current;
+    if (!element) return undefined;
+    const arrival = new AbortController();
+    const goal = keptPlace<number>(key) ?? 0;
+    const goThere = () => {
+      if (arrival.signal.aborted) return;
+      element.scrollTop = goal;
+      if (element.scrollTop >= goal - 1) arrival.abort();
+    };
+    const growth = new ResizeObserver(goThere);
+    for (const child of element.children) growth.observe(child);
+    const { signal } = arrival;
+    for (const move of moves)
+      addEventListener(move, () => arrival.abort(), { signal, capture: true, passive: true });
+    const keep = () => signal.aborted && keepPlace(key, element.scrollTop);
+    element.addEventListener("scroll", keep, { passive: true });
+    goThere();
+    return () => {
+      arrival.abort();
+      growth.disconnect();
+      element.removeEventListener("scroll", keep);
+    };
+  }, [area, key]);
+}
+
+/** The zoom of a text that is drawn in the panel, by keys, wheel and touchpad. */
+function useTextZoom(area: RefObject<HTMLElement | null>, isText: () => boolean): number {
+  const [zoom, setZoom] = useState(1);
+  const isMeant = useLatest(isText);
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      const step = isInPanel() && isMeant() ? zoomStepOf(event) : undefined;
+      if (!step) return;
+      event.preventDefault();
+      setZoom((known) => zoomText(known, step));
+    };
+    const onWheel = (event: WheelEvent) => {
+      if (!(event.ctrlKey || event.metaKey) || !isMeant()) return;
+      event.preventDefault();
+      setZoom((known) => zoomText(known, event));
+    };
+    const element = area.current;
+    addEventListener("keydown", onKey);
+    element?.addEventListener("wheel", onWheel, { passive: false });
+    return () => {
+      removeEventListener("keydown", onKey);
+      element?.removeEventListener("wheel", onWheel);
+    };
+  }, [area, isMeant]);
+  return zoom;
+}
