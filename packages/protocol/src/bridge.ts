@@ -16,6 +16,15 @@ export const FRAME_INTERRUPTS = "orvane-frame-interrupts";
 /** What a view tells the page around it when there is something to fill in, and is asked when it comes back. */
 export const WANTS_FOCUS = "wants-focus";
 
+/** What a view is told when nobody sees it any more. It may come back. */
+export const PUT_AWAY = "put-away";
+
+/**
+ * An element in whose place a view is about to appear: "viewer" for one of ours, for which keys
+ * wait, or "browser" for what the browser itself searches.
+ */
+export const AWAITS_VIEW = "data-awaits-view";
+
 /** An element of a page with this attribute gets the menu's keys, too, while it has the focus. */
 export const RECORDS_KEYS = "data-records-keys";
 

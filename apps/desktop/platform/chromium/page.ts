@@ -33,6 +33,8 @@ export interface PageHooks {
 /** As the browser counts held keys. */
 const [CTRL, META, SHIFT] = [2, 4, 8];
 /** What somebody typed last is worth a wait. */
+/** Alt, Ctrl and Meta, as the protocol counts them. With these, a key types no letter. */
+const CHORDS = 1 | 2 | 4;
 const LAST_WORDS_MS = 2000;
 /** A page that crashes again so soon would do so for ever. */
 const RECOVERY_MS = 60_000;
@@ -408,8 +410,9 @@ export class ChromiumPage implements Page {
     if (view) this.relays.orderView(view, { kind: "hearKeys" });
     // One that is just closing needs no keys.
     await view?.focus().catch(() => undefined);
-    // A space only scrolls if it types its letter. The other keys that scroll type none.
-    const typed = key.key === " " ? { type: "keyDown", text: " " } : { type: "rawKeyDown" };
+    // A space only scrolls if it types its letter, too.
+    const isLetter = [...key.key].length === 1 && (key.modifiers & CHORDS) === 0;
+    const typed = isLetter ? { type: "keyDown", text: key.key } : { type: "rawKeyDown" };
     this.#session?.tell("Input.dispatchKeyEvent", { ...typed, ...key });
   }
 

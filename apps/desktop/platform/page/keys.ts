@@ -3,10 +3,11 @@
 // the keys go to the one that has the focus. Views and pages of our own may answer the last first.
 
 import { MENU_KEY, RECORDS_KEYS } from "@orvane/protocol/bridge";
+import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { isChord, type KeyChord } from "../accelerators.ts";
 import type { PageMenus } from "./menus.ts";
 import type { HostOrder, PressedViewKey, RelayReport } from "./relay-messages.ts";
-import type { PageViews } from "./views.ts";
+import type { EnteredView, PageViews } from "./views.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
@@ -18,6 +19,8 @@ export class PageKeys {
   /** This order goes to the frames of views. */
   escape: Order<"watchEscape"> | undefined;
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [], find: [] };
+  /** Typed for a viewer that is still to come, from the key on that looks for words. */
+  #ahead: PressedViewKey[] = [];
 
   readonly #report: (report: RelayReport) => void;
   readonly #menus: PageMenus | undefined;
@@ -27,6 +30,7 @@ export class PageKeys {
     this.#report = report;
     this.#menus = menus;
     this.#views = views;
+    if (views) views.onThere = () => this.#giveAhead();
     // Only the person's own: a script in a frame could act any other.
     addEventListener("keydown", (event) => event.isTrusted && this.#down(event), { capture: true });
     addEventListener("keydown", (event) => event.isTrusted && this.#left(event));
@@ -35,13 +39,15 @@ export class PageKeys {
 
   #down(event: KeyboardEvent): void {
     const isMenus = this.#menus?.keyDown(event) === true;
-    const view = !isMenus && this.#isToRead(event) ? this.#views?.enter() : undefined;
-    if (view?.isSearched && this.#isFind(event)) event.stopImmediatePropagation();
+    const isAhead = !isMenus && this.#isAhead(event);
+    const view = isMenus || isAhead ? undefined : this.#viewFor(event);
+    const isBrowsers = view?.isSearched || (!isAhead && this.#views?.awaited === "browser");
+    if (isBrowsers && this.#isFind(event)) event.stopImmediatePropagation();
     else if (view) {
       event.preventDefault();
       event.stopImmediatePropagation();
       this.#report({ kind: "keyForView", view: view.name, key: pressedKey(event) });
-    } else if (isMenus || this.#isTaken(event)) {
+    } else if (isMenus || isAhead || this.#isTaken(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
     } else if (this.escape?.use !== "offered") this.#keepFromBrowser(event);
@@ -80,6 +86,30 @@ export class PageKeys {
     return this.watched.find.some((chord) => isChord(chord, event));
   }
 
+  #viewFor(event: KeyboardEvent): EnteredView | undefined {
+    if (this.#isToRead(event)) return this.#views?.enter();
+    return zoomStepOf(event) ? this.#views?.enter({ zooms: true }) : undefined;
+  }
+
+  /** Whoever looks for words in a file that is on its way may have typed them before it is there. */
+  #isAhead(event: KeyboardEvent): boolean {
+    if (this.#ahead.length === 0 && !this.#isFind(event)) return false;
+    if (event.keyCode === USED_BY_INPUT_METHOD || this.#views?.awaited !== "viewer") {
+      this.#ahead = [];
+      return false;
+    }
+    if (event.key === "Escape") this.#ahead = [];
+    else if (!modifierKeys.has(event.key)) this.#ahead.push(pressedKey(event));
+    return true;
+  }
+
+  #giveAhead(): void {
+    const view = this.#ahead.length > 0 ? this.#views?.enter() : undefined;
+    if (!view) return;
+    for (const key of this.#ahead) this.#report({ kind: "keyForView", view: view.name, key });
+    this.#ahead = [];
+  }
+
   #isToRead(event: KeyboardEvent): boolean {
     if (event.altKey) return false;
     const selectsAll = event.key.toLowerCase() === "a" && (event.ctrlKey || event.metaKey);
@@ -88,6 +118,8 @@ export class PageKeys {
 
   #isForOwner(event: KeyboardEvent, use: "taken" | "shared" | undefined): boolean {
     if (this.escape?.isSearched && this.#isFind(event)) return false;
+    // What can't be searched has no search. The one of the conversation beside it would find nothing.
+    if (this.escape && this.#isFind(event)) return true;
     if (use && event.key === "Escape" && isBare(event)) {
       if (use === "taken" || !isInField()) this.#report({ kind: "escape" });
       return use === "taken";
@@ -109,6 +141,7 @@ export class PageKeys {
   }
 }
 
+const modifierKeys = new Set(["Alt", "AltGraph", "CapsLock", "Control", "Meta", "Shift"]);
 const readingKeys = new Set([
   ...["ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"],
   ...["PageUp", "PageDown", "Home", "End", " "],

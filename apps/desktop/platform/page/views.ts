@@ -1,7 +1,7 @@
 // The frames of views, above the page's content and below its menus and dialogs. Who listens, or
 // goes by Tab, finds them behind the page, which ends with the panel that they lie in.
 
-import { WANTS_FOCUS } from "@orvane/protocol/bridge";
+import { AWAITS_VIEW, PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { featurePolicy, mayGuest, sandboxOf } from "@orvane/protocol/guest-rights";
 import { type FocusKeeper, PDF_FRAME } from "./focus-keeper.ts";
 import { element, Layer } from "./layer.ts";
@@ -9,18 +9,27 @@ import type { HostOrder } from "./relay-messages.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
+export interface EnteredView {
+  readonly name: string;
+  readonly isSearched: boolean;
+}
+
 export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
   /** The names of those that the browser searches. */
   readonly #searched = new Set<string>();
   /** Those that may ask for the focus. */
   readonly #asking = new Set<HTMLIFrameElement>();
+  /** Viewers whose page has yet to come, and hears no keys before. */
+  readonly #coming = new Set<HTMLIFrameElement>();
   /** Where one was last: the next comes to the same place, and may fill it before it is seen. */
   #size = { width: "480px", height: "100vh" };
   /** The page has its body by the time that it shows anything in it. */
   #layer: Layer | undefined;
 
   readonly #focus: FocusKeeper;
+  /** Called when a view is there, or has come back. */
+  onThere = () => {};
 
   constructor(focus: FocusKeeper) {
     this.#focus = focus;
@@ -31,17 +40,33 @@ export class PageViews {
     });
   }
 
-  /** The view that the focus is around has it from then on. */
-  enter(): { readonly name: string; readonly isSearched: boolean } | undefined {
+  /**
+   * The view that the focus is around has it from then on. Only viewers of ours zoom by keys: in
+   * other views the browser does it, for the whole window.
+   */
+  enter({ zooms = false } = {}): EnteredView | undefined {
     const { activeElement } = document;
     // Keys that nobody in particular gets scroll what was clicked last.
     if (activeElement === document.body) return undefined;
     for (const [name, frame] of this.#frames) {
       if (!surrounds(activeElement, frame) || isCovered(frame)) continue;
+      if (this.#coming.has(frame) || (zooms && !this.#asking.has(frame))) return undefined;
       this.#focus.give(frame);
       return { name, isSearched: this.#searched.has(name) };
     }
     return undefined;
+  }
+
+  /** Who is about to search what the focus is around, and isn't there yet. */
+  get awaited(): "viewer" | "browser" | undefined {
+    const { activeElement } = document;
+    if (!activeElement || activeElement === document.body) return undefined;
+    const isAround = (frame: HTMLElement) => surrounds(activeElement, frame) && !isCovered(frame);
+    const frame = [...this.#frames.values()].find(isAround);
+    if (frame) return this.#coming.has(frame) ? "viewer" : undefined;
+    const place = activeElement.querySelector(`[${AWAITS_VIEW}]`);
+    if (!place?.checkVisibility()) return undefined;
+    return place.getAttribute(AWAITS_VIEW) === "viewer" ? "viewer" : "browser";
   }
 
   open({ view, url, background, content, isSearched }: Order<"openView">): void {
@@ -62,6 +87,11 @@ export class PageViews {
     else frame.sandbox.value = sandboxOf(content);
     frame.allow = featurePolicy(content, document);
     if (mayGuest(content, "focus")) this.#asking.add(frame);
+    if (content === "viewer") this.#coming.add(frame);
+    frame.addEventListener("load", () => {
+      this.#coming.delete(frame);
+      this.onThere();
+    });
     if (isSearched) this.#searched.add(view);
     this.#frames.set(view, frame);
     this.#layer ??= new Layer();
@@ -74,12 +104,14 @@ export class PageViews {
     frame.title = name;
     const wasHidden = frame.style.visibility === "hidden";
     frame.style.visibility = bounds ? "visible" : "hidden";
+    if (!bounds && !wasHidden) frame.contentWindow?.postMessage(PUT_AWAY, "*");
     if (!bounds) return;
     frame.style.translate = `${bounds.x}px ${bounds.y}px`;
     this.#size = { width: `${bounds.width}px`, height: `${bounds.height}px` };
     Object.assign(frame.style, this.#size);
     // One that comes back may still have something to fill in, and answers with the same.
     if (wasHidden) frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
+    if (wasHidden) this.onThere();
   }
 
   /** The view that a frame belongs to, if to any. */
@@ -91,6 +123,7 @@ export class PageViews {
     const frame = this.#frames.get(view);
     frame?.remove();
     if (frame) this.#asking.delete(frame);
+    if (frame) this.#coming.delete(frame);
     this.#frames.delete(view);
     this.#searched.delete(view);
   }

@@ -2,7 +2,7 @@
 // its address, the document from its own host.
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
-import { WANTS_FOCUS } from "@orvane/protocol/bridge";
+import { PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
 import "../design/styles.css";
 import { followAppearance } from "./appearance.ts";
 import { fetchFile } from "./fetch-file.ts";
@@ -47,6 +47,7 @@ class OfficeSandboxPage {
     });
     addEventListener("pagehide", () => this.#close());
     part("find-open").addEventListener("click", () => this.#find.open());
+    addEventListener("message", ({ data }) => data === PUT_AWAY && this.#viewer?.pauseMedia?.());
     // Whoever comes here by a key reads on with it.
     const readOn = () => document.activeElement === document.body && focusContent();
     addEventListener("focus", readOn);

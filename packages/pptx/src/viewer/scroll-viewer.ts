@@ -135,6 +135,11 @@ export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewe
     return commentSelectionContext(comment, slide, index, options.maxTextCharacters);
   }
 
+  /** For when nobody sees the slides any more. */
+  pauseMedia(): void {
+    for (const media of this.#media.values()) media.pause();
+  }
+
   get hiddenSlideMode(): HiddenSlideMode {
     return this.#slides.hiddenMode;
   }

@@ -34,6 +34,8 @@ export class SlideMedia {
   readonly #labels: MediaLabels;
   /** The addresses of the files that are open. */
   readonly #addresses = new Map<HTMLMediaElement, string>();
+  /** Raised by every pause: what was about to play then doesn't begin later. */
+  #pauses = 0;
   #isDestroyed = false;
 
   /** The host has the slide's shape. */
@@ -55,6 +57,12 @@ export class SlideMedia {
       );
     }
     host.append(this.#layer);
+  }
+
+  /** Keeps the time that each player has reached. */
+  pause(): void {
+    this.#pauses++;
+    for (const player of this.#addresses.keys()) player.pause();
   }
 
   destroy(): void {
@@ -86,9 +94,14 @@ export class SlideMedia {
     this.#layer.append(button);
   }
 
-  async #play(element: MediaElement, path: string, button: HTMLElement): Promise<void> {
+  async #play(element: MediaElement, path: string, button: HTMLButtonElement): Promise<void> {
+    const pauses = this.#pauses;
+    const isWanted = () => !this.#isDestroyed && pauses === this.#pauses;
     const file = await this.#presentation.paintOptions.fetchMedia(path);
-    if (this.#isDestroyed) return;
+    if (!isWanted()) {
+      button.disabled = false;
+      return;
+    }
     const player = this.#layer.ownerDocument.createElement("video");
     const address = URL.createObjectURL(file);
     this.#addresses.set(player, address);
@@ -98,7 +111,9 @@ export class SlideMedia {
       await player.play();
     } catch (error) {
       this.#release(player);
-      throw error;
+      if (isWanted()) throw error;
+      button.disabled = false;
+      return;
     }
     // Only the file tells for sure whether there is anything to see.
     if (player.videoWidth > 0) this.#cover(player, element);

@@ -77,7 +77,13 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
     return () => stop.abort();
   }, [mediaUrl, kind, sizeBytes, tracker]);
 
-  if (state === "loading") return <LoadingState label={t("settings.threads.preview_loading")} />;
+  if (state === "loading")
+    return (
+      <LoadingState
+        label={t("settings.threads.preview_loading")}
+        awaits={kind === "pdf" ? "browser" : "viewer"}
+      />
+    );
   if (state === "ok")
     return <NativeArtifactPreview content={content} name={file.name} onEscape={onEscape} />;
   return <UnsupportedPreview file={file} reason={state} {...exits} />;

@@ -1,6 +1,6 @@
 // A file in a view of its own, which the shell lays over a place in the page.
 
-import type { ArtifactViewContent } from "@orvane/protocol/bridge";
+import { type ArtifactViewContent, AWAITS_VIEW } from "@orvane/protocol/bridge";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { Button } from "../../design/button.tsx";
@@ -94,7 +94,11 @@ function NativeArtifactView({
   if (!bridge) return hidden ? null : unavailable;
   if (isStopped) return hidden ? null : stopped(() => setRuns(runs + 1), stopReason);
   return (
-    <div ref={host} className={mergeClassNames("relative min-h-0 grow", hidden && "hidden")}>
+    <div
+      ref={host}
+      {...{ [AWAITS_VIEW]: "dark" in content ? "viewer" : "browser" }}
+      className={mergeClassNames("relative min-h-0 grow", hidden && "hidden")}
+    >
       {still && (
         <img
           src={still.src}

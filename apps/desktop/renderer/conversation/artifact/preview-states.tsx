@@ -1,5 +1,6 @@
 // What a preview shows while there is nothing to show.
 
+import { AWAITS_VIEW } from "@orvane/protocol/bridge";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useEffect } from "react";
 import { useOnReconnect } from "../../data/workspace.ts";
@@ -18,11 +19,17 @@ export const centered =
 interface LoadingStateProps {
   readonly label: string;
   readonly spinner?: boolean;
+  /** Who shows the file in this place, if a view does. What is typed meanwhile is meant for it. */
+  readonly awaits?: "viewer" | "browser" | undefined;
 }
 
-export function LoadingState({ label, spinner = true }: LoadingStateProps) {
+export function LoadingState({ label, spinner = true, awaits }: LoadingStateProps) {
   return (
-    <div role="status" className={`${centered} text-muted-foreground`}>
+    <div
+      role="status"
+      {...(awaits && { [AWAITS_VIEW]: awaits })}
+      className={`${centered} text-muted-foreground`}
+    >
       {spinner && <Spinner size={20} />}
       {label}
     </div>

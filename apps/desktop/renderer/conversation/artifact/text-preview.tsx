@@ -155,14 +155,22 @@ export function TextArtifactPreview(props: TextArtifactPreviewProps) {
 function Waiting({
   preview,
   file,
+  view,
   onOpenDefaultApp,
   onSaveAs,
   onRetry,
 }: TextPreviewProps & { readonly preview: Exclude<TextPreview, { readonly status: "ok" }> }) {
   const { t } = useI18n();
-  useSearched(preview.status === "loading" ? "coming" : undefined);
+  // A page runs in a view of its own.
+  const isPage = isHtmlName(file.name) && view.htmlMode === "run";
+  useSearched(preview.status === "loading" && !isPage ? "coming" : undefined);
   if (preview.status === "loading")
-    return <LoadingState label={t("settings.threads.preview_loading")} />;
+    return (
+      <LoadingState
+        label={t("settings.threads.preview_loading")}
+        awaits={isPage ? "browser" : undefined}
+      />
+    );
   const { reason } = preview;
   return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs, onRetry }} />;
 }

@@ -26,6 +26,8 @@ export interface DocumentViewer {
   load(document: ArrayBuffer): Promise<void>;
   /** Shows the theme of the page, where styles alone don't do it. */
   showTheme?(): void;
+  /** Sounds and films rest where they are. */
+  pauseMedia?(): void;
   destroy(): void;
 }
 
@@ -200,6 +202,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           ...pagedOptions("pptx", request),
           legacyPpt,
           enableMediaPlayback: true,
+          hiddenSlideMode: "dim",
           loadingLabel: texts.get("loadingSlide") ?? "",
           mediaLabels: {
             playVideo: texts.get("playVideo") ?? "",
