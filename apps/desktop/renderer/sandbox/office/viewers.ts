@@ -107,20 +107,12 @@ function paintedWords(texts: URLSearchParams): PaintedWords {
 
 const MEBIBYTE = 1024 * 1024;
 
-/**
- * Two million cells, as exports have them, take some 300 MB while they are shown, and three times
- * as much for a moment when all of them are copied.
- */
+/** A view is ended that takes more than 512 MB, also while its worker reads a sheet. */
 const sheetLimits = {
   maxRows: 1_048_576,
-  maxCells: 2_500_000,
-  maxOwnedUtf8Bytes: 256 * MEBIBYTE,
-  maxJsonBytes: 512 * MEBIBYTE,
-};
-/** So many cells may take 60 bytes each in their file. */
-const sheetFileLimits = {
-  maxArchiveEntryBytes: 256 * MEBIBYTE,
-  maxTotalInflatedBytes: 512 * MEBIBYTE,
+  maxCells: 800_000,
+  maxOwnedUtf8Bytes: 48 * MEBIBYTE,
+  maxJsonBytes: 96 * MEBIBYTE,
 };
 
 function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
@@ -235,7 +227,6 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           onLateCopy,
           onCutCopy,
           xlsxWorksheetLimits: sheetLimits,
-          resourceLimits: sheetFileLimits,
         });
         return Object.assign(viewer, { showTheme: () => viewer.setFrame(pageColors()) });
       };
