@@ -9,6 +9,7 @@ import {
   type RefObject,
   useEffect,
   useId,
+  useLayoutEffect,
   useRef,
   useState,
   useSyncExternalStore,
@@ -37,7 +38,12 @@ import {
   validMentionRanges,
 } from "./mention-edits.ts";
 import { MentionMenu, mentionOptionId } from "./mention-menu.tsx";
-import { type ComposerSurface, isGroupLikeKind, type MentionMember } from "./mention-query.ts";
+import {
+  type ComposerSurface,
+  findMentionQuery,
+  isGroupLikeKind,
+  type MentionMember,
+} from "./mention-query.ts";
 import { useMentioning } from "./mentioning.ts";
 import { useMessageDraft } from "./message-draft.ts";
 import { usePasting } from "./pasting.ts";
@@ -46,6 +52,7 @@ import { StagedAttachmentTray } from "./staged-tray.tsx";
 import { type StageFiles, useStaging } from "./staging.ts";
 import { ComposerTextArea } from "./text-area.tsx";
 import { ComposerToolbar } from "./toolbar.tsx";
+import { sendsAhead, type WrittenAhead } from "./words-ahead.ts";
 
 export interface MessageComposerProps {
   readonly workspaceId: string;
@@ -164,13 +171,14 @@ export function MessageComposer(props: MessageComposerProps) {
     recorder.tryAgain();
   };
 
-  const { canSend, send } = useSending({
+  const isHeld = sendDisabled || voice.phase !== "idle";
+  const { canSend, send, sendBeside } = useSending({
     place,
     threadRootId: props.threadRootId,
     draft,
     staging,
     hasVoiceInput: voiceUsed,
-    isHeld: sendDisabled || voice.phase !== "idle",
+    isHeld,
     onSent() {
       setVoiceUsed(false);
       recorder.dismissProblem();
@@ -209,16 +217,26 @@ export function MessageComposer(props: MessageComposerProps) {
       send();
     }
   };
-  const onPaste = usePasting(files, staging.stageFiles);
+  const { attachPasted, onPaste } = usePasting(files, staging.stageFiles);
+  const sendAhead = useLatest(({ text: own, pasted }: WrittenAhead) => {
+    // Behind an "@" an Enter chooses a name.
+    const isNaming = isGroupLike && findMentionQuery(own, own.length, []) !== null;
+    const isEmpty = own.trim() === "" && pasted.length === 0;
+    if (isHeld || isNaming || isEmpty) return false;
+    const ownFiles = pasted.flatMap((data) => attachPasted(data) ?? []);
+    sendBeside(own, ownFiles);
+    return true;
+  });
+  useLayoutEffect(() => {
+    if (area.current) sendsAhead(area.current, sendAhead);
+  }, [area, sendAhead]);
   const { isDragOver, dropZoneProps } = useFileDropZone({
     disabled: isRecording,
     stopPropagation: true,
-    onDropFiles: (files) => void staging.stageFiles(files),
+    onDropFiles: staging.stageFiles,
   });
 
-  const stageFiles = useLatest<Parameters<StageFiles>, Promise<void>>((...args) =>
-    staging.stageFiles(...args),
-  );
+  const stageFiles = useLatest(staging.stageFiles);
   const setTextFromPane = useLatest((next: string) => words.replace(next, []));
   useSlot(props.stageFilesRef, stageFiles);
   useSlot(props.setTextRef, setTextFromPane);
@@ -329,7 +347,7 @@ export function MessageComposer(props: MessageComposerProps) {
           <ComposerToolbar
             // Whatever comes of the question for a file, people go on with their text.
             onAttach={() => area.current?.focus()}
-            onFiles={(chosen) => void staging.stageFiles(chosen)}
+            onFiles={staging.stageFiles}
             onMention={isGroupLike ? mentioning.press : undefined}
             isMentioning={isMentioning}
             canSend={canSend({ text, quotes })}

@@ -29,11 +29,13 @@ import { composeOutgoingMessage } from "./quotes.ts";
 
 type MessageParams = PageCommands["conv.sendMessage"]["params"];
 
-interface WrittenMessage extends DraftPlace {
+export interface WrittenMessage extends DraftPlace {
   readonly threadRootId: string | null;
   readonly hasVoiceInput: boolean;
   readonly content: DraftContent;
   readonly files: readonly DraftFile[];
+  /** It was written beside a draft, which stays. */
+  readonly leavesDraft: boolean;
   /** The list that the composer shows, too: two would contradict each other for moments. */
   readonly draft: SharedQueryEntry;
   readonly onFailed: (error: CoreError) => void;
@@ -95,7 +97,7 @@ class OutgoingMessages {
   send(message: WrittenMessage): void {
     const item = itemOf(message);
     this.#change([...this.#messages, { ...message, item, stage: "written" }]);
-    this.#advance(message.convStreamId, item.local_id);
+    this.#advance(message.convStreamId, message.leavesDraft ? undefined : item.local_id);
   }
 
   /** Sends what is ready. `written` was written just now, and its draft is still the core's. */

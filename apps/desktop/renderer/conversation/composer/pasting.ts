@@ -13,35 +13,34 @@ import type { StageFiles } from "./staging.ts";
 const foreignLineEnds = /[\v\f\u2028\u2029]/g;
 
 /** Pasted files are attached, and so are texts too long to be read in a composer. */
-export function usePasting(
-  files: readonly DraftFile[],
-  stageFiles: StageFiles,
-): (event: ClipboardEvent<HTMLTextAreaElement>) => void {
+export function usePasting(files: readonly DraftFile[], stageFiles: StageFiles) {
   const { t } = useI18n();
   const toast = useToast();
   const withoutFolders = useWithoutFolders();
-  return (event) => {
+  /** Answers what it has attached; undefined where that is a text for the composer. */
+  const attachPasted = (data: DataTransfer): readonly DraftFile[] | undefined => {
     const taken = new Set(files.map(({ name }) => name));
-    const pastedFiles = filesFromClipboard(event.clipboardData, taken);
+    const pastedFiles = filesFromClipboard(data, taken);
     if (pastedFiles.length > 0) {
-      event.preventDefault();
-      const readable = withoutFolders(event.clipboardData, pastedFiles);
-      if (readable.length > 0) void stageFiles(readable);
-      return;
+      const readable = withoutFolders(data, pastedFiles);
+      return readable.length > 0 ? stageFiles(readable) : [];
     }
-    const pasted = event.clipboardData.getData("text/plain");
-    if (!isLongPastedText(pasted) || files.length >= ATTACHMENT_LIMIT) {
-      const lines = pasted.replace(foreignLineEnds, "\n");
-      if (lines === pasted) return;
-      event.preventDefault();
-      writeInto(event.currentTarget, lines);
-      return;
-    }
-    event.preventDefault();
+    const pasted = data.getData("text/plain");
+    if (!isLongPastedText(pasted) || files.length >= ATTACHMENT_LIMIT) return undefined;
     const name = nextPastedTextName(taken);
     const firstLine = pasted.split("\n").find((line) => line.trim() !== "");
     const snippet = firstLine === undefined ? name : cutText(firstLine.trim(), 120);
-    void stageFiles([new File([pasted], name, { type: "text/plain" })], new Map([[name, snippet]]));
     toast.message(t("settings.threads.paste_as_file"));
+    const file = new File([pasted], name, { type: "text/plain" });
+    return stageFiles([file], new Map([[name, snippet]]));
   };
+  const onPaste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
+    const pasted = event.clipboardData.getData("text/plain");
+    const lines = pasted.replace(foreignLineEnds, "\n");
+    const isAttached = attachPasted(event.clipboardData) !== undefined;
+    if (!isAttached && lines === pasted) return;
+    event.preventDefault();
+    if (!isAttached) writeInto(event.currentTarget, lines);
+  };
+  return { attachPasted, onPaste };
 }

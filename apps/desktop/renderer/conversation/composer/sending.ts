@@ -7,9 +7,10 @@ import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
 import { sharedQueryEntry } from "../../data/shared-queries.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import type { DraftFile } from "./chosen-files.ts";
 import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
 import type { MessageDraft } from "./message-draft.ts";
-import { outgoingOf } from "./outgoing.ts";
+import { outgoingOf, type WrittenMessage } from "./outgoing.ts";
 import type { useStaging } from "./staging.ts";
 
 interface SendingOptions {
@@ -46,24 +47,27 @@ export function useSending(options: SendingOptions) {
     !isHeld &&
     (text.trim() !== "" || quotes.length > 0 || files.length > 0) &&
     files.every(({ status }) => status !== "failed");
-  const send = () => {
-    const content = draft.contentNow();
-    if (!canSend(content)) return;
+  const hand = (message: Pick<WrittenMessage, "content" | "files" | "leavesDraft">) =>
     outgoing.send({
+      ...message,
       workspaceId,
       convStreamId,
       threadRootId: threadRootId ?? null,
-      hasVoiceInput,
-      content,
-      files,
+      hasVoiceInput: hasVoiceInput && !message.leavesDraft,
       draft: sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, [
         `conv:${convStreamId}`,
       ]),
       onFailed: tellNotSent,
       onFilesLost: staging.tellLost,
     });
+  const send = () => {
+    const content = draft.contentNow();
+    if (!canSend(content)) return;
+    hand({ content, files, leavesDraft: false });
     draft.show(emptyContent);
     onSent();
   };
-  return { canSend, send };
+  const sendBeside = (text: string, ownFiles: readonly DraftFile[]) =>
+    hand({ content: { ...emptyContent, text }, files: ownFiles, leavesDraft: true });
+  return { canSend, send, sendBeside };
 }

@@ -15,10 +15,11 @@ import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./ch
 import type { DraftPlace } from "./draft-content.ts";
 import { outgoingOf } from "./outgoing.ts";
 
+/** Answers what is taken, on its way. A long pasted text shows as its first line. */
 export type StageFiles = (
   files: readonly File[],
   snippets?: ReadonlyMap<string, string>,
-) => Promise<void>;
+) => readonly DraftFile[];
 
 interface ReadableFile {
   readonly key: string;
@@ -42,23 +43,20 @@ function useDraftFiles(
   }, [convStreamId, staged, chosen, sent]);
 }
 
-export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[]) {
+/** Takes files to a draft, be its composer there or not. `free` says how many more it may have. */
+export function useFilesFor() {
   const { t } = useI18n();
   const toast = useToast();
   const chosenFiles = chosenFilesOf(useCoreTransport());
-  const files = useDraftFiles(place, staged);
   // The toast names the files.
   const { execute: stage } = useCoreCommand("conv.stageAttachment", {
     failed: t("settings.threads.upload_failed"),
     shownHere: true,
   });
-  const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment");
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
-  const cancel = (localId: string) => void cancelStaged({ ...place, localId });
 
   /** Only files within the limits are taken. Each file that isn't is named. */
-  const accepted = (given: readonly File[]): readonly File[] => {
-    const free = ATTACHMENT_LIMIT - files.length;
+  const accepted = (given: readonly File[], free: number): readonly File[] => {
     if (given.length > free)
       toast.error(t("settings.threads.attachment_limit", { limit: ATTACHMENT_LIMIT }));
     return given.slice(0, Math.max(0, free)).filter((file) => {
@@ -72,11 +70,14 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
   const tellLost = (names: readonly string[], reason?: string | null) =>
     toast.error(reason ?? t("settings.threads.upload_failed"), { description: names.join(", ") });
 
-  const stageReadable = async (readable: readonly ReadableFile[]): Promise<void> => {
+  const stageReadable = async (
+    place: DraftPlace,
+    readable: readonly ReadableFile[],
+  ): Promise<void> => {
     const result = await stage({ ...place, files: readable.map(({ source }) => source) });
     if (!result.ok && result.error.code === "file_unreadable" && readable.length > 1) {
       // One of them has gone or changed meanwhile. The others can do without it.
-      for (const file of readable) await stageReadable([file]);
+      for (const file of readable) await stageReadable(place, [file]);
       return;
     }
     if (!result.ok) {
@@ -89,27 +90,15 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
     }
     for (const [index, { local_id: localId }] of result.data.entries()) {
       const key = readable[index]?.key;
-      if (key !== undefined && !chosenFiles.name(key, localId)) cancel(localId);
+      if (key !== undefined && !chosenFiles.name(key, localId))
+        void cancelStaged({ ...place, localId });
     }
   };
 
-  const stageFiles: StageFiles = async (given, snippets) => {
-    const taken = accepted(given).map((file) => ({ file, key: crypto.randomUUID() }));
-    chosenFiles.add(
-      taken.map(
-        ({ file, key }): ChosenFile => ({
-          key,
-          convStreamId: place.convStreamId,
-          name: file.name,
-          mimeType: file.type || "application/octet-stream",
-          size: file.size,
-          preview: {
-            blobUrl: file.type.startsWith("image/") ? URL.createObjectURL(file) : null,
-            snippet: snippets?.get(file.name) ?? null,
-          },
-        }),
-      ),
-    );
+  const upload = async (
+    place: DraftPlace,
+    taken: readonly { readonly file: File; readonly key: string }[],
+  ): Promise<void> => {
     const readable: ReadableFile[] = [];
     for (const { file, key } of taken) {
       const source = await toUploadSource(file).catch(() => undefined);
@@ -119,8 +108,43 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
         tellLost([file.name]);
       }
     }
-    if (readable.length > 0) await stageReadable(readable);
+    if (readable.length > 0) await stageReadable(place, readable);
   };
+
+  const stageFor = (
+    place: DraftPlace,
+    free: number,
+    ...[given, snippets]: Parameters<StageFiles>
+  ): readonly DraftFile[] => {
+    const taken = accepted(given, free).map((file) => ({ file, key: crypto.randomUUID() }));
+    const chosen = taken.map(
+      ({ file, key }): ChosenFile => ({
+        key,
+        convStreamId: place.convStreamId,
+        name: file.name,
+        mimeType: file.type || "application/octet-stream",
+        size: file.size,
+        preview: {
+          blobUrl: file.type.startsWith("image/") ? URL.createObjectURL(file) : null,
+          snippet: snippets?.get(file.name) ?? null,
+        },
+      }),
+    );
+    chosenFiles.add(chosen);
+    void upload(place, taken);
+    return draftFiles(place.convStreamId, [], chosen);
+  };
+  return { stageFor, tellLost };
+}
+
+export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[]) {
+  const chosenFiles = chosenFilesOf(useCoreTransport());
+  const files = useDraftFiles(place, staged);
+  const { stageFor, tellLost } = useFilesFor();
+  const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment");
+  const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
+  const stageFiles: StageFiles = (...given) =>
+    stageFor(place, ATTACHMENT_LIMIT - files.length, ...given);
   return {
     files,
     stageFiles,
@@ -129,7 +153,8 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
     remove: ({ key, local_id: localId }: DraftFile) => {
       chosenFiles.drop([key]);
       // One that the core has no name for yet is cancelled as soon as it has.
-      if (localId !== key || staged.some((item) => item.local_id === localId)) cancel(localId);
+      if (localId !== key || staged.some((item) => item.local_id === localId))
+        void cancelStaged({ ...place, localId });
     },
   };
 }

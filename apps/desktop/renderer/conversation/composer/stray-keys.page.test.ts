@@ -73,6 +73,13 @@ test("With the message list chosen by Tab, letters of its own keep their meaning
   await expect.element(composer()).toHaveValue("");
 });
 
+function pasteFile(name: string): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(new File(["ripe"], name, { type: "image/png" }));
+  const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(paste);
+}
+
 /** What was last saved as the draft of a conversation. */
 const keptIn = (core: Awaited<ReturnType<typeof open>>, convStreamId: string) =>
   core.called("conv.saveDraft").findLast((draft) => draft.convStreamId === convStreamId)?.text;
@@ -112,16 +119,25 @@ test("What is typed for a conversation that was left before it came is its draft
   expect(keptIn(core, "session:s2")).toContain("to Moss\n");
 });
 
-test("A draft that nobody has seen isn't sent with what is typed ahead", async () => {
+test("What is typed ahead is sent without the draft that was there, which stays", async () => {
   const core = await open();
   const draft = { text: "Not yet: ", entities: [], quote: null, reply_to: null };
   core.answers["conv.getDraft"] = { draft, staged: [] };
   const release = core.hold("conv.getDraft");
   await row("Moss").click();
   await userEvent.keyboard("hello{Enter}");
+  pasteFile("ripe.png");
+  await userEvent.keyboard("{Enter}and");
   release();
-  await expect.element(composer("Moss")).toHaveValue("Not yet: hello\n");
-  expect(core.called("conv.sendMessage")).toEqual([]);
+  await expect.element(composer("Moss")).toHaveValue("Not yet: and");
+  await vi.waitFor(() => expect(core.called("conv.stageAttachment")).toHaveLength(1));
+  expect(core.called("conv.sendMessage")).toMatchObject([
+    { convStreamId: "session:s2", content: "hello", attachmentIds: [] },
+  ]);
+  expect(core.called("conv.sendMessage")[0]).not.toHaveProperty("clearDraft");
+  await expect
+    .element(page.getByRole("button", { name: "Remove ripe.png" }))
+    .not.toBeInTheDocument();
 });
 
 test("What is pasted on the way to another conversation waits for it, too", async () => {
@@ -137,6 +153,37 @@ test("What is pasted on the way to another conversation waits for it, too", asyn
   await userEvent.paste();
   await expect.element(composer("Moss")).toHaveValue("It is Copied");
   expect(keptIn(core, "session:s1")).toBe("");
+});
+
+test("A file for a conversation that was left before it came waits there", async () => {
+  const core = await open();
+  const release = core.hold("conv.getDraft");
+  await row("Ivy").click();
+  await userEvent.keyboard("See");
+  pasteFile("ripe.png");
+  await row("Moss").click();
+  await vi.waitFor(() =>
+    expect(core.called("conv.stageAttachment")).toMatchObject([
+      { convStreamId: "session:s3", files: [{ name: "ripe.png" }] },
+    ]),
+  );
+  release();
+  await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("See"), 5000);
+});
+
+test("What is typed on a page without conversation reaches none that is chosen later", async () => {
+  const core = await open();
+  const release = core.hold("conv.getDraft");
+  await row("Ivy").click();
+  await userEvent.keyboard("Dear Ivy");
+  await page.getByRole("button", { name: "Members" }).click();
+  await userEvent.keyboard("stray");
+  await expect.element(page.getByRole("heading", { name: "Members" })).toBeVisible();
+  await userEvent.keyboard("stray");
+  release();
+  await row("Moss").click();
+  await expect.element(composer("Moss")).toHaveValue("");
+  await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("Dear Ivy"), 5000);
 });
 
 test("What is typed for a conversation that takes too long is its draft", async () => {

@@ -3,6 +3,7 @@
 // until they are in it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import { useEffect } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
@@ -12,6 +13,7 @@ import { composerOf } from "../../design/focus.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
+import { useFilesFor } from "./staging.ts";
 import { type PlaceAhead, WordsAhead } from "./words-ahead.ts";
 
 const FIRST_RETRY_MS = 1000;
@@ -47,6 +49,7 @@ export function useTypingAhead(): void {
   const { latest, type } = useTyped("typed ahead");
   const latestTyped = useLatest(latest);
   const typeLatest = useLatest(type);
+  const stageLatest = useLatest(useFilesFor().stageFor);
 
   useEffect(() => {
     const end = new AbortController();
@@ -106,11 +109,13 @@ export function useTypingAhead(): void {
       label,
       isAwaited,
       place,
-      async keep(destination, words) {
+      async keep(destination, words, files) {
         // The page may end before a promise does.
         if (destination.convStreamId === undefined) await destination.found;
         const { workspaceId, convStreamId } = destination;
         if (!convStreamId) return;
+        if (files.length > 0) stageLatest({ workspaceId, convStreamId }, ATTACHMENT_LIMIT, files);
+        if (!words) return;
         const at = `${workspaceId} ${convStreamId}`;
         typeLatest({ [at]: (latestTyped()[at] ?? "") + words });
         void addTo(at);
@@ -127,5 +132,5 @@ export function useTypingAhead(): void {
       ahead.dispose();
       end.abort();
     };
-  }, [core, getJourney, getState, label, latestTyped, subscribe, typeLatest]);
+  }, [core, getJourney, getState, label, latestTyped, stageLatest, subscribe, typeLatest]);
 }

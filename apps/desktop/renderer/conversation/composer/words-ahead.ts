@@ -16,10 +16,18 @@ export interface PlaceAhead {
   readonly composer: () => HTMLTextAreaElement | null;
 }
 
-interface Written {
+export interface WrittenAhead {
   readonly text: string;
   /** Files, and texts so long that they become one. */
   readonly pasted: readonly DataTransfer[];
+}
+
+type SendAhead = (message: WrittenAhead) => boolean;
+const senders = new WeakMap<HTMLTextAreaElement, SendAhead>();
+
+/** How a composer sends a message beside the draft that it has. False: it belongs to the draft. */
+export function sendsAhead(composer: HTMLTextAreaElement, send: SendAhead): void {
+  senders.set(composer, send);
 }
 
 interface WordsAheadOptions<Place> {
@@ -28,7 +36,7 @@ interface WordsAheadOptions<Place> {
   readonly isAwaited: (focused: Element | null) => boolean;
   /** That place. */
   readonly place: (focused: Element | null) => Place;
-  readonly keep: (place: Place, words: string) => void;
+  readonly keep: (place: Place, words: string, files: readonly File[]) => void;
 }
 
 /** A conversation that isn't there by then may never be. */
@@ -60,12 +68,17 @@ export class WordsAhead<Place extends PlaceAhead> {
   #place: Place | null = null;
   #since = 0;
   /** Each was ended with Enter. What is written behind them is in the field. */
-  #messages: Written[] = [];
+  #messages: WrittenAhead[] = [];
   #pasted: DataTransfer[] = [];
   /** An Enter whose text is in the composer, and drawn a frame later. */
   #isEnterDue = false;
-  /** A draft that was there before isn't sent along: nobody has seen it. */
-  #maySend: boolean | undefined;
+  /**
+   * An Enter sends what was typed for it, and no draft that was there before, which nobody has
+   * seen.
+   */
+  #hasDraft: boolean | undefined;
+  /** Its composer has refused a message. */
+  #isKept = false;
   #isWaiting = false;
   /** Had the focus before the field took it. */
   #before: Element | null = null;
@@ -117,11 +130,16 @@ export class WordsAhead<Place extends PlaceAhead> {
   keep(): void {
     const place = this.#place;
     const written = [...this.#messages, this.#takeField()];
-    const words = written
-      .map(({ text, pasted }) => text + pasted.map((data) => data.getData("text/plain")).join(""))
-      .join("\n");
     this.#forget();
-    if (place && words) this.#options.keep(place, words);
+    const files: File[] = [];
+    const wordsOf = (data: DataTransfer) => {
+      const names = files.map(({ name }) => name);
+      const pasted = filesFromClipboard(data, names);
+      files.push(...pasted);
+      return pasted.length > 0 ? "" : data.getData("text/plain");
+    };
+    const words = written.map(({ text, pasted }) => text + pasted.map(wordsOf).join("")).join("\n");
+    if (place && (words || files.length > 0)) this.#options.keep(place, words, files);
   }
 
   dispose(): void {
@@ -134,7 +152,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     return isWritten || this.#messages.length > 0 || this.#isEnterDue;
   }
 
-  #takeField(): Written {
+  #takeField(): WrittenAhead {
     const written = { text: this.#field.value, pasted: this.#pasted };
     this.#field.value = "";
     this.#pasted = [];
@@ -145,11 +163,14 @@ export class WordsAhead<Place extends PlaceAhead> {
     this.#place = null;
     this.#messages = [];
     this.#isEnterDue = false;
-    this.#maySend = undefined;
+    this.#hasDraft = undefined;
+    this.#isKept = false;
   }
 
   #begin(focused: Element | null): void {
     if (this.#place) return;
+    // Typed where there was nothing to write in.
+    this.#takeField();
     this.#place = this.#options.place(focused);
     this.#since = performance.now();
     if (!this.#isWaiting) void this.#wait();
@@ -164,25 +185,32 @@ export class WordsAhead<Place extends PlaceAhead> {
       if (!isComposingText()) this.#step();
     }
     this.#isWaiting = false;
-    if (document.activeElement !== this.#field) this.#field.remove();
+    this.#leave();
+  }
+
+  /** What is typed from here on is for no place that comes later. */
+  #leave(): void {
+    if (document.activeElement === this.#field) {
+      this.#field.blur();
+      // A place without a composer leaves people in the list from which they chose it.
+      if (this.#before?.isConnected) (this.#before as HTMLElement).focus({ preventScroll: true });
+      else focusWhatShows();
+    }
+    this.#field.remove();
   }
 
   #step(): void {
     const composer = this.#place?.composer();
-    if (this.#place?.isLeft()) this.#giveUp();
+    const isLate = performance.now() - this.#since > LATEST_MS;
+    if (this.#place?.isLeft()) this.keep();
     else if (composer) this.#hand(composer);
-    else if (!this.#options.isAwaited(this.#field) || performance.now() - this.#since > LATEST_MS)
-      this.#giveUp();
+    else if (isLate || !this.#options.isAwaited(this.#field)) this.keep();
   }
 
-  /** There is nothing to write in, or not in time. */
-  #giveUp(): void {
-    this.keep();
-    if (document.activeElement !== this.#field) return;
-    this.#field.blur();
-    // A place without a composer leaves people in the list from which they chose it.
-    if (this.#before?.isConnected) (this.#before as HTMLElement).focus({ preventScroll: true });
-    else focusWhatShows();
+  #isSentBeside(composer: HTMLTextAreaElement, message: WrittenAhead): boolean {
+    if (!this.#hasDraft) return false;
+    this.#isKept ||= senders.get(composer)?.(message) !== true;
+    return !this.#isKept;
   }
 
   /** One step a frame: what is written is drawn before it is sent. */
@@ -190,7 +218,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     const focused = document.activeElement;
     composer.focus({ preventScroll: true });
     if (document.activeElement !== composer) return;
-    this.#maySend ??= composer.dataset.begun === undefined;
+    this.#hasDraft ??= composer.dataset.begun !== undefined;
     const isDone = !this.#isEnterDue && this.#messages.length === 0;
     if (this.#isEnterDue) {
       this.#isEnterDue = false;
@@ -198,11 +226,13 @@ export class WordsAhead<Place extends PlaceAhead> {
       composer.dispatchEvent(new KeyboardEvent("keydown", enter));
     } else {
       const message = this.#messages.shift();
-      const { text, pasted } = message ?? this.#takeField();
-      for (const data of pasted) paste(composer, data);
-      const line = message && !this.#maySend ? `${text}\n` : text;
-      if (line) writeInto(composer, line);
-      this.#isEnterDue = message !== undefined && this.#maySend;
+      if (!message || !this.#isSentBeside(composer, message)) {
+        const { text, pasted } = message ?? this.#takeField();
+        for (const data of pasted) paste(composer, data);
+        const line = message && this.#isKept ? `${text}\n` : text;
+        if (line) writeInto(composer, line);
+        this.#isEnterDue = message !== undefined && !this.#isKept;
+      }
     }
     if (isDone) this.#forget();
     // Whoever has gone on to another field meanwhile stays there.
