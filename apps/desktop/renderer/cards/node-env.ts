@@ -6,6 +6,7 @@ import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { type NamespacedText, useNamespacedT } from "../i18n/provider.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
+import type { ToldTick } from "../prose/submit-context.ts";
 import type { UiInputs } from "./form-fields.ts";
 
 export interface UiNodeEnv {
@@ -15,6 +16,7 @@ export interface UiNodeEnv {
   /** What people ticked or opened again, by the number of the checklist and that of the item. */
   readonly ticks: Readonly<Record<string, boolean>>;
   readonly tick: (item: string, isTicked: boolean) => void;
+  readonly toldTicks: readonly ToldTick[];
   readonly inputs: UiInputs;
   /** Absent where the reader can't write. */
   readonly send?: ((text: string) => Promise<boolean>) | undefined;

@@ -4,8 +4,9 @@ import { type ReactNode, useMemo, useState } from "react";
 import { useCoreCommand } from "../data/hooks.ts";
 import { mergePreservingIdentity } from "../data/merge.ts";
 import { useI18n } from "../i18n/provider.tsx";
-import { UiSubmitContext } from "../prose/submit-context.ts";
+import { type ToldTick, UiSubmitContext } from "../prose/submit-context.ts";
 import { collectSubmissions, submissionTexts } from "./form-submission.ts";
+import { toldTicks } from "./told-ticks.ts";
 
 interface UiSubmitProviderProps {
   readonly workspaceId: string;
@@ -35,14 +36,17 @@ export function UiSubmitProvider({
   const texts = mergePreservingIdentity(known, submissionTexts(messages, outbox));
   if (texts !== known) setKnown(texts);
   const submissions = useMemo(() => collectSubmissions(texts), [texts]);
+  const [knownTicks, setKnownTicks] = useState<readonly ToldTick[]>([]);
+  const ticks = mergePreservingIdentity(knownTicks, toldTicks(messages, outbox));
+  if (ticks !== knownTicks) setKnownTicks(ticks);
   const value = useMemo(() => {
-    if (!writable) return { submissions };
+    if (!writable) return { submissions, ticks };
     const send = async (content: string) => {
       const params = { workspaceId, convStreamId, content, entities: [], attachmentIds: [] };
       return (await execute(params)).ok;
     };
     const answerAgain = () => void ask({ workspaceId, convStreamId });
-    return { submissions, send, ...(isAsked && { answerAgain }) };
-  }, [execute, ask, workspaceId, convStreamId, writable, submissions, isAsked]);
+    return { submissions, ticks, send, ...(isAsked && { answerAgain }) };
+  }, [execute, ask, workspaceId, convStreamId, writable, submissions, ticks, isAsked]);
   return <UiSubmitContext value={value}>{children}</UiSubmitContext>;
 }

@@ -4,6 +4,15 @@
 import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { createContext } from "react";
 
+/** An item of a checklist, as the agent has heard of it last. */
+export interface ToldTick {
+  readonly card: string;
+  readonly label: string;
+  readonly isTicked: boolean;
+  /** How often the agent has heard of this item. */
+  readonly times: number;
+}
+
 export interface UiSubmit {
   /** Answers whether it is sent; a failure has been told. */
   readonly send?: (text: string) => Promise<boolean>;
@@ -11,6 +20,7 @@ export interface UiSubmit {
   readonly answerAgain?: () => void;
   /** The latest submission of each card reference. */
   readonly submissions?: ReadonlyMap<string, UiSubmission>;
+  readonly ticks?: readonly ToldTick[];
   readonly mapsEmbedKey?: string;
 }
 

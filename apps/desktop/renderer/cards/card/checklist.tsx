@@ -1,6 +1,9 @@
 import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
+import { useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
+import type { ToldTick } from "../../prose/submit-context.ts";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
+import { formatTick } from "../told-ticks.ts";
 
 interface ChecklistProps {
   readonly node: UiNodeOf<"checklist">;
@@ -12,10 +15,13 @@ export function UiChecklist({ node, env }: ChecklistProps) {
   const text = uiTemplateText(env);
   const canSend = node.send === true && env.send !== undefined && !env.streaming;
 
-  const tick = async (item: string, ticked: boolean, label: string) => {
+  /** How often the agent had heard of an item when it was ticked here. */
+  const [timesTold, setTimesTold] = useState<Readonly<Record<string, number>>>({});
+
+  const tick = async (item: string, ticked: boolean, label: string, told: ToldTick | undefined) => {
+    setTimesTold((before) => ({ ...before, [item]: told?.times ?? 0 }));
     env.tick(item, ticked);
-    // The box tells what the agent knows.
-    if (canSend && !(await env.send?.(`${ticked ? "✓" : "☐"} ${label}`))) env.tick(item, !ticked);
+    if (canSend && !(await env.send?.(formatTick(label, ticked)))) env.tick(item, !ticked);
   };
 
   return (
@@ -24,7 +30,10 @@ export function UiChecklist({ node, env }: ChecklistProps) {
       {node.items.map((item, index) => {
         const label = text(item.label);
         const key = `${env.checklists.indexOf(node)}.${index}`;
-        const ticked = env.ticks[key] ?? item.done === true;
+        const told = env.toldTicks.find((one) => node.send && one.label === label.trim());
+        // The box tells what the agent knows, wherever it was ticked.
+        const isNews = told && told.times !== timesTold[key];
+        const ticked = (isNews ? told.isTicked : env.ticks[key]) ?? item.done === true;
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: an item is its place
           <label key={index} className="flex items-start gap-2">
@@ -32,7 +41,7 @@ export function UiChecklist({ node, env }: ChecklistProps) {
               type="checkbox"
               checked={ticked}
               disabled={node.send === true && !canSend}
-              onChange={() => void tick(key, !ticked, label)}
+              onChange={() => void tick(key, !ticked, label, told)}
               className="mt-0.5 size-3.5 shrink-0 accent-primary"
             />
             <span className={mergeClassNames(ticked && "text-muted-foreground line-through")}>

@@ -170,6 +170,14 @@ test("Ticks are there again after a look elsewhere, unless the agent never heard
   );
   expect(ticked).toEqual([true, false, true, false]);
   expect(send).toHaveBeenCalledTimes(2);
+  // What was said since, at another computer, counts more than what was ticked here before.
+  const told = { card: "card-ticks", label: "Passport", isTicked: false, times: 2 };
+  const draw = show(card, { send, ticks: [told] });
+  await expect.element(box("Passport")).not.toBeChecked();
+  await box("Passport").click();
+  await expect.element(box("Passport")).toBeChecked();
+  draw({ send, ticks: [{ ...told, isTicked: false, times: 4 }] });
+  await expect.element(box("Passport")).not.toBeChecked();
 });
 
 test("A number beyond its limits says so, and a slider without a step gives a plain one", async () => {

@@ -61,13 +61,14 @@ interface LiveCardProps extends Omit<GenerativeUiCardProps, "spec"> {
 }
 
 function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps) {
-  const { send, submissions } = useContext(UiSubmitContext);
+  const { send, submissions, ticks: told } = useContext(UiSubmitContext);
   const submitted = id === undefined ? undefined : submissions?.get(id);
   const { scope, set, ticks, tick } = useCardState(spec, id, submitted?.fields);
   const [isAnswering, setAnswering] = useState(false);
   const inputs = useMemo(() => collectUiInputs(spec.children), [spec]);
   const numbers = useMemo(() => numberHtmlNodes(raw, spec.children), [raw, spec]);
   const checklists = useMemo(() => checklistsIn(spec.children), [spec]);
+  const toldTicks = useMemo(() => told?.filter(({ card }) => card === id) ?? [], [told, id]);
   const env: UiNodeEnv = {
     ...links,
     scope,
@@ -75,6 +76,7 @@ function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps
     ticks,
     tick,
     checklists,
+    toldTicks,
     inputs,
     send,
     streaming,
