@@ -1,6 +1,7 @@
 // The cards by which agents ask for a decision, by the notice that brings them.
 
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
+import type { ReactElement } from "react";
 import type { LinkNavigation } from "../prose/prose-context.ts";
 import { ComputerApprovalCard } from "./computer/approval-card.tsx";
 import { BrowserSetupStatus, ComputerSetupCard } from "./computer/setup-cards.tsx";
@@ -9,21 +10,19 @@ import type { OpenFile } from "./connectors/arguments-view.tsx";
 import { ConnectorRequestCard } from "./connectors/request-card.tsx";
 import { MarketplaceApprovalCard } from "./marketplace-approval-card.tsx";
 import { ModelSetupCard } from "./models/lend-model.tsx";
+import { UnsupportedCard } from "./unsupported-card.tsx";
 
-const cardKeys: readonly NoticeBlock["key"][] = [
-  "computer_approval",
-  "connector_request",
-  "connector_approval",
-  "marketplace_approval",
-  "setup_request",
-];
+/** What an agent asks for is on a card; all other notices are lines of text. */
+export type CardNotice = Extract<
+  NoticeBlock,
+  { readonly approval: unknown } | { readonly request: unknown }
+>;
 
-export function isCardNotice({ key }: NoticeBlock): boolean {
-  return cardKeys.includes(key);
-}
+export const isCardNotice = (block: NoticeBlock): block is CardNotice =>
+  "approval" in block || "request" in block;
 
 interface ChatCardSwitchProps {
-  readonly block: NoticeBlock;
+  readonly block: CardNotice;
   readonly workspaceId: string;
   readonly onNavigateLink: (navigation: LinkNavigation) => void;
   readonly onOpenFile?: OpenFile | undefined;
@@ -34,7 +33,7 @@ export function ChatCardSwitch({
   workspaceId,
   onNavigateLink,
   onOpenFile,
-}: ChatCardSwitchProps) {
+}: ChatCardSwitchProps): ReactElement {
   switch (block.key) {
     case "computer_approval":
       return <ComputerApprovalCard approval={block.approval} workspaceId={workspaceId} />;
@@ -54,6 +53,8 @@ export function ChatCardSwitch({
         <ComputerSetupCard workspaceId={workspaceId} />
       );
     default:
-      return null;
+      // A newer service may know more kinds than this application.
+      block satisfies never;
+      return <UnsupportedCard />;
   }
 }
