@@ -4,9 +4,11 @@
 import { randomUUID } from "node:crypto";
 import {
   constants,
+  copyFileSync,
   createReadStream,
   createWriteStream,
   existsSync,
+  linkSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -96,6 +98,25 @@ export class FileStore {
     try {
       writeFileSync(this.#pathOf(key), bytes, { flush: true });
       return this.#add(key, file, bytes.length);
+    } catch (error) {
+      this.#clear(key);
+      throw error;
+    }
+  }
+
+  /** The same bytes, which never change, as a file of another conversation. */
+  keepAlso(file: FileRow, conversationId: string): FileRow {
+    const key = randomUUID();
+    const [from, to] = [this.#pathOf(file.key), this.#pathOf(key)];
+    try {
+      try {
+        linkSync(from, to);
+      } catch {
+        // Some disks know no second name for a file.
+        copyFileSync(from, to, constants.COPYFILE_FICLONE);
+      }
+      const { name, mime_type: mimeType, account_id: accountId, workspace_id: workspaceId } = file;
+      return this.#add(key, { name, mimeType, accountId, workspaceId, conversationId }, file.size);
     } catch (error) {
       this.#clear(key);
       throw error;

@@ -902,6 +902,53 @@ test("of two groups with one name, the person says which one hears it", async ()
   expect(said).toEqual([]);
 });
 
+test("files go along with the work: those of the question, and one made for the answer", async () => {
+  server.answers = [
+    using("make_document", { title: "Plan", markdown: "Plant elms" }),
+    using("hand_to_teammates", {
+      names: ["Ines"],
+      message: "Make it friendlier",
+      files: ["no.txt"],
+    }),
+    using("hand_to_teammates", {
+      names: ["Ines"],
+      message: "Make it friendlier",
+      files: ["Plan.docx"],
+    }),
+    { text: "Ines has it." },
+    { text: "Here it is." },
+  ];
+  const attachmentIds = [await stage("draft.txt", "Buy our oaks now")];
+  await core.send(workspaceId, convStreamId, "Have Ines make this friendlier", { attachmentIds });
+  const ofInes = () =>
+    server.requests.find(({ messages }) => /You are Ines/.test(String(messages[0]!.content)));
+  await core.until(() => ofInes() !== undefined, 20_000);
+  const told = JSON.stringify(server.requests);
+  expect(told).toContain("no file with this name here. There are: draft.txt");
+  expect(told).toContain("They have it, with draft.txt, Plan.docx.");
+  const heard = JSON.stringify(ofInes()!.messages);
+  expect(heard).toContain("Buy our oaks now");
+  expect(heard).toContain("Plant elms");
+});
+
+test("a correction builds on the whole of the last document and the last card", async () => {
+  const markdown = (tree: string) => `Our **${tree}** is tall. `.repeat(60);
+  const card = (tree: string) => ({
+    children: Array.from({ length: 60 }, () => ({ type: "stat", label: tree, value: "1" })),
+  });
+  for (const tree of ["oak", "elm"])
+    await ask(
+      using("make_document", { title: "Trees", markdown: markdown(tree) }),
+      using("show_card", { ui: card(tree) }),
+      { text: "Here." },
+    );
+  await ask({ text: "Yes." });
+  const told = JSON.stringify(server.requests.at(-1)?.messages);
+  const count = (word: string) => told.split(word).length - 1;
+  expect([count("**elm**"), count("label")]).toEqual([60, 60]);
+  expect(count("**oak**")).toBeLessThan(30);
+});
+
 test("work is handed on after a post as well, under a title that fits", async () => {
   const post = using("post_in_group", { group: "Launch week", message: "It is coming." });
   const message = `Build ${"🌳".repeat(80)}`;

@@ -3,8 +3,9 @@
 import { buffer } from "node:stream/consumers";
 import { readName } from "@orvane/protocol/names";
 import type { CoreBase } from "../../core-base.ts";
-import type { FileRow } from "../../store/rows.ts";
+import type { FileRow, MessageRow } from "../../store/rows.ts";
 import { wordsOfFile } from "./attached-words.ts";
+import { filesOf } from "./earlier-messages.ts";
 import type { Task } from "./mind.ts";
 import { seenPicture } from "./seen-pictures.ts";
 import { type OwnTool, record, text } from "./tool-schema.ts";
@@ -20,6 +21,28 @@ const sentFiles = ({ store }: CoreBase, { place }: Task) =>
      ORDER BY created_at DESC, rowid DESC`,
     place.conversation.id,
   );
+
+/** Those of the question, and all that were named. What isn't there is told. */
+export function filesToHandOn(core: CoreBase, task: Task, names: readonly string[]): FileRow[] {
+  const sent = sentFiles(core, task);
+  const question = core.store.get<MessageRow>(
+    "SELECT * FROM messages WHERE id = ?",
+    task.answersId,
+  );
+  const named = names.map((name) => {
+    const [file] = filesNamed(sent, name);
+    if (!file) throw new Error(noneNamed(sent));
+    return file;
+  });
+  const found = [...(question ? filesOf(core.store, question) : []), ...named];
+  return [...new Map(found.map((file) => [file.key, file])).values()];
+}
+
+function noneNamed(files: readonly FileRow[]): string {
+  const names = [...new Set(files.map(({ name }) => name))].slice(0, MOST_NAMES);
+  const others = names.length > 0 ? `. There are: ${names.join(", ")}` : "";
+  return `There is no file with this name here${others}`;
+}
 
 /** Models write a plain space, and a letter in one piece, whatever the name has. */
 function filesNamed(files: readonly FileRow[], wanted: string): readonly FileRow[] {
@@ -59,9 +82,7 @@ export function readingAttachments(core: CoreBase, task: Task, most: number): Ow
       const picture = file && (await seenPicture(core, file));
       if (picture) return { text: `${which}${file.name} is shown below.`, pictures: [picture] };
       if (file) return which + (await wordsOfFile(core, file, { from: countFrom(from), most }));
-      const names = [...new Set(files.map((one) => one.name))].slice(0, MOST_NAMES);
-      const others = names.length > 0 ? `. There are: ${names.join(", ")}` : "";
-      throw new Error(`There is no file with this name here${others}`);
+      throw new Error(noneNamed(files));
     },
   };
 }

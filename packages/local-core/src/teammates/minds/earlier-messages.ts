@@ -122,8 +122,17 @@ export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
   return told.blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
 }
 
-export function filesOf(store: Store, { body, author_kind }: MessageRow): FileRow[] {
-  if (author_kind !== "user") return [];
+/** What people attached, and what a colleague handed on with the work. */
+export function filesOf(store: Store, message: MessageRow): FileRow[] {
+  const { body, author_kind: kind } = message;
+  if (kind === "system" || (kind === "agent" && !isHandedOn(store, message))) return [];
   const addresses = body.matchAll(/\/api\/app\/files\/([\da-f-]{36})\?/g);
   return filesByKeys(store, [...new Set(Array.from(addresses, ([, key = ""]) => key))]);
 }
+
+const isHandedOn = (store: Store, { author_id, conversation_id }: MessageRow): boolean =>
+  store.value(
+    "SELECT 1 FROM conversations WHERE id = ? AND kind = 'session' AND agent_id IS NOT ?",
+    conversation_id,
+    author_id,
+  ) === 1;

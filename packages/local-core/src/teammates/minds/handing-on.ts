@@ -9,19 +9,21 @@ import { accountById, firstNameOf } from "../../account/accounts.ts";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { conversationById, placeIn } from "../../conversation/access.ts";
 import { addSession } from "../../conversation/beginnings.ts";
-import { titleFrom } from "../../conversation/message-bodies.ts";
+import { attachmentBlock, titleFrom } from "../../conversation/message-bodies.ts";
 import { addMessage } from "../../conversation/messages.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
 import { hasRoomForJobs } from "../../house-rules.ts";
-import type { AgentRow } from "../../store/rows.ts";
+import type { AgentRow, FileRow } from "../../store/rows.ts";
+import { mayTalkTo } from "../../workspace/agents.ts";
 import type { Answering } from "../answering.ts";
-import type { PlannedTask } from "../answers/reply.ts";
+import type { MadeFile, PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { plainName } from "../names.ts";
 import { nextTime } from "../schedule.ts";
 import { languageOf } from "../spoken/language-of.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../when/reckon.ts";
+import { filesToHandOn } from "./attachments.ts";
 import { colleaguesOf } from "./colleagues.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
@@ -136,42 +138,63 @@ function momentFrom(written: string, timeZone: string): number | undefined {
   return zonedWallTimeToInstant(wall, timeZone)?.getTime();
 }
 
-function asking(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): Tool[] {
+function asking(core: CoreWith<HandingOnNeeds>, task: Task, drafted: MadeThings): Tool[] {
   return [
     {
       name: "hand_to_teammates",
       description:
         "Gives colleagues a task of their own. Each answers the person in a new conversation; you don't hear of it.",
       parameters: record(
-        { names: listOf(text()), message: text("All that they need to know") },
+        {
+          names: listOf(text()),
+          message: text("All that they need to know"),
+          files: {
+            ...listOf(text()),
+            description:
+              "Names of other files that they need, from this conversation or made just now. Those of the question go along by themselves.",
+          },
+        },
         "names",
         "message",
       ),
-      run: async ({ names, message }) => {
-        if (made.notices.some(({ key }) => key === "sent_to_agents"))
+      run: async ({ names, message, files }) => {
+        if (drafted.notices.some(({ key }) => key === "sent_to_agents"))
           return "You have handed on enough for one answer.";
-        const colleagues = colleaguesOf(core.store, task);
+        const ownerId = task.place.conversation.owner_id ?? "";
+        const colleagues = colleaguesOf(core.store, task).filter((one) => mayTalkTo(one, ownerId));
         const wanted = new Set(list(names).map((name) => plainName(String(name))));
         const chosen = colleagues.filter(({ callsign }) => wanted.has(plainName(callsign)));
         if (chosen.length === 0 || chosen.length > MOST_COLLEAGUES)
           return `Name one to five of: ${colleagues.map(({ callsign }) => callsign).join(", ")}.`;
+        const named = list(files).map(String);
+        const made = (drafted.reply.files ?? []).filter(({ name }) => named.includes(name));
+        const others = named.filter((name) => !made.some((file) => file.name === name));
+        const along = { message: String(message), made, sent: filesToHandOn(core, task, others) };
         const targets = chosen.map((colleague) => ({
           agentId: colleague.id,
           callsign: colleague.callsign,
-          sessionId: handTo(core, task, colleague, String(message)),
+          sessionId: handTo(core, task, colleague, along),
         }));
-        made.notices.push({ type: "notice", key: "sent_to_agents", targets });
-        return "They have it.";
+        drafted.notices.push({ type: "notice", key: "sent_to_agents", targets });
+        const withFiles = [...along.sent, ...made].map(({ name }) => name).join(", ");
+        return withFiles ? `They have it, with ${withFiles}.` : "They have it, without any file.";
       },
     },
   ];
+}
+
+interface HandedOn {
+  readonly message: string;
+  readonly sent: readonly FileRow[];
+  /** What the answer itself brings, which nobody has yet. */
+  readonly made: readonly MadeFile[];
 }
 
 function handTo(
   core: CoreWith<HandingOnNeeds>,
   { agent, place }: Task,
   to: AgentRow,
-  message: string,
+  { message, sent, made }: HandedOn,
 ): string {
   const { store } = core;
   const sessionId = randomUUID();
@@ -180,10 +203,15 @@ function handTo(
     const id = `session:${sessionId}`;
     const workspaceId = agent.workspace_id;
     addSession(store, { id, workspaceId, ownerId, agentId: to.id, title: titleFrom(message) });
+    const kept = { accountId: ownerId, workspaceId, conversationId: id };
+    const files = [
+      ...sent.map((file) => core.files.keepAlso(file, id)),
+      ...made.map(({ bytes, ...file }) => core.files.keepBytes({ ...file, ...kept }, bytes)),
+    ];
     const there = placeIn(conversationById(store, id));
     const { id: messageId } = addMessage(store, there, {
       author: { kind: "agent", id: agent.id, name: agent.callsign },
-      body: { blocks: [{ type: "text", text: message }] },
+      body: { blocks: [{ type: "text", text: message }, ...files.map(attachmentBlock)] },
       now: Date.now(),
     });
     const owner = accountById(store, ownerId);
@@ -193,7 +221,7 @@ function handTo(
         messageId,
         content: message,
         entities: [],
-        files: [],
+        files,
         personId: ownerId,
         firstName: owner ? firstNameOf(owner) : "",
       },

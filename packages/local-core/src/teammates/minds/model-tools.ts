@@ -38,7 +38,7 @@ import {
   type Told,
   text,
 } from "./tool-schema.ts";
-import { shortened } from "./tool-uses.ts";
+import { FAILED, kept } from "./tool-uses.ts";
 
 export interface ModelToolNeeds extends HandingOnNeeds, PlannedJobNeeds {
   readonly programs: LocalPrograms;
@@ -121,7 +121,7 @@ export class ModelTools {
         this.#note(tool.name, input, told.text);
         return told;
       } catch (error) {
-        this.#note(tool.name, input, `That did not work: ${(error as Error).message}`);
+        this.#note(tool.name, input, `${FAILED}${(error as Error).message}`);
         throw error;
       } finally {
         tell(this.#sheet.stopped.aborted ? "stopped" : outcome);
@@ -155,7 +155,7 @@ export class ModelTools {
   }
 
   #note(name: string, input: Input, answer: string): void {
-    this.#uses.push(shortened({ name, input, answer }));
+    this.#uses.push(kept({ name, input, answer }));
   }
 
   #search(): Tool {
