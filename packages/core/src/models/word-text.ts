@@ -29,6 +29,8 @@ export interface Paragraph {
    * paragraph.
    */
   readonly markRevision?: Revision;
+  /** Somebody has changed how the paragraph looks. */
+  readonly lookRevision?: Revision;
   readonly alignment?:
     | "left"
     | "start"
@@ -142,7 +144,8 @@ export interface FieldBoundary {
 }
 
 export interface Revision {
-  readonly kind: "insertion" | "deletion" | "moveFrom" | "moveTo";
+  /** "formatting" leaves the text as it is. */
+  readonly kind: "insertion" | "deletion" | "moveFrom" | "moveTo" | "formatting";
   readonly author?: string;
   readonly date?: string;
 }

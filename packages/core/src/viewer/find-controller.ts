@@ -2,6 +2,7 @@
 // runs of a unit are collected when a search first needs them; renders replace them with
 // the ones that were painted.
 
+import type { TextChange } from "../models/deleted-revision.ts";
 import { pauses } from "../next-task.ts";
 import {
   type FindOptions,
@@ -11,6 +12,7 @@ import {
   type TextMatch,
   type TextRun,
 } from "./text-matcher.ts";
+import { findInBothTexts } from "./text-under-review.ts";
 
 export interface FindHooks<Run extends TextRun, Location> {
   count(): number;
@@ -22,6 +24,8 @@ export interface FindHooks<Run extends TextRun, Location> {
   /** Whether the unit is searched; by default all are. */
   includeUnit?(unit: number): boolean;
   readonly startsPassage?: PassageTest<Run>;
+  /** What a tracked change did to the run, while changes are shown. */
+  readonly changeOf?: (run: Run) => TextChange | undefined;
 }
 
 export interface FindMatch<Location> {
@@ -144,7 +148,9 @@ export class FindController<Run extends TextRun, Location> {
 
   #matchUnit(unit: number, query: string, options: FindOptions): UnitMatch[] {
     const runs = this.#runs.get(unit) ?? [];
-    return findTextMatches(runs, query, options, this.#hooks.startsPassage)
+    const { startsPassage, changeOf = () => undefined } = this.#hooks;
+    const find = (read: readonly Run[]) => findTextMatches(read, query, options, startsPassage);
+    return findInBothTexts(runs, changeOf, find)
       .filter((match) => this.#hooks.acceptMatch?.(runs, match) ?? true)
       .map((match) => ({ unit, ...match }));
   }

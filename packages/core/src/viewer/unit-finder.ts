@@ -53,6 +53,7 @@ export class UnitFinder<Types extends FormatTypes> {
       location: (unit) => format.locationOf(unit),
       includeUnit: hooks.isSearched,
       startsPassage: format.startsPassage,
+      changeOf: format.changeOf,
       acceptMatch: format.acceptMatch,
     });
     this.#highlights = new FindHighlightPainter({

@@ -192,7 +192,12 @@ export function assembleLines(
   );
   const shifted =
     sourceRangeStart === undefined ? retained : shiftContinuationRanges(retained, sourceRangeStart);
-  const lines = attachBarTabRules(shifted, placement, context);
+  const { lookRevision } = paragraph;
+  const changeColor =
+    lookRevision && environment.showTrackedChanges
+      ? environment.revisionAuthorColor(lookRevision.author)
+      : undefined;
+  const lines = attachBarTabRules(shifted, placement, context, changeColor);
   return hasLabel ? withLabel(lines, numbering, paragraph, base) : lines;
 }
 

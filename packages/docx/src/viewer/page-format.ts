@@ -38,13 +38,7 @@ import {
   readDocxTextSelectionContext,
 } from "./page-context.ts";
 import { buildDocxHighlightLayer, buildDocxTextLayer, sliceBoxes } from "./page-layers.ts";
-import {
-  asideOf,
-  isDeleted,
-  locatePageRuns,
-  startsParagraph,
-  textBetween,
-} from "./page-reading.ts";
+import { asideOf, changeOf, locatePageRuns, startsParagraph, textBetween } from "./page-reading.ts";
 
 export interface PageLocation {
   readonly page: number;
@@ -149,7 +143,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
 
   readonly startsPassage = startsParagraph;
   readonly asideOf = asideOf;
-  readonly isDeleted = isDeleted;
+  readonly changeOf = changeOf;
   readonly textBetween = textBetween;
 
   locateRuns(document: DocxDocument, { unit }: ShownUnit, runs: readonly PageRun[]) {

@@ -55,7 +55,7 @@ export function buildDocxTextLayer(
     span.style.cssText =
       "position:absolute;overflow:clip;white-space:pre;text-align:justify;text-align-last:justify;" +
       "color:transparent;cursor:text;pointer-events:all;transform-origin:0 0;text-spacing-trim:space-all";
-    if (run.change) span.role = run.change;
+    if (run.change) span.role = run.change === "formatting" ? "mark" : run.change;
     if (run.font) span.style.font = inPixels(run.font, pixelsPerPt);
     span.style.letterSpacing = `${(run.letterSpacingPt / scaleX) * pixelsPerPt}px`;
     span.style.fontKerning = run.kerning;

@@ -2,6 +2,7 @@
 // between two pieces, and where the letters are.
 
 import { invert, transformPoint } from "@orvane/core/canvas/affine";
+import type { TextChange } from "@orvane/core/models/deleted-revision";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
@@ -17,9 +18,8 @@ export function asideOf({ paragraph: { layer, isRepeated } }: PageRun): string |
   return isRepeated ? "repeated" : undefined;
 }
 
-/** Shown or not, it is no longer a part of the text. */
-export function isDeleted({ change }: PageRun): boolean {
-  return change === "deletion";
+export function changeOf({ change }: PageRun): TextChange | undefined {
+  return change === "formatting" ? undefined : change;
 }
 
 /** The way to a block leads through its table: block, row, cell, block, and so on. */

@@ -135,6 +135,7 @@ test("changes are marked as what they are, and copied as the text that they leav
     changed("del", "<w:delText>thirty</w:delText>"),
     changed("ins", "<w:t>sixty</w:t>"),
     changed("moveFrom", "<w:t>whole</w:t>"),
+    '<w:r><w:rPr><w:b/><w:rPrChange w:author="Ann"><w:rPr/></w:rPrChange></w:rPr><w:t xml:space="preserve"> days</w:t></w:r>',
   ];
   const start = '<w:r><w:t xml:space="preserve">In </w:t></w:r>';
   await open(`<w:p>${start}${changes.join("")}</w:p>`);
@@ -145,10 +146,14 @@ test("changes are marked as what they are, and copied as the text that they leav
     ["deletion", "thirty"],
     ["insertion", "sixty"],
     ["deletion", "whole"],
+    ["mark", " days"],
   ]);
   host().focus();
   await userEvent.keyboard("{Control>}a{/Control}");
-  await vi.waitFor(() => expect(copied()).toBe("In sixty"));
+  await vi.waitFor(() => expect(copied()).toBe("In sixty days"));
+  for (const words of ["In thirty", "In sixty days"]) {
+    expect(await viewer.findText(words)).toHaveLength(1);
+  }
   // Whoever marks nothing else wants it.
   const { x, right, y } = boxOf("thirty");
   drag([x, y + 5], [right, y + 5]);

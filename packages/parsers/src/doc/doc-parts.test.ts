@@ -326,6 +326,21 @@ test("counts lists whose paragraphs only keep the looks of their labels", () => 
   expect(labels).toEqual(["c)", "d)", undefined, "c)"]);
 });
 
+test("tells whose changes of looks wait for an answer", () => {
+  const change = [7, 1, 0, 0, 0, 0, 0, 0];
+  const { body, parts } = read(
+    writtenDocument([
+      { text: "a\r", run: [0x57, 0xca, ...change] },
+      { text: "b\r", paragraph: [0x3f, 0xc6, ...change] },
+    ]),
+  );
+  expect(body).toMatchObject([
+    { runs: [{ revision: { kind: "formatting" } }] },
+    { runs: [{ text: "b" }], lookRevision: { kind: "formatting" } },
+  ]);
+  expect(parts.hasRevisions).toBe(true);
+});
+
 test("shows an embedded formula by the picture that lies with it, and its place without one", () => {
   const facts = new Uint8Array(52);
   // 66 by 14 points, the second at half its height.

@@ -6,7 +6,14 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
 import { OLDER_LIST_MARK } from "./older-lists.ts";
-import { borderMarkup, olderShadingMarkup, setting, shadingMarkup } from "./word-markup.ts";
+import type { NameLists } from "./run-markup.ts";
+import {
+  borderMarkup,
+  formerLookMarkup,
+  olderShadingMarkup,
+  setting,
+  shadingMarkup,
+} from "./word-markup.ts";
 
 export interface ParagraphFacts {
   readonly properties: readonly XmlElement[];
@@ -65,8 +72,11 @@ export function turnedSide(side: string | undefined, isRightToLeft: boolean): st
 
 type Attributes = Record<string, string | number | boolean | undefined>;
 
-export function readParagraph(bytes: Uint8Array): ParagraphFacts {
-  const reader = new ParagraphReader();
+export function readParagraph(
+  bytes: Uint8Array,
+  author: NameLists["author"] = () => undefined,
+): ParagraphFacts {
+  const reader = new ParagraphReader(author);
   for (const { code, value } of readModifiers(bytes)) reader.take(code, value);
   return reader.facts();
 }
@@ -90,6 +100,12 @@ class ParagraphReader {
   #isInTable = false;
   #endsInnerCell = false;
   #endsRow = false;
+
+  readonly #author: NameLists["author"];
+
+  constructor(author: NameLists["author"]) {
+    this.#author = author;
+  }
 
   take(code: number, value: StreamBytes): void {
     const isOn = value.byte(0) !== 0;
@@ -122,6 +138,11 @@ class ParagraphReader {
       case 0x460b:
         this.#list = value.signedWord(0);
         break;
+      case 0xc63f: {
+        const change = formerLookMarkup("p", value, this.#author);
+        if (change) this.#settings.set("pPrChange", change);
+        break;
+      }
       case 0xc63e:
         this.#olderList = value;
         break;

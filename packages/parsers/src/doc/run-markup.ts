@@ -8,6 +8,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { readModifiers } from "./modifiers.ts";
 import {
   borderMarkup,
+  formerLookMarkup,
   numberedColor,
   olderShadingMarkup,
   readColor,
@@ -273,6 +274,11 @@ class RunReader {
       case 0xca76: {
         const fitting = { "w:val": value.long(0), "w:id": value.signedLong(4) };
         this.#settings.set("fitText", element("w:fitText", fitting));
+        break;
+      }
+      case 0xca57: {
+        const change = formerLookMarkup("r", value, this.#names.author);
+        if (change) this.#settings.set("rPrChange", change);
         break;
       }
       case 0xca78:

@@ -60,7 +60,7 @@ export class StoredDocument {
   readonly #knownRows = new Map<Uint8Array, RowFormat>();
   readonly #joined = new Map<Uint8Array, Map<Uint8Array, Uint8Array>>();
   readonly made: MadeElements;
-  /** Some of the text that was read so far was inserted or deleted by a tracked change. */
+  /** Some of the text that was read so far has a tracked change. */
   hasRevisions = false;
   #lettersRead = 0;
 
@@ -149,7 +149,7 @@ export class StoredDocument {
       elsewhere === undefined
         ? stored.subarray(2)
         : this.#equal.of(this.data.part(elsewhere + 2, this.data.word(elsewhere)).bytes);
-    return { style, modifiers, facts: readParagraph(modifiers) };
+    return { style, modifiers, facts: readParagraph(modifiers, this.names.author) };
   }
 
   /** What the paragraph says about the row that it ends. */

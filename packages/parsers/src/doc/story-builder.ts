@@ -4,7 +4,7 @@
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { switchOf } from "../docx/word-values.ts";
 import { element } from "../xml/build-element.ts";
-import type { XmlElement } from "../xml/xml-element.ts";
+import { child, type XmlElement } from "../xml/xml-element.ts";
 import type { TextRange } from "./file-header.ts";
 import { OlderLists } from "./older-lists.ts";
 import type { RunFacts } from "./run-markup.ts";
@@ -129,6 +129,7 @@ export class StoryBuilder {
     const list = olderList && this.olderLists.next(olderList, labelBefore);
     const stated = [setting("pStyle", style), ...properties, list, mark, section];
     const look = element("w:pPr", {}, stated);
+    if (child(look, "w:pPrChange")) this.#document.hasRevisions = true;
     const isPageBreak = !section && this.#letters.charCodeAt(at) === sign.page;
     const runs = this.#readRuns(from, isPageBreak ? at + 1 : at, style);
     this.#document.made.add(ELEMENTS_OF_PARAGRAPH);
@@ -172,7 +173,7 @@ export class StoryBuilder {
       children: [facts.look, ...content],
       text: "",
     };
-    if (facts.insertion) this.#document.hasRevisions = true;
+    if (facts.insertion || child(facts.look, "w:rPrChange")) this.#document.hasRevisions = true;
     const inserted = facts.insertion ? wrap("w:ins", facts.insertion, run) : run;
     return facts.deletion ? wrap("w:del", facts.deletion, inserted) : inserted;
   }

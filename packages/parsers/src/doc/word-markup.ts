@@ -14,6 +14,17 @@ export function deletionMarkup(attributes: XmlElement["attributes"]): XmlElement
   return { name: "w:del", attributes, children: [], text: "" };
 }
 
+/** Says that the look of letters ("r") or of a paragraph ("p") was changed, and by whom. */
+export function formerLookMarkup(
+  kind: "r" | "p",
+  value: StreamBytes,
+  author: (index: number) => string | undefined,
+): XmlElement | undefined {
+  if (value.byte(0) === 0) return undefined;
+  const attributes = { "w:author": author(value.word(1)), "w:date": readDate(value.long(3)) };
+  return element(`w:${kind}PrChange`, attributes);
+}
+
 /** The sixteen colours of older files; 0 is the automatic one. */
 const numberedColors = [
   ...["auto", "000000", "0000FF", "00FFFF", "00FF00", "FF00FF", "FF0000", "FFFF00", "FFFFFF"],

@@ -275,6 +275,17 @@ test.each<[name: string, body: string]>([
 test.each([
   ["an insertion", '<w:ins w:id="1"><w:r><w:t>a</w:t></w:r></w:ins>', true],
   ["a deletion under another prefix", '<x:del xmlns:x="urn:x"/>', true],
+  ["another look of a paragraph", "<w:pPr><w:pPrChange/></w:pPr>", true],
+  [
+    "another look of letters",
+    "<w:r><w:rPr><w:rPrChange><w:rPr/></w:rPrChange></w:rPr><w:t>a</w:t></w:r>",
+    true,
+  ],
+  [
+    "another look of the paragraph's end",
+    "<w:pPr><w:rPr><w:rPrChange><w:rPr/></w:rPrChange></w:rPr></w:pPr>",
+    false,
+  ],
   ["a new paragraph, which looks like all others", '<w:rPr><w:ins w:id="1" /></w:rPr>', false],
   ["a word that only begins alike", "<w:instrText>del</w:instrText><w:delta>1</w:delta>", false],
 ])("tells of changes before the text is read: %s", (_name, markup, isChange) => {

@@ -6,9 +6,12 @@ import { decodeXml } from "../xml/xml-element.ts";
 
 const stories: ReadonlySet<string> = new Set(["header", "footer", "footnotes", "endnotes"]);
 
-/** An insertion shows by the text in it. New ends of paragraphs, which hold none, look like others. */
+/**
+ * An insertion shows by the text in it. New ends of paragraphs, which hold none, look like others;
+ * so do ends whose look was changed, while text follows behind the look of its own run.
+ */
 const shownChange =
-  /<(?:[^\s<>/:]+:)?(?:(?:ins|moveTo)(?:\s[^<>]*)?(?<!\/)>|(?:del|moveFrom|cellDel)[\s/>])/;
+  /<(?:[^\s<>/:]+:)?(?:(?:ins|moveTo)(?:\s[^<>]*)?(?<!\/)>|(?:del|moveFrom|cellDel|pPrChange)[\s/>])|<\/(?:[^\s<>/:]+:)?rPrChange>\s*<\/(?:[^\s<>/:]+:)?rPr>\s*<[^/]/;
 
 export function holdsRevisions(file: OfficeParts): boolean {
   if (file.hasRevisions !== undefined) return file.hasRevisions;

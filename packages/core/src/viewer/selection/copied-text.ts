@@ -53,7 +53,7 @@ export class CopiedText<Run extends TextRun> {
       if (comparePlaces({ unit, run: at, letter: 0 }, end) > 0) break;
       if (!isMarkedAside(this.#marked, unit, asideOf(run))) continue;
       const text = run.text.slice(letterIn(start, at, 0), letterIn(end, at, length));
-      const isDeleted = this.#reading.isDeleted?.(run) ?? false;
+      const isDeleted = this.#reading.changeOf?.(run) === "deletion";
       if (text !== "") (isDeleted ? this.#deleted : this.#text).add(run, text);
     }
   }

@@ -1,5 +1,6 @@
 // The text of a unit as it is read: in runs that together make passages, such as paragraphs.
 
+import type { TextChange } from "../../models/deleted-revision.ts";
 import { graphemeClusterOffsets } from "../../text/grapheme-clusters.ts";
 import type { PassageTest, TextRun } from "../text-matcher.ts";
 import type { RunPlace } from "./text-place.ts";
@@ -12,8 +13,11 @@ export interface TextReading<Run extends TextRun> {
    * page to the next doesn't mean it.
    */
   asideOf(run: Run): string | undefined;
-  /** The run is shown as deleted. Copies leave it out, unless nothing else is marked. */
-  isDeleted?(run: Run): boolean;
+  /**
+   * What a tracked change did to the run, while changes are shown. Copies leave out what was
+   * deleted, unless nothing else is marked.
+   */
+  readonly changeOf?: (run: Run) => TextChange | undefined;
   /** What is copied between two runs: a line break, tabs between cells, or nothing. */
   textBetween(previous: Run, run: Run): string;
 }

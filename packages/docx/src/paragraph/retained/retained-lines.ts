@@ -428,24 +428,34 @@ export function shiftContinuationRanges(
   );
 }
 
-/** Upright lines at the paragraph's bar stops; the band is that of the column. */
+/** How far from its text a paragraph has the sign that its look was changed. */
+const CHANGE_BAR_GAP_PT = 4;
+
+/**
+ * Upright lines at the paragraph's bar stops, and one in the colour of whoever changed its
+ * look; the band is that of the column.
+ */
 export function attachBarTabRules(
   lines: readonly RetainedLine[],
   { paragraphXPt, availableWidthPt }: ParagraphPlacement,
   { tabStops, baseRtl }: Pick<ParagraphLineContext, "tabStops" | "baseRtl">,
+  changeColor?: string,
 ): readonly RetainedLine[] {
-  const bars = tabStops.filter(({ alignment }) => alignment === "bar");
+  const bars = tabStops
+    .filter(({ alignment }) => alignment === "bar")
+    .map(({ pos }) => ({ pos, color: "#000000", widthPt: 0 }));
+  if (changeColor) bars.push({ pos: -CHANGE_BAR_GAP_PT, color: changeColor, widthPt: 1 });
   if (bars.length === 0) return lines;
   return lines.map((line) => {
     const { yPt, heightPt } = line.bounds;
-    const barTabRules = bars.map(({ pos }): DecorationLine => {
+    const barTabRules = bars.map(({ pos, color, widthPt }): DecorationLine => {
       const xPt = paragraphXPt + (baseRtl ? availableWidthPt - pos : pos);
       return {
         kind: "border",
         from: { xPt, yPt },
         to: { xPt, yPt: yPt + heightPt },
-        color: "#000000",
-        widthPt: 0,
+        color,
+        widthPt,
         authoredStyle: "single",
         style: "solid",
       };

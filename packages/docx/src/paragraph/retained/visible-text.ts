@@ -89,6 +89,7 @@ export function acquireVisibleText(
 
 function changeOf({ trackChangesMarkup }: SegmentStyle): RetainedTextSegment["change"] {
   if (!trackChangesMarkup) return undefined;
+  if (trackChangesMarkup.kind === "formatting") return "formatting";
   return isDeletion(trackChangesMarkup) ? "deletion" : "insertion";
 }
 

@@ -2,6 +2,7 @@
 // and for pagination. Points; y grows downwards. Ranges count UTF-16 units of the
 // paragraph's text, in which objects and tabs are one unit long.
 
+import type { TextChange } from "@orvane/core/models/deleted-revision";
 import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
 import type { Point, RectPt } from "../rects.ts";
 import type { ResourceOrientation } from "../runs/text-environment.ts";
@@ -101,9 +102,6 @@ export interface NoteReference {
   readonly id: string;
 }
 
-/** Text that was moved is deleted in one place and inserted in another. */
-type TextChange = "insertion" | "deletion";
-
 /** What text has in common before and after it is placed. */
 export interface RetainedText {
   readonly kind: "text";
@@ -117,7 +115,7 @@ export interface RetainedText {
   readonly noteReference?: NoteReference;
   readonly hyperlink?: SegmentStyle["hyperlink"];
   /** What a tracked change did to the text, while changes are shown. */
-  readonly change?: TextChange;
+  readonly change?: TextChange | "formatting";
   readonly fontRoute: FontRoute;
   readonly fontSizePt: number;
   readonly fontWeight: number;

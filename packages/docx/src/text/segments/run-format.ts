@@ -3,7 +3,7 @@
 // have a size, a weight and a slant of their own.
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
-import type { FontFacts, Slots } from "@orvane/core/models/word-text";
+import type { Border, FontFacts, Slots } from "@orvane/core/models/word-text";
 import type { ParagraphTextRun } from "../runs/paragraph-run.ts";
 import { hasUprightLines, type SegmentEnvironment } from "../runs/text-environment.ts";
 import { fontSlots as fontSlotNames } from "../shaping/shape-request.ts";
@@ -37,6 +37,7 @@ export function runFormat(
   const verticalRun = isVertical && !tateChuYoko;
   const { fonts, themeFonts, themeFontPresence } = runFonts(run);
 
+  const change = trackChangesMarkup(run, environment);
   const style: SegmentStyle = {
     fontSize: size,
     bold,
@@ -51,7 +52,7 @@ export function runFormat(
     colorAuto: run.colorAuto,
     highlight: run.highlight,
     background: run.background,
-    border: run.border,
+    border: run.border ?? (change?.kind === "formatting" ? changedLook(change) : undefined),
     emphasisMark: run.emphasisMark,
     letterEdge: run.letterEdge,
     vertAlign: run.vertAlign,
@@ -65,7 +66,7 @@ export function runFormat(
     charSpacing: run.charSpacing ?? 0,
     charScale: run.charScale ?? 1,
     kerning: run.kerning,
-    trackChangesMarkup: trackChangesMarkup(run, environment),
+    trackChangesMarkup: change,
     hyperlink: hyperlinkOf(run),
     tateChuYoko,
     combined: tateChuYoko || run.rtl ? undefined : run.eastAsianCombine,
@@ -120,6 +121,11 @@ export function trackChangesMarkup(
 ): SegmentStyle["trackChangesMarkup"] {
   if (!showTrackedChanges || !revision) return undefined;
   return { kind: revision.kind, authorColor: revisionAuthorColor(revision.author) };
+}
+
+/** Lines below and through the text are signs of other changes. */
+function changedLook({ authorColor }: { readonly authorColor: string }): Border {
+  return { style: "dotted", width: 0.5, color: authorColor.replace("#", "") };
 }
 
 export function hyperlinkOf(

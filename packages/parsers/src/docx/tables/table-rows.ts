@@ -22,7 +22,7 @@ import type { TableStyle } from "../styles/table-style.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { blockElements, readBlocks } from "../text/blocks.ts";
 import { readParagraph } from "../text/paragraph.ts";
-import { readRevision } from "../text/paragraph-reader.ts";
+import { readRevision } from "../text/revisions.ts";
 import { propertyValue } from "../word-values.ts";
 import { marginOf } from "./cell-margins.ts";
 import { type CellStyle, CellStyles } from "./cell-styles.ts";

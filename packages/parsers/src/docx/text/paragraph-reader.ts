@@ -3,7 +3,7 @@
 
 import { splitEquation } from "@orvane/core/equations/split-equation";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
-import type { MathRun, PositionTabRun, Revision } from "@orvane/core/models/word-text";
+import type { MathRun, PositionTabRun } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
 import { equationsOf } from "../../equation/aligned-equations.ts";
 import { numberedEquation } from "../../equation/equation-number.ts";
@@ -16,6 +16,7 @@ import { contentOf } from "./bound-controls.ts";
 import type { Link } from "./fields.ts";
 import { repeatedStyleOf } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
+import { readRevision } from "./revisions.ts";
 import { plainTextRun, type RunPlace, type RunSetting, readRun } from "./run-reader.ts";
 
 export class ParagraphReader {
@@ -169,20 +170,4 @@ function fieldWithoutResult(instruction: string): XmlElement {
     makeElement("w:instrText", {}, instruction),
     makeElement("w:fldChar", { "w:fldCharType": "end" }),
   ]);
-}
-
-export function readRevision(element: XmlElement): Revision {
-  const kinds = {
-    "w:ins": "insertion",
-    "w:del": "deletion",
-    "w:cellDel": "deletion",
-    "w:moveFrom": "moveFrom",
-    "w:moveTo": "moveTo",
-  } as const;
-  const kind = element.name in kinds ? kinds[element.name as keyof typeof kinds] : "insertion";
-  return {
-    kind,
-    author: attribute(element, "w:author"),
-    date: attribute(element, "w:date"),
-  };
 }

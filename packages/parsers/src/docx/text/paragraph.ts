@@ -26,7 +26,8 @@ import type { ParagraphStyle } from "../styles/style-sheet.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { plainColor } from "../styles/word-colours.ts";
 import { ParagraphContent } from "./paragraph-content.ts";
-import { ParagraphReader, readRevision } from "./paragraph-reader.ts";
+import { ParagraphReader } from "./paragraph-reader.ts";
+import { readRevision } from "./revisions.ts";
 
 /** A paragraph whose mark is hidden goes on in the next one, which takes over its content. */
 export interface CarriedContent {
@@ -60,6 +61,7 @@ export function readParagraph(
 
   const markDirect = readRunLook(child(properties, "w:rPr"), story.part.drawing);
   const mark = cascade.run(style, markDirect);
+  const formerLook = child(properties, "w:pPrChange");
   const markRevision = readMarkRevision(child(properties, "w:rPr"));
   const isEndDeleted = isDeletion(markRevision);
   const count = countText(element, isEndDeleted, listPlace, neighbours);
@@ -102,6 +104,7 @@ export function readParagraph(
     paragraphMarkColor: plainColor(mark.color),
     markVanish: isHidden || undefined,
     markRevision,
+    lookRevision: formerLook && readRevision(formerLook),
     ...paragraphFormat(look, story.document.characterWidth),
     numbering: isHidden ? undefined : numbering,
   };

@@ -19,6 +19,7 @@ import {
   repeatedStyleOf,
 } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
+import { readRevision } from "./revisions.ts";
 import { readRuby } from "./ruby.ts";
 
 /** Where runs are read to. */
@@ -61,11 +62,12 @@ function withoutLinkStyle(look: RunLook, story: Story): RunLook {
   return story.document.styles.nameOf(styleId)?.toLowerCase() === "hyperlink" ? own : look;
 }
 
-export function readRun(run: XmlElement, place: RunPlace, setting: RunSetting): void {
-  const direct = withoutLinkStyle(
-    readRunLook(child(run, "w:rPr"), place.story.part.drawing),
-    place.story,
-  );
+export function readRun(run: XmlElement, place: RunPlace, outer: RunSetting): void {
+  const properties = child(run, "w:rPr");
+  const formerLook = child(properties, "w:rPrChange");
+  const setting =
+    formerLook && !outer.revision ? { ...outer, revision: readRevision(formerLook) } : outer;
+  const direct = withoutLinkStyle(readRunLook(properties, place.story.part.drawing), place.story);
   const look = place.cascade(setting.isRightToLeft ? { ...direct, rtl: true } : direct);
   const reader = new RunReader(place, setting, look);
   for (const element of run.children) reader.read(element);
