@@ -1,33 +1,38 @@
 // A passage in blocks, each of which the renderer parses and draws by itself: while a text
 // arrives only its last block changes, and what somebody has selected above stays selected.
 
+import { type Kept, type MarkedText, moved } from "@orvane/protocol/prose/letters";
 import { parseMarkdownIntoBlocks } from "streamdown";
 
-/** What links are called, ahead of the passage that calls them so. */
-const linksAhead = /^(?:\[(?:[^[\]\\]|\\.)+\]:[^\n]*\n)+\n/;
-
-export interface PlacedBlock {
-  /** The links that the block may name come ahead of it. */
-  readonly markdown: string;
-  /** Where what it says itself begins in the whole. */
-  readonly start: number;
-  /** Where what the block says itself begins in its own markdown. */
-  readonly offset: number;
-}
-
-export function blocksOf(markdown: string): readonly PlacedBlock[] {
-  const [links = ""] = linksAhead.exec(markdown) ?? [];
-  const text = markdown.slice(links.length);
-  let end = 0;
-  // A text with "[^a]" in it, be it in code, would else be one block.
-  return parseMarkdownIntoBlocks(text.replaceAll("[^", "[-")).map(({ length }) => {
+export function blocksOf({ text, kept, ahead = 0 }: MarkedText): readonly MarkedText[] {
+  const links = text.slice(0, ahead);
+  let end = ahead;
+  let next = 0;
+  return parseMarkdownIntoBlocks(outlineOf(text, kept).slice(end)).map(({ length }) => {
     const start = end;
     end += length;
+    const first = next;
+    while ((kept[next]?.start ?? end) < end) next += 1;
     const own = text.slice(start, end);
-    const ahead = own.includes("[") ? links : "";
-    return { markdown: ahead + own, start: links.length + start, offset: ahead.length };
+    const named = own.includes("[") ? links : "";
+    return { text: named + own, kept: moved(kept.slice(first, next), named.length - start) };
   });
 }
 
-export const splitIntoBlocks = (markdown: string) =>
-  blocksOf(markdown.replace(/\r\n?/g, "\n")).map((block) => block.markdown);
+/** Where blocks end another parser says, which knows nothing of kept letters and old line ends. */
+function outlineOf(text: string, kept: readonly Kept[]): string {
+  const parts: string[] = [];
+  let done = 0;
+  for (const { start, end, kind } of kept) {
+    const letter = kind === "wide" ? "\t" : "x";
+    parts.push(text.slice(done, start), letter.repeat(end - start));
+    done = end;
+  }
+  return (
+    (parts.join("") + text.slice(done))
+      .replaceAll("\r\n", " \n")
+      .replaceAll("\r", "\n")
+      // A text with "[^a]" in it, be it in code, would else be one block.
+      .replaceAll("[^", "[-")
+  );
+}

@@ -1,6 +1,7 @@
 // A diagram in a message. While its source arrives it keeps a quiet place; what was drawn
 // before shows at once, and what can't be drawn shows as it was written.
 
+import { unfinished } from "@orvane/protocol/prose/marks";
 import { Maximize2 } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { CodeBlock, CodeBlockCopyButton, type CustomRendererProps } from "streamdown";
@@ -9,7 +10,6 @@ import { Dialog, DialogContent, DialogTitle, DialogTrigger } from "../design/dia
 import { useTheme } from "../design/theme.tsx";
 import { useI18n } from "../i18n/provider.tsx";
 import { diagramRenderer, drawnBefore } from "./diagrams.ts";
-import { unfinished } from "./marks.ts";
 
 /** A diagram is drawn anew for another theme. */
 const looks = { light: { theme: "default" }, dark: { theme: "dark" } } as const;

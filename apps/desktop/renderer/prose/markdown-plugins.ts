@@ -1,6 +1,7 @@
 // The plugins of a message body. Formulas need a large module and its fonts, so both load
 // with the first text that holds one; from then on all bodies share the set that knows them.
 
+import type { Kept } from "@orvane/protocol/prose/letters";
 import { cjk } from "@streamdown/cjk";
 import type { Element, Root } from "hast";
 import { useEffect, useSyncExternalStore } from "react";
@@ -8,7 +9,7 @@ import type { PluginConfig } from "streamdown";
 import { Diagram } from "./diagram.tsx";
 import { diagramRenderer } from "./diagrams.ts";
 import { codeHighlighter } from "./highlighter.ts";
-import { formulaTag } from "./put-back.ts";
+import { formulaTag } from "./kept-elements.ts";
 
 export const markdownPlugins: PluginConfig = {
   code: codeHighlighter,
@@ -108,15 +109,11 @@ function subscribe(notify: () => void): () => void {
   return () => bodies.delete(notify);
 }
 
-/**
- * A formula that has only begun counts as well. Between single dollars stand prices, unless
- * they are doubles.
- */
-const mayHoldFormula = /\$\$|\\(?:[([]|begin\{)|[`~]{3} *math|[\ue180-\ue27f]/;
+/** A formula that has only begun counts as well. Between single dollars stand prices, too. */
+const mayHoldFormula = /\$\$|\\(?:[([]|begin\{)|[`~]{3} *math/;
 
-/** Takes a text as it was written, or as the parser is given it. */
-export function useMarkdownPlugins(text: string): PluginConfig {
-  const wanted = mayHoldFormula.test(text);
+export function useMarkdownPlugins(text: string, kept: readonly Kept[]): PluginConfig {
+  const wanted = mayHoldFormula.test(text) || kept.some(({ kind }) => kind === "formula");
   useEffect(() => {
     if (!wanted || hasBegunLoading) return;
     hasBegunLoading = true;

@@ -1,18 +1,19 @@
 // The parser of messages against the examples of CommonMark, and against what GitHub's
 // own parser makes of its extensions; all as our sanitiser leaves it.
 
+import { markedText, type ProsePassage, readProse } from "@orvane/protocol/prose/prose-text";
 import { tests } from "commonmark-spec";
 import type { Element, ElementContent, Properties, Root } from "hast";
 import { fromHtml } from "hast-util-from-html";
 import { toHtml } from "hast-util-to-html";
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
-import { type Components, defaultRehypePlugins, Streamdown } from "streamdown";
+import { type Components, defaultRehypePlugins } from "streamdown";
 import { type PluggableList, unified } from "unified";
 import { expect, test } from "vitest";
+import { DrawnMarkdown } from "./drawn-markdown.tsx";
 import { markdownPlugins } from "./markdown-plugins.ts";
 import { markdownSteps } from "./markdown-steps.ts";
-import { markdownOf, type ProsePassage, readProse } from "./prose-text.ts";
 import { endAgentsLines, treeSteps } from "./written-lines.ts";
 
 /** Its authors wrap their lines, short ones as well. */
@@ -32,9 +33,9 @@ function renderedPassage(passage: ProsePassage): string {
     components,
     remarkPlugins: markdownSteps,
     rehypePlugins,
-    parseIncompleteMarkdown: false,
+    marked: markedText(passage, false),
   };
-  const markup = renderToStaticMarkup(createElement(Streamdown, props, markdownOf(passage, false)));
+  const markup = renderToStaticMarkup(createElement(DrawnMarkdown, props));
   // The page finds out from which side each is read.
   const body = fromHtml(markup.replaceAll(' dir="auto"', ""), { fragment: true }).children.at(
     -1,
@@ -167,16 +168,21 @@ test.each([
   expect(rendered(written)).toBe(rendered(meant));
 });
 
-test("An address ends where Chinese or a quote's end follows, and what follows has its look", () => {
-  expect(rendered("见 https://a.example/x，**重要**；**https://b.example**。")).toBe(
-    '<p>见 <a href="https://a.example/x">https://a.example/x</a>，<strong>重要</strong>；' +
-      '<strong><a href="https://b.example">https://b.example</a></strong>。</p>',
-  );
-  expect(rendered("“https://a.example/x” or https://b.example/y…")).toBe(
-    '<p>“<a href="https://a.example/x">https://a.example/x</a>” or ' +
-      '<a href="https://b.example/y">https://b.example/y</a>…</p>',
-  );
-  expect(rendered('"(https://a.example)"')).toBe(
-    '<p>"(<a href="https://a.example">https://a.example</a>)"</p>',
-  );
-});
+test.each([
+  [
+    "见 https://a.example/x，**重要**；**https://b.example**。",
+    `<p>见 <a href="https://a.example/x">https://a.example/x</a>，<strong>重要</strong>；
+<strong><a href="https://b.example">https://b.example</a></strong>。</p>`,
+  ],
+  [
+    "“https://a.example/x” or https://b.example/y…",
+    `<p>“<a href="https://a.example/x">https://a.example/x</a>” or
+<a href="https://b.example/y">https://b.example/y</a>…</p>`,
+  ],
+  ['"(https://a.example)"', '<p>"(<a href="https://a.example">https://a.example</a>)"</p>'],
+])(
+  "An address ends where Chinese or a quote's end follows, which has its look: %s",
+  (text, html) => {
+    expect(rendered(text)).toBe(sanitized(html.replace("；\n", "；")));
+  },
+);

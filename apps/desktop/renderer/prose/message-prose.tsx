@@ -2,6 +2,15 @@
 // did not change while an answer streams in; it can only do so when it is handed
 // the same option objects every time, so all of them are made once for the page.
 
+import { stretchesOf } from "@orvane/protocol/prose/passages";
+import {
+  isSamePassage,
+  markedText,
+  type NoteNumbers,
+  type ProseNote,
+  type ProsePassage,
+  readProse,
+} from "@orvane/protocol/prose/prose-text";
 import { ENTITY_TAG } from "@orvane/protocol/prose-tags";
 import {
   type MouseEvent,
@@ -13,38 +22,27 @@ import {
   useRef,
   type WheelEvent,
 } from "react";
-import { type Components, type ControlsConfig, Streamdown } from "streamdown";
+import type { Components, ControlsConfig } from "streamdown";
 import { mergeClassNames } from "../design/class-names.ts";
-import { splitIntoBlocks } from "./blocks.ts";
 import { copyWithMarks } from "./copied-text.ts";
-import { entityAwareBlocks } from "./entity-blocks.ts";
+import { DrawnMarkdown } from "./drawn-markdown.tsx";
 import { EntitySpan } from "./entity-span.tsx";
 import { Formula } from "./formula.tsx";
 import { MarkdownImage } from "./image.tsx";
+import { formulaTag, noteTag } from "./kept-elements.ts";
 import { MarkdownLink } from "./links.tsx";
 import { useMarkdownPlugins } from "./markdown-plugins.ts";
 import { markdownSteps } from "./markdown-steps.ts";
-import { collectMentionRanges, type MentionRange } from "./mentions/ranges.ts";
+import { collectMentionRanges, isMentionText, type MentionRange } from "./mentions/ranges.ts";
 import { useNearView } from "./near-view.ts";
 import { Note, NoteContext, NoteMark } from "./notes.tsx";
 import { NumberedList } from "./numbered-list.tsx";
-import { stretchesOf } from "./passages.ts";
 import {
   type MessageProseActions,
   MessageProseContext,
   type MessageProseScope,
 } from "./prose-context.ts";
-import {
-  isSamePassage,
-  markdownOf,
-  type NoteNumbers,
-  offsetOf,
-  type ProseNote,
-  type ProsePassage,
-  readProse,
-} from "./prose-text.ts";
 import { useProseTexts } from "./prose-texts.ts";
-import { formulaTag, noteTag } from "./put-back.ts";
 import { TableHeading } from "./table-heading.tsx";
 import { TaskListCheckbox } from "./task-checkbox.tsx";
 import { treeSteps } from "./written-lines.ts";
@@ -264,24 +262,15 @@ function MarkdownPassage({ isNearAtFirst, ...props }: MarkdownPassageProps) {
 
 const DrawnPassage = memo(
   function DrawnPassage({ passage, variant, mentions }: DrawnPassageProps) {
-    const key = keyOf(mentions);
-    // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions
-    const markdown = useMemo(
-      () => markdownOf(passage, variant === "human", mentions),
-      [passage, variant, key],
+    const marked = useMemo(
+      () => markedText(passage, variant === "human", mentions),
+      [passage, variant, mentions],
     );
-    const plugins = useMarkdownPlugins(passage.isOpen ? passage.text : markdown);
+    const plugins = useMarkdownPlugins(passage.text, marked.kept);
     const texts = useProseTexts();
-    // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions
-    const blocks = useMemo(
-      () => (mentions.length > 0 ? entityAwareBlocks(mentions) : undefined),
-      [key],
-    );
     return (
-      <Streamdown
-        key={key}
-        // What a text leaves open is seen to by now.
-        parseIncompleteMarkdown={false}
+      <DrawnMarkdown
+        marked={marked}
         plugins={plugins}
         remarkPlugins={markdownSteps}
         rehypePlugins={treeSteps[variant]}
@@ -291,11 +280,7 @@ const DrawnPassage = memo(
         {...wholeTables}
         components={variant === "agent" ? agentComponents : humanComponents}
         translations={texts}
-        parseMarkdownIntoBlocksFn={blocks?.split ?? splitIntoBlocks}
-        {...(blocks && { BlockComponent: blocks.Block })}
-      >
-        {markdown}
-      </Streamdown>
+      />
     );
   },
   (before, after) =>
@@ -340,22 +325,16 @@ function WrittenPassage({
   );
 }
 
-/** Places count from the start of what the parser is given. */
-function mentionsWithin(
-  mentions: readonly MentionRange[],
-  passage: ProsePassage,
-): readonly MentionRange[] {
-  if (mentions.length === 0) return mentions;
-  const { start, text } = passage;
-  const offset = offsetOf(passage) - start;
-  return mentions
-    .filter((mention) => mention.start >= start && mention.end <= start + text.length)
-    .map((mention) => ({
-      ...mention,
-      start: mention.start + offset,
-      end: mention.end + offset,
-    }));
-}
+/** A note's lines may have lost the blanks that they began with. */
+const mentionsWithin = (mentions: readonly MentionRange[], { start, text }: ProsePassage) =>
+  mentions.filter(({ data, ...mention }) =>
+    isMentionText(
+      text.slice(Math.max(0, mention.start - start), Math.max(0, mention.end - start)),
+      data.kind,
+      data.name,
+      true,
+    ),
+  );
 
 /** The same record as long as what it holds is the same. */
 function useScope(
@@ -381,11 +360,8 @@ function useScope(
   );
 }
 
-/** Other mentions need a renderer of their own: the old one remembers its blocks. */
-function keyOf(mentions: readonly MentionRange[]): string | undefined {
-  const parts = mentions.map(({ index, start, end, pill }) => [index, start, end, pill].join(":"));
-  return parts.join() || undefined;
-}
+const keyOf = (mentions: readonly MentionRange[]) =>
+  mentions.map(({ index, start, end }) => [index, start, end].join(":")).join();
 
 const diagramOf = (event: { readonly target: EventTarget }) =>
   (event.target as Element).closest("[data-diagram]");

@@ -1,8 +1,8 @@
 // Notes to a text: a small number where it speaks of one, the notes below it, and a way
 // there and back.
 
+import type { NoteNumbers } from "@orvane/protocol/prose/prose-text";
 import { createContext, type MouseEvent, type ReactNode, useContext } from "react";
-import type { NoteNumbers } from "./prose-text.ts";
 
 export const NoteContext = createContext<NoteNumbers>(new Map());
 

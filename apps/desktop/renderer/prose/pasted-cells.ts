@@ -2,7 +2,6 @@
 // them. They show as the table that they were.
 
 import type { Element, ElementContent, Root } from "hast";
-import { asItself } from "./doubles.ts";
 import { textOf } from "./node-text.ts";
 
 type Row = readonly (readonly ElementContent[])[];
@@ -12,8 +11,7 @@ interface Part {
   readonly rows: Row[];
 }
 
-/** At a line's start, a tab is a double by now. */
-const parting = new RegExp(`([\\n\\t${asItself("\t")}])`);
+const parting = /([\n\t])/;
 const listMark = /^(?:[^\p{L}\p{N}\s]|\(?[\p{L}\p{N}]{1,3}[.)])$/u;
 
 /** Nothing where words in bold, or the like, go over several cells. */

@@ -1,6 +1,5 @@
 import { remarkTitle } from "@orvane/protocol/remark-titles";
 import type { Element, Root } from "hast";
-import { asWritten } from "./doubles.ts";
 
 function titleRemarksIn(parent: Root | Element): void {
   const elements = (parent.children as Element[]).filter(({ type }) => type === "element");
@@ -9,7 +8,7 @@ function titleRemarksIn(parent: Root | Element): void {
   const isQuote = parent.type === "element" && parent.tagName === "blockquote";
   const [text] = isQuote && words?.tagName === "p" ? words.children : [];
   if (text?.type !== "text") return;
-  const value = remarkTitle(asWritten(text.value));
+  const value = remarkTitle(text.value);
   if (value === undefined) return;
   text.value = text.value.slice(value.length + "[!]".length);
   const children = [{ type: "text", value } as const];

@@ -1,15 +1,15 @@
 // People end a line where they want it to end. Markdown makes a space of that. Agents know, and
 // yet many end the lines of a verse, an address or a list of their own as people do.
 
+import { FULL_LINE } from "@orvane/protocol/prose/passages";
 import type { Element, ElementContent, Root } from "hast";
 import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
 import { findDirections } from "./directions.ts";
-import { isDisplay } from "./doubles.ts";
+import { checkMentions, formulaTag, sanitizer } from "./kept-elements.ts";
+import { lastSteps } from "./last-steps.ts";
 import { textOf } from "./node-text.ts";
-import { FULL_LINE } from "./passages.ts";
 import { drawCells } from "./pasted-cells.ts";
-import { putBack } from "./put-back.ts";
 import { titleRemarks } from "./remark-titles.ts";
 
 const ofWords = new Set(["p", "li", "strong", "em", "del", "a"]);
@@ -24,6 +24,13 @@ function isLabel(node: ElementContent | undefined, behind: ElementContent | unde
   const isLoud = node?.type === "element" && node.tagName === "strong";
   return isLoud && (/[:：]$/.test(textOf(node)) || /^\s*(?:[:：\n]|$)/.test(textOf(behind)));
 }
+
+/** Behind a formula on lines of its own, the page begins a new one by itself. */
+const isDisplay = (node: ElementContent | undefined) =>
+  node?.type === "element" && node.tagName === formulaTag && node.properties.dataKind === "display";
+
+const hidesAddress = (node: ElementContent) =>
+  node.type === "element" && node.tagName === "a" && !/^(?:https?:|www\.)/.test(textOf(node));
 
 /** Whether a line ends before the next one, or was only wrapped there. */
 type IsEnd = (line: string, next: string, hasLink: boolean) => boolean;
@@ -47,19 +54,20 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
   parent.children = children.flatMap((child, index): ElementContent[] => {
     if (child.type !== "text" || !child.value.includes("\n")) {
       line = isBesideWords(child) ? line + textOf(child) : "";
-      hasLink ||= child.type === "element" && child.tagName === "a";
+      hasLink ||= hidesAddress(child);
       return [child];
     }
     let text = child.value;
-    if (!isBesideWords(children[index - 1])) text = text.trimStart();
-    if (!isBesideWords(children[index + 1])) text = text.trimEnd();
+    if (!isBesideWords(children[index - 1])) text = text.replace(/^\s*\n/, "");
+    if (!isBesideWords(children[index + 1])) text = text.replace(/\n\s*$/, "");
     const [first = "", ...others] = text.split("\n");
     line += first;
     const ended = others.flatMap((value, at): ElementContent[] => {
       const next = at === others.length - 1 ? value + textOf(children[index + 1]) : value;
       const isLabelNext = value === "" && isLabel(children[index + 1], children[index + 2]);
       const isEnded =
-        !isDisplay(line) && (isLabelNext || isEnd(line, next, hasLink && value !== ""));
+        !(at === 0 && isDisplay(children[index - 1])) &&
+        (isLabelNext || isEnd(line, next, hasLink && value !== ""));
       line = value;
       hasLink = false;
       if (!isEnded) return [{ type: "text", value: `\n${value}` }];
@@ -71,11 +79,15 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
 }
 
 /** A link that leads nowhere is its words, and an English remark beside them says too much. */
-const { harden, ...otherSteps } = defaultRehypePlugins;
+const { harden, ...otherSteps }: Record<string, unknown> = {
+  ...defaultRehypePlugins,
+  sanitize: sanitizer,
+};
 const [hardenLinks, options] = harden as [Plugin<[object]>, object];
 const usualSteps = [
   ...Object.values(otherSteps),
   [hardenLinks, { ...options, linkBlockPolicy: "text-only", imageBlockPolicy: "text-only" }],
+  checkMentions,
 ] as PluggableList;
 
 export const endAgentsLines: Plugin<[], Root> = () => (tree) => endLines(tree, isAgentsEnd);
@@ -83,6 +95,6 @@ const endPeoplesLines: Plugin<[], Root> = () => (tree) => endLines(tree, () => t
 
 /** Both kinds of text end with the same steps. */
 export const treeSteps = {
-  agent: [...usualSteps, titleRemarks, endAgentsLines, putBack, findDirections],
-  human: [...usualSteps, () => drawCells, endPeoplesLines, putBack, findDirections],
+  agent: [...usualSteps, titleRemarks, endAgentsLines, lastSteps, findDirections],
+  human: [...usualSteps, () => drawCells, endPeoplesLines, lastSteps, findDirections],
 };

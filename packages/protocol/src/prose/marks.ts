@@ -1,15 +1,13 @@
-// What in a passage the parser would take for marks, though its writer meant it as it
-// stands; and, while a text arrives, what its end leaves open. One walk tells both. What is
-// meant as it stands goes on as doubles (see there). Code is left alone: the parser knows
-// it, and doubles in it come back as they were.
+// What in a passage the parser would take for marks, though its writer meant it as it stands;
+// and, while a text arrives, what its end leaves open. One walk tells both.
 
-import { CodeEnds } from "@orvane/protocol/fenced-code";
-import { NestedCode } from "@orvane/protocol/nested-code";
-import { ownMark, starredName } from "@orvane/protocol/own-marks";
-import { Tags } from "@orvane/protocol/prose-tags";
-import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
+import { CodeEnds } from "../fenced-code.ts";
+import { NestedCode } from "../nested-code.ts";
+import { ownMark, starredName } from "../own-marks.ts";
+import { Tags } from "../prose-tags.ts";
 import { OpenEmphasis } from "./emphasis.ts";
 import { formulaAt } from "./formulas.ts";
+import type { Kept, MarkedText } from "./letters.ts";
 import { NestedItems } from "./nested-items.ts";
 import { cellsOf, columnRule, withTableBegun } from "./open-tables.ts";
 
@@ -31,6 +29,8 @@ export interface Writing {
 export interface MentionPlace {
   readonly start: number;
   readonly end: number;
+  /** Where it stands in the list of the message's mentions. */
+  readonly index: number;
 }
 
 const possibleMarks =
@@ -115,22 +115,8 @@ export const sameName = (name: string) => name.trim().replace(/\s+/g, " ").toLow
 /** This follows the language of a diagram of which more is to come. */
 export const unfinished = "unfinished";
 
-export function readMarks(written: string, writing: Writing): string {
-  const text = withNamesKept(withoutDoubles(written), writing.mentions ?? []);
-  return new MarkReader(text, writing).read();
-}
-
-function withNamesKept(text: string, mentions: readonly MentionPlace[]): string {
-  const parts: string[] = [];
-  let done = 0;
-  for (const { start, end } of mentions) {
-    const nameStart = start + 1;
-    if (/^[\p{L}\p{N} ]*$/u.test(text.slice(nameStart, end))) continue;
-    parts.push(text.slice(done, nameStart), asItself(text.slice(nameStart, end)));
-    done = end;
-  }
-  return parts.join("") + text.slice(done);
-}
+export const readMarks = (text: string, writing: Writing): MarkedText =>
+  new MarkReader(text, writing).read();
 
 class MarkReader {
   /** Its end goes when only what follows can tell what it means. */
@@ -144,7 +130,8 @@ class MarkReader {
   readonly #codeEnds = new CodeEnds();
   readonly #items = new NestedItems();
   readonly #emphasis = new OpenEmphasis();
-  readonly #parts: string[] = [];
+  readonly #kept: Kept[] = [];
+  /** Up to here, all letters are known for what they are. */
   #done = 0;
   #ending = "";
   /** Its last block of code goes on, where no other mark counts. */
@@ -167,14 +154,26 @@ class MarkReader {
     this.#nested = new NestedCode(writing.isOpen);
   }
 
-  read(): string {
+  read(): MarkedText {
+    const mentions = this.#writing.mentions ?? [];
+    let next = 0;
     for (let at = this.#readLineStart(0); at < this.#text.length; ) {
       const found = this.#match(possibleMarks, at);
-      if (!found) break;
-      at = this.#readMark(found[0], found.index);
+      // Code has names in it, and no mentions.
+      while ((mentions[next]?.start ?? at) < at) next += 1;
+      const mention = mentions[next];
+      if (mention && mention.start <= (found?.index ?? mention.start)) {
+        const { start, end, index } = mention;
+        at = this.#keep(start, end - start, "mention", index);
+      } else if (found) at = this.#readMark(found[0], found.index);
+      else break;
     }
     this.#keepLastCell(this.#text.length);
-    const text = this.#parts.join("") + this.#text.slice(this.#done);
+    const text = this.#withEnding(this.#text);
+    return { text, kept: this.#kept.filter(({ end }) => end <= text.length) };
+  }
+
+  #withEnding(text: string): string {
     if (!this.#isUnended || this.#endsInCode) return text;
     const ending = this.#ending + this.#emphasis.ending;
     if (ending === "") return withTableBegun(text);
@@ -190,14 +189,16 @@ class MarkReader {
     return pattern.exec(this.#text);
   }
 
-  #exchange(start: number, doubles: string): number {
-    this.#parts.push(this.#text.slice(this.#done, start), doubles);
-    this.#done = start + doubles.length;
-    return this.#done;
+  #keep(start: number, length: number, kind: Kept["kind"] = "text", value?: number): number {
+    const end = start + length;
+    this.#kept.push({ start, end, kind, ...(value !== undefined && { value }) });
+    return this.#pass(end);
   }
 
-  #keep(start: number, length: number): number {
-    return this.#exchange(start, asItself(this.#text.slice(start, start + length)));
+  /** What is before this place is what it is to the parser. */
+  #pass(end: number): number {
+    this.#done = end;
+    return end;
   }
 
   /** Nothing from here on shows until more has come, or only this. */
@@ -256,8 +257,8 @@ class MarkReader {
     const cell = isByPerson && this.#match(cellMark, at)?.[0];
     if (cell) return this.#keep(at, cell.length);
     this.#readRow(line, at + line.length === this.#text.length);
-    const indent = this.#items.indentOf(line);
-    if (indent) this.#exchange(at, indent);
+    const missing = this.#items.blanksMissing(line);
+    if (missing > 0) this.#keep(at, Math.ceil(missing / 3), "wide", missing);
     const compared = this.#match(comparison, at)?.[0];
     if (compared) return this.#keep(at + compared.lastIndexOf(">"), 1);
     if (this.#match(timetable, at)) return this.#keep(at, 1);
@@ -388,8 +389,8 @@ class MarkReader {
     const inner = text.slice(lastBreak + 1).replace(/^[ \t>]+/, "");
     if (lastBreak >= from && inner !== "" && marks.startsWith(inner)) return this.#wait(lastBreak);
     if (this.#writing.isOpen && /^[`~]+\s*mermaid\b/.test(line)) {
-      this.#exchange(from, "");
-      this.#parts.push(` ${unfinished}`);
+      this.#text = `${text.slice(0, from)} ${unfinished}${text.slice(from)}`;
+      return this.#text.length;
     }
     return text.length;
   }
@@ -405,7 +406,7 @@ class MarkReader {
       // Brackets around it may end before the quotes do.
       .replace(/^([^()[\]]*)[)\]].*/, "$1")
       .replace(/(?<![*_~`'".,:;!?])[*_~`'".,:;!?]+$/, "");
-    return found === undefined ? undefined : this.#exchange(at, asStretch(found, "address"));
+    return found ? this.#keep(at, found.length, "address") : undefined;
   }
 
   /** Where nothing ends it, it is text. */
@@ -469,7 +470,7 @@ class MarkReader {
     const isEscape = !this.#writing.isByPerson || escapedMark.test(mark);
     if (!isEscape) return this.#keep(at, 1);
     // The sign behind it stays one.
-    return mark === "\\\n" ? this.#readLineStart(end) : this.#exchange(end, "");
+    return mark === "\\\n" ? this.#readLineStart(end) : this.#pass(end);
   }
 
   #wordAround(at: number): string {
@@ -488,8 +489,7 @@ class MarkReader {
     const found = formulaAt(this.#text, at, mark);
     if (!found) return undefined;
     if (found.end === undefined) return this.#writing.isOpen ? this.#wait(at, "…") : undefined;
-    const formula = this.#text.slice(at, found.end);
-    return this.#exchange(at, asStretch(formula, found.isDisplay ? "display" : "formula"));
+    return this.#keep(at, found.end - at, found.isDisplay ? "display" : "formula");
   }
 
   #readName(at: number): number {
@@ -519,7 +519,7 @@ class MarkReader {
     if (!found) return at + 2;
     const [{ length }, address = ""] = found;
     // Its last bracket stays one, whatever follows.
-    if (/[/.:#?@]/.test(address)) return this.#exchange(at + length, "");
+    if (/[/.:#?@]/.test(address)) return this.#pass(at + length);
     const before = this.#text.slice(Math.max(0, at - 300), at);
     const isCall = /[\w)\]]$/.test(before.slice(0, before.lastIndexOf("[")));
     const isLink = address !== "" && !isCall && !this.#writing.isByPerson;
@@ -531,7 +531,7 @@ class MarkReader {
     const [found, name = ""] = this.#match(note, start) ?? [];
     if (found) {
       if (!this.#writing.notes.has(name)) return start + found.length;
-      return this.#exchange(start, asStretch(found, "note"));
+      return this.#keep(start, found.length, "note");
     }
     if (
       this.#match(leftOpen, start) &&

@@ -1,14 +1,13 @@
 import { describe, expect, test } from "vitest";
-import { asWritten, piecesOf } from "./doubles.ts";
 import { readMarks, type Writing } from "./marks.ts";
 
 const writing: Writing = { isByPerson: false, isOpen: false, notes: new Set(["1"]) };
-/** What is handed to the parser, where "¦" stands before each character that means itself. */
-const marked = (text: string, given: Partial<Writing> = {}) =>
-  readMarks(text, { ...writing, ...given }).replace(
-    /[\ue100-\ue3ff]/g,
-    (double) => `¦${asWritten(double)}`,
-  );
+/** With "¦" before each letter that means itself. */
+function marked(written: string, given: Partial<Writing> = {}): string {
+  const { text, kept } = readMarks(written, { ...writing, ...given });
+  const isKept = (at: number) => kept.some(({ start, end }) => start <= at && at < end);
+  return [...text].map((letter, at) => (isKept(at) ? `¦${letter}` : letter)).join("");
+}
 
 describe("What its writer meant as it stands is no mark", () => {
   test.each([
@@ -91,8 +90,8 @@ test.each([
   ["`$x$` and a\\[0\\] \\(see there\\)", []],
   ["$$x", []],
 ])("Formulas are told from prices: %s", (text, formulas) => {
-  const found = piecesOf(readMarks(text, writing)).filter(({ kind }) => kind !== "text");
-  expect(found.map((piece) => piece.text)).toEqual(formulas);
+  const found = readMarks(text, writing).kept.filter(({ kind }) => kind !== "text");
+  expect(found.map(({ start, end }) => text.slice(start, end))).toEqual(formulas);
 });
 
 test.each([

@@ -3,7 +3,7 @@
 // would cost the parser or the page too much stands as it was written. One walk over the
 // text decides that, in time proportional to its length.
 
-import { NestedCode } from "@orvane/protocol/nested-code";
+import { NestedCode } from "../nested-code.ts";
 import { cellsOf, columnRule } from "./open-tables.ts";
 
 export interface Passage {

@@ -1,7 +1,6 @@
 // What belongs to an item stands where its words begin, or the parser takes it for a list of its
 // own. Below "10. " that is one place farther than below "9. ", which agents forget; and people
-// put two blanks before it below any number. A tab in place of a blank moves such a line without
-// making it longer.
+// put two blanks before it below any number.
 
 interface OpenItem {
   /** Where it was written. */
@@ -22,12 +21,12 @@ export class NestedItems {
     return this.#open.length > 0;
   }
 
-  /** Other blanks for the beginning of the next line, if it needs them. */
-  indentOf(line: string): string | undefined {
+  /** How many blanks more the next line should begin with. */
+  blanksMissing(line: string): number {
     const isBelowBlank = this.#isBelowBlank;
     this.#isBelowBlank = line.trim() === "";
     const [found, { length: at } = "", mark = "", gap = ""] = lineParts.exec(line) ?? [];
-    if (found === undefined) return undefined;
+    if (found === undefined) return 0;
     const isNumbered = /\d/.test(mark);
     const isInList = this.#open.length > 0;
     // To the parser, no other number begins a list right below words, and nothing so far in.
@@ -39,9 +38,9 @@ export class NestedItems {
     const missing = parent?.movesOthers ? parent.words - at : 0;
     const isMoved =
       at > 1 && missing > 0 && missing <= 3 * at && (isItem ? !isNumbered : isBelowBlank);
-    const tabs = isMoved ? Math.ceil(missing / 3) : 0;
-    const words = at + 3 * tabs + mark.length + (gap.length > 4 ? 1 : gap.length);
+    const more = isMoved ? missing : 0;
+    const words = at + more + mark.length + (gap.length > 4 ? 1 : gap.length);
     if (isItem) this.#open = [...open, { at, words, movesOthers: isNumbered || isMoved }];
-    return isMoved ? "\t".repeat(tabs) + " ".repeat(at - tabs) : undefined;
+    return more;
   }
 }

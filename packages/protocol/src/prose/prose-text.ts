@@ -3,6 +3,7 @@
 // that the next letters would take away again. Long texts are drawn in passages, each parsed
 // by itself, so that names which one of them defines are known to all.
 
+import { type MarkedText, moved } from "./letters.ts";
 import { type MentionPlace, readMarks, sameName } from "./marks.ts";
 import { type Passage, passagesOf } from "./passages.ts";
 
@@ -150,29 +151,27 @@ function noteText(passage: ProsePassage): ProsePassage {
 }
 
 /**
- * The parser is given this. As many characters stand before the passage itself as
- * `offsetOf` tells, and the places of mentions count from its start.
+ * What the parser is given: links that the passage calls by a name are told ahead of it. The
+ * mentions are those within the passage.
  */
-export function markdownOf(
+export function markedText(
   passage: ProsePassage,
   isByPerson: boolean,
   mentions: readonly MentionPlace[] = [],
-): string {
+): MarkedText {
   const { text, head = "", links, notes, isArriving, isOpen, isCutOff } = passage;
-  const ahead = offsetOf(passage) - head.length;
   const marked = readMarks(head + text, {
     isByPerson,
     isOpen,
     isCutOff,
     notes: new Set(notes.split(" ")),
     links: isArriving ? new Set(namesOf(links, linkName).map(sameName)) : undefined,
-    mentions: mentions.map(({ start, end }) => ({ start: start - ahead, end: end - ahead })),
+    mentions: moved(mentions, head.length - passage.start),
   });
-  return links === "" ? marked : `${links}\n${marked}`;
+  if (links === "") return marked;
+  const ahead = links.length + 1;
+  return { text: `${links}\n${marked.text}`, kept: moved(marked.kept, ahead), ahead };
 }
-
-export const offsetOf = ({ head = "", links }: ProsePassage) =>
-  head.length + (links === "" ? 0 : links.length + 1);
 
 export function isSamePassage(one: ProsePassage, other: ProsePassage): boolean {
   return (

@@ -1,0 +1,99 @@
+// Formulas, marks of notes, bare addresses and mentions are parts of a text's tree. Pages have
+// elements of their own for them, also within the HTML that agents write.
+
+import type { Kept } from "@orvane/protocol/prose/letters";
+import { asText, type KeptInHtml, type KeptNode } from "@orvane/protocol/prose/parse";
+import { ENTITY_TAG } from "@orvane/protocol/prose-tags";
+import type { Element, ElementContent, Root } from "hast";
+import type { InlineCode, Text } from "mdast";
+import { defaultRehypePlugins } from "streamdown";
+
+export const formulaTag = "orvane-formula";
+export const noteTag = "orvane-note";
+
+/** Whoever writes a mention's element into a message by hand can't know this. */
+const nonce = crypto.randomUUID();
+
+function elementFor(
+  text: string,
+  { kind, value }: Kept,
+): readonly [tag: string, name: string, value: string] {
+  switch (kind) {
+    case "note":
+      return [noteTag, "data-note", text.slice(2, -1)];
+    case "address":
+      return ["a", "href", text];
+    case "mention":
+      return [ENTITY_TAG, "data-entity", `${nonce}:${value}`];
+    default:
+      return [formulaTag, "data-kind", kind];
+  }
+}
+
+/** Nobody is mentioned in HTML. */
+export const keptInHtml: KeptInHtml = (text, kept) => {
+  const written = asText(text, kept);
+  if (kept.kind === "text" || kept.kind === "mention") return written;
+  const [tag, name, value] = elementFor(text, kept);
+  return `<${tag} ${name}="${value.replaceAll('"', "&quot;")}">${written}</${tag}>`;
+};
+
+export const handlers = {
+  /** Lines keep the blanks that they begin with; also below the end of one, by way of a list. */
+  text: (_state: unknown, { value }: Text): ElementContent[] => [{ type: "text", value }],
+  /** Kept ends of lines are none to the parser, which makes blanks of all others. */
+  inlineCode(_state: unknown, { value, position }: InlineCode): Element {
+    const isWrapped = position?.start.line !== position?.end.line;
+    const children = [
+      { type: "text", value: isWrapped ? value.replaceAll("\n", " ") : value } as const,
+    ];
+    return { type: "element", tagName: "code", properties: {}, children };
+  },
+  kept(_state: unknown, { value, kept }: KeptNode): Element {
+    const [tagName, name, about] = elementFor(value, kept);
+    return {
+      type: "element",
+      tagName,
+      properties: { [name]: about },
+      children: [{ type: "text", value }],
+    };
+  },
+};
+
+const [sanitize, usual] = defaultRehypePlugins.sanitize as [
+  () => undefined,
+  { readonly tagNames: readonly string[]; readonly attributes: object },
+];
+
+export const sanitizer = [
+  sanitize,
+  {
+    ...usual,
+    tagNames: [...usual.tagNames, formulaTag, noteTag, ENTITY_TAG],
+    attributes: {
+      ...usual.attributes,
+      [formulaTag]: ["dataKind"],
+      [noteTag]: ["dataNote"],
+      [ENTITY_TAG]: ["dataEntity"],
+    },
+  },
+];
+
+/** A mention in code or a link is none, nor is one in HTML. */
+const mayMention = new Set(
+  "p h1 h2 h3 h4 h5 h6 ul ol li blockquote table thead tbody tr th td strong em del".split(" "),
+);
+
+function checkMentionsIn(parent: Root | Element, isFree: boolean): void {
+  parent.children = parent.children.flatMap((child): ElementContent[] => {
+    if (child.type !== "element") return [child as ElementContent];
+    const isMention = child.tagName === ENTITY_TAG;
+    checkMentionsIn(child, isFree && (isMention || mayMention.has(child.tagName)));
+    if (!isMention) return [child];
+    const [known, index] = String(child.properties.dataEntity).split(":");
+    child.properties = { dataEntity: index };
+    return isFree && known === nonce ? [child] : child.children;
+  });
+}
+
+export const checkMentions = () => (tree: Root) => checkMentionsIn(tree, true);
