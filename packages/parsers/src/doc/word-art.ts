@@ -5,6 +5,7 @@ import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import { plainColor } from "../office-art/art-colors.ts";
 import { type ArtProperties, artProperty, artSwitch } from "../office-art/art-properties.ts";
+import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { readWordArt, type WordArt } from "../office-art/word-art.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
@@ -35,16 +36,37 @@ function anchorStyle(place: AnchoredShape) {
 
 const points = (length: number) => `${length / EMU_PER_POINT}pt`;
 
+/** Watermarks give each letter a third of their height. */
+const LETTERS_IN_SQUARE = 3;
+
+/**
+ * A watermark that runs from corner to corner is stored with the square that it fills then:
+ * its width and height together are as long as the square's diagonal.
+ */
+function unturnedFrame({ shape, frame }: StandingShape, { text }: WordArt): ShapeFrame {
+  const { left, top, width: side, height: otherSide } = frame;
+  const degrees = Math.abs(shape.properties.fraction(artProperty.rotation) ?? 0);
+  const isSquare = Math.abs(side - otherSide) < EMU_PER_POINT;
+  if (degrees % 90 !== 45 || !isSquare) return frame;
+  const height = (side * Math.SQRT2) / (1 + text.length / LETTERS_IN_SQUARE);
+  const width = side * Math.SQRT2 - height;
+  return { left: left + (side - width) / 2, top: top + (side - height) / 2, width, height };
+}
+
+type StandingShape = Pick<AnchoredShape, "shape" | "frame">;
+
 /** A `w:pict`; nothing for other shapes. Without an anchor it stands in the text. */
 export function wordArtMarkup(
-  { shape, frame }: Pick<AnchoredShape, "shape" | "frame">,
+  stored: StandingShape,
   anchor?: AnchoredShape,
 ): XmlElement | undefined {
+  const { shape } = stored;
   const art = readWordArt(shape);
   if (!art) return undefined;
   const { properties } = shape;
+  const frame = unturnedFrame(stored, art);
   const style = {
-    ...(anchor && anchorStyle(anchor)),
+    ...(anchor && anchorStyle({ ...anchor, frame })),
     width: points(frame.width),
     height: points(frame.height),
     rotation: properties.fraction(artProperty.rotation),

@@ -35,7 +35,8 @@ test("symbols are mapped through their font, or through a substitute for a missi
   expect(decode(2, [0x61], "Symbol")).toBe("α");
   expect(decode(2, [0x61], "House Signs", missing)).toBe("α");
   expect(decode(2, [0x61], "House Signs", native)).toBe("\uf061");
-  expect(decode(2, [0x4b, 0x24], "MT Extra", missing)).toBe("…|ˆ");
+  expect(decode(2, [0x4b, 0x24, 0x26], "MT Extra", missing)).toBe("…|ˆ|˙");
+  expect(decode(0, [0x61, 0x66, 0x62], "Fences", missing)).toBe("(|)|b");
 });
 
 test("where a file doesn't tell its character set, the font does", () => {

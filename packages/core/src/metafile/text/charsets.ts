@@ -9,7 +9,7 @@ import type { DecodedText, TextUnit } from "./decoded-text.ts";
 import { decodeJohabText } from "./johab.ts";
 import type { LogicalFont } from "./logical-font.ts";
 import { strictDecoder } from "./strict-decoder.ts";
-import { hasOwnSymbols, symbolTextOf } from "./symbol-text.ts";
+import { fenceOf, hasOwnSymbols, symbolTextOf } from "./symbol-text.ts";
 
 export const substituteSymbolFamily = "Symbol";
 
@@ -72,7 +72,11 @@ export function decodeCharsetText(
   }
   const builtIn = builtInCharsets.get(charset);
   if (builtIn) {
-    const units = Array.from(bytes, (byte, start) => unit(builtIn(byte), start, 1));
+    const units = Array.from(bytes, (byte, start): TextUnit => {
+      const fence = fenceOf(byte, face);
+      if (fence !== undefined) return { text: fence, start, count: 1, face: "symbol" };
+      return unit(builtIn(byte), start, 1);
+    });
     return { units };
   }
   if (labelOf(charset) === undefined) return { problem: "undefined character set" };

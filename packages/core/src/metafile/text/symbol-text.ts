@@ -5,10 +5,12 @@ import { mapSymbolFontChar, symbolFontKey } from "../../fonts/symbol-font.ts";
 
 const SHIFT = 0xf000;
 
-/** The formula font has no table of its own: these are a hat, dots, and two letters. */
+/** The formula font has no table of its own: these are accents, dots, and two letters. */
 const mathExtra = new Map([
   [0x24, "ˆ"],
-
+  [0x25, "˜"],
+  [0x26, "˙"],
+  [0x29, "ˆ"],
   [0x4b, "…"],
   [0x4c, "⋯"],
   [0x4d, "⋮"],
@@ -16,7 +18,24 @@ const mathExtra = new Map([
   [0x4f, "⋱"],
   [0x68, "ℏ"],
   [0x6c, "ℓ"],
+  // An arrow stands above its letter.
+  [0x72, "\u2002\u20d7"],
 ]);
+
+/** Older formulas set their brackets in a font that calls itself one of letters. */
+const fences = new Map([
+  ["a", "("],
+  ["f", ")"],
+  ["z", "∫"],
+  // Pieces of tall brackets, whose corners are too small to be missed.
+  ...Array.from("LMNOPQ", (piece) => [piece, "│"] as const),
+]);
+
+/** Undefined in other fonts. */
+export function fenceOf(byte: number, face: string): string | undefined {
+  const isFence = face.trim().toLowerCase() === "fences";
+  return isFence ? fences.get(String.fromCharCode(byte)) : undefined;
+}
 
 /** No other symbol font has the same signs at the same codes. */
 export const hasOwnSymbols = (face: string) => face.trim().toLowerCase() === "mt extra";
