@@ -125,6 +125,17 @@ test.each([
   },
 );
 
+test("a table that floats by the margin stays in its cell", () => {
+  const [byMargin, byText] = ["margin", "text"].map((across) => {
+    const place = `<w:tblpPr w:horzAnchor="${across}" w:vertAnchor="text" w:tblpX="200"/>`;
+    const content = table(40, place) + paragraph("word");
+    const cell = table(100, '<w:tblInd w:w="400" w:type="dxa"/>', content);
+    const [root] = pagesOf(`${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`)[0]?.roots ?? [];
+    return root?.node.kind === "table" && placeOf(root.node.rows[0]?.cells[0]?.blocks[0]?.layout);
+  });
+  expect(byMargin).toEqual(byText);
+});
+
 /** A box at 20, 40 points, without a margin of its own. */
 const textBox = (content: string) =>
   `<w:p><w:r><w:pict><v:rect style="position:absolute;margin-left:0;margin-top:20pt;width:160pt;height:120pt" stroked="f"><v:textbox inset="0,0,0,0"><w:txbxContent>${content}<w:p/></w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`;

@@ -27,12 +27,15 @@ interface StoryTable {
 
 export function floatInStory(
   table: Table,
-  position: TablePosition,
+  stated: TablePosition,
   laidOut: TableNode,
   { column, frames, isEnclosed, ...place }: StoryPlace,
   { floats, frozenAnchorFrames }: FloatScene,
 ): StoryTable {
   const { flowBounds: from, source } = laidOut;
+  // The margins of a cell are those of its text. By the page's it would cover other cells.
+  const isByCell = isEnclosed && stated.horzAnchor === "margin";
+  const position: TablePosition = isByCell ? { ...stated, horzAnchor: "text" } : stated;
   const occurrenceId = `table:${sourceKey(source)}`;
   const location = { availableBounds: column, cursorPt: column, isEnclosed };
   const wanted =

@@ -4,6 +4,7 @@
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import type { EqualBytes } from "./equal-bytes.ts";
 import type { PlaceList } from "./file-header.ts";
+import type { TextPiece } from "./text-pieces.ts";
 
 interface PropertyRun {
   /** Places in the stream. */
@@ -38,6 +39,8 @@ export const paragraphPages: PageShape = {
 export class PropertyRuns {
   readonly #runs: PropertyRun[] = [];
   #last = 0;
+  /** The pages count from another place than their list says, and the text lies elsewhere. */
+  readonly #isAstray: boolean;
 
   readonly #equal: EqualBytes;
 
@@ -51,6 +54,21 @@ export class PropertyRuns {
       this.#readPage(main.part(number * PAGE_BYTES, PAGE_BYTES), shape);
     }
     this.#runs.sort((one, other) => one.start - other.start);
+    const [first] = this.#runs;
+    this.#isAstray = first !== undefined && first.start !== pages.place(0);
+  }
+
+  /**
+   * What leads from the places of a piece to those that the pages have for it. Where these went
+   * astray, the first piece begins and the last one ends with them.
+   */
+  shiftFor(piece: TextPiece, pieces: readonly TextPiece[]): number {
+    const [first, last] = [this.#runs[0], this.#runs.at(-1)];
+    if (!this.#isAstray || !first || !last) return 0;
+    const { start, end, place, letterBytes } = piece;
+    return piece === pieces.at(-1)
+      ? last.end - place - (end - start) * letterBytes
+      : first.start - (pieces[0]?.place ?? 0);
   }
 
   #readPage(page: StreamBytes, { entryBytes, find }: PageShape): void {

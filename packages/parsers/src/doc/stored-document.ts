@@ -14,7 +14,7 @@ import { type RowFormat, readRow } from "./row-format.ts";
 import { type NameLists, type RunFacts, readRun } from "./run-markup.ts";
 import { readStringTable } from "./string-table.ts";
 import { StoredStyles } from "./style-sheet.ts";
-import { DocumentText } from "./text-pieces.ts";
+import { DocumentText, type TextPiece } from "./text-pieces.ts";
 
 interface LetterRun {
   readonly end: number;
@@ -93,11 +93,17 @@ export class StoredDocument {
     };
   }
 
+  /** Where the look of a letter is found. */
+  #placeOf(letter: number, piece: TextPiece, properties: PropertyRuns): number {
+    const place = piece.place + (letter - piece.start) * piece.letterBytes;
+    return place + properties.shiftFor(piece, this.text.pieces);
+  }
+
   /** The letters from here on that look alike. */
   runAt(letter: number, style: number): LetterRun {
     const piece = this.text.pieceAt(letter);
     if (!piece) return { end: letter + 1, facts: this.#runFacts(nothing, style) };
-    const place = piece.place + (letter - piece.start) * piece.letterBytes;
+    const place = this.#placeOf(letter, piece, this.#runs);
     const run = this.#runs.at(place);
     const letters = Math.max(1, Math.floor((run.end - place) / piece.letterBytes));
     const stored = this.#withModifiers(run.stored, piece.modifiers);
@@ -122,14 +128,14 @@ export class StoredDocument {
   endsParagraph(letter: number): boolean {
     const piece = this.text.pieceAt(letter);
     if (!piece) return false;
-    const place = piece.place + (letter - piece.start) * piece.letterBytes;
+    const place = this.#placeOf(letter, piece, this.#paragraphs);
     return this.#paragraphs.at(place).end === place + piece.letterBytes;
   }
 
   /** The paragraph that ends with this letter. */
   paragraphAt(letter: number): StoredParagraph {
     const piece = this.text.pieceAt(letter);
-    const place = piece ? piece.place + (letter - piece.start) * piece.letterBytes : 0;
+    const place = piece ? this.#placeOf(letter, piece, this.#paragraphs) : 0;
     const stored = piece
       ? this.#withModifiers(this.#paragraphs.at(place).stored, piece.modifiers)
       : nothing;

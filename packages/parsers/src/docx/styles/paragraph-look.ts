@@ -65,8 +65,8 @@ export interface ParagraphLook {
   kinsoku?: boolean;
   autoSpaceDE?: boolean;
   autoSpaceDN?: boolean;
-  /** A paragraph can stand in the text though its style has a frame. */
-  frame?: FramePr | "none";
+  /** The attributes of a `w:framePr`. A paragraph states those that its style has otherwise. */
+  frame?: XmlElement["attributes"];
   shading?: Shading;
   borders?: Partial<Record<BorderSide, Border>>;
 }
@@ -144,7 +144,7 @@ function readProperty(look: ParagraphLook, element: XmlElement, context: ColorCo
       look.tabs = element.children.flatMap(readTab);
       break;
     case "w:framePr":
-      look.frame = readFrame(element);
+      look.frame = element.attributes;
       break;
     case "w:shd":
       look.shading = readShading(element, context);
@@ -251,14 +251,35 @@ function readTab(element: XmlElement): StatedTab[] {
 
 const verticalPlaces = ["inline", "top", "center", "bottom", "inside", "outside"] as const;
 
-function readFrame(element: XmlElement): FramePr | "none" {
+/** Each of these stands for what the style below says in other words. */
+const framePlaces = [
+  ["w:x", "w:xAlign"],
+  ["w:xAlign", "w:x"],
+  ["w:y", "w:yAlign"],
+  ["w:yAlign", "w:y"],
+  ["w:h", "w:hRule"],
+] as const;
+
+function layFrames(
+  below: XmlElement["attributes"],
+  own: XmlElement["attributes"],
+): XmlElement["attributes"] {
+  const kept = new Map(below);
+  for (const [stated, replaced] of framePlaces) if (own.has(stated)) kept.delete(replaced);
+  return new Map([...kept, ...own]);
+}
+
+/** Undefined for a paragraph that stands in the text though its style has a frame. */
+export function readFrame(attributes: XmlElement["attributes"] | undefined): FramePr | undefined {
+  if (!attributes) return undefined;
+  const element = { name: "w:framePr", attributes, children: [], text: "" };
   const text = (name: string) => attribute(element, `w:${name}`);
   const length = (name: string) => twipsAttribute(element, `w:${name}`);
   const anchors = ["text", "margin", "page"] as const;
   const dropCap = oneOf(text("dropCap"), ["none", "drop", "margin"]) ?? "none";
   const [x, y] = [length("x"), length("y")];
   const yAlign = oneOf(text("yAlign"), verticalPlaces);
-  if (dropCap === "none" && yAlign === "inline") return "none";
+  if (dropCap === "none" && yAlign === "inline") return undefined;
   // A height that is stated without its anchor counts from the margin.
   const hasHeight = yAlign !== undefined || !!y;
   const vAnchor = dropCap === "none" && hasHeight ? "margin" : "text";
@@ -285,9 +306,10 @@ function readFrame(element: XmlElement): FramePr | "none" {
 export function layParagraphs(...looks: readonly ParagraphLook[]): ParagraphLook {
   const result: ParagraphLook = {};
   for (const look of looks) {
-    const { tabs, borders } = result;
+    const { tabs, borders, frame } = result;
     assignDefined(result, look);
     if (tabs && look.tabs) result.tabs = [...tabs, ...look.tabs];
+    if (frame && look.frame) result.frame = layFrames(frame, look.frame);
     if (borders && look.borders) result.borders = { ...borders, ...look.borders };
   }
   return result;

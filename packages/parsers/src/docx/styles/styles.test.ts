@@ -63,6 +63,21 @@ test("lays defaults, styles and a paragraph's own properties over one another", 
   });
 });
 
+test.each([
+  ["an offset alone", 'w:y="200"', { vAnchor: "text", y: 10, xAlign: "center", w: 100 }],
+  ["a side", 'w:x="100" w:yAlign="top"', { vAnchor: "text", x: 5, yAlign: "top" }],
+  ["its place in the text", 'w:yAlign="inline"', undefined],
+])("a frame is as its style has it, but for %s", (_name, own, expected) => {
+  const framed =
+    '<w:framePr w:w="2000" w:vAnchor="text" w:hAnchor="margin" w:xAlign="center" w:y="20"/>';
+  const properties = `<w:pStyle w:val="Box"/><w:framePr ${own}/>`;
+  const styles = style("Box", `<w:pPr>${framed}</w:pPr>`);
+  const [first] = paragraphsOf(readDocument(paragraph(run("x"), properties), { styles }));
+  if (expected) expect(first?.framePr).toMatchObject(expected);
+  else expect(first?.framePr).toBeUndefined();
+  expect(first?.framePr?.xAlign).toBe(own.includes("w:x=") ? undefined : expected && "center");
+});
+
 test("ends chains of styles that bite their tail, and refuses endless ones", () => {
   const loop = style("A", bold, "paragraph", "B") + style("B", "", "paragraph", "A");
   const text = paragraph(run("x"), '<w:pStyle w:val="A"/>');

@@ -19,6 +19,7 @@ import {
   effectiveTabs,
   measureOf,
   type ParagraphLook,
+  readFrame,
   readParagraphLook,
 } from "../styles/paragraph-look.ts";
 import { layRuns, plainRun, type RunLook, readRunLook } from "../styles/run-look.ts";
@@ -226,7 +227,7 @@ function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<P
     kinsoku: offOnly(look.kinsoku),
     autoSpaceDE: offOnly(look.autoSpaceDE),
     autoSpaceDN: offOnly(look.autoSpaceDN),
-    framePr: look.frame === "none" ? undefined : look.frame,
+    framePr: readFrame(look.frame),
     shading: look.shading?.color,
     borders: borders && Object.keys(borders).length > 0 ? borders : undefined,
   };
