@@ -93,6 +93,8 @@ export default defineConfig({
       {
         test: {
           ...patience,
+          globalSetup: "scripts/ordinary-user.mjs",
+          setupFiles: ["scripts/become-ordinary.ts", ...patience.setupFiles],
           name: "e2e",
           include: ["apps/desktop/e2e/**/*.test.ts"],
           benchmark: { include: [] },

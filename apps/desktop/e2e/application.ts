@@ -3,12 +3,11 @@
 
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, lchownSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findChromium } from "../../../scripts/chromium.mjs";
-import { ordinaryUser } from "../../../scripts/ordinary-user.mjs";
 import type { TestAnswer, TestRequest } from "../platform/chromium/test-channel.ts";
 
 const main = fileURLToPath(new URL("../dist/shell/main.js", import.meta.url));
@@ -19,26 +18,6 @@ export interface WindowFacts {
   readonly isFocused: boolean;
   readonly isVisible: boolean;
   readonly bounds: { x: number; y: number; width: number; height: number };
-}
-
-/** A folder in which the application finds what a test puts there, whoever it runs as. */
-export function makeFolder(prefix: string): string {
-  const folder = mkdtempSync(join(tmpdir(), prefix));
-  handOver(folder);
-  return folder;
-}
-
-/** Gives all of it to the user that the application runs as. */
-function handOver(folder: string): void {
-  const user = ordinaryUser();
-  if (!user) return;
-  for (const path of ["", ...readdirSync(folder, { recursive: true, encoding: "utf8" })]) {
-    try {
-      lchownSync(join(folder, path), user.uid, user.gid);
-    } catch {
-      // An application that runs there takes files away meanwhile.
-    }
-  }
 }
 
 type TestWindow = NonNullable<TestRequest["window"]>;
@@ -75,11 +54,9 @@ export class Application {
   }
 
   static start({ dataDir, args = [], env }: StartOptions = {}): Application {
-    const folder = dataDir ?? makeFolder("orvane-e2e-");
-    handOver(folder);
+    const folder = dataDir ?? mkdtempSync(join(tmpdir(), "orvane-e2e-"));
     const child = fork(main, args, {
       silent: true,
-      ...ordinaryUser(),
       env: {
         PATH: process.env.PATH,
         HOME: folder,

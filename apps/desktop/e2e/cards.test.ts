@@ -2,7 +2,7 @@ import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Application } from "./application.ts";
 import * as person from "./person.ts";
-import { browse, openedPage, startSignedIn } from "./sign-in.ts";
+import { openedPage, startSignedIn } from "./sign-in.ts";
 
 let app: Application;
 beforeAll(async () => {
@@ -47,9 +47,10 @@ test("A service is connected in the browser, and asked for until it is always al
   await press("Connect apps");
   await press("Connect: Your own server");
   const page = await openedPage(app);
-  const leaving = await browse(page, { do: "connect", address: server.address });
-  const [, link = ""] = /href="([^"]+)/.exec(leaving.text) ?? [];
-  expect((await browse(link.replaceAll("&#38;", "&"))).text).toContain("Connected");
+  const form = new URLSearchParams({ do: "connect", address: server.address });
+  const leaving = await (await fetch(page, { method: "POST", body: form })).text();
+  const [, link = ""] = /href="([^"]+)/.exec(leaving) ?? [];
+  expect(await (await fetch(link.replaceAll("&#38;", "&"))).text()).toContain("Connected");
   await app.until(person.control("Add account: test"));
   await app.press("Escape");
   await app.until("!document.querySelector('[role=dialog]')");

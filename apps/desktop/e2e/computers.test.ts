@@ -1,16 +1,17 @@
 // An agent on one person's computer, in a workspace that a service keeps: a colleague asks it
 // from another computer, and its owner alone says yes.
 
-import { rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
 import { TestService } from "@orvane/service/test-service";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Application, makeFolder } from "./application.ts";
+import type { Application } from "./application.ts";
 import { agreeToShell, control, press, say, shows } from "./person.ts";
-import { browse, openedPage, startSignedOut } from "./sign-in.ts";
+import { openedPage, startSignedOut } from "./sign-in.ts";
 
-const folder = makeFolder("orvane-programs-");
+const folder = mkdtempSync(join(tmpdir(), "orvane-programs-"));
 let house: TestService;
 let ann: Application;
 let ben: Application;
@@ -35,8 +36,8 @@ async function enter(app: Application, name: string, code: string): Promise<void
   await app.protocol("Input.insertText", { text: `${house.origin}/app/join/${code}` });
   await app.until(shows("This invite code is valid"));
   await press(app, "Sign in with your browser");
-  const person = { name, email: `${name.toLowerCase()}@x.y` };
-  expect((await browse(await openedPage(app), person)).status).toBe(200);
+  const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
+  expect((await fetch(await openedPage(app), { method: "POST", body })).status).toBe(200);
   await app.until("document.querySelector('nav button')");
 }
 

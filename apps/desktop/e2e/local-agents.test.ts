@@ -1,13 +1,14 @@
-import { rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
 import { afterAll, beforeAll, test } from "vitest";
-import { type Application, makeFolder } from "./application.ts";
+import type { Application } from "./application.ts";
 import { agreeToShell, press, say, shows } from "./person.ts";
 import { startSignedIn } from "./sign-in.ts";
 
 let app: Application;
-const folder = makeFolder("orvane-programs-");
+const folder = mkdtempSync(join(tmpdir(), "orvane-programs-"));
 beforeAll(async () => {
   const { PATH, DOUBLE_MEMORY = "" } = installDoubles(join(folder, "bin"), "opencode");
   const paths = `${PATH}:${process.env.PATH}`;

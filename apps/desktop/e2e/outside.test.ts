@@ -1,14 +1,23 @@
 // What a message hands to the other programs of the system. Here they write down what
 // they are given.
 
-import { chmodSync, existsSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { Application, makeFolder } from "./application.ts";
+import { Application } from "./application.ts";
 import { say } from "./person.ts";
 import { startSignedIn } from "./sign-in.ts";
 
-const programs = makeFolder("orvane-outside-");
+const programs = mkdtempSync(join(tmpdir(), "orvane-outside-"));
 const given = join(programs, "given");
 const isLinux = process.platform === "linux";
 let app: Application;

@@ -18,10 +18,12 @@ import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { findChromium } from "../../../scripts/chromium.mjs";
 import { packageApplication, writeRelease } from "../../../scripts/package.mjs";
 
+// The whole application is bundled on the way.
+vi.setConfig({ testTimeout: 240_000 });
 const folder = mkdtempSync(join(tmpdir(), "orvane-package-"));
 const installed = join(folder, "installed", "orvane");
 const offered = join(folder, "offered", "orvane");

@@ -7,7 +7,7 @@ import { TestService, type TestVisitor } from "@orvane/service/test-service";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { Application } from "./application.ts";
 import { press, say, shows } from "./person.ts";
-import { browse, openedPage, startSignedOut } from "./sign-in.ts";
+import { openedPage, startSignedOut } from "./sign-in.ts";
 
 let house: TestService;
 let app: Application;
@@ -47,8 +47,8 @@ test("a guest joins by the pasted link, and what is written without a connection
   await app.protocol("Input.insertText", { text: `${house.origin}/app/join/${invite.code}` });
   await app.until(shows("This invite code is valid"));
   await press(app, "Sign in with your browser");
-  const person = { name: "Ben", email: "ben@x.y" };
-  expect((await browse(await openedPage(app), person)).status).toBe(200);
+  const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
+  expect((await fetch(await openedPage(app), { method: "POST", body })).status).toBe(200);
 
   await app.until(shows("Private group created"));
   await ann.send(workspaceId, place.convStreamId, "Welcome, Ben");

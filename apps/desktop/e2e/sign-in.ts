@@ -1,12 +1,10 @@
 // Signs a person in as they would: by the form in the browser. The browser of these
 // tests writes addresses down instead of opening them.
 
-import { execFile } from "node:child_process";
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { promisify } from "node:util";
-import { ordinaryUser } from "../../../scripts/ordinary-user.mjs";
-import { Application, makeFolder, type StartOptions } from "./application.ts";
+import { Application, type StartOptions } from "./application.ts";
 
 const writeDown = `#!/bin/sh
 printf '%s' "$1" > "$HOME/opened.part" && mv "$HOME/opened.part" "$HOME/opened"
@@ -25,29 +23,8 @@ export async function openedPage({ dataDir }: Application): Promise<string> {
   return url;
 }
 
-const ask = `
-  const [address, body] = process.argv.slice(1);
-  const answer = await fetch(
-    address,
-    body ? { method: "POST", body: new URLSearchParams(body) } : undefined,
-  );
-  console.log(JSON.stringify({ status: answer.status, text: await answer.text() }));`;
-
-/** Asks a page of the application, or sends it a form. It answers nobody but its own user. */
-export async function browse(
-  address: string,
-  form: Readonly<Record<string, string>> = {},
-): Promise<{ readonly status: number; readonly text: string }> {
-  const args = ["--input-type=module", "-e", ask, address, String(new URLSearchParams(form))];
-  const { stdout } = await promisify(execFile)(process.execPath, args, {
-    ...ordinaryUser(),
-    cwd: "/",
-  });
-  return JSON.parse(stdout);
-}
-
 export function startSignedOut(env: StartOptions["env"] = {}): Application {
-  const dataDir = makeFolder("orvane-e2e-");
+  const dataDir = mkdtempSync(join(tmpdir(), "orvane-e2e-"));
   const browser = join(dataDir, "browser");
   writeFileSync(browser, writeDown, { mode: 0o755 });
   return Application.start({ dataDir, env: { BROWSER: browser, ...env } });
@@ -60,10 +37,11 @@ export async function startSignedIn(env: StartOptions["env"] = {}): Promise<Appl
   await app.until(button);
   await app.evaluate(`${button}.click()`);
   const url = await openedPage(app);
-  const { status, text } = await browse(url, { name: "Ada Moreno", email: "ada@example.com" });
-  if (status !== 200) throw new Error(`The sign-in page answered ${status}`);
+  const body = new URLSearchParams({ name: "Ada Moreno", email: "ada@example.com" });
+  const answer = await fetch(url, { method: "POST", body });
+  if (!answer.ok) throw new Error(`The sign-in page answered ${answer.status}`);
   // Where the system knows our links, the browser has it start us again with one.
-  const [link] = /orvane-desktop[^"]+/.exec(text) ?? [];
+  const [link] = /orvane-desktop[^"]+/.exec(await answer.text()) ?? [];
   if (link) {
     const args = [link.replaceAll("&#38;", "&")];
     await Application.start({ dataDir: app.dataDir, args }).ended();
