@@ -233,6 +233,8 @@ export interface Page {
   replaceWord(replacement: string): void;
   /** Puts the picture that was right-clicked last on the clipboard. */
   copyImage(): void;
+  /** The file goes along when the element that names it is dragged, until another is offered. */
+  offerFile(name: string, path: string): Promise<void>;
 }
 
 export interface ConsoleMessage {

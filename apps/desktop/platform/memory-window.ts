@@ -11,6 +11,7 @@ export class MemoryPage implements Page {
   readonly sent: { readonly channel: string; readonly data: readonly unknown[] }[] = [];
   readonly edits: EditAction[] = [];
   readonly evaluated: string[] = [];
+  readonly offered: { readonly name: string; readonly path: string }[] = [];
   readonly destroyed = new Signal();
   readonly startLoading = new Signal();
   readonly newDocument = new Signal();
@@ -93,6 +94,9 @@ export class MemoryPage implements Page {
   }
   replaceWord(): void {}
   copyImage(): void {}
+  async offerFile(name: string, path: string): Promise<void> {
+    this.offered.push({ name, path });
+  }
   holdBack(chord: KeyChord, on: { repeated(): void; keyUp(): void }): void {
     this.heldChord = { chord, ...on };
   }

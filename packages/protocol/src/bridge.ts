@@ -34,6 +34,9 @@ export const RECORDS_KEYS = "data-records-keys";
  */
 export const MENU_KEY = "orvane-menu-key";
 
+/** An element of a page that stands for a file names it here, for when it is dragged. */
+export const DRAGS_FILE = "data-drags-file";
+
 /** A viewer asks its own host for this when it can't show its document. */
 export const TELLS_FAILURE = "/failed";
 

@@ -358,6 +358,12 @@ export type ShellCommands = Operations<{
     answer: { readonly opened: boolean };
     errors: "not_found";
   };
+  /** It goes along when the page lets it be dragged out of its window. */
+  "system.offerAttachment": {
+    params: { readonly url: string; readonly name: string };
+    answer: Done;
+    errors: "not_found";
+  };
   /** What a page has made itself. */
   "system.saveText": {
     params: { readonly suggestedName: string; readonly text: string };

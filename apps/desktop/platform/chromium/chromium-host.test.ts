@@ -64,6 +64,30 @@ test("calls arrive in order, with values, files and the true frame", async () =>
   expect(from[0]).toEqual({ url: page.url(), isMain: true });
 });
 
+test("what is dragged takes its own file along, and no other one", async () => {
+  const { host, open } = running;
+  const chip = (name: string) =>
+    `<p draggable=true data-drags-file=${name} style="margin:0;height:50px">${name}</p>`;
+  const { page } = await open(`<body style="margin:0">${chip("one")}${chip("two")}`);
+  const path = join(host.app.paths.resources, "dragged.txt");
+  writeFileSync(path, "x");
+  await page.offerFile("two", path);
+  await page.protocol("Input.setInterceptDrags", { enabled: true });
+  await page.evaluate(`started = []; addEventListener("dragstart", (event) =>
+    started.push(event.defaultPrevented ? "nothing" : [...event.dataTransfer.files].map(({ name }) => name)))`);
+  for (const y of [25, 75]) {
+    const mouse = (type: string, x: number) =>
+      page.protocol("Input.dispatchMouseEvent", { type, x, y, button: "left", buttons: 1 });
+    await mouse("mousePressed", 20);
+    await mouse("mouseMoved", 40);
+    await mouse("mouseMoved", 60);
+    await mouse("mouseReleased", 60);
+  }
+  await vi.waitFor(async () =>
+    expect(await page.evaluate("started")).toEqual(["nothing", ["dragged.txt"]]),
+  );
+});
+
 test("long texts reach a page whole, each in its place", async () => {
   const { host, open } = running;
   const messages = ["short", "😀\n".repeat(2e5), `\ud83d${"x".repeat(5e5)}`, "end ".repeat(1e5)];

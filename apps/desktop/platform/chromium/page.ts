@@ -282,6 +282,10 @@ export class ChromiumPage implements Page {
       .catch((error) => console.warn("[Windows] the picture was not copied:", error));
   }
 
+  offerFile(name: string, path: string): Promise<void> {
+    return this.relays.fill(`orvaneOfferFile(${JSON.stringify(name)})`, path);
+  }
+
   async capture(clip: Rect, format: "png" | "jpeg"): Promise<string | undefined> {
     const quality = format === "jpeg" ? { quality: 92 } : {};
     const parameters = { format, ...quality, clip: { ...clip, scale: 1 } };

@@ -134,6 +134,16 @@ export class RelayLink {
     return answer?.result.value;
   }
 
+  /** Puts a file of this computer into the field that the main frame's relay makes. */
+  async fill(field: string, path: string): Promise<void> {
+    if (!this.#main) return;
+    const { session, context: contextId } = this.#main;
+    const made = await session.call("Runtime.evaluate", { expression: field, contextId });
+    const { objectId } = made.result;
+    await session.call("DOM.setFileInputFiles", { files: [path], objectId });
+    session.tell("Runtime.releaseObject", { objectId });
+  }
+
   #give(order: HostOrder, { session, context, isMain }: Relay): void {
     if (!isMain && !frameOrders.has(order.kind)) return;
     session.tell("Runtime.callFunctionOn", {

@@ -14,6 +14,7 @@ import {
   watchPaste,
 } from "./context-menu.ts";
 import { showDialog } from "./dialogs.ts";
+import { DraggedFile } from "./dragged-file.ts";
 import { FocusKeeper, tellFocusKeeper } from "./focus-keeper.ts";
 import { PageKeys } from "./keys.ts";
 import { Layer } from "./layer.ts";
@@ -29,6 +30,7 @@ declare global {
   function orvaneDeliver(part: string, ends: DeliveryPart["ends"]): void;
   function orvaneOrder(order: HostOrder): void;
   function orvaneFile(id: number): File | undefined;
+  function orvaneOfferFile(name: string): HTMLInputElement;
   function orvaneCopyImage(): Promise<void>;
   function orvaneReplaceWord(replacement: string): void;
   function orvaneHoldPaste(): Promise<boolean>;
@@ -126,6 +128,7 @@ function serveWindow(): void {
   const views: PageViews = new PageViews(focus);
   const keys = new PageKeys(report, menus, views);
   const notices = new PageNotices(report);
+  const dragged = new DraggedFile();
   const pointer = { x: 0, y: 0 };
   addEventListener(
     "pointerdown",
@@ -137,6 +140,7 @@ function serveWindow(): void {
   watchLinks(report);
   watchPaste();
 
+  globalThis.orvaneOfferFile = (name) => dragged.offer(name);
   globalThis.orvaneCopyImage = copyClickedImage;
   globalThis.orvaneReplaceWord = replaceClickedWord;
   globalThis.orvaneHoldPaste = holdNextPaste;

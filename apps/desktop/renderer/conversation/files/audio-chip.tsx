@@ -6,6 +6,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { middleEllipsis } from "../../design/files/names.ts";
 import { formatMediaDuration } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { dragOut } from "./drag-out.ts";
 import { FileChip } from "./file-chip.tsx";
 import { FileAction } from "./file-label.tsx";
 import { hearOnly, silence } from "./one-sound.ts";
@@ -68,6 +69,7 @@ export function AudioChip(props: AudioChipProps) {
   const heard = duration > 0 ? Math.min(100, (time / duration) * 100) : 0;
   return (
     <div
+      {...dragOut(name, url)}
       data-anchor-block=""
       className={mergeClassNames(
         "flex h-14 w-65 max-w-full items-center gap-2 rounded-xl border bg-muted/70 px-2",

@@ -5,6 +5,7 @@ import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useOpenAhead } from "../artifact/document-content.ts";
+import { dragOut } from "./drag-out.ts";
 import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
 
 interface FileChipProps {
@@ -38,6 +39,7 @@ export function FileChip({
   const { iconKind, tileClass, extLabel } = fileTypeInfo(name, url, mimeType);
   return (
     <div
+      {...dragOut(name, url)}
       data-anchor-block=""
       className={mergeClassNames(
         "group/chip relative flex h-14 w-75 max-w-full rounded-xl border bg-muted/70",

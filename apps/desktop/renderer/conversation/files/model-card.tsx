@@ -5,6 +5,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { modelViewUrl } from "../../design/files/names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { dragOut } from "./drag-out.ts";
 import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
 import { MODEL3D_THUMBNAIL_MAX_BYTES, modelThumbnail } from "./model-thumbnail.ts";
 
@@ -62,6 +63,7 @@ export function ModelFileCard({
   const { place, thumbnail } = useThumbnail(toMediaUrl(url), sizeBytes);
   return (
     <div
+      {...dragOut(name, url)}
       data-anchor-block=""
       className={mergeClassNames(
         "w-60 max-w-full overflow-hidden rounded-xl border",

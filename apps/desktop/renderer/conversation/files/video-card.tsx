@@ -6,6 +6,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { middleEllipsis } from "../../design/files/names.ts";
 import { formatMediaDuration } from "../../design/files/sizes.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { dragOut } from "./drag-out.ts";
 import { useLateMark } from "./retrying-image.tsx";
 import { captureVideoPoster, forgetMissingPoster, knownVideoPoster } from "./video-poster.ts";
 
@@ -38,6 +39,7 @@ export function VideoCard({ name, url, onOpen, className }: VideoCardProps) {
   }, [source, connections]);
   return (
     <button
+      {...dragOut(name, url)}
       type="button"
       data-anchor-block=""
       title={name}
