@@ -1,7 +1,7 @@
 // What people wait for, in a workspace that has been lived in.
 
 import { afterAll, beforeAll, bench, describe } from "vitest";
-import { searchTextOf } from "./conversation/search-texts.ts";
+import { textsOf } from "./conversation/search-texts.ts";
 import { TestCore } from "./test-core.ts";
 import { fillWorkspace, type WorkspaceSize } from "./test-workspace.ts";
 
@@ -48,7 +48,7 @@ beforeAll(async () => {
         index,
         JSON.stringify({ blocks: [{ type: "text", text }] }),
         text,
-        searchTextOf(text),
+        textsOf(text, "user").search_text,
       );
     }
     store.run(

@@ -63,19 +63,13 @@ function endBelow(text: string, { marks, from, isQuoted, mayEndInLine }: Fence) 
 export const tellsLanguage = (about: string): boolean =>
   /^\s*[\w+#.-]*(?:\s+(?:(?:\{|[\w-]+=\S)[^\n]*|[\w./-]+\.\w+))?\s*$/.test(about);
 
-interface FencedCode {
-  readonly start: number;
-  readonly end: number;
-  /** Without the marks around it, and those of a quote that it stands in. */
-  readonly code: string;
-}
-
 const fenceLine =
   /^((?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t])))*[ \t]*)(`{3,}(?=[^`\n]*$)|~{3,})(.*)/gm;
 
-function fencedCode(text: string, isByPerson: boolean): readonly FencedCode[] {
-  const all: FencedCode[] = [];
-  if (!/`{3}|~{3}/.test(text)) return all;
+/** All that isn't code keeps its place. */
+export function withCodeBlank(text: string, isByPerson = true): string {
+  if (!/`{3}|~{3}/.test(text)) return text;
+  const parts: string[] = [];
   const ends = new CodeEnds();
   const nested = new NestedCode(false);
   let done = 0;
@@ -88,41 +82,15 @@ function fencedCode(text: string, isByPerson: boolean): readonly FencedCode[] {
     const isQuoted = before.includes(">");
     const mayEndInLine = isByPerson && before === "" && marks.startsWith("`");
     const lastLine = before === "" ? nested.endOf(text, start) : undefined;
-    const found: CodeEnd | undefined =
+    const end =
       lastLine === undefined
-        ? ends.find(text, { marks, from, isQuoted, mayEndInLine })
-        : { codeEnd: lastLine - 1, end: lastLine + marks.length };
+        ? ends.find(text, { marks, from, isQuoted, mayEndInLine })?.end
+        : lastLine + marks.length;
     // What stands beside the marks is all that there is, unless the text was cut there.
-    const isLast = !found && about.trim() !== "" && text.slice(from).trim() === "";
+    const isLast = end === undefined && about.trim() !== "" && text.slice(from).trim() === "";
     if (isLast && (start === 0 || !tellsLanguage(about))) break;
-    const { codeEnd, end } = found ?? { codeEnd: text.length, end: text.length };
-    const isBelow = found?.isInLine ? about.trim() === "" : tellsLanguage(about);
-    const code = text.slice(isBelow ? from + 1 : start + marks.length, codeEnd);
-    all.push({ start, end, code: isQuoted ? code.replace(/^(?:[ \t]*> ?)+/gm, "") : code });
-    done = end;
-  }
-  return all;
-}
-
-/** The text with this in place of each code and its marks. */
-function exchanged(
-  text: string,
-  isByPerson: boolean,
-  instead: (code: FencedCode) => string,
-): string {
-  const parts: string[] = [];
-  let done = 0;
-  for (const code of fencedCode(text, isByPerson)) {
-    parts.push(text.slice(done, code.start), instead(code));
-    done = code.end;
+    parts.push(text.slice(done, start), " ".repeat((end ?? text.length) - start));
+    done = end ?? text.length;
   }
   return parts.join("") + text.slice(done);
 }
-
-/** The text without the marks of its code, which is read by itself. */
-export const withCode = (text: string, read: (code: string) => string): string =>
-  exchanged(text, true, ({ code }) => read(code));
-
-/** All that isn't code keeps its place. */
-export const withCodeBlank = (text: string, isByPerson = true): string =>
-  exchanged(text, isByPerson, ({ start, end }) => " ".repeat(end - start));

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { stripPreviewMarkup } from "./preview-text.ts";
 
-test.each([
+test.each<[markdown: string, line: string, by?: "agent" | "person"]>([
   ["[ui-submit card=1] Book it\nDate: Monday", "Book it Date: Monday"],
   ["## **Deploy** done [the log](https://a.b/c)", "Deploy done the log"],
   ["- ![a picture](x.png) `code`", "a picture code"],
@@ -15,7 +15,7 @@ test.each([
   ["See [it](https://a.b/x_(y)), ``x ` y`` ![](a/b.png?w=1) [](c.d)", "See it, x ` y b.png c.d"],
   ["1\\. So \\- <https://a.b> or <B>", "1. So - https://a.b or <B>"],
   ["---\n\nSo\n\n***\n\nit is", "So it is"],
-  ["5\n---\n11", "5 --- 11"],
+  ["5\n---\n11", "5 --- 11", "person"],
   ["Run \u202egnp.sh `a\u202db`", "Run gnp.sh ab"],
   ["a | b || c", "a | b || c"],
   ["这是**重要**的", "这是重要的"],
@@ -24,13 +24,13 @@ test.each([
   ["\\*so\\* `a\\*b` C:\\new \\`x\\`", "*so* a\\*b C:\\new `x`"],
   ["*Keep* *.*, src/**/*.ts and **/*.js", "Keep *.*, src/**/*.ts and **/*.js"],
   ["SELECT a.*, count(*); x**2+y**2, **so**", "SELECT a.*, count(*); x**2+y**2, so"],
-  ["The plan:\n\n## Today\n* tea\n- **cake\nor** pie", "The plan: Today - tea - cake or pie"],
+  ["The plan:\n\n## Today\n* tea\n- **cake** or\npie", "The plan: Today - tea - cake or pie"],
   ["> Are you\n>\n> > there\n> at >5\n\nYes", "Are you there at >5 Yes"],
   ["So:\n```sh\n# |a| > *b*\n> c\n```\n> ```\n> # d", "So: # |a| > *b* > c # d"],
-  ["```a *b*\nc```\n*d*\n```js\n*e*\n```\n*f* ```g```", "a *b* c d *e* f g"],
+  ["```a *b*\nc```\n*d*\n```js\n*e*\n```\n*f* ```g```", "a *b* c d *e* f g", "person"],
   ["```so *on*\nand on\n```", "so *on* and on"],
   ["*...so* and *.ts*", "...so and *.ts*"],
-  ["* * * * * run\n# so", "* * * * * run # so"],
+  ["* * * * * run\n# so", "* * * * * run so"],
   [
     "See ![the *guide*][1], it[^2]. a[b][c] `x[^3]`\n\n[1]: https://a.b/c\n[^2]: So\n[Ann]: No",
     "See the guide, it. a[b][c] x[^3] So [Ann]: No",
@@ -41,12 +41,14 @@ test.each([
   ],
   [
     "Solve \\( x_1^2 = 4 \\):\n\\[\nx_1 = 2\n\\]\n\\(n\\) a\\[0\\] \\[ \\] \\(so\\)",
-    "Solve x_1^2 = 4: x_1 = 2 n a[0] [ ] \\(so\\)",
+    "Solve x_1^2 = 4: x_1 = 2 n a[0] [ ] so",
   ],
   ["F***ing s**t, f[x](y) [[1]](https://a.b) [c](<d e.f>)", "F***ing s**t, f[x](y) [1] c"],
   ["D:\\a\\_b \\_c", "D:\\a\\_b _c"],
-  ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],
-  ["So: [the report](https://a.b/c?key=d", "So: the report"],
+  ["***Both*** __of them__, __FILE__", "Both of them, __FILE__", "person"],
+  [`${"a ".repeat(150)}[the report](https://a.b/c?key=d`, `${"a ".repeat(150)}the report`],
+  ["单价*数量*折扣", "单价*数量*折扣", "person"],
+  ["**2*3*4 = 24** and *one*s, 这是*重点*的", "2*3*4 = 24 and ones, 这是重点的"],
   ["**~~€50~~ €40** or ~~*more*~~", "€50 €40 or more"],
   ["~Monday~ Tuesday, ~5 to ~6 in ~/a or ~/b", "Monday Tuesday, ~5 to ~6 in ~/a or ~/b"],
-])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));
+])("%j in one line", (markdown, text, by) => expect(stripPreviewMarkup(markdown, by)).toBe(text));

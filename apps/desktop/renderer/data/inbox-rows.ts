@@ -30,8 +30,11 @@ export function inboxRowStatus(
 ): RowStatus | null {
   if (!snapshot || isActive) return null;
   const unsent = snapshot.unsent_previews[inboxRowKey(row)];
-  if (unsent !== undefined) return { kind: "unsent", text: stripPreviewMarkup(unsent) };
-  const draft = stripPreviewMarkup(snapshot.draft_previews[conversationIdOfRow(row)] ?? "");
+  if (unsent !== undefined) return { kind: "unsent", text: stripPreviewMarkup(unsent, "person") };
+  const draft = stripPreviewMarkup(
+    snapshot.draft_previews[conversationIdOfRow(row)] ?? "",
+    "person",
+  );
   // Marks alone are those of words that are yet to come.
   return /[^*_~`]/.test(draft) ? { kind: "draft", text: draft } : null;
 }

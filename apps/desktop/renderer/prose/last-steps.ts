@@ -1,8 +1,6 @@
-// The last step behind the parser: code begins with its first line, sentences are texts of their
-// own, and links say where they lead if their words say otherwise.
+// The last step behind the parser: sentences are texts of their own, and links say where they lead
+// if their words say otherwise.
 
-import { tellsLanguage } from "@orvane/protocol/fenced-code";
-import { unfinished } from "@orvane/protocol/prose/marks";
 import type { Element, ElementContent, Root, RootContent } from "hast";
 import { formulaTag } from "./kept-elements.ts";
 import { keepOrder } from "./turning-signs.ts";
@@ -34,25 +32,10 @@ function formulaOf(node: RootContent | ElementContent): Element | undefined {
   };
 }
 
-/** People begin code right behind its marks, where the parser looks for its language. */
-function withFirstLine(code: Element): void {
-  const { className, metastring } = code.properties;
-  const [text] = code.children;
-  const named = Array.isArray(className) ? String(className[0] ?? "") : "";
-  const language = named.replace(/^language-/, "");
-  const about = typeof metastring === "string" ? metastring.trim() : "";
-  const firstLine = `${language} ${about}`.trimEnd();
-  if (about === unfinished || tellsLanguage(firstLine) || text?.type !== "text") return;
-  text.value = `${firstLine}\n${text.value}`;
-  code.properties = {};
-}
-
 function finish(parent: Root | Element, isCode: boolean, isBlock = false): void {
   for (const child of parent.children) {
     if (child.type !== "element" || child.tagName === formulaTag) continue;
     const { tagName } = child;
-    const [code] = tagName === "pre" ? child.children : [];
-    if (code?.type === "element") withFirstLine(code);
     const isPre = isBlock || tagName === "pre";
     finish(child, isCode || isPre || tagName === "code", isPre);
     if (tagName === "a") sayHost(child);

@@ -1,6 +1,7 @@
 // The plugins of a message body. Formulas need a large module and its fonts, so both load
 // with the first text that holds one; from then on all bodies share the set that knows them.
 
+import { innerFormula } from "@orvane/protocol/prose/formulas";
 import type { Kept } from "@orvane/protocol/prose/letters";
 import { cjk } from "@streamdown/cjk";
 import type { Element, Root } from "hast";
@@ -69,7 +70,6 @@ async function loadMath(): Promise<void> {
   for (const notify of bodies) notify();
 }
 
-const marks = /^(?:\$\$?|\\[([])([\s\S]*?)(?:\$\$?|\\[)\]])$/;
 const MOST_KNOWN = 500;
 const known = new Map<string, string | undefined>();
 
@@ -79,9 +79,7 @@ function pictureOf(written: string, isDisplay: boolean, typeset: Typeset): strin
   if (known.has(key)) return known.get(key);
   let picture: string | undefined;
   try {
-    // Each line of a formula within a quote has the quote's mark.
-    const formula = (marks.exec(written)?.[1] ?? written).replace(/\n[ \t]*(?:>[ \t]?)+/g, "\n");
-    picture = typeset(formula, isDisplay);
+    picture = typeset(innerFormula(written), isDisplay);
   } catch {
     // It stays as it was written.
   }

@@ -7,11 +7,8 @@ const MOST_FILLED_CELLS = 10_000;
 interface MarkdownNode {
   readonly type: string;
   readonly children?: readonly MarkdownNode[];
-  readonly ordered?: boolean | null;
-  readonly position?: { readonly start: { readonly offset?: number } };
   /** One for each column of a table. Without it, rows keep the cells that they have. */
   align?: readonly unknown[] | null;
-  data?: { hProperties?: object };
 }
 
 /**
@@ -26,26 +23,9 @@ function keepCells(table: MarkdownNode): void {
   table.align = isSparse ? null : [...align, ...Array(columns - align.length).fill(null)];
 }
 
-/** Whoever writes "1." before each item wants them counted; all others have counted already. */
-function keepNumbers({ children: items = [] }: MarkdownNode, source: string): void {
-  const numbers = items.map(({ position }) =>
-    Number.parseInt(source.slice(position?.start.offset).slice(0, 9), 10),
-  );
-  if (numbers.every((number) => number === numbers[0])) return;
-  for (const [index, item] of items.entries()) {
-    const value = numbers[index];
-    if (index === 0 || value === (numbers[index - 1] ?? 0) + 1) continue;
-    item.data = { ...item.data, hProperties: { ...item.data?.hProperties, value } };
-  }
-}
-
-function keepAll(node: MarkdownNode, source: string): void {
+function keepAllCells(node: MarkdownNode): void {
   if (node.type === "table") keepCells(node);
-  if (node.type === "list" && node.ordered) keepNumbers(node, source);
-  for (const child of node.children ?? []) keepAll(child, source);
+  for (const child of node.children ?? []) keepAllCells(child);
 }
 
-export const markdownSteps = [
-  ...Object.values(defaultRemarkPlugins),
-  () => (tree: MarkdownNode, file: { toString(): string }) => keepAll(tree, String(file)),
-];
+export const markdownSteps = [...Object.values(defaultRemarkPlugins), () => keepAllCells];

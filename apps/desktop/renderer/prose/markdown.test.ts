@@ -102,7 +102,7 @@ const readOtherwise = {
   "An address that can't be opened has no English remark.": [346, 597, 600],
   'Within a word "*" means itself.': [355, 356, 381, 416, 417, 429],
   '"*_*" is a face.': [438],
-  "Behind the marks of code stands a language, or the code's first line.": [34, 146],
+  "Behind the marks of code stands a language, or the code's first line.": [34, 144, 146],
   "One or two lines below words are no heading.": [83],
   "An item below a long number is one below a short one, too.": [297],
   "An empty first line of a code block is lost.": [127],

@@ -546,7 +546,7 @@ describe("search", () => {
     ["２０２６年のサーバー", "2026年のｻｰﾊﾞｰ"],
     ["Это ИП Петров", "ип петров"],
     ["See budget\\_2026\\_final.xlsx", "budget_2026_final.xlsx"],
-    ["R&amp;D on **Fri**day", "r&d on friday"],
+    ["R&D on **Fri**day", "r&d on friday"],
     ["`__init__` and *more*", "__init__ and more"],
     ["2*3*4 is __no__ **sum**", "2*3*4 is __no__ sum"],
     ["[ui-submit card=1] Book\nit on Monday", "book it on"],
@@ -588,7 +588,7 @@ describe("search", () => {
     const { store } = core.core;
     const place = { conversation: conversationById(store, id), streamId: id, threadRootId: null };
     const author = { kind: "agent", id: null, name: "Wren" } as const;
-    const text = "It <b>rains</b> in Porto";
+    const text = "It <i>**rains**</i> in Porto";
     addMessage(store, place, { author, body: { blocks: [{ type: "text", text }] }, now: 1 });
     store.run(
       "UPDATE messages SET plain_text = @text, search_text = @text || '  ' WHERE body LIKE '%Porto%'",
@@ -597,9 +597,11 @@ describe("search", () => {
     core.core.setState("search_texts_up_to", "1000000");
     await core.restart();
     await core.until(async () => (await search("it rains in porto")).length === 1);
-    expect(core.core.store.value("SELECT plain_text FROM messages ORDER BY seq DESC")).toBe(
-      "It rains in Porto",
-    );
+    const latest = "SELECT plain_text, line FROM messages ORDER BY seq DESC";
+    expect(core.core.store.get(latest)).toEqual({
+      plain_text: "It **rains** in Porto",
+      line: "It rains in Porto",
+    });
   });
 
   test("shows the phrase before newer messages with its words, and the stretch that has most", async () => {

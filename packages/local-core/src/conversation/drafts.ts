@@ -1,3 +1,4 @@
+import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
 import type { Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
@@ -6,7 +7,6 @@ import { optionalText, record, text } from "../input.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { findPlace } from "./access.ts";
-import { PREVIEW_LENGTH } from "./listed.ts";
 import { draftText } from "./written.ts";
 
 type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };

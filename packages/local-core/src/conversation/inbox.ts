@@ -90,6 +90,7 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
   const id = row.id.slice(row.id.indexOf(":") + 1);
   const common = {
     preview: row.preview,
+    line: row.line,
     unread: isUnread(row),
     pinned: row.pinned === 1,
     muted: row.muted === 1,
@@ -149,7 +150,7 @@ function groupPreview(row: ListedConversation) {
 export function sharedRow(store: Store, conversationId: string): Partial<DirectRow | GroupRow> {
   const [row] = describe(store, "", [conversationId]);
   if (!row) return {};
-  const common = { preview: row.preview, last_activity_at: row.last_activity_at };
+  const common = { preview: row.preview, line: row.line, last_activity_at: row.last_activity_at };
   return row.kind === "group"
     ? { ...common, ...groupPreview(row) }
     : { ...common, notify_seq: row.last_seq };

@@ -2,14 +2,13 @@
 // show, and ask about no others.
 
 import { cutText } from "@orvane/protocol/cut-text";
+import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import { record } from "../input.ts";
 import { type ConversationRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { QUESTION_LIFETIME_MS } from "../teammates/open-questions.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { failureIn } from "./plain-text.ts";
-
-export const PREVIEW_LENGTH = 300;
 
 /** Above an answer stands what it is about, which others have said. */
 const quotesAhead = /^>[^\n]*\n(?:[^\S\n]*(?:>[^\n]*)?\n)*/;
@@ -46,6 +45,7 @@ export type ListedConversation = ConversationRow & {
   readonly peer: string | null;
   readonly preview: string;
   readonly preview_from: number;
+  readonly line: string | null;
   /** Groups need more than the words; an answer without any says why. */
   readonly preview_body: string | null;
   readonly preview_kind: "user" | "agent" | "system" | null;
@@ -68,7 +68,7 @@ export function describe(
   const rows = store.all<Omit<ListedConversation, "preview_from">>(
     `SELECT c.*, coalesce(a.callsign, g.name, o.name, '') AS name,
        CASE c.kind WHEN 'session' THEN a.avatar WHEN 'group' THEN g.avatar ELSE o.avatar_url END AS picture,
-       o.id AS peer, coalesce(${beginningOfWords("m")}, '') AS preview,
+       o.id AS peer, coalesce(${beginningOfWords("m")}, '') AS preview, m.line,
        CASE WHEN (c.kind = 'group' OR m.plain_text = '') AND octet_length(m.body) <= ${MOST_READ}
          THEN m.body END AS preview_body,
        m.author_kind AS preview_kind,

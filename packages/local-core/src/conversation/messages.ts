@@ -19,7 +19,7 @@ import { beginningOfWords, latestWords } from "./listed.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { plainEmoji } from "./plain-emoji.ts";
 import { plainTextOf } from "./plain-text.ts";
-import { searchTextOf } from "./search-texts.ts";
+import { textsOf } from "./search-texts.ts";
 
 export interface Author {
   readonly kind: MessageRow["author_kind"];
@@ -44,10 +44,11 @@ export function addMessage(
   const { author, now } = message;
   const body = withinDepth(message.body) as NewMessage["body"];
   const plainText = plainTextOf(body, author.kind === "agent");
+  const { words, line, search_text } = textsOf(plainText, author.kind);
   const row = store.get<MessageRow>(
     `INSERT INTO messages (id, conversation_id, thread_root_id, author_kind, author_id,
-       author_name, created_at, body, plain_text, search_text)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+       author_name, created_at, body, plain_text, words, line, search_text)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
     message.id ?? randomUUID(),
     conversation.id,
     threadRootId,
@@ -57,7 +58,9 @@ export function addMessage(
     now,
     JSON.stringify(body),
     plainText,
-    searchTextOf(plainText),
+    words,
+    line,
+    search_text,
   ) as MessageRow;
   // That somebody joined has no words: lists go on showing the last ones.
   const isPreview = threadRootId === null && (author.kind !== "system" || plainText !== "");

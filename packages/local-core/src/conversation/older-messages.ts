@@ -8,12 +8,12 @@ import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { readBody } from "./messages.ts";
 import { plainTextOf } from "./plain-text.ts";
-import { searchTextOf } from "./search-texts.ts";
+import { textsOf } from "./search-texts.ts";
 
 /** The core answers in between. */
 const WORK_MS = 20;
 const PAUSE_MS = 30;
-const AT_ONCE = 20;
+const AT_ONCE = 4;
 const UP_TO = "search_texts_up_to";
 
 /** Gives the way to call it off; the next start goes on from there. */
@@ -50,9 +50,11 @@ function renewBefore(store: Store, upTo: number, changes: Changes): number {
     const plainText =
       row.author_kind === "agent" ? plainTextOf(readBody(row), true) : row.plain_text;
     if (plainText !== row.plain_text) renewWords(store, row, plainText, changes);
-    const wanted = searchTextOf(plainText);
-    if (row.search_text !== wanted)
-      store.run("UPDATE messages SET search_text = ? WHERE seq = ?", wanted, row.seq);
+    const { words, line, search_text } = textsOf(plainText, row.author_kind);
+    if (row.words !== words || row.line !== line)
+      store.run("UPDATE messages SET words = ?, line = ? WHERE seq = ?", words, line, row.seq);
+    if (row.search_text !== search_text)
+      store.run("UPDATE messages SET search_text = ? WHERE seq = ?", search_text, row.seq);
   }
   return (rows.at(-1)?.seq ?? 0) - 1;
 }

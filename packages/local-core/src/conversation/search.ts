@@ -63,7 +63,7 @@ export function findMessages(
     conversation_title: hit.title,
     sender_name: hit.author_name,
     created_at: new Date(hit.created_at).toISOString(),
-    snippet: snippetOf(hit.plain_text, typed),
+    snippet: snippetOf(hit.words ?? hit.plain_text, typed),
   }));
 }
 

@@ -1,7 +1,7 @@
 // The stretch of a message that shows why it was found.
 
 import { type FoundPlace, placesOf, wantedOf } from "@orvane/protocol/search-text";
-import { readableText } from "./readable-text.ts";
+import { ADDRESSES } from "./search-texts.ts";
 
 const SNIPPET_LENGTH = 240;
 /** The row of a hit is short: what was found has to stand near its beginning. */
@@ -12,17 +12,16 @@ const MOST_PLACES = 300;
 /** A single word mostly stands here, and nothing behind its first place matters. */
 const BEGINNING = 4000;
 
-export function snippetOf(plainText: string, query: string): string {
-  if (plainText.length > BEGINNING && wantedOf(query).words.length === 1) {
-    const line = onOneLine(readableText(plainText.slice(0, BEGINNING)).text);
+export function snippetOf(words: string, query: string): string {
+  if (words.length > BEGINNING && wantedOf(query).words.length === 1) {
+    const line = onOneLine(words.slice(0, BEGINNING));
     const places = placesOf(line, query, 1);
     if (places.length > 0 && line.length > SNIPPET_LENGTH * 2) return around(line, places);
   }
-  const { text, addresses } = readableText(plainText);
-  const line = onOneLine(text);
+  const line = onOneLine(words.split(ADDRESSES, 1)[0] ?? "");
   const places = placesOf(line, query, MOST_PLACES);
   if (places.length > 0) return around(line, places);
-  const withAddresses = onOneLine([text, ...addresses].join(" "));
+  const withAddresses = onOneLine(words);
   return around(withAddresses, placesOf(withAddresses, query, MOST_PLACES));
 }
 

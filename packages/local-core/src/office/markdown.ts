@@ -1,5 +1,8 @@
 // Markdown as models write it: with tables, and with their habits mended.
 
+import { readMarks } from "@orvane/protocol/prose/marks";
+import { inLine, parseMarked } from "@orvane/protocol/prose/parse";
+import { wholeTree } from "@orvane/protocol/prose/whole-tree";
 import { withRemarkTitles } from "@orvane/protocol/remark-titles";
 import { fromHtml } from "hast-util-from-html";
 import { toMdast } from "hast-util-to-mdast";
@@ -12,51 +15,25 @@ import type {
   Root,
   RootContent,
 } from "mdast";
-import { fromMarkdown } from "mdast-util-from-markdown";
-import { gfmFromMarkdown } from "mdast-util-gfm";
-import { cjkFriendlyExtension } from "micromark-extension-cjk-friendly";
-import { gfm } from "micromark-extension-gfm";
-import { isHtml, withWordsForTags, writeOutOtherTags } from "./html-tags.ts";
+import { isHtml, withWordsForTags } from "./html-tags.ts";
 import { withInnerLists } from "./markdown-lists.ts";
 
 export interface ReadMarkdown {
   readonly tree: Root;
-  /** A part of the tree, as it was written. */
-  source(node: Nodes): string;
-  /** The marks that stand around a part of the tree. */
-  around(node: Nodes): readonly [before: string, after: string];
   /** Some links and pictures have their addresses written apart from their words. */
   addressOf(reference: { readonly identifier: string }): string | undefined;
 }
 
 export function readMarkdown(markdown: string): ReadMarkdown {
-  const text = withoutHabits(unwrapped(withLines(markdown)));
-  const tree = treeOf(text);
+  const tree = wholeTree(withoutHabits(unwrapped(withLines(markdown))));
   readHtmlBlocks(tree);
-  writeOutOtherTags(tree);
   const addresses = new Map<string, string>();
   // The first of two addresses by the same name counts.
   for (const block of tree.children)
     if (block.type === "definition" && !addresses.has(block.identifier))
       addresses.set(block.identifier, block.url);
-  const placeOf = ({ position }: Nodes) =>
-    [position?.start.offset ?? 0, position?.end.offset ?? 0] as const;
-  return {
-    tree,
-    source: (node) => text.slice(...placeOf(node)),
-    around(node) {
-      const [start, end] = placeOf(node);
-      return [text.slice(Math.max(0, start - 1), start), text.slice(end, end + 1)];
-    },
-    addressOf: ({ identifier }) => addresses.get(identifier),
-  };
+  return { tree, addressOf: ({ identifier }) => addresses.get(identifier) };
 }
-
-const treeOf = (text: string) =>
-  fromMarkdown(text, {
-    extensions: [gfm({ singleTilde: false }), cjkFriendlyExtension()],
-    mdastExtensions: [gfmFromMarkdown()],
-  });
 
 type HoldsBlocks = Root | Blockquote | List | ListItem | FootnoteDefinition;
 
@@ -77,13 +54,10 @@ function readHtmlBlocks(tree: Root): void {
 /** Some write their tables and lists in HTML. Tags that enclose nothing stay as they are. */
 function withoutHtml(block: RootContent): RootContent[] {
   if (block.type !== "html") return [block];
-  // What begins with "<name>" is a paragraph.
-  if (!isHtml(block.value))
-    return withoutPlaces(treeOf(`\\${block.value}`)).children.flatMap(withoutHtml);
   if (htmlText(block.value) === "" && !/<img\b/i.test(block.value)) return [block];
   try {
     const html = fromHtml(withWordsForTags(block.value), { fragment: true });
-    return withoutPlaces(toMdast(html, { document: true }) as Root).children;
+    return (toMdast(html, { document: true }) as Root).children;
   } catch (error) {
     // Thousands of tags lie in each other: their words are still there.
     if (error instanceof RangeError) return [block];
@@ -91,15 +65,21 @@ function withoutHtml(block: RootContent): RootContent[] {
   }
 }
 
-/** Its places are those within a block, and not in the text. */
-const withoutPlaces = (tree: Root): Root =>
-  JSON.parse(JSON.stringify(tree, (key, value) => (key === "position" ? undefined : value)));
-
 /** Some write the ends of lines as signs, twice over. */
 function withLines(text: string): string {
   if (text.includes("\n") || !/\\n/.test(text)) return text.replaceAll("\r\n", "\n");
-  return text.replaceAll("\\n", "\n").replaceAll("\\t", "  ").replaceAll('\\"', '"');
+  return text.replace(
+    pathOrSign,
+    (found, sign?: "n" | "t" | '"') => (sign && { n: "\n", t: "  ", '"': '"' }[sign]) ?? found,
+  );
 }
+
+/** In "C:\temp\new.txt" and "\\server\new" they belong to names. */
+const name = String.raw`\\[^\\\s:*?"<>|]+`;
+const pathOrSign = new RegExp(
+  String.raw`(?<![^\s"'(])(?:[a-z]:|\.\.?|\\\\[\w.-]+)(?:(?:\\[^\\\s:*?"<>|.]+)*?${name}\.\w+|(?:${name}){2,}|(?<=\\\\[\w.-]+)${name})|\\([nt"])`,
+  "gi",
+);
 
 /** Some put all that they write into one block of code. */
 function unwrapped(text: string): string {
@@ -112,17 +92,6 @@ function unwrapped(text: string): string {
 /** Facts about the text stand above it, for programs. */
 const withoutHabits = (text: string) =>
   withInnerLists(withRemarkTitles(text.replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, "")));
-
-/** Stars between letters and digits are a calculation, as in "2**3" and "5*3*2". */
-export function isCalculation(read: ReadMarkdown, node: Nodes): boolean {
-  const [before, after] = read.around(node);
-  const source = read.source(node);
-  return (
-    /[a-z\d)]/i.test(before) &&
-    /[a-z\d(]/i.test(after) &&
-    (/^\*+\d/.test(source) || /\d/.test(after))
-  );
-}
 
 /** The text without its tags and remarks. */
 export const htmlText = (html: string): string =>
@@ -151,24 +120,13 @@ const LONGEST_LINE = 10_000;
 
 function wordsOfLine(line: string): string {
   const [before = "", words = ""] = /^(\s*)(.*)$/s.exec(line)?.slice(1) ?? [];
-  const tree = fromMarkdown(words, {
-    extensions: [
-      gfm({ singleTilde: false }),
-      cjkFriendlyExtension(),
-      {
-        disable: {
-          null: [
-            ...["list", "blockQuote", "headingAtx", "thematicBreak", "codeIndented", "codeFenced"],
-            ...["definition", "htmlFlow", "table", "gfmFootnoteDefinition", "gfmFootnoteCall"],
-          ],
-        },
-      },
-    ],
-    mdastExtensions: [gfmFromMarkdown()],
+  const marked = readMarks(words, {
+    isByPerson: false,
+    hasNoTags: false,
+    isOpen: false,
+    notes: new Set(),
   });
-  writeOutOtherTags(tree);
-  const source = (node: Nodes) =>
-    words.slice(node.position?.start.offset, node.position?.end.offset);
+  const tree = parseMarked(marked, undefined, inLine);
   let raised: Readonly<Record<string, string>> | undefined;
   const read = (node: Nodes): string => {
     switch (node.type) {
@@ -181,24 +139,17 @@ function wordsOfLine(line: string): string {
       case "html":
         raised = /^<su[pb]>$/i.test(node.value) ? smallDigits[node.value.toLowerCase()] : undefined;
         return /^<br\s*\/?>$/i.test(node.value) ? "\n" : "";
-      case "strong":
-      case "emphasis": {
-        const written = source(node);
-        // "2*3*4", "__init__" and "_x1_" mean their signs.
-        const before = words.charAt((node.position?.start.offset ?? 0) - 1);
-        if (/[\w)]/.test(before) || /^(?:__\w+__|_\w*\d\w*_)$/.test(written)) return written;
-        break;
-      }
+      case "kept":
+        return node.value;
       case "link": {
         const inner = node.children.map(read).join("");
-        return inner === node.url || node.url === `mailto:${inner}` || !source(node).startsWith("[")
-          ? inner
-          : `${inner} (${node.url})`;
+        return node.url.endsWith(inner) ? inner : `${inner} (${node.url})`;
       }
       case "image":
         return node.alt || node.url;
     }
-    return "children" in node ? node.children.map(read).join("") : source(node);
+    if ("children" in node) return node.children.map(read).join("");
+    return words.slice(node.position?.start.offset, node.position?.end.offset);
   };
   return before + read(tree);
 }

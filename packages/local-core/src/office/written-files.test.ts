@@ -530,6 +530,36 @@ test.each([
   expect(plainWords(written)).toBe(expected);
 });
 
+test.each([
+  [
+    "[Ann]: Yes.\n\n[Ben]: No, see [the plan][1].\n\n[1]: https://a.example",
+    "[Ann]: Yes.[Ben]: No, see the plan.",
+  ],
+  [
+    "Call `steps[0](event)` or steps[0](event) in __init__",
+    "Call steps[0](event) or steps[0](event) in __init__",
+  ],
+  ["- >5 people", ">5 people"],
+  ["\\\\server\\new", "\\\\server\\new"],
+  ["C:\\temp\\new_file.txt", "C:\\temp\\new_file.txt"],
+  [
+    "See C:\\temp\\new_file.txt\\nand so\\n\\nQ:\\nWhat?",
+    "See C:\\temp\\new_file.txtand soQ:What?",
+  ],
+  ["| a |\n|---|\n| 2*3*4 |\nSo <name> pays $5", "a2*3*4So <name> pays $5"],
+])("no word or sign of %j is lost in a document or on a slide", async (markdown, words) => {
+  const wordsIn = (xml: string) =>
+    xml
+      .replace(/<[^>]+>/g, "")
+      .replaceAll("&lt;", "<")
+      .replaceAll("&gt;", ">");
+  const { bytes } = await textDocument({ ...common, title: "T", markdown, pictures: {} });
+  expect(wordsIn(partOf(bytes, "word/document.xml"))).toContain(words);
+  const slides = [{ title: "T", markdown, notes: markdown }];
+  const deck = askedSlides({ ...common, title: "T", slides });
+  expect(wordsIn(partOf(deck.bytes, "ppt/slides/slide2.xml"))).toContain(words);
+});
+
 test("raised and lowered letters are read as such", async () => {
   const markdown = "10<sup>6</sup> H<sub>2</sub>O";
   const slides = [{ title: "T", markdown, notes: "" }];

@@ -93,6 +93,10 @@ export interface MessageRow {
   readonly created_at: number;
   readonly body: string;
   readonly plain_text: string;
+  /** As they read on its page, and where its links lead. */
+  readonly words: string | null;
+  /** What lists show of them. */
+  readonly line: string | null;
   /**
    * The words in the form in which they are compared. Older messages have none until
    * somebody has prepared them.

@@ -639,4 +639,12 @@ export const schemaSteps: readonly string[] = [
     mark TEXT NOT NULL, PRIMARY KEY (computer_id, mark)
   ) WITHOUT ROWID;
   `,
+  `
+  -- What a message says is kept beside how it was written: all its words for the search, and a
+  -- line for lists. Messages from before get both after the start, the latest first.
+  ALTER TABLE messages ADD COLUMN words TEXT;
+  ALTER TABLE messages ADD COLUMN line TEXT;
+  INSERT OR REPLACE INTO state
+    SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
+  `,
 ];

@@ -4,6 +4,7 @@
 import { randomUUID } from "node:crypto";
 import type { ModelServers } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
+import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { RunStatus } from "@orvane/protocol/records/scheduled-tasks";
 import { localTimeZone, wallTimeAt } from "@orvane/protocol/time-zones";
 import { accountById } from "../account/accounts.ts";
@@ -67,7 +68,6 @@ export interface TaskRow extends TaskTimes {
   readonly created_at: number;
 }
 
-const PREVIEW_LENGTH = 300;
 /** So many of somebody's tasks a model hears of. */
 const MOST_TOLD = 50;
 const RETRY_MS = 60_000;

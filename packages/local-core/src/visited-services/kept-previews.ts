@@ -3,8 +3,9 @@
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
 import { cutText } from "@orvane/protocol/cut-text";
 import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
+import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
-import { latestWords, PREVIEW_LENGTH } from "../conversation/listed.ts";
+import { latestWords } from "../conversation/listed.ts";
 
 /** Texts by the stream that they were written in; "" for a draft that was cleared. */
 export type Written = ReadonlyMap<ConvStreamId, string>;

@@ -16,6 +16,12 @@ const closingMarks: Readonly<Record<string, string>> = {
   $: "$",
 };
 
+const marksAround = /^(?:\$\$?|\\[([])([\s\S]*?)(?:\$\$?|\\[)\]])$/;
+
+/** Without its marks, and those of a quote that it stands in. */
+export const innerFormula = (written: string): string =>
+  (marksAround.exec(written)?.[1] ?? written).replace(/\n[ \t]*(?:>[ \t]?)+/g, "\n");
+
 /** A longer one, on its own lines or among words, isn't one. */
 const longest = { display: 4000, inline: 500 };
 

@@ -1,7 +1,12 @@
 import { describe, expect, test } from "vitest";
 import { readMarks, type Writing } from "./marks.ts";
 
-const writing: Writing = { isByPerson: false, isOpen: false, notes: new Set(["1"]) };
+const writing: Writing = {
+  isByPerson: false,
+  hasNoTags: false,
+  isOpen: false,
+  notes: new Set(["1"]),
+};
 /** With "¦" before each letter that means itself. */
 function marked(written: string, given: Partial<Writing> = {}): string {
   const { text, kept } = readMarks(written, { ...writing, ...given });
@@ -73,7 +78,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["> if a:\n>   b\n> - c\n>   d", "> if a:\n> ¦ ¦ b\n> - c\n>   d"],
     ["To do:\n- \n- tea\n  or\n\n  so", "To do:\n¦- \n- tea\n  or\n\n  so"],
   ])("of a person: %s", (written, read) => {
-    expect(marked(written, { isByPerson: true })).toBe(read);
+    expect(marked(written, { isByPerson: true, hasNoTags: true })).toBe(read);
   });
 });
 

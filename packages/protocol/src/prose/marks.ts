@@ -14,6 +14,8 @@ import { cellsOf, columnRule, withTableBegun } from "./open-tables.ts";
 export interface Writing {
   /** People write neither HTML nor names of characters. */
   readonly isByPerson: boolean;
+  /** All that looks like HTML is text. */
+  readonly hasNoTags: boolean;
   /** The next letters go here: what they may close is closed, what they must tell waits. */
   readonly isOpen: boolean;
   /** Nothing more comes, though its writer wasn't done: what is open is closed, and nothing waits. */
@@ -69,6 +71,8 @@ const innerName = /__(?:[a-z][a-z\d]*(?:_[a-z\d]+)*|[A-Z][A-Z\d]*(?:_[A-Z\d]+)*)
 const usedName =
   /__(?:[a-z\d_]+__(?:\.\w|\/|\(| ?==)|(?:init|main|name|file|all|dict|class|doc|version|str|repr|call|new|iter|next|enter|exit|len|eq|hash|getitem|setitem|getattr|setattr|pycache|typename|dirname|filename)__)/y;
 const starred = new RegExp(starredName, "uy");
+/** A letter, as office files write some of them. */
+const letterNumber = /_x[\dA-F]{4}_/y;
 /** When a program runs, in stars and numbers; to the parser, lists in lists. */
 const timetable = /\*(?= (?=[^\n]*\*)(?:[\d*/,-]+ ){3}[\d*/,-]+[ \t]+[^\s*])/y;
 /** "price*amount" in a language without spaces between words. */
@@ -443,8 +447,8 @@ class MarkReader {
     const { isByPerson } = this.#writing;
     if (name && (isByPerson || /[./]/.test(before) || this.#match(usedName, at)))
       return this.#keep(at, name[0].length);
-    const files = run.startsWith("*") && this.#match(starred, at);
-    if (files) return this.#keep(at, files[0].length);
+    const whole = this.#match(run.startsWith("*") ? starred : letterNumber, at);
+    if (whole) return this.#keep(at, whole[0].length);
     const isEnd = this.#emphasis.isEndedBy(run, before);
     const isProduct = isByPerson && !isEnd && run === "*" && letter.test(before);
     if (isProduct && this.#match(product, at)) return this.#keep(at, 1);
@@ -500,13 +504,13 @@ class MarkReader {
   }
 
   #readTag(at: number): number {
-    const { isByPerson } = this.#writing;
+    const { hasNoTags } = this.#writing;
     const isUnended = this.#isUnended;
-    const mayBeComment = !isByPerson && at < this.#lastCommentEnd;
+    const mayBeComment = !hasNoTags && at < this.#lastCommentEnd;
     const passed = this.#match(outsideAddress, at) ?? (mayBeComment && this.#match(comment, at));
     if (passed) return at + passed[0].length;
-    if (isUnended && !isByPerson && this.#match(begunComment, at)) return this.#wait(at);
-    const length = this.#tags.lengthAt(at, isByPerson, isUnended);
+    if (isUnended && !hasNoTags && this.#match(begunComment, at)) return this.#wait(at);
+    const length = this.#tags.lengthAt(at, hasNoTags, isUnended);
     if (length !== undefined) return at + length;
     if (isUnended && this.#match(begunAddress, at)) return this.#drop(at, 1);
     if (isUnended && this.#tags.isBegunAt(at)) return this.#wait(at);

@@ -1,6 +1,6 @@
 // The tree of a text of which it is known what its writer meant as marks.
 
-import type { Literal, Nodes, Root, Text } from "mdast";
+import type { Code, List, ListItem, Literal, Nodes, Root, Text } from "mdast";
 import { fromMarkdown, type Extension as Writing } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { parse } from "micromark";
@@ -8,7 +8,9 @@ import { cjkFriendlyExtension } from "micromark-extension-cjk-friendly";
 import { gfmStrikethroughCjkFriendly } from "micromark-extension-cjk-friendly-gfm-strikethrough";
 import { gfm } from "micromark-extension-gfm";
 import type { Construct, Event, Extension, State } from "micromark-util-types";
+import { tellsLanguage } from "../fenced-code.ts";
 import { firstLetter, isKept, type Kept, lettersOf, type MarkedText } from "./letters.ts";
+import { unfinished } from "./marks.ts";
 
 /** A formula with its marks, a note's name in its brackets, a bare address, or a mention. */
 export interface KeptNode extends Literal {
@@ -36,13 +38,27 @@ export type KeptInHtml = (text: string, kept: Kept) => string;
 
 export const asText: KeptInHtml = (text) => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
 
-export function parseMarked(marked: MarkedText, inHtml: KeptInHtml = asText): Root {
+/** For a line that belongs to no text: it begins neither a list nor a heading. */
+export const inLine: Extension = {
+  disable: {
+    null: [
+      ...["list", "blockQuote", "headingAtx", "thematicBreak", "codeIndented", "codeFenced"],
+      ...["definition", "htmlFlow", "table", "gfmFootnoteDefinition", "gfmFootnoteCall"],
+    ],
+  },
+};
+
+export function parseMarked(
+  marked: MarkedText,
+  inHtml: KeptInHtml = asText,
+  ...more: readonly Extension[]
+): Root {
   const parts = new Map(
     marked.kept
       .filter(({ kind }) => kind !== "text" && kind !== "wide")
       .map((kept) => [kept.start, kept]),
   );
-  const events = parse({ extensions: [...grammar, reading(marked.text, parts)] })
+  const events = parse({ extensions: [...grammar, reading(marked.text, parts), ...more] })
     .document()
     .write(lettersOf(marked));
   return fromMarkdown("x", {
@@ -99,10 +115,46 @@ function endLinesAlike(node: Nodes): void {
   if ("children" in node) for (const child of node.children) endLinesAlike(child);
 }
 
+/** What the parser's tree says less than the text did. */
+function keepAll(node: Nodes, text: string): void {
+  if (node.type === "code") beginCode(node);
+  else if ("children" in node && node.type !== "paragraph") {
+    if (node.type === "list" && node.ordered) keepNumbers(node, text);
+    for (const child of node.children) keepAll(child, text);
+  }
+}
+
+/** People begin code right behind its marks, where the parser looks for its language. */
+function beginCode(code: Code): void {
+  const firstLine = [code.lang, code.meta].filter(Boolean).join(" ");
+  if (code.meta === unfinished || tellsLanguage(firstLine)) return;
+  const value = code.value === "" ? firstLine : `${firstLine}\n${code.value}`;
+  Object.assign(code, { lang: null, meta: null, value });
+}
+
+/** Whoever writes "1." before each item wants them counted; all others have counted already. */
+function keepNumbers({ children: items }: List, text: string): void {
+  const numbers = items.map(({ position }) =>
+    Number.parseInt(text.slice(position?.start.offset).slice(0, 9), 10),
+  );
+  if (numbers.every((number) => number === numbers[0])) return;
+  for (const [index, item] of items.entries()) {
+    const value = numbers[index];
+    if (index > 0 && value !== (numbers[index - 1] ?? 0) + 1)
+      item.data = { hProperties: { value: String(value) } };
+  }
+}
+
+/** Only where it doesn't follow the one before. */
+export function numberOf({ data }: ListItem): number | undefined {
+  const { hProperties } = (data ?? {}) as { readonly hProperties?: { readonly value?: unknown } };
+  return hProperties?.value === undefined ? undefined : Number(hProperties.value);
+}
+
 function writing({ text, kept }: MarkedText, parts: Parts, inHtml: KeptInHtml): Writing {
   let next = 0;
   return {
-    transforms: text.includes("\r") ? [endLinesAlike] : [],
+    transforms: [(tree) => keepAll(tree, text), ...(text.includes("\r") ? [endLinesAlike] : [])],
     enter: {
       kept(token) {
         const found = parts.get(token.start.offset) as Kept;

@@ -99,10 +99,11 @@ export function passagesOf(
   text: string,
   isArriving = false,
   isByPerson = false,
+  isWhole = false,
 ): readonly Passage[] {
   if (text.length <= MOST_LINE && noMarks.test(text))
     return [{ start: 0, text, lines: linesOf(text), kind: "markdown" }];
-  return new Cutter(text, isArriving, isByPerson).cut();
+  return new Cutter(text, isArriving, isByPerson, isWhole).cut();
 }
 
 const LETTERS_A_LINE = 80;
@@ -138,10 +139,13 @@ class Cutter {
   #isFormula = false;
   readonly #text: string;
   readonly #isByPerson: boolean;
+  /** It is cut only where its writer began something else. */
+  readonly #isWhole: boolean;
 
-  constructor(text: string, isArriving: boolean, isByPerson: boolean) {
+  constructor(text: string, isArriving: boolean, isByPerson: boolean, isWhole: boolean) {
     this.#text = text;
     this.#isByPerson = isByPerson;
+    this.#isWhole = isWhole;
     this.#nested = new NestedCode(isArriving);
   }
 
@@ -151,11 +155,12 @@ class Cutter {
     let lineEnd = 0;
     let linesRead = 0;
     for (let at = 0; at < text.length; linesRead += 1) {
-      if (linesRead >= MOST_LINES_READ || this.#passages.length >= MOST_PASSAGES)
-        return this.#restPlain(at);
+      const isHuge = linesRead >= MOST_LINES_READ || this.#passages.length >= MOST_PASSAGES;
+      if (isHuge && !this.#isWhole) return this.#restPlain(at);
       if (at >= lineEnd) lineEnd = lineBreak.test(text) ? lineBreak.lastIndex : text.length;
       const most = this.#fence ? MOST_CODE : MOST_LINE;
-      const end = lineEnd - at > most ? cutBetweenWords(text, at, most) : lineEnd;
+      const isLongLine = lineEnd - at > most && !this.#isWhole;
+      const end = isLongLine ? cutBetweenWords(text, at, most) : lineEnd;
       const line = text.slice(at, end);
       const isBlank = line.trim() === "";
       if (this.#isBlank && !isBlank && at - this.#start > MOST_BLANKS) this.#close(at);
@@ -222,7 +227,7 @@ class Cutter {
 
   /** What is indented belongs to what stands above, and the items of a list to one another. */
   #isLong(line: string, at: number): boolean {
-    if (/^[ \t]/.test(line) || this.#isFormula) return false;
+    if (/^[ \t]/.test(line) || this.#isFormula || this.#isWhole) return false;
     const most = itemStart.test(line) ? 2 : 1;
     return at - this.#start >= most * USUAL_LENGTH || this.#blocks >= most * USUAL_BLOCKS;
   }
@@ -284,6 +289,7 @@ class Cutter {
   }
 
   #isFull(end: number): boolean {
+    if (this.#isWhole) return false;
     const length = end - this.#start;
     if (this.#fence) return length >= MOST_CODE || this.#lines >= MOST_CODE_LINES;
     // Code that went on from the last passage ends with its fence.
@@ -298,7 +304,7 @@ class Cutter {
       start: this.#start,
       text: text.slice(this.#start, end),
       lines: this.#isBlank ? 0 : this.#lines,
-      kind: this.#isBlank ? "blank" : this.#kind,
+      kind: this.#isBlank ? "blank" : this.#isWhole ? "markdown" : this.#kind,
       ...(this.#head && { head: this.#head }),
       ...(this.#defines && { defines: this.#defines }),
     });
@@ -310,7 +316,7 @@ class Cutter {
     this.#weight = 0;
     this.#marks = 0;
     this.#cells = 0;
-    this.#head = this.#table;
+    this.#head = this.#isWhole ? undefined : this.#table;
     this.#defines = undefined;
   }
 

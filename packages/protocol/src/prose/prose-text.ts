@@ -49,12 +49,13 @@ export function readProse(
   isArriving: boolean,
   isCutOff = false,
   isByPerson = false,
+  isWhole = false,
 ): ProseText {
   const isMeant = !isArriving && text.length < 100 && nothingButMarks.test(text);
   const all: readonly Passage[] =
     isMeant && text.trim() !== ""
       ? [{ start: 0, text, lines: text.trim().split("\n").length, kind: "plain" }]
-      : passagesOf(text, isArriving, isByPerson);
+      : passagesOf(text, isArriving, isByPerson, isWhole);
   const last = isArriving || isCutOff ? all.findLastIndex(({ kind }) => kind !== "blank") : -1;
   const names = namesIn(all, isArriving);
   const read = all.map((passage, index): ProsePassage => {
@@ -158,10 +159,12 @@ export function markedText(
   passage: ProsePassage,
   isByPerson: boolean,
   mentions: readonly MentionPlace[] = [],
+  hasNoTags = isByPerson,
 ): MarkedText {
   const { text, head = "", links, notes, isArriving, isOpen, isCutOff } = passage;
   const marked = readMarks(head + text, {
     isByPerson,
+    hasNoTags,
     isOpen,
     isCutOff,
     notes: new Set(notes.split(" ")),

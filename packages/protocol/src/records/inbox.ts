@@ -2,6 +2,8 @@ import type { AvatarValue } from "./avatar.ts";
 
 interface InboxRowBase {
   readonly preview: string;
+  /** The same as it reads, in one line. Not every service has worked it out. */
+  readonly line?: string | null;
   readonly unread: boolean;
   readonly pinned: boolean;
   readonly muted: boolean;

@@ -3,6 +3,7 @@ import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type {
   DirectRow as DirectRecord,
   GroupRow as GroupRecord,
+  InboxRow,
   SessionRow as SessionRecord,
 } from "@orvane/protocol/records/inbox";
 import { useTurnErrorText } from "../../data/errors.ts";
@@ -18,7 +19,11 @@ import { RowMarks, RowText, SidebarRowButton } from "./row-frame.tsx";
 /** No row shows more, and whoever listens would hear all of it in each. */
 const LONGEST_PREVIEW = 80;
 
-const plainPreview = (text: string) => lineBeginning(stripPreviewMarkup(text), LONGEST_PREVIEW);
+const plainPreview = (text: string, by?: "person") =>
+  lineBeginning(stripPreviewMarkup(text, by), LONGEST_PREVIEW);
+
+const lineOf = ({ line, preview }: InboxRow, by?: "person") =>
+  line ? lineBeginning(line, LONGEST_PREVIEW) : plainPreview(preview, by);
 
 function firstPieces(pieces: readonly MentionPiece[]): readonly MentionPiece[] {
   let left = LONGEST_PREVIEW;
@@ -93,7 +98,9 @@ export function SessionRow({
         preview={
           row.asking
             ? t("desktop.conversation.waiting_for_answer")
-            : plainPreview(errorText(row.preview, row.preview_error)) ||
+            : (row.preview_error
+                ? plainPreview(errorText(row.preview, row.preview_error))
+                : lineOf(row)) ||
               plainPreview(row.title ?? "") ||
               t("settings.threads.untitled")
         }
@@ -122,7 +129,7 @@ export function DirectRow({ row, active, status, onOpen }: RowProps<DirectRecord
         time={timeLabel(row.last_activity_at)}
         unread={row.unread}
         status={status}
-        preview={plainPreview(row.preview) || t("settings.chat.group_no_messages")}
+        preview={lineOf(row, "person") || t("settings.chat.group_no_messages")}
         indicators={<RowMarks pinned={row.pinned} muted={row.muted} unread={row.unread} />}
       />
     </SidebarRowButton>
@@ -157,9 +164,14 @@ function GroupPreview({ row, viewerUserId }: Pick<GroupRowProps, "row" | "viewer
   const errorText = useTurnErrorText();
   const { preview_sender: sender, preview_error: error } = row;
   const isOwnMessage = sender?.kind === "user" && sender.id === viewerUserId;
-  const pieces = error
-    ? []
-    : splitMentionPieces(row.preview, row.preview_entities, { viewerUserId, isOwnMessage });
+  const pieces =
+    error || (row.line && row.preview_entities.length === 0)
+      ? []
+      : splitMentionPieces(row.preview, row.preview_entities, {
+          viewerUserId,
+          isOwnMessage,
+          clean: (text) => stripPreviewMarkup(text, sender?.kind === "user" ? "person" : "agent"),
+        });
   const hasPill = pieces.some((piece) => piece.type === "mention" && piece.entity.pill);
   const empty = t("settings.chat.group_no_messages");
   return (
@@ -170,7 +182,7 @@ function GroupPreview({ row, viewerUserId }: Pick<GroupRowProps, "row" | "viewer
       {error ? (
         plainPreview(errorText(row.preview, error)) || empty
       ) : (
-        <MentionText pieces={firstPieces(pieces)} fallback={empty} />
+        <MentionText pieces={firstPieces(pieces)} fallback={lineOf(row) || empty} />
       )}
     </>
   );

@@ -46,7 +46,10 @@ export function wholeText(markdown: string): string {
     pieces.push(piece.slice(0, end));
     rest = rest.slice(end ?? piece.length);
   }
-  return [...pieces, rest].map(stripPreviewMarkup).filter(Boolean).join(" ");
+  return [...pieces, rest]
+    .map((piece) => stripPreviewMarkup(piece))
+    .filter(Boolean)
+    .join(" ");
 }
 
 export function useMessageRowLabel(): (

@@ -10,7 +10,7 @@ import {
 import type { PhrasingContent } from "mdast";
 import { lookInside } from "../html-tags.ts";
 import { linkTarget } from "../link-target.ts";
-import { isCalculation, type ReadMarkdown } from "../markdown.ts";
+import type { ReadMarkdown } from "../markdown.ts";
 import { textWidth } from "../text-width.ts";
 import { codeFont, colors } from "./document-look.ts";
 import { type DocumentPicture, pictureRun } from "./document-pictures.ts";
@@ -43,10 +43,9 @@ export function textRuns(
       case "text":
         return lines(node.value, current, around);
       case "strong":
+        return inner({ bold: true });
       case "emphasis":
-        return isCalculation(around.read, node)
-          ? lines(around.read.source(node), current, around)
-          : inner(node.type === "strong" ? { bold: true } : { italics: true });
+        return inner({ italics: true });
       case "delete":
         return inner({ strike: true });
       case "inlineCode":

@@ -3,14 +3,7 @@
 import type { BlockContent, DefinitionContent, PhrasingContent, RootContent } from "mdast";
 import { lookInside } from "../html-tags.ts";
 import { linkTarget } from "../link-target.ts";
-import {
-  htmlText,
-  isCalculation,
-  plainTitle,
-  plainWords,
-  type ReadMarkdown,
-  readMarkdown,
-} from "../markdown.ts";
+import { htmlText, plainTitle, plainWords, type ReadMarkdown, readMarkdown } from "../markdown.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import type { SlideLine, SlideRun } from "./slide-text.ts";
@@ -125,7 +118,6 @@ class SlideReader {
           return [{ ...look, text: node.value }];
         case "strong":
         case "emphasis":
-          if (isCalculation(this.#read, node)) return [{ ...look, text: this.#read.source(node) }];
           return this.#runs(node.children, {
             ...look,
             ...(node.type === "strong" ? { isBold: true } : { isItalic: true }),
