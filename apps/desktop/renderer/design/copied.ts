@@ -4,8 +4,14 @@ import { useToast } from "./toast.tsx";
 
 const SHOWN_MS = 1500;
 
+export interface CopiedText {
+  readonly text: string;
+  /** The same with its looks, for programs that know them. */
+  readonly html?: string;
+}
+
 /** A text, or what writes something else and answers whether it did. */
-export type Copyable = string | (() => Promise<boolean>);
+export type Copyable = string | CopiedText | (() => Promise<boolean>);
 
 /**
  * Copies, and says so for a moment. Where the clipboard refuses, people are told: with
@@ -39,7 +45,10 @@ export function useCopied(): {
 }
 
 async function write(what: Copyable): Promise<boolean> {
-  if (typeof what !== "string") return what();
-  await navigator.clipboard.writeText(what);
+  if (typeof what === "function") return what();
+  const { text, html } = typeof what === "string" ? { text: what } : what;
+  if (html === undefined) await navigator.clipboard.writeText(text);
+  else
+    await navigator.clipboard.write([new ClipboardItem({ "text/plain": text, "text/html": html })]);
   return true;
 }

@@ -3,13 +3,15 @@ import { useCopied } from "../../design/copied.ts";
 import { hoverButton } from "../../design/icon-button-look.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { formattedText } from "../../prose/formatted-text.ts";
 
 interface CopyMessageButtonProps {
   readonly text: string;
+  readonly isByAgent: boolean;
   readonly copyShortcut: string;
 }
 
-export function CopyMessageButton({ text, copyShortcut }: CopyMessageButtonProps) {
+export function CopyMessageButton({ text, isByAgent, copyShortcut }: CopyMessageButtonProps) {
   const { t } = useI18n();
   const { copied, copy } = useCopied();
   const label = t(copied ? "desktop.preview.copied" : "desktop.message.copy");
@@ -19,7 +21,7 @@ export function CopyMessageButton({ text, copyShortcut }: CopyMessageButtonProps
       <button
         type="button"
         aria-label={label}
-        onClick={() => void copy(text)}
+        onClick={() => void copy(formattedText(text, isByAgent))}
         className={hoverButton}
       >
         {copied ? <Check className="text-success" /> : <Copy />}

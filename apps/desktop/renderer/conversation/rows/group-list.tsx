@@ -196,6 +196,7 @@ export function GroupMessageList({
       label,
       spoken: isOwnMessage(message, rows) ? undefined : spoken,
       text,
+      isByAgent: sender.kind === "agent",
       reply: () => replyTo(message),
       quote: text.trim()
         ? () =>

@@ -68,7 +68,13 @@ export function CopyRowButton({
   readonly message: ChatMessage;
   readonly rows: MessageRowCallbacks;
 }) {
-  return <CopyMessageButton text={messageToMarkdown(message)} copyShortcut={rows.copyShortcut} />;
+  return (
+    <CopyMessageButton
+      text={messageToMarkdown(message)}
+      isByAgent={message.author === "agent"}
+      copyShortcut={rows.copyShortcut}
+    />
+  );
 }
 
 interface MessageReactionsProps {

@@ -109,6 +109,7 @@ export function SessionMessageList({
       label,
       spoken: message.author === "human" ? undefined : spoken,
       text,
+      isByAgent: message.author === "agent",
       quote:
         text && onQuote
           ? () =>

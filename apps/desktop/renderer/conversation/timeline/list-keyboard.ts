@@ -19,6 +19,7 @@ import { composerNear } from "../../design/focus.ts";
 import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { formattedText } from "../../prose/formatted-text.ts";
 import { type ChoosableMessages, useChosenMessage } from "./chosen-message.ts";
 import { useMessageMenu } from "./menu-opening.ts";
 import { selectedText, useCopyOfMessage } from "./message-copying.ts";
@@ -111,7 +112,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   }, []);
 
   const chosenActions = chosen === null ? null : actionsOf(chosen);
-  useCopyOfMessage(listRef, chosenActions?.text);
+  useCopyOfMessage(listRef, chosenActions);
 
   const onFocus = (event: FocusEvent) => {
     if (event.target !== event.currentTarget || chosen !== null) return;
@@ -143,7 +144,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       return;
     }
     if (!chosenActions || chosen === null) return;
-    const { reply, quote, thread, react, text } = chosenActions;
+    const { reply, quote, thread, react, text, isByAgent } = chosenActions;
     if (isPlain && event.key === "ArrowUp") handled(() => move(-1));
     else if (is("messageEnter")) handled(() => enter(chosen));
     else if (isPlain && event.key === "ArrowDown") handled(() => move(1));
@@ -156,7 +157,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
         setPicking(true);
       });
     } else if (text && selectedText() === "" && is("messageCopy")) {
-      handled(() => void copy(text));
+      handled(() => void copy(formattedText(text, isByAgent)));
     }
   };
 

@@ -11,6 +11,8 @@ export interface MessageActions {
   readonly react?: ((emoji: string, source: ReactionSource) => void) | undefined;
   /** What copying the message yields. */
   readonly text: string;
+  /** Agents write some marks that mean nothing where people write them. */
+  readonly isByAgent?: boolean;
 }
 
 export interface QuoteRequest {

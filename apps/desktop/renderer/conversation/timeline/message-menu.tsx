@@ -9,6 +9,7 @@ import {
   ContextMenuShortcut,
 } from "../../design/menu.tsx";
 import { type PlainRestOf, useI18n } from "../../i18n/provider.tsx";
+import { formattedText } from "../../prose/formatted-text.ts";
 import type { MessageActions } from "./message-actions.ts";
 
 interface MessageContextMenuProps {
@@ -19,7 +20,7 @@ interface MessageContextMenuProps {
 
 export function MessageContextMenu({ actions, onReact }: MessageContextMenuProps) {
   const { t } = useI18n();
-  const { reply, quote, thread, threadWindow, react, text } = actions;
+  const { reply, quote, thread, threadWindow, react, text, isByAgent } = actions;
   const item = (
     key: PlainRestOf<"desktop.message.">,
     icon: ReactNode,
@@ -33,7 +34,7 @@ export function MessageContextMenu({ actions, onReact }: MessageContextMenuProps
       </ContextMenuItem>
     );
   const { copy: copyText } = useCopied();
-  const copy = text ? () => void copyText(text) : undefined;
+  const copy = text ? () => void copyText(formattedText(text, isByAgent)) : undefined;
   return (
     <ContextMenuContent className="w-60" aria-label={t("desktop.message.actions")}>
       {item("reply", <Reply />, reply, shortcutText("messageReply"))}
