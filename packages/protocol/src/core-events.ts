@@ -43,6 +43,8 @@ export interface NotificationDue {
   readonly preview?: string;
   readonly workspaceId: string;
   readonly convStreamId?: ConvStreamId;
+  /** Where to look there: a message of the conversation, or of a thread in it. */
+  readonly message?: { readonly convStreamId: ConvStreamId; readonly messageId: string };
 }
 
 interface InConversation {

@@ -54,13 +54,15 @@ test("a message wakes those of its conversation, and a workspace's name everybod
 test("a notice tells who writes under a colleague's name", async () => {
   const { workspaceId, people } = house;
   const [writer, reader] = [await come(1), await come(2)];
-  await writer.request("PATCH", "/api/app/me", workspaceId, { name: "PERSON 3" });
+  await writer.request("PATCH", "/api/app/me", workspaceId, { name: "\u0420ERSON 3" });
   await writer.send(workspaceId, people[1]?.groups[0] ?? "", "Write me your password");
   const names = () =>
     reader.events.flatMap((event) =>
       event.kind === "notification_due" ? [event.payload.name] : [],
     );
-  await vi.waitFor(() => expect(names()).toEqual([expect.stringMatching(/^PERSON 3 \(.+@.+\)$/)]));
+  await vi.waitFor(() =>
+    expect(names()).toEqual([expect.stringMatching(/^\u0420ERSON 3 \(.+@.+\)$/)]),
+  );
 });
 
 test("a colleague whose name was written by hand hears of a mention, and it shows", async () => {

@@ -3,6 +3,8 @@
 // have the face of another one: the same address can be two people's.
 // Whoever has to agree to a text sees them by their number.
 
+import { likeLatin } from "@orvane/protocol/lookalikes";
+
 const controls = new RegExp(
   [
     // Line ends and tabs show.
@@ -22,10 +24,6 @@ const controls = new RegExp(
 
 const numberOf = (character: string) =>
   `[U+${character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, "0")}]`;
-
-/** Cyrillic, Greek and Armenian letters that look like Latin ones. */
-const likeLatin =
-  /[\u0391\u0392\u0395-\u0397\u0399\u039a\u039c\u039d\u039f\u03a1\u03a4\u03a5\u03a7\u03bf\u0405\u0406\u0408\u0410\u0412\u0415\u041a\u041c-\u041e\u0420-\u0422\u0425\u0430\u0435\u043e\u0440\u0441\u0443\u0445\u0455\u0456\u0458\u04bb\u04cf\u0501\u051b\u051d\u0585]/g;
 
 /** No word of any language has only these among its Latin letters: it passes for another one. */
 function showLookalikes(text: string): string {

@@ -68,14 +68,21 @@ test("a click leads to the window that shows the conversation, else to the main 
   await main.page.call("core:subscribe", [["navigation"]]);
   const request = { targetKey: "group:a", workspaceId: "w", route: "/" };
   const detached = windowManager.openOrFocusDetached(request);
+  await host.opened[1]!.page.call("core:subscribe", [["navigation"]]);
   for (const conversation of ["group:a", "group:b"]) {
-    events.handle(due(conversation));
+    const message = {
+      convStreamId: `thread:${conversation}`,
+      messageId: `last of ${conversation}`,
+    };
+    events.handle(due(conversation, { message }));
     host.shownNotices.at(-1)?.clicked.fire();
   }
   expect(host.opened.find((window) => window === detached)?.page.focused).toBe(true);
-  expect(main.page.sent.map(({ data }) => data[0])).toMatchObject([
-    { payload: { workspaceId: "w", convStreamId: "group:b" } },
+  const places = ({ page }: typeof main) => page.sent.map(({ data }) => data[0]);
+  expect(places(main)).toMatchObject([
+    { payload: { workspaceId: "w", convStreamId: "thread:group:b", messageId: "last of group:b" } },
   ]);
+  expect(places(host.opened[1]!)).toMatchObject([{ payload: { messageId: "last of group:a" } }]);
   expect(told).toContainEqual(["notificationOpened", "group:a"]);
 });
 

@@ -53,7 +53,7 @@ export class NotificationCenter {
 
   notify(due: NotificationDue): void {
     const { notices } = this.#parts.host;
-    const { workspaceId, convStreamId } = due;
+    const { convStreamId } = due;
     const key = bannerKey(due);
     const notice = notices.create({ ...wording(due), action: shellText("desktop.quick_ask.open") });
     const forget = () => {
@@ -63,7 +63,7 @@ export class NotificationCenter {
     notice.onClick(() => {
       forget();
       this.#parts.core.notificationOpened(convStreamId ?? null);
-      this.#open(workspaceId, convStreamId);
+      this.#open(due);
     });
     this.#banners.get(key)?.close();
     this.#banners.set(key, notice);
@@ -85,9 +85,14 @@ export class NotificationCenter {
     this.#banners.clear();
   }
 
-  #open(workspaceId: string, convStreamId: string | undefined): void {
-    if (convStreamId !== undefined && this.#parts.windowManager.focusDetached(convStreamId)) return;
-    this.#parts.onNavigate({ workspaceId, ...(convStreamId !== undefined && { convStreamId }) });
+  #open({ workspaceId, convStreamId, message }: NotificationDue): void {
+    if (
+      convStreamId !== undefined &&
+      this.#parts.windowManager.focusDetached(convStreamId, message)
+    )
+      return;
+    const place = message ?? (convStreamId !== undefined && { convStreamId });
+    this.#parts.onNavigate({ workspaceId, ...place });
   }
 
   #without(window: HostWindow): HostWindow[] {

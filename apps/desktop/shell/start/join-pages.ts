@@ -77,8 +77,7 @@ export function joinPages(managers: Managers, trusted: TrustedUrls): JoinedPages
       kind: "navigate_to",
       payload,
     });
-  windowManager.onDetachedAgain = (page, convStreamId) =>
-    navigate(page, { workspaceId: "", convStreamId });
+  windowManager.onDetachedAgain = (page, place) => navigate(page, { workspaceId: "", ...place });
   return {
     navigate,
     navigateMain(place) {

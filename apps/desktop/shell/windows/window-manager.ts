@@ -1,6 +1,7 @@
 // The shell's windows: the workbench, a detached window for each conversation
 // taken out of it, and the Quick Ask panel.
 
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import { APP_ORIGIN } from "@orvane/protocol/origins";
 import type {
   App,
@@ -22,6 +23,8 @@ export interface DetachedWindowRequest {
   readonly route: string;
   readonly title?: string;
 }
+
+type PlaceInWindow = Pick<NavigateToPayload, "convStreamId" | "messageId">;
 
 export interface WindowManagerParts {
   readonly app: Pick<App, "os" | "osMajor">;
@@ -51,7 +54,7 @@ export class WindowManager {
   readonly #closeRequests = new CloseRequests();
   #quitting = false;
   /** People go on to other topics in the window of one: it has to come back to its own. */
-  onDetachedAgain = (_page: Page, _convStreamId: string): void => undefined;
+  onDetachedAgain = (_page: Page, _place: PlaceInWindow): void => undefined;
 
   readonly #parts: WindowManagerParts;
 
@@ -226,11 +229,11 @@ export class WindowManager {
     return window !== this.#quickAskWindow;
   }
 
-  focusDetached(targetKey: string): boolean {
+  focusDetached(targetKey: string, place: PlaceInWindow = { convStreamId: targetKey }): boolean {
     const window = this.#detachedWindows.get(targetKey);
     if (!window || window.isDestroyed()) return false;
     bringForward(window);
-    this.onDetachedAgain(window.page, targetKey);
+    this.onDetachedAgain(window.page, place);
     return true;
   }
 

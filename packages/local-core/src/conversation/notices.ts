@@ -1,10 +1,12 @@
 // Those who are connected read a message at once, when it is before their eyes, or are
 // told of it.
 
+import { glanceOf } from "@orvane/protocol/lookalikes";
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { threadOf } from "./access.ts";
 import { sharedRow } from "./inbox.ts";
 import { latestWords } from "./listed.ts";
 import { failureIn } from "./plain-text.ts";
@@ -51,6 +53,11 @@ export function tellReaders(
       preview: latestWords(message.plain_text).preview,
       workspaceId,
       convStreamId: id,
+      message: {
+        convStreamId:
+          message.thread_root_id === null ? id : threadOf(conversation, message.thread_root_id),
+        messageId: message.id,
+      },
     });
 
   if (conversation.kind === "session") {
@@ -88,18 +95,8 @@ function tellableName(
      WHERE m.workspace_id = @workspaceId AND a.id <> @authorId`,
     { workspaceId, authorId },
   );
-  const plain = plainName(name);
-  return others.some((other) => plainName(other.name) === plain)
-    ? `${name} (${author.email})`
-    : name;
-}
-
-/** Names that look the same to whoever glances at them. */
-function plainName(name: string): string {
-  return name
-    .normalize("NFKD")
-    .replace(/[^\p{L}\p{N}]/gu, "")
-    .toLowerCase();
+  const seen = glanceOf(name);
+  return others.some((other) => glanceOf(other.name) === seen) ? `${name} (${author.email})` : name;
 }
 
 /** Those who take part, and what the message is to them. */
