@@ -1,11 +1,13 @@
 // Some programs paint a gradient within a shape in three steps: bands of colours around the
 // shape that can be taken back, the shape in black, and the same bands again, which leave their
 // colours on the black alone. That works where single bits are mixed, as a canvas doesn't. So
-// the last bands are painted through the shape, onto what was there before the first.
+// the last bands are painted through the shape, onto what was there before the first. Shadows
+// come the same way, with black dots on white instead of the shape: as many as there are, so
+// dense is the shadow.
 
 import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import type { DeviceContext } from "./device-context.ts";
-import { COPY_PEN } from "./mix.ts";
+import { COPY_PEN, DARKENS_BELOW } from "./mix.ts";
 
 const XOR_PEN = 7;
 const BLACK = "#000000";
@@ -40,13 +42,20 @@ export function figureTarget(dc: DeviceContext): DeviceContext {
     }
     dc.steps ??= beginSteps(dc);
     if (dc.steps) dc.steps.bands += 1;
-  } else if (mix === COPY_PEN && steps && !steps.colors) {
+  } else if (steps && !steps.colors) {
+    const blackShare = mix === DARKENS_BELOW ? blackShareOf(brush.color) : undefined;
     const isBlack = brush.color === BLACK && (pen?.color ?? BLACK) === BLACK;
-    if (!isBlack) return dc;
-    steps.shape ??= createLayer(dc, "source-over");
+    if (blackShare === undefined && (mix !== COPY_PEN || !isBlack)) return dc;
+    steps.shape ??= createLayer(dc, "source-over", blackShare);
     return nowOn(steps.shape, dc);
   }
   return dc;
+}
+
+/** Of a pattern in black and white, whose colour from afar is a grey. */
+function blackShareOf(color: string): number | undefined {
+  const grey = /^#(..)\1\1$/.exec(color)?.[1];
+  return grey === undefined ? undefined : 1 - Number.parseInt(grey, 16) / 255;
 }
 
 function nowOn(layer: Layer | undefined, dc: DeviceContext): DeviceContext {
@@ -65,12 +74,17 @@ function beginSteps(dc: DeviceContext): GradientSteps | undefined {
   return { before, bands: 0 };
 }
 
-function createLayer(dc: DeviceContext, composite: GlobalCompositeOperation): Layer | undefined {
+function createLayer(
+  dc: DeviceContext,
+  composite: GlobalCompositeOperation,
+  alpha = 1,
+): Layer | undefined {
   const surface = createSurface(dc.width, dc.height);
   if (!surface) return undefined;
   dc.paintBudget.clear();
   const { context: ctx } = surface;
   ctx.globalCompositeOperation = composite;
+  ctx.globalAlpha = alpha;
   ctx.save();
   return { surface, dc: { ...dc, ctx, appliedClip: undefined, steps: undefined } };
 }

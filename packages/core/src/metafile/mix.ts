@@ -17,6 +17,7 @@ export interface Mix {
 export const COPY_PEN = 13;
 const KEEPS_BELOW = 11;
 export const INVERTS_BELOW = 6;
+export const DARKENS_BELOW = 9;
 
 const mixes: ReadonlyMap<number, Mix> = new Map<number, Mix>([
   [1, { color: "#000000" }],
@@ -24,7 +25,7 @@ const mixes: ReadonlyMap<number, Mix> = new Map<number, Mix>([
   [4, { inverts: true }],
   [INVERTS_BELOW, { composite: "difference", color: "#ffffff" }],
   [7, { composite: "difference" }],
-  [9, { composite: "multiply" }],
+  [DARKENS_BELOW, { composite: "multiply" }],
   [10, { composite: "difference", inverts: true }],
   [12, { composite: "screen", inverts: true }],
   [COPY_PEN, {}],

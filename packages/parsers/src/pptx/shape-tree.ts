@@ -78,6 +78,11 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
       const frame = withUsualSize(stated, place.usualFrame);
       return frame ? readGraphicFrame(drawing, frame, place) : [];
     }
+    case "p:contentPart": {
+      // Handwriting, which most files store as a picture, too.
+      const frame = readFrame(child(drawing, "p14:xfrm"));
+      return frame ? [unavailable(undefined, frame, place)] : [];
+    }
     default:
       return [];
   }
@@ -137,20 +142,27 @@ function readGraphicFrame(
   const chart = child(content, "c:chart") ?? child(content, "cx:chart");
   if (chart) return readChartFrame(chart, id, frame, place);
   const object = child(content, "p:oleObj");
-  return object ? readObject(object, id, frame, place) : [];
+  if (object) return readObject(object, id, frame, place);
+  return content?.children.length ? [unavailable(id, frame, place)] : [];
+}
+
+/** Marks the place of what nobody here can draw. */
+function unavailable(id: string | undefined, frame: Frame, { placement }: DrawingPlace) {
+  return { type: "shape", id, ...placement(frame), isUnavailable: true } as const;
 }
 
 function readChartFrame(
   reference: XmlElement,
   id: string | undefined,
   frame: Frame,
-  { view, scope, placement }: DrawingPlace,
+  place: DrawingPlace,
 ): readonly SlideElement[] {
+  const { view, scope, placement } = place;
   const part = view.relationships.partOf(attribute(reference, "r:id"));
   const chart = scope.readChart(part, view.context);
   if (!chart) {
     scope.failures.push({ partPath: part, message: "A chart cannot be read" });
-    return [{ type: "shape", id, ...placement(frame), isUnavailable: true }];
+    return [unavailable(id, frame, place)];
   }
   return [{ type: "chart", id, ...placement(frame), chart }];
 }
@@ -180,13 +192,14 @@ function readDiagram(
   dataId: string | undefined,
   id: string | undefined,
   frame: Frame,
-  { view, scope, placement }: DrawingPlace,
+  place: DrawingPlace,
 ): readonly SlideElement[] {
+  const { view, scope, placement } = place;
   // A diagram holds no other one, and must not lead back to itself.
   if (!scope.views.includes(view)) return [];
   const { file } = scope.deck;
   const drawing = findDiagramDrawing(file, view.relationships, dataId, frame);
-  if (!drawing) return [{ type: "shape", id, ...placement(frame), isUnavailable: true }];
+  if (!drawing) return [unavailable(id, frame, place)];
   const { part, shapes } = drawing;
   const findPicture = pictureFinder(file, part);
   const { theme, colorMap, findThemePicture } = view.context;

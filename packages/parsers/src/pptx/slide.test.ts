@@ -367,6 +367,20 @@ test("a diagram that was never drawn shows what it says, in the order of its par
   ]);
 });
 
+test("what nobody can draw leaves its outline, unless the file has a picture of it", () => {
+  const place = '<a:off x="10" y="20"/><a:ext cx="30" cy="40"/>';
+  const strange = `<p:graphicFrame><p:xfrm>${place}</p:xfrm><a:graphic><a:graphicData><x:new xmlns:x="urn:x"/></a:graphicData></a:graphic></p:graphicFrame>`;
+  const p14 = "http://schemas.microsoft.com/office/powerpoint/2010/main";
+  const ink = (
+    fallback: string,
+  ) => `<mc:AlternateContent><mc:Choice xmlns:p14="${p14}" Requires="p14">
+    <p:contentPart><p14:xfrm>${place}</p14:xfrm></p:contentPart></mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent>`;
+  const empty = "<p:pic><p:blipFill/><p:spPr/></p:pic>";
+  const outline = { isUnavailable: true, x: 10, y: 20, width: 30, height: 40 };
+  const drawn = shape(2, frame(1, 2, 3, 4));
+  expect(read(strange + ink(empty) + ink(drawn))).toMatchObject([outline, outline, { x: 1, y: 2 }]);
+});
+
 test("the text of an equation is without the signs that align its rows", () => {
   const rows = ["x&amp;=1", "&amp;=2"].map((row) => `<m:e><m:r><m:t>${row}</m:t></m:r></m:e>`);
   const text = `<a:bodyPr/><a:p><a14:m><m:oMath><m:eqArr>${rows.join("")}</m:eqArr></m:oMath></a14:m></a:p>`;

@@ -107,6 +107,16 @@ test.each<[string, records: readonly WmfRecordSource[], grid: string]>([
   expect(play(...records).grid).toBe(grid);
 });
 
+test("a shadow of grey dots is half as dark as its grey", () => {
+  const context = new OffscreenCanvas(gridSide, gridSide).getContext("2d")!;
+  const [white, grey] = [brush(255, 255, 255), brush(128, 128, 128)];
+  const steps = [7, 9, 7].flatMap((mix) => [["SETROP2", mix], everything] as const);
+  const ground = [...noPen, white, ["SELECTOBJECT", 1], everything] as const;
+  playWmf(wmfFile(...ground, grey, ["SELECTOBJECT", 2], ...steps), context, gridSide, gridSide);
+  const [shade = 0] = context.getImageData(4, 4, 1, 1).data;
+  expect(Math.abs(shade - 191)).toBeLessThan(3);
+});
+
 test("a bitmap is stretched over its place, its last row on top", () => {
   const place = [0x20, 0xcc, 0, 2, 1, 0, 0, 8, 8, 0, 0];
   const header = [40, 0, 1, 0, 2, 0, 1, 24, ...Array<number>(12).fill(0)];
