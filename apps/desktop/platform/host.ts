@@ -74,6 +74,11 @@ export interface App {
   /** A few characters on the application's icon in a Mac's Dock. Empty takes them away. */
   setBadge(text: string): void;
   systemLanguages(): string[];
+  /**
+   * The language, with its country, in which the system writes dates and numbers. It needn't be
+   * that of its texts. Undefined for a system that has none.
+   */
+  regionalFormat(): string | undefined;
   quit(): void;
   exit(code: number): never;
   onBeforeQuit(callback: () => void): void;

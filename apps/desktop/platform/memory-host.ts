@@ -107,6 +107,7 @@ export class MemoryHost implements WindowHost {
       registerLinkScheme: (scheme) => void this.linkSchemes.push(scheme),
       whenReady: async () => undefined,
       systemLanguages: () => this.languages,
+      regionalFormat: () => this.languages[0],
       quit: () => {
         if (this.exitCode !== null) return;
         this.exitCode = 0;

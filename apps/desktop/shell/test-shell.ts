@@ -81,6 +81,7 @@ export function createTestShell({
   const sandboxPool = new ArtifactSandboxPool({
     views: host.views,
     site: new ViewSite({ rendererDistDir: dataDir, pageServer: undefined, fetchMedia }),
+    regionalFormat: () => "en-GB",
     openExternal: (url) => void links.push(url),
     onDownloadPdf: async (download) => void downloads.push(download),
   });

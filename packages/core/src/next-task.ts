@@ -25,3 +25,26 @@ export function pauses(sliceMs = USUAL_SLICE_MS): () => Promise<void> | undefine
     });
   };
 }
+
+/** Takes all steps at once, while everything else waits. */
+export function allSteps<Result>(steps: Generator<void, Result>): Result {
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+  }
+}
+
+/** Takes them in short slices. Undefined if nobody wants the result any more. */
+export async function takeSteps<Result>(
+  steps: Generator<void, Result>,
+  isWanted: () => boolean,
+): Promise<Result | undefined> {
+  const pause = pauses();
+  while (isWanted()) {
+    const { done, value } = steps.next();
+    if (done) return value;
+    const rest = pause();
+    if (rest) await rest;
+  }
+  return undefined;
+}

@@ -10,7 +10,7 @@ import { type InstanceLock, takeInstanceLock } from "../instance-lock.ts";
 import { Signal } from "../signal.ts";
 import type { ChromiumHostOptions } from "./chromium-host.ts";
 import type { LastingBrowser } from "./lasting-browser.ts";
-import { hasDisplay, systemLanguages } from "./system.ts";
+import { hasDisplay, regionalFormat, systemLanguages } from "./system.ts";
 
 /** A browser that takes longer to end has lost its way. */
 const LEAVE_MS = 3000;
@@ -103,6 +103,7 @@ export class Application implements App {
   }
 
   systemLanguages = systemLanguages;
+  regionalFormat = regionalFormat;
 
   readonly quit = (): void => {
     if (this.#quitting) return;

@@ -20,10 +20,21 @@ export function hasDisplay(): boolean {
 /** Preferred first, read afresh: people change it while we run. */
 export function systemLanguages(): string[] {
   const { LANGUAGE = "", LC_ALL, LC_MESSAGES, LANG } = process.env;
-  const named = [...LANGUAGE.split(":"), LC_ALL || LC_MESSAGES || LANG || ""]
-    .map((name) => (name.split(/[.@]/, 1)[0] ?? "").replace("_", "-"))
-    .filter((name) => /^[a-z]{2,3}(-|$)/i.test(name));
+  const named = tagsOf([...LANGUAGE.split(":"), LC_ALL || LC_MESSAGES || LANG || ""]);
   return named.length > 0 ? [...new Set(named)] : [Intl.DateTimeFormat().resolvedOptions().locale];
+}
+
+export function regionalFormat(): string | undefined {
+  if (process.platform !== "linux") return Intl.DateTimeFormat().resolvedOptions().locale;
+  const { LC_ALL, LC_TIME, LC_NUMERIC, LANG } = process.env;
+  return tagsOf([LC_ALL || LC_TIME || LC_NUMERIC || LANG || ""])[0];
+}
+
+/** The languages that the system's own names, such as "pt_BR.UTF-8", stand for. */
+function tagsOf(names: readonly string[]): string[] {
+  return names
+    .map((name) => (name.split(/[.@]/, 1)[0] ?? "").replace("_", "-"))
+    .filter((name) => /^[a-z]{2,3}(-[a-z\d]{2,8})?$/i.test(name));
 }
 
 /** A machine with an address that others can reach counts as online. */

@@ -121,6 +121,8 @@ test("a document stays open when the theme or the language changes", async () =>
   expect(host.openedViews).toEqual([view]);
   await open("a", { ...shown, dark: true, labels: { lang: "es", find: "Buscar & más" } });
   expect(host.openedViews).toEqual([view]);
+  // Dates and numbers stay those of the reader's country.
+  expect(view.loaded[0]).toContain("region=en-GB");
   const later = ["dark=1", "lang=es&find=Buscar+%26+m%C3%A1s&dark=1"];
   expect(view.loaded.slice(1)).toEqual(later.map((told) => `${view.loaded[0]}#${told}`));
   await open("a", { ...shown, dark: true, format: "pptx" });

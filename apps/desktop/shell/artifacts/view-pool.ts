@@ -25,6 +25,8 @@ export interface ViewPoolParts {
   readonly views: Views;
   readonly site: ViewSite;
   readonly onDownloadPdf: (download: PdfDownload) => Promise<void>;
+  /** How dates and numbers are written where the reader lives. */
+  readonly regionalFormat: () => string | undefined;
   readonly openExternal: (url: string) => void;
 }
 
@@ -74,7 +76,7 @@ export class ArtifactSandboxPool {
     const key = keyOf(owner, slotId);
     const known = this.#views.get(key);
     // The same address is the same viewer.
-    if (known?.giveDocument && known.path === startPath(content)) {
+    if (known?.giveDocument && known.path === this.#startPath(content)) {
       known.giveDocument(content);
       Object.assign(known, { content, giveDocument: undefined, lastUsedAt: Date.now() });
       return;
@@ -114,7 +116,7 @@ export class ArtifactSandboxPool {
         return this.#parts.site.answer(request, host, shown);
       },
     } satisfies ViewOptions);
-    const path = startPath(content);
+    const path = this.#startPath(content);
     const record: ArtifactViewRecord = {
       key,
       path,
@@ -138,6 +140,10 @@ export class ArtifactSandboxPool {
     this.#applyPlacement(record);
     record.opened = view.load(path);
     await record.opened;
+  }
+
+  #startPath(content: ArtifactViewContent): string {
+    return startPath(content, this.#parts.regionalFormat() ?? "");
   }
 
   place(owner: Page, slotId: string, placement: ArtifactPlacement | null): void {
@@ -313,7 +319,7 @@ function escapeOf({ kind }: ArtifactViewContent): ViewOptions["escape"] {
   return kind === "html" ? "shared" : "taken";
 }
 
-function startPath(content: ArtifactViewContent): string {
+function startPath(content: ArtifactViewContent, region: string): string {
   switch (content.kind) {
     case "html":
       return "/";
@@ -322,7 +328,7 @@ function startPath(content: ArtifactViewContent): string {
     case "model3d":
       return `/sandbox/model3d.html?${viewerQuery(content)}`;
     case "office":
-      return `/sandbox/office.html?${viewerQuery(content, { format: content.format })}`;
+      return `/sandbox/office.html?${viewerQuery(content, { format: content.format, region })}`;
   }
 }
 

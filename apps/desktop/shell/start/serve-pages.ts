@@ -56,7 +56,7 @@ export function serveOwnOrigins(
 }
 
 export function createViewPool(
-  { views, dialogs, system }: WindowHost,
+  { app, views, dialogs, system }: WindowHost,
   core: CoreHost,
   windowManager: WindowManager,
   pageServer: string | undefined,
@@ -64,6 +64,7 @@ export function createViewPool(
   return new ArtifactSandboxPool({
     views,
     site: new ViewSite({ rendererDistDir, pageServer, fetchMedia: core.fetchMedia }),
+    regionalFormat: () => app.regionalFormat(),
     openExternal: (url) => openExternalSafe(system, url),
     async onDownloadPdf({ window, owner, mediaUrl: url, fileName: suggestedName }) {
       const context = { windowId: windowManager.kernelWindowId(owner), traceId: randomUUID() };

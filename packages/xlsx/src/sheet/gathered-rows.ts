@@ -22,6 +22,7 @@ import {
   wrappedLines,
 } from "./cell-lines.ts";
 import { columnsOf } from "./column-widths.ts";
+import { packRows } from "./packed-rows.ts";
 import { placeKey } from "./row-cells.ts";
 import type { SheetAxis } from "./sheet-axis.ts";
 
@@ -53,9 +54,10 @@ export class GatheredRows {
   }
 
   add(rows: readonly SheetRow[]): void {
-    for (const row of rows) {
-      this.rows.push(row);
-      this.byIndex.set(row.index, row);
+    const packed = packRows(rows);
+    for (const [at, row] of rows.entries()) {
+      this.rows.push(packed[at]!);
+      this.byIndex.set(row.index, packed[at]!);
       const height = this.#heightOf(row);
       if (height !== this.usualHeight) this.heights.set(row.index, height);
       this.lastRow = Math.max(this.lastRow, row.index);

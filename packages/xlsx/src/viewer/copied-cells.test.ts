@@ -1,17 +1,20 @@
 import type { CellRange } from "@orvane/core/models/workbook";
+import { allSteps } from "@orvane/core/next-task";
 import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test } from "vitest";
 import { CellBook } from "../sheet/cell-book.ts";
 import { openSheet } from "../sheet/open-sheet.ts";
 import { SheetLinks } from "../sheet/sheet-links.ts";
 import { copiedRange } from "./cell-selection.ts";
-import { copiedCells } from "./copied-cells.ts";
+import { copyCells } from "./copied-cells.ts";
 
 function copied(source: ReturnType<typeof openWorkbook>, range: CellRange) {
   const model = readModel(source);
   const cells = new CellBook(model, "en-US");
   const sheet = openSheet(readSheet(source), cells);
-  return copiedCells(sheet, cells, new SheetLinks(sheet, cells, model.workbook.sheets), range);
+  const links = new SheetLinks(sheet, cells, model.workbook.sheets);
+  const { text, table = "" } = allSteps(copyCells(sheet, cells, links, range));
+  return { text, table };
 }
 
 test("only what is shown is copied, and quoted only where it must be", () => {

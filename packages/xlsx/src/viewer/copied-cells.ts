@@ -9,6 +9,7 @@ import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { MergedBeside } from "../sheet/merged-beside.ts";
 import { cellsOfRow, type OpenSheet, shownLook, shownText } from "../sheet/open-sheet.ts";
 import type { SheetLinks } from "../sheet/sheet-links.ts";
+import { usualFormat } from "./usual-formats.ts";
 
 interface CopiedCell {
   readonly row: number;
@@ -28,24 +29,36 @@ interface Spans {
 
 export interface CopiedCells {
   readonly text: string;
-  /** Markup, in which each spreadsheet finds the numbers and their formats in its own way. */
-  readonly table: string;
+  /**
+   * Markup, in which each spreadsheet finds the numbers and their formats in its own way. Very many
+   * cells have none: it takes ten times the room of their text, and minutes to be read.
+   */
+  readonly table?: string;
+}
+
+const MANY_CELLS = 300_000;
+
+/** So many that the page can't wait for them. */
+export function areMany({ rows, columns }: OpenSheet, range: CellRange): boolean {
+  const { startRow, endRow, startCol, endCol } = range;
+  return rows.countShown(startRow, endRow) * columns.countShown(startCol, endCol) > MANY_CELLS;
 }
 
 /**
- * Both at once: there may be hundreds of thousands of cells, and the page waits. Each row is
- * joined when it is read, since text that grows by additions keeps all of its pieces.
+ * Both at once, and in steps: there may be millions of cells. Each row is joined when it is read,
+ * since text that grows by additions keeps all of its pieces.
  */
-export function copiedCells(
+export function* copyCells(
   sheet: OpenSheet,
   cells: CellBook,
   links: SheetLinks,
   range: CellRange,
-): CopiedCells {
+): Generator<void, CopiedCells> {
   const usual = cells.lookOf().font;
   const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
   const style = `border-collapse:collapse;white-space:pre;font:${cssFont(usual)}`;
   const direction = sheet.columns.isMirrored ? ' dir="rtl"' : "";
+  const hasTable = !areMany(sheet, range);
   const lines: string[] = [];
   const table = [
     `<meta charset="utf-8"><table ${namespace}${direction} style="${markupText(style)}">`,
@@ -60,15 +73,17 @@ export function copiedCells(
       const plainLook = { numberFormat: look.numberFormat };
       const text = cell && shownText(sheet, cells, cell, plainLook);
       line.push(quoted(text?.text ?? ""));
+      if (!hasTable) continue;
       const shown = look.hidesValue ? undefined : text;
       const address = cell && shown && links.sharedAddress(cell);
       written.push(tableCell(place, look, shown, address, cells, usual));
     }
     lines.push(line.join("\t"));
-    table.push(["<tr>", ...written, "</tr>"].join(""));
+    if (hasTable) table.push(["<tr>", ...written, "</tr>"].join(""));
+    yield;
   }
   table.push("</table>");
-  return { text: lines.join("\n"), table: table.join("") };
+  return { text: lines.join("\n"), ...(hasTable && { table: table.join("") }) };
 }
 
 /** Only where the text would be taken for several cells, or its first quote for one of these. */
@@ -151,8 +166,10 @@ function lookAttributes(
   const { patternType, fgColor, bgColor } = look.fill;
   const ground = patternType === "none" ? undefined : (fgColor ?? bgColor);
   const style = [styleOf(look, side, usual), format && `mso-number-format:${cssText(format)}`];
+  const usualCode = format && usualFormat(format);
   const attributes = {
-    sdnum: format && `1033;1033;${format}`,
+    // The first number is the language in which the value is written.
+    sdnum: usualCode && `1033;${usualCode}`,
     bgcolor: ground && `#${ground}`,
     style: style.filter(Boolean).join(";"),
   };

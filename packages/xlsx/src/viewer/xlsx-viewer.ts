@@ -15,6 +15,7 @@ import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
 import { columnName } from "@orvane/core/formulas/column-names";
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
+import { allSteps, takeSteps } from "@orvane/core/next-task";
 import type { PaintedWords } from "@orvane/core/painted-words";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
@@ -39,7 +40,7 @@ import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts
 import { CellHints } from "./cell-hints.ts";
 import { CellPicker } from "./cell-picker.ts";
 import { type CellSelection, copiedRange, rangeOf } from "./cell-selection.ts";
-import { copiedCells } from "./copied-cells.ts";
+import { areMany, type CopiedCells, copyCells } from "./copied-cells.ts";
 import { HeardCells, type HeardSheet } from "./heard-cells.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
 import { type FoundCell, SheetFinder } from "./sheet-finder.ts";
@@ -122,6 +123,8 @@ export class XlsxViewer {
   #wantsEnd = false;
   /** Settles when all of the sheet shown is read. */
   #rest: Promise<void> | undefined;
+  /** Very many cells are made ready before they are copied. */
+  #copiedAhead: { readonly selection: CellSelection; readonly cells: CopiedCells } | undefined;
   /** What is said in place of the sheet. */
   #sheetError: ErrorPlaceholderWire | undefined;
   #objects: SheetObjects | undefined;
@@ -294,6 +297,7 @@ export class XlsxViewer {
     }
     this.#sheet = undefined;
     this.#blank = undefined;
+    this.#copiedAhead = undefined;
   }
 
   /** The reader is led back when more of a long sheet is there, unless they have gone elsewhere. */
@@ -462,22 +466,37 @@ export class XlsxViewer {
     const { selection } = this.#picker;
     const lastRead = sheet.worksheet.rows.at(-1)?.index ?? 0;
     if (this.#rest && rangeOf(sheet, selection).endRow > lastRead) {
-      // The answer has to be given at once; when the rows are there, the question is put again.
-      const turn = this.#sheetTurn;
-      void this.#rest.then(() => {
-        if (turn !== this.#sheetTurn || this.#picker.selection !== selection) return;
-        if (!this.#root.ownerDocument.execCommand("copy")) this.#onLateCopy?.();
-      });
+      this.#copyAfter(this.#rest, selection);
       return;
     }
     const range = copiedRange(sheet, selection);
+    const steps = copyCells(sheet, workbook.cells, links, range);
+    const ahead = this.#copiedAhead?.selection === selection ? this.#copiedAhead.cells : undefined;
+    this.#copiedAhead = undefined;
+    if (!ahead && areMany(sheet, range)) {
+      const isWanted = () => this.#sheet === sheet && this.#picker.selection === selection;
+      const copying = takeSteps(steps, isWanted).then((cells) => {
+        if (cells) this.#copiedAhead = { selection, cells };
+      });
+      this.#copyAfter(copying, selection);
+      return;
+    }
     sheet.conditions.grantTime(COPYING_MS);
-    const { text, table } = copiedCells(sheet, workbook.cells, links, range);
+    const { text, table } = ahead ?? allSteps(steps);
     event.clipboardData?.setData("text/plain", text);
-    event.clipboardData?.setData("text/html", table);
+    if (table) event.clipboardData?.setData("text/html", table);
     // Whoever adds up what they paste has to know.
     if (sheet.worksheet.isCut && range.endRow >= lastRead)
       this.#onCutCopy?.(this.#notes.textOf("cutCopy", { last: this.#counted(lastRead) }));
+  }
+
+  /** A copy has to be answered at once. When everything is there, the question is put again. */
+  #copyAfter(ready: Promise<void>, selection: CellSelection): void {
+    const turn = this.#sheetTurn;
+    void ready.then(() => {
+      if (turn !== this.#sheetTurn || this.#picker.selection !== selection) return;
+      if (!this.#root.ownerDocument.execCommand("copy")) this.#onLateCopy?.();
+    });
   }
 
   /** The sheet shown, if it has cells to pick. */

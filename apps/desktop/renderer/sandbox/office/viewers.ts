@@ -110,9 +110,9 @@ const MEBIBYTE = 1024 * 1024;
 /** A view is ended that takes more than 512 MB, also while its worker reads a sheet. */
 const sheetLimits = {
   maxRows: 1_048_576,
-  maxCells: 800_000,
-  maxOwnedUtf8Bytes: 48 * MEBIBYTE,
-  maxJsonBytes: 96 * MEBIBYTE,
+  maxCells: 2_000_000,
+  maxOwnedUtf8Bytes: 64 * MEBIBYTE,
+  maxJsonBytes: 256 * MEBIBYTE,
 };
 
 function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
@@ -123,6 +123,7 @@ function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
 function documentOptions(format: string, { texts, password }: ViewerRequest) {
   return {
     password,
+    regionalFormat: texts.get("region") || "auto",
     words: paintedWords(texts),
     errorPlaceholder: { title: texts.get("failed") ?? "" },
     tiff: tiffCodec,

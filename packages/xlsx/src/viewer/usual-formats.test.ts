@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { usualFormat } from "./usual-formats.ts";
+
+test.each([
+  ["dd.mm.yyyy", "1031;DD.MM.YYYY"],
+  ["d\\.m\\.yy\\ h:mm;@", "1031;DD.MM.YYYY HH:MM"],
+  ["[$-407]dd.mm.yyyy hh:mm:ss", "1031;DD.MM.YYYY HH:MM:SS"],
+  ["dd/mm/yyyy", "2057;DD/MM/YYYY"],
+  ["m/d/yyyy", "1033;MM/DD/YYYY"],
+  ["m/d/yy h:mm", "1033;MM/DD/YYYY HH:MM:SS"],
+  ["yyyy/m/d", "1041;YYYY/MM/DD"],
+  ["d-mmm-yy", "1033;yyyy-mm-dd"],
+  ["mmmm", "1033;yyyy-mm-dd"],
+  ['yyyy"年"m"月"d"日"', "1033;yyyy-mm-dd"],
+  ["h:mm", "1033;hh:mm"],
+  ["h:mm:ss AM/PM", "1033;hh:mm:ss AM/PM"],
+  ["[h]:mm:ss", "1033;[hh]:mm:ss"],
+  ["0.0%", "1033;0.00%"],
+  ["0%", "1033;0%"],
+  ['#,##0.00 "€"', "1033;#,##0.00"],
+  ["#,##0.00 [$€-407];[Red]-#,##0.00 [$€-407]", "1033;#,##0.00"],
+  ['"$"#,##0', "1033;[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00"],
+  ["[$$-409]#,##0.00", "1033;[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00"],
+  ['_-* #,##0.00 "kg"_-', "1033;#,##0.00"],
+  ["0.0000", undefined],
+  ["@", "1033;@"],
+])("%s becomes %s", (code, expected) => {
+  expect(usualFormat(code)).toBe(expected);
+});
