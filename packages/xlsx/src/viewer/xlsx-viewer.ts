@@ -123,8 +123,10 @@ export class XlsxViewer {
   #wantsEnd = false;
   /** Settles when all of the sheet shown is read. */
   #rest: Promise<void> | undefined;
-  /** Very many cells are made ready before they are copied. */
-  #copiedAhead: { readonly selection: CellSelection; readonly cells: CopiedCells } | undefined;
+  /** What is to be copied once all of it is read. Very many cells are made ready before that. */
+  #copiedAhead:
+    | { readonly selection: CellSelection; readonly cells?: CopiedCells | undefined }
+    | undefined;
   /** What is said in place of the sheet. */
   #sheetError: ErrorPlaceholderWire | undefined;
   #objects: SheetObjects | undefined;
@@ -147,7 +149,10 @@ export class XlsxViewer {
     this.#surface = new SheetSurface(this.#root);
     this.#picker = new CellPicker(this.#surface, {
       grid: () => this.#grid,
-      onPick: () => this.#paintSoon(),
+      onPick: () => {
+        this.#copiedAhead = undefined;
+        this.#paintSoon();
+      },
     });
     this.#hints = new CellHints(this.#root, this.#surface, this.#picker, {
       shown: () => {
@@ -465,24 +470,17 @@ export class XlsxViewer {
     event.preventDefault();
     const { selection } = this.#picker;
     const lastRead = sheet.worksheet.rows.at(-1)?.index ?? 0;
-    if (this.#rest && rangeOf(sheet, selection).endRow > lastRead) {
-      this.#copyAfter(this.#rest, selection);
-      return;
-    }
+    const isUnread = this.#rest && rangeOf(sheet, selection).endRow > lastRead;
     const range = copiedRange(sheet, selection);
-    const steps = copyCells(sheet, workbook.cells, links, range);
-    const ahead = this.#copiedAhead?.selection === selection ? this.#copiedAhead.cells : undefined;
-    this.#copiedAhead = undefined;
-    if (!ahead && areMany(sheet, range)) {
-      const isWanted = () => this.#sheet === sheet && this.#picker.selection === selection;
-      const copying = takeSteps(steps, isWanted).then((cells) => {
-        if (cells) this.#copiedAhead = { selection, cells };
-      });
-      this.#copyAfter(copying, selection);
+    const ahead = this.#copiedAhead?.selection === selection ? this.#copiedAhead : undefined;
+    if (isUnread || (!ahead?.cells && areMany(sheet, range))) {
+      if (!ahead) void this.#copyLater(selection);
       return;
     }
+    this.#copiedAhead = undefined;
     sheet.conditions.grantTime(COPYING_MS);
-    const { text, table } = ahead ?? allSteps(steps);
+    const { text, table } =
+      ahead?.cells ?? allSteps(copyCells(sheet, workbook.cells, links, range));
     event.clipboardData?.setData("text/plain", text);
     if (table) event.clipboardData?.setData("text/html", table);
     // Whoever adds up what they paste has to know.
@@ -491,12 +489,19 @@ export class XlsxViewer {
   }
 
   /** A copy has to be answered at once. When everything is there, the question is put again. */
-  #copyAfter(ready: Promise<void>, selection: CellSelection): void {
-    const turn = this.#sheetTurn;
-    void ready.then(() => {
-      if (turn !== this.#sheetTurn || this.#picker.selection !== selection) return;
-      if (!this.#root.ownerDocument.execCommand("copy")) this.#onLateCopy?.();
-    });
+  async #copyLater(selection: CellSelection): Promise<void> {
+    this.#copiedAhead = { selection };
+    const isWanted = () => this.#copiedAhead?.selection === selection;
+    await this.#rest;
+    const [workbook, sheet, links] = [this.#owner.current, this.#grid, this.#links];
+    if (!isWanted() || !workbook || !sheet || !links) return;
+    const range = copiedRange(sheet, selection);
+    const cells = areMany(sheet, range)
+      ? await takeSteps(copyCells(sheet, workbook.cells, links, range), isWanted)
+      : undefined;
+    if (!isWanted()) return;
+    this.#copiedAhead = cells && { selection, cells };
+    if (!this.#root.ownerDocument.execCommand("copy")) this.#onLateCopy?.();
   }
 
   /** The sheet shown, if it has cells to pick. */
