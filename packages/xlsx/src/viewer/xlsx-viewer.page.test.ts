@@ -483,6 +483,8 @@ test("a long sheet whose worker fails says that only its first rows are there", 
 
 test("what is copied of a sheet that is still read comes when all of it is there", async () => {
   // More than can be copied at once.
+  viewer.destroy();
+  viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxCells: 400_000 } });
   const rows = `<row>${"<c><v>1</v></c>".repeat(40)}</row>`.repeat(9000);
   await viewer.load(workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`] }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;
