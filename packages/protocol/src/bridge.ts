@@ -134,6 +134,10 @@ export interface OfficeViewerLabels {
   readonly endlessSheet: string;
   /** Shown when rows behind the {last} one were to be copied. */
   readonly cutCopy: string;
+  /** Shown with a list of {count} rows from which a filter leaves those {shown}. */
+  readonly filteredRows: string;
+  /** Shown with a sheet of which {count} rows can't be seen. */
+  readonly hiddenRows: string;
   /** Shown when a search comes to a {cell} that can't be seen. */
   readonly hiddenCell: string;
   /** Shown for a protected file. */

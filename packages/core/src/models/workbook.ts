@@ -173,7 +173,7 @@ export interface Worksheet {
   readonly defaultRowHeight: number;
   readonly mergeCells: readonly CellRange[];
   /** A filter hides rows of these. */
-  readonly filteredRanges: readonly CellRange[];
+  readonly filteredRanges: readonly FilteredRange[];
   /** The last row that stays in sight while others are scrolled, or 0. */
   readonly freezeRows: number;
   readonly freezeCols: number;
@@ -226,6 +226,12 @@ export interface CellRange {
   readonly startCol: number;
   readonly endRow: number;
   readonly endCol: number;
+}
+
+/** The first row has headings, and is never hidden. */
+export interface FilteredRange extends CellRange {
+  /** Those by whose values rows are hidden, where that is known. */
+  readonly columns?: readonly number[];
 }
 
 /** Small charts in cells that look alike. Colours are RRGGBB. */

@@ -1,9 +1,15 @@
 // Filters of a sheet and of its tables. The rows that they hide are marked as those that their
 // author hid.
 
-import type { CellRange } from "@orvane/core/models/workbook";
+import type { FilteredRange } from "@orvane/core/models/workbook";
 import type { OfficePackage } from "../package/office-package.ts";
-import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+import {
+  attribute,
+  child,
+  childrenOf,
+  numberAttribute,
+  type XmlElement,
+} from "../xml/xml-element.ts";
 import { readCellRange } from "./cell-places.ts";
 
 /** Those of filters that hide nothing are left out. */
@@ -11,7 +17,7 @@ export function readFilteredRanges(
   file: OfficePackage,
   sheetPart: string,
   sheet: XmlElement = file.readLongXml(sheetPart, "x:sheetData").tree,
-): CellRange[] {
+): FilteredRange[] {
   const tables = file
     .relationshipsOf(sheetPart)
     .all.flatMap(({ kind, part }) =>
@@ -20,6 +26,10 @@ export function readFilteredRanges(
   return [sheet, ...tables].flatMap((element) => {
     const filter = child(element, "x:autoFilter");
     const range = readCellRange(attribute(filter, "ref"));
-    return range && childrenOf(filter, "x:filterColumn").length > 0 ? [range] : [];
+    const columns = childrenOf(filter, "x:filterColumn").flatMap((column) => {
+      const place = numberAttribute(column, "colId");
+      return range && place !== undefined ? [range.startCol + place] : [];
+    });
+    return range && columns.length > 0 ? [{ ...range, columns }] : [];
   });
 }

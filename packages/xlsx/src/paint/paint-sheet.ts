@@ -15,6 +15,7 @@ import {
   type SheetWindow,
 } from "../sheet/sheet-window.ts";
 import { paintCommentMarks } from "./comment-marks.ts";
+import { paintFilterMarks } from "./filter-marks.ts";
 import { PanePainter } from "./paint-pane.ts";
 import type { SheetObjects } from "./sheet-objects.ts";
 
@@ -79,6 +80,7 @@ function paintPane(context: Context2d, pane: Pane, painting: SheetPainting): voi
   context.translate(onPixel(left - cellsX), onPixel(top - cellsY));
   new PanePainter(context, sheet, cells, pane, pixelsPerUnit).paint();
   objects.paint(context, sheet, { x: cellsX, y: cellsY, w: width, h: height }, pixelsPerUnit);
+  paintFilterMarks(context, sheet);
   paintCommentMarks(context, sheet, pane);
   if (selection) paintSelection(context, sheet, selection);
   context.restore();
@@ -99,6 +101,7 @@ function paintSelection(context: Context2d, sheet: OpenSheet, range: CellRange):
 /** Larger columns and rows have room for every name. */
 const WIDEST_NAME = 40;
 const NUMBER_HEIGHT = 11;
+const GAP_LINE = 2;
 
 function paintHeadings(
   context: Context2d,
@@ -166,8 +169,11 @@ function paintHeadings(
         const [name, middle] = [String(row), y + size / 2];
         if (hasRoom(name, middle, size))
           write(name, isPicked === true, numbersLeft + HEADING_WIDTH / 2, middle);
-        context.fillStyle = frame.line;
-        context.fillRect(numbersLeft, y + size - thin, HEADING_WIDTH, thin);
+        // The next ones are hidden.
+        const isGap = row < lastRow && rows.size(row + 1) === 0;
+        const thickness = isGap ? GAP_LINE : thin;
+        context.fillStyle = isGap ? frame.picked : frame.line;
+        context.fillRect(numbersLeft, y + size - thickness, HEADING_WIDTH, thickness);
       }
     });
   }

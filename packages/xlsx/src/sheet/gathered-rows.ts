@@ -21,7 +21,7 @@ import {
   widthOf,
   wrappedLines,
 } from "./cell-lines.ts";
-import { columnsOf } from "./column-widths.ts";
+import { ColumnWidths } from "./column-widths.ts";
 import { packRows } from "./packed-rows.ts";
 import { placeKey } from "./row-cells.ts";
 import type { SheetAxis } from "./sheet-axis.ts";
@@ -29,13 +29,13 @@ import type { SheetAxis } from "./sheet-axis.ts";
 export class GatheredRows {
   readonly rows: SheetRow[] = [];
   readonly byIndex = new Map<number, SheetRow>();
-  readonly columns: SheetAxis;
   readonly usualHeight: number;
   /** Rows that are not as high as usual, in CSS pixels. */
   readonly heights = new Map<number, number>();
   lastRow = 0;
   lastColumn = 0;
   readonly #cells: CellBook;
+  readonly #widths: ColumnWidths;
   /** Whether each area of merged cells lies in a single row. */
   readonly #merged: ReadonlyMap<number, boolean>;
   readonly #context = createSurface(1, 1)?.context;
@@ -43,7 +43,7 @@ export class GatheredRows {
   constructor(worksheet: Worksheet, cells: CellBook) {
     const { defaultRowHeight, mergeCells } = worksheet;
     this.#cells = cells;
-    this.columns = columnsOf(worksheet, cells);
+    this.#widths = new ColumnWidths(worksheet, cells);
     this.usualHeight = defaultRowHeight * PIXELS_PER_POINT;
     this.#merged = new Map(
       mergeCells.map(({ startRow, startCol, endRow }) => [
@@ -53,7 +53,12 @@ export class GatheredRows {
     );
   }
 
+  get columns(): SheetAxis {
+    return this.#widths.axis;
+  }
+
   add(rows: readonly SheetRow[]): void {
+    this.#widths.fit(rows, ({ row, col }) => this.#merged.has(placeKey(row, col)));
     const packed = packRows(rows);
     for (const [at, row] of rows.entries()) {
       this.rows.push(packed[at]!);

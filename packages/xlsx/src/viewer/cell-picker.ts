@@ -8,7 +8,13 @@ import {
   HEADING_WIDTH,
   placeInWindow,
 } from "../sheet/sheet-window.ts";
-import { type CellSelection, stepFrom } from "./cell-selection.ts";
+import {
+  type CellSelection,
+  endOfContent,
+  jumpFrom,
+  pageFrom,
+  stepFrom,
+} from "./cell-selection.ts";
 import type { SheetSurface, SurfacePoint } from "./sheet-surface.ts";
 
 const arrowSteps: Readonly<Record<string, readonly [across: number, down: number]>> = {
@@ -35,6 +41,8 @@ export class CellPicker {
   /** Where the pointer is while it drags. */
   #dragged: SurfacePoint | undefined;
   #frame = 0;
+  /** The picked cells are on the clipboard, until somebody picks others. */
+  hasCopied = false;
 
   constructor(surface: SheetSurface, hooks: CellPickerHooks) {
     this.#surface = surface;
@@ -55,8 +63,18 @@ export class CellPicker {
   }
 
   set selection(selection: CellSelection) {
+    this.hasCopied = false;
     this.#selection = selection;
     this.#hooks.onPick();
+  }
+
+  /** Goes to the last cell that has something. */
+  pickEnd(): void {
+    const sheet = this.#hooks.grid();
+    if (!sheet) return;
+    const focus = endOfContent(sheet);
+    this.#surface.reveal(focus);
+    this.selection = { anchor: focus, focus };
   }
 
   stopDragging(): void {
@@ -112,6 +130,43 @@ export class CellPicker {
     });
   }
 
+  /** Who has copied presses Escape, as in other spreadsheets, and means no more than that. */
+  #endPicking(): boolean {
+    const { anchor, focus, hasWholeRows, hasWholeColumns } = this.#selection;
+    const isOne = anchor.row === focus.row && anchor.col === focus.col;
+    if (isOne && !hasWholeRows && !hasWholeColumns && !this.hasCopied) return false;
+    this.hasCopied = false;
+    this.selection = { anchor, focus: anchor };
+    return true;
+  }
+
+  /** Where a key leads from the cell that was picked last. */
+  #goalOf(sheet: OpenSheet, key: string, isChord: boolean): CellPlace | undefined {
+    const { focus } = this.#selection;
+    const step = arrowSteps[key];
+    if (step) {
+      const [across, down] = step;
+      const forth = sheet.columns.isMirrored ? -across : across;
+      return (isChord ? jumpFrom : stepFrom)(sheet, focus, forth, down);
+    }
+    const { firstRow, firstColumn } = sheet;
+    switch (key) {
+      case "Home":
+        return { row: isChord ? firstRow : focus.row, col: firstColumn };
+      case "End":
+        return isChord ? endOfContent(sheet) : { row: focus.row, col: endOfContent(sheet).col };
+      case "PageUp":
+      case "PageDown": {
+        // These with Ctrl are for the tabs of browsers.
+        if (isChord) return undefined;
+        const room = this.#surface.window.height - 2 * HEADING_HEIGHT;
+        return pageFrom(sheet, focus, key === "PageDown" ? room : -room);
+      }
+      default:
+        return undefined;
+    }
+  }
+
   /** The nearest point that lies on a cell. */
   #insideCells(sheet: OpenSheet, { x, y }: SurfacePoint): SurfacePoint {
     const { width, height } = this.#surface.window;
@@ -126,20 +181,21 @@ export class CellPicker {
 
   #onKey(event: KeyboardEvent): void {
     const sheet = this.#hooks.grid();
-    if (event.altKey) return;
-    if (event.ctrlKey || event.metaKey) {
-      if (event.shiftKey || event.key.toLowerCase() !== "a") return;
+    if (event.altKey || !sheet) return;
+    const isChord = event.ctrlKey || event.metaKey;
+    if (isChord && !event.shiftKey && event.key.toLowerCase() === "a") {
       // The page would mark the names on the tabs.
       event.preventDefault();
       this.selection = { ...this.#selection, hasWholeRows: true, hasWholeColumns: true };
       return;
     }
-    const step = arrowSteps[event.key];
-    if (!step || !sheet) return;
+    if (event.key === "Escape" && this.#endPicking()) {
+      event.preventDefault();
+      return;
+    }
+    const focus = this.#goalOf(sheet, event.key, isChord);
+    if (!focus) return;
     event.preventDefault();
-    const [across, down] = step;
-    const forth = sheet.columns.isMirrored ? -across : across;
-    const focus = stepFrom(sheet, this.#selection.focus, forth, down);
     this.#surface.reveal(focus);
     this.selection = event.shiftKey ? { ...this.#selection, focus } : { anchor: focus, focus };
   }

@@ -1,6 +1,7 @@
 // The cells that the reader has picked: one, or all between two corners.
 
 import type { CellRange } from "@orvane/core/models/workbook";
+import { isEmpty } from "../sheet/cell-areas.ts";
 import { mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
 import type { CellPlace } from "../sheet/sheet-window.ts";
@@ -62,7 +63,7 @@ export function copiedRange(sheet: OpenSheet, selection: CellSelection): CellRan
   };
 }
 
-function endOfContent({ worksheet, firstRow, firstColumn }: OpenSheet): CellPlace {
+export function endOfContent({ worksheet, firstRow, firstColumn }: OpenSheet): CellPlace {
   let [row, col] = [firstRow, firstColumn];
   const reach = (toRow: number, toCol: number) => {
     row = Math.max(row, toRow);
@@ -73,6 +74,39 @@ function endOfContent({ worksheet, firstRow, firstColumn }: OpenSheet): CellPlac
     for (const cell of cells) if (cell.value.type !== "empty") reach(cell.row, cell.col);
   }
   return { row, col };
+}
+
+/**
+ * As far as the cells that have something, or lack it, go on in a row or column; from their last
+ * one to the next that has something, or to the end.
+ */
+export function jumpFrom(
+  sheet: OpenSheet,
+  from: CellPlace,
+  across: number,
+  down: number,
+): CellPlace {
+  const isFull = ({ row, col }: CellPlace) =>
+    !isEmpty(sheet.rowsByIndex.get(row)?.cells.find((cell) => cell.col === col));
+  let at = from;
+  let next = stepFrom(sheet, at, across, down);
+  const goesOn = isFull(at) && isFull(next);
+  while (next.row !== at.row || next.col !== at.col) {
+    if (goesOn && !isFull(next)) return at;
+    at = next;
+    if (!goesOn && isFull(at)) return at;
+    next = stepFrom(sheet, at, across, down);
+  }
+  return at;
+}
+
+/** The cell that lies so far below, or above. */
+export function pageFrom(sheet: OpenSheet, { row, col }: CellPlace, length: number): CellPlace {
+  const { rows, firstRow, lastRow } = sheet;
+  const there = rows.placeAt(Math.max(0, rows.start(row) + length), lastRow);
+  // A row may be higher than the window.
+  const next = there === row ? stepFrom(sheet, { row, col }, 0, Math.sign(length)).row : there;
+  return { row: Math.max(firstRow, next), col };
 }
 
 /** One step from the focus, past hidden places. */

@@ -6,12 +6,14 @@ export const englishNotes = {
   /** Nobody knows how many there are. */
   endlessSheet: "Only the rows up to {last} are shown.",
   cutCopy: "The rows after {last} are missing in what you copied.",
+  filteredRows: "A filter shows {shown} of {count} rows.",
+  hiddenRows: "Hidden rows: {count}.",
   hiddenCell: "{cell} is in a hidden row or column.",
 };
 
 export type SheetNoteTexts = Readonly<Record<keyof typeof englishNotes, string>>;
 
-type Subject = "rows" | "match";
+type Subject = "rows" | "hidden" | "match";
 
 export class SheetNotes {
   readonly #texts: SheetNoteTexts;

@@ -95,10 +95,6 @@ export class SheetSurface {
     this.host.scrollTo(this.#sheet?.columns.isMirrored ? -across : across, y * this.#zoom);
   }
 
-  scrollToEnd(): void {
-    this.host.scrollTop = this.host.scrollHeight;
-  }
-
   /** A point of the window, at zoom 1. */
   pointOf({ clientX, clientY }: MouseEvent): SurfacePoint {
     const { left, top } = this.host.getBoundingClientRect();

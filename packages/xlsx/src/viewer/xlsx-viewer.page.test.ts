@@ -284,7 +284,9 @@ test("a cell without room for its text tells all of it to those who point at it"
     "<c><v>4006381333931</v></c><c><v>12</v></c>",
     "<c s='1'><v>123456789012.3</v></c><c><v>12</v></c>",
   ];
-  const sheet = `<sheetData>${texts.map((cells) => `<row>${cells}</row>`).join("")}</sheetData>`;
+  const rows = texts.map((cells) => `<row>${cells}</row>`).join("");
+  // Others would grow with their texts.
+  const sheet = `<cols><col min="1" max="9" width="9.142857"/></cols><sheetData>${rows}</sheetData>`;
   const sheets = [sheet, "<sheetData/>"];
   await viewer.load(workbookFile({ sheets, styles }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;
@@ -592,10 +594,10 @@ test("a search goes through what all sheets show, and tells of what is hidden", 
   const note = () => container.querySelector("[role=status]")!.textContent;
   expect(await viewer.findText("partners ltd")).toHaveLength(3);
   expect(await viewer.findNext()).toEqual({ matchIndex: 0 });
-  await vi.waitFor(() => expect(note()).toBe("A3 is in a hidden row or column."));
+  await vi.waitFor(() => expect(note()).toContain("A3 is in a hidden row or column."));
   expect(await viewer.findNext()).toEqual({ matchIndex: 1 });
   await vi.waitFor(() => expect(picked()).toBe("Sheet 1, C300, PARTNERS  ltd."));
-  expect(note()).toBe("");
+  expect(note()).toBe("Hidden rows: 1.");
   await viewer.findNext();
   await vi.waitFor(() => expect(picked()).toBe("Sheet 3, B4, Pártners Ltd"));
   expect(await viewer.findNext()).toEqual({ matchIndex: 0 });

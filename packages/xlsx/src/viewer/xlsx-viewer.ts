@@ -28,6 +28,7 @@ import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
 import { emptyWorksheet } from "@orvane/parsers/xlsx/sheet-measures";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
+import { countHiddenRows } from "../sheet/hidden-rows.ts";
 import { endingAtCut, type OpenSheet, openSheet, reaching } from "../sheet/open-sheet.ts";
 import { type FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
 import {
@@ -229,6 +230,7 @@ export class XlsxViewer {
     if (!workbook) return;
     this.#bar.showSheets(workbook.sheets, index);
     this.#notes.say("rows");
+    this.#notes.say("hidden");
     this.#notes.say("match");
     this.#leaveSheet();
     const turn = ++this.#sheetTurn;
@@ -252,6 +254,7 @@ export class XlsxViewer {
       this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
       this.#tellCut(sheet);
+      this.#tellHidden(sheet);
       this.#surface.show(sheet);
       // Who reads on while the rest of a long sheet comes stays where they are.
       if (!isShown) {
@@ -263,7 +266,7 @@ export class XlsxViewer {
         goBack = this.#wayBackTo(place);
       }
       goBack();
-      if (this.#wantsEnd) this.#surface.scrollToEnd();
+      if (this.#wantsEnd) this.#picker.pickEnd();
       isShown = true;
       this.#paint();
       resolve();
@@ -324,6 +327,16 @@ export class XlsxViewer {
     const text = toldLastRow > last ? "cutSheet" : "endlessSheet";
     const values = { last: this.#counted(last), count: this.#counted(toldLastRow) };
     this.#notes.say("rows", isCut ? text : undefined, values);
+  }
+
+  /** A list from which a filter has taken rows would pass for all of it. */
+  #tellHidden(sheet: OpenSheet): void {
+    const { filtered, hidden } = countHiddenRows(sheet);
+    const [shown, count] = [filtered?.shown ?? 0, filtered?.count ?? hidden].map((number) =>
+      this.#counted(number),
+    );
+    const text = filtered ? "filteredRows" : hidden > 0 ? "hiddenRows" : undefined;
+    this.#notes.say("hidden", text, { shown: shown!, count: count! });
   }
 
   #counted(number: number): string {
@@ -407,7 +420,7 @@ export class XlsxViewer {
     host.addEventListener("wheel", (event) => this.#onWheel(event), { passive: false });
     for (const way of ["keydown", "pointerdown", "wheel"] as const) {
       const onWay = (event: Event) =>
-        (this.#wantsEnd = event instanceof KeyboardEvent && event.key === "End");
+        (this.#wantsEnd = event instanceof KeyboardEvent && event.key === "End" && event.ctrlKey);
       host.addEventListener(way, onWay, { passive: true });
     }
     host.addEventListener("copy", (event) => this.#onCopy(event));
@@ -482,6 +495,7 @@ export class XlsxViewer {
     const { text, table } =
       ahead?.cells ?? allSteps(copyCells(sheet, workbook.cells, links, range));
     event.clipboardData?.setData("text/plain", text);
+    this.#picker.hasCopied = true;
     if (table) event.clipboardData?.setData("text/html", table);
     // Whoever adds up what they paste has to know.
     if (sheet.worksheet.isCut && range.endRow >= lastRead)

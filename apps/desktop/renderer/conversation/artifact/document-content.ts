@@ -99,6 +99,7 @@ function contentOf(
     period: "{period}",
     cell: "{cell}",
     last: "{last}",
+    shown: "{shown}",
   };
   const units =
     format === "pptx"
@@ -132,6 +133,8 @@ function contentOf(
       cutSheet: t("settings.threads.preview_cut_sheet", raw),
       endlessSheet: t("settings.threads.preview_endless_sheet", raw),
       cutCopy: t("settings.threads.preview_cut_copy", raw),
+      filteredRows: t("settings.threads.preview_filtered_rows", raw),
+      hiddenRows: t("settings.threads.preview_hidden_rows", raw),
       hiddenCell: t("settings.threads.preview_hidden_cell", raw),
       locked: t("settings.threads.preview_locked"),
       wrongPassword: t("settings.threads.preview_wrong_password"),

@@ -809,6 +809,8 @@ export const spanish: PageTranslation = {
   "settings.threads.preview_endless_sheet": "Solo se muestran las filas hasta la {last}.",
   "settings.threads.preview_cut_copy":
     "En lo que has copiado faltan las filas posteriores a la {last}.",
+  "settings.threads.preview_filtered_rows": "Hay un filtro: se ven {shown} de {count} filas.",
+  "settings.threads.preview_hidden_rows": "Filas ocultas: {count}.",
   "settings.threads.preview_hidden_cell": "{cell} está en una fila o columna oculta.",
   "settings.threads.preview_locked": "Este archivo necesita su contraseña.",
   "settings.threads.preview_wrong_password": "La contraseña no es correcta. Inténtalo de nuevo.",

@@ -797,6 +797,9 @@ export const japanese: PageTranslation = {
   "settings.threads.preview_cut_sheet": "全 {count} 行のうち、1～{last} 行目だけを表示しています。",
   "settings.threads.preview_endless_sheet": "{last} 行目までだけを表示しています。",
   "settings.threads.preview_cut_copy": "コピーした内容に {last} 行目より後の行は含まれていません。",
+  "settings.threads.preview_filtered_rows":
+    "フィルターにより、{count} 行中 {shown} 行が表示されています。",
+  "settings.threads.preview_hidden_rows": "非表示の行: {count}",
   "settings.threads.preview_hidden_cell": "{cell} は非表示の行または列にあります。",
   "settings.threads.preview_locked": "このファイルを開くにはパスワードが必要です。",
   "settings.threads.preview_wrong_password": "パスワードが違います。もう一度お試しください。",

@@ -780,6 +780,8 @@ export const korean: PageTranslation = {
   "settings.threads.preview_cut_sheet": "전체 {count}행 중 1~{last}행만 표시돼요.",
   "settings.threads.preview_endless_sheet": "{last}행까지만 표시돼요.",
   "settings.threads.preview_cut_copy": "복사한 내용에 {last}행 다음의 행은 들어 있지 않아요.",
+  "settings.threads.preview_filtered_rows": "필터가 켜져 있어 {count}행 중 {shown}행만 보여요.",
+  "settings.threads.preview_hidden_rows": "숨겨진 행: {count}개",
   "settings.threads.preview_hidden_cell": "{cell} 셀은 숨겨진 행이나 열에 있어요.",
   "settings.threads.preview_locked": "이 파일을 열려면 비밀번호가 필요해요.",
   "settings.threads.preview_wrong_password": "비밀번호가 맞지 않아요. 다시 시도하세요.",

@@ -808,6 +808,8 @@ export const portuguese: PageTranslation = {
   "settings.threads.preview_cut_sheet": "Só são mostradas as linhas 1 a {last} de {count}.",
   "settings.threads.preview_endless_sheet": "Só são mostradas as linhas até a {last}.",
   "settings.threads.preview_cut_copy": "No que você copiou faltam as linhas depois da {last}.",
+  "settings.threads.preview_filtered_rows": "Há um filtro: aparecem {shown} de {count} linhas.",
+  "settings.threads.preview_hidden_rows": "Linhas ocultas: {count}.",
   "settings.threads.preview_hidden_cell": "{cell} está em uma linha ou coluna oculta.",
   "settings.threads.preview_locked": "Este arquivo precisa da senha.",
   "settings.threads.preview_wrong_password": "Senha incorreta. Tente de novo.",

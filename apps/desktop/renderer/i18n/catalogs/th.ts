@@ -742,6 +742,8 @@ export const thai: PageTranslation = {
   "settings.threads.preview_cut_sheet": "แสดงเฉพาะแถวที่ 1 ถึง {last} จากทั้งหมด {count} แถว",
   "settings.threads.preview_endless_sheet": "แสดงเฉพาะแถวจนถึงแถวที่ {last}",
   "settings.threads.preview_cut_copy": "ข้อมูลที่คัดลอกไม่มีแถวที่อยู่หลังแถวที่ {last}",
+  "settings.threads.preview_filtered_rows": "มีตัวกรองอยู่ จึงแสดง {shown} จาก {count} แถว",
+  "settings.threads.preview_hidden_rows": "แถวที่ซ่อนไว้: {count}",
   "settings.threads.preview_hidden_cell": "{cell} อยู่ในแถวหรือคอลัมน์ที่ซ่อนไว้",
   "settings.threads.preview_locked": "ไฟล์นี้ต้องใช้รหัสผ่าน",
   "settings.threads.preview_wrong_password": "รหัสผ่านไม่ถูกต้อง ลองอีกครั้ง",

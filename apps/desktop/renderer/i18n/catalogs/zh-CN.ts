@@ -742,6 +742,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.preview_cut_sheet": "仅显示第 1 至 {last} 行，共 {count} 行。",
   "settings.threads.preview_endless_sheet": "仅显示到第 {last} 行。",
   "settings.threads.preview_cut_copy": "复制的内容中缺少第 {last} 行之后的行。",
+  "settings.threads.preview_filtered_rows": "筛选已开启：显示 {shown} 行，共 {count} 行。",
+  "settings.threads.preview_hidden_rows": "已隐藏 {count} 行。",
   "settings.threads.preview_hidden_cell": "{cell} 位于隐藏的行或列中。",
   "settings.threads.preview_locked": "打开此文件需要密码。",
   "settings.threads.preview_wrong_password": "密码不正确，请重试。",

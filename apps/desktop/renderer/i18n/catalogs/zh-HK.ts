@@ -742,6 +742,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.preview_cut_sheet": "只顯示第 1 至 {last} 列，共 {count} 列。",
   "settings.threads.preview_endless_sheet": "只顯示到第 {last} 列。",
   "settings.threads.preview_cut_copy": "複製的內容缺少第 {last} 列之後的列。",
+  "settings.threads.preview_filtered_rows": "篩選已開啟：顯示 {shown} 列，共 {count} 列。",
+  "settings.threads.preview_hidden_rows": "已隱藏 {count} 列。",
   "settings.threads.preview_hidden_cell": "{cell} 位於已隱藏的列或欄中。",
   "settings.threads.preview_locked": "開啟此檔案需要密碼。",
   "settings.threads.preview_wrong_password": "密碼不正確，請再試一次。",

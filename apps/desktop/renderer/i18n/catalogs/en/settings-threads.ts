@@ -82,6 +82,8 @@ export const settingsThreads = {
   "settings.threads.preview_cut_sheet": "Only rows 1 to {last} of {count} are shown.",
   "settings.threads.preview_endless_sheet": "Only the rows up to {last} are shown.",
   "settings.threads.preview_cut_copy": "The rows after {last} are missing in what you copied.",
+  "settings.threads.preview_filtered_rows": "A filter shows {shown} of {count} rows.",
+  "settings.threads.preview_hidden_rows": "Hidden rows: {count}.",
   "settings.threads.preview_hidden_cell": "{cell} is in a hidden row or column.",
   "settings.threads.preview_locked": "This file needs its password.",
   "settings.threads.preview_wrong_password": "This password is wrong. Try again.",
