@@ -158,6 +158,8 @@ test.each([
   ],
   ["1. a\n  - b\n    - c\n  - d\n2. e", "1. a\n   - b\n     - c\n   - d\n2. e"],
   ["So\n14. a\n  - b", "So 14. a\n- b"],
+  ["1. A\n  1. a\n  2. b\n2. B\n  - c\n3. C", "1. A\n   1. a\n   2. b\n2. B\n   - c\n3. C"],
+  ["10. A\n  - a\n    - b\n\n      More", "10. A\n    - a\n      - b\n\n        More"],
   ["- a\n - b\n  - c", "- a\n- b\n- c"],
   ["123456789. a\n  - b", "123456789. a\n- b"],
   ["a:\n- b\nc:\n- d\n- e\nf\ng\n\n- h", "a:\n- b\n\nc:\n- d\n- e\n\nf\ng\n\n- h"],

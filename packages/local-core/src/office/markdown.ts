@@ -16,7 +16,6 @@ import type {
   RootContent,
 } from "mdast";
 import { isHtml, withWordsForTags } from "./html-tags.ts";
-import { withInnerLists } from "./markdown-lists.ts";
 
 export interface ReadMarkdown {
   readonly tree: Root;
@@ -91,7 +90,7 @@ function unwrapped(text: string): string {
 
 /** Facts about the text stand above it, for programs. */
 const withoutHabits = (text: string) =>
-  withInnerLists(withRemarkTitles(text.replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, "")));
+  withRemarkTitles(text.replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, ""));
 
 /** The text without its tags and remarks. */
 export const htmlText = (html: string): string =>

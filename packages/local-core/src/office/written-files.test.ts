@@ -5,7 +5,6 @@ import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
 import { textDocument } from "./documents/document.ts";
 import { plainWords } from "./markdown.ts";
-import { withInnerLists } from "./markdown-lists.ts";
 import { type DocumentKind, fileWords } from "./reading/file-words.ts";
 import { type AskedSheet, askedSheet } from "./sheets/asked-sheet.ts";
 import { askedSlides } from "./slides/asked-slides.ts";
@@ -567,17 +566,6 @@ test("raised and lowered letters are read as such", async () => {
   expect(await read("text", bytes)).toContain(markdown);
   const deck = askedSlides({ ...common, title: "T", slides });
   expect(await read("slides", deck.bytes)).toContain(markdown);
-});
-
-test.each([
-  ["1. A\n  1. a\n  2. b\n2. B\n  - c\n3. C", "1. A\n   1. a\n   2. b\n2. B\n   - c\n3. C"],
-  ["10. A\n  - a\n    - b\n\n      More", "10. A\n    - a\n      - b\n\n        More"],
-  ["- A\n  - a\n    1. b\n- B", "- A\n  - a\n    1. b\n- B"],
-  [" 9. A\n10. B\n 11. C", " 9. A\n10. B\n 11. C"],
-  ["1. A\n  2. B\n\nWords\n  - a", "1. A\n  2. B\n\nWords\n  - a"],
-  ["1. A\n```\n1. x\n  - y\n```", "1. A\n```\n1. x\n  - y\n```"],
-])("the lists in %j lie in their points", (written, expected) => {
-  expect(withInnerLists(written)).toBe(expected);
 });
 
 test("lists count on behind numbered lists inside them, and no page stays empty", async () => {

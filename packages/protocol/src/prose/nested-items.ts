@@ -7,8 +7,8 @@ interface OpenItem {
   readonly at: number;
   /** Where its words begin to the parser. */
   readonly words: number;
-  /** It has a number, or was moved itself. */
-  readonly movesOthers: boolean;
+  readonly isNumbered: boolean;
+  readonly isMoved: boolean;
 }
 
 const lineParts = /^( *)(?:([-*+]|\d{1,9}[.)])( +))?(?!`{3}|~{3})\S/;
@@ -34,13 +34,15 @@ export class NestedItems {
     const isItem = mark !== "" && (isInList || mayBegin);
     const open = this.#open.filter((item) => item.at < at);
     const parent = open.at(-1);
+    const isBesideMoved = this.#open.some((item) => item.at === at && item.isMoved);
     if (isItem || at === 0) this.#open = open;
-    const missing = parent?.movesOthers ? parent.words - at : 0;
-    const isMoved =
-      at > 1 && missing > 0 && missing <= 3 * at && (isItem ? !isNumbered : isBelowBlank);
+    const missing = parent?.isNumbered || parent?.isMoved ? parent.words - at : 0;
+    // Two blanks before another number only set it below the others.
+    const isInner = !isNumbered || /^1\D/.test(mark) || isBesideMoved;
+    const isMoved = at > 1 && missing > 0 && missing <= 3 * at && (isItem ? isInner : isBelowBlank);
     const more = isMoved ? missing : 0;
     const words = at + more + mark.length + (gap.length > 4 ? 1 : gap.length);
-    if (isItem) this.#open = [...open, { at, words, movesOthers: isNumbered || isMoved }];
+    if (isItem) this.#open = [...open, { at, words, isNumbered, isMoved }];
     return more;
   }
 }
