@@ -3,6 +3,7 @@
 
 import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
 import * as account from "./account/operations.ts";
+import * as typedTexts from "./account/typed-texts.ts";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
 import * as thisComputer from "./computer/this-computer.ts";
@@ -44,6 +45,7 @@ export interface OperationNeeds extends WebNeeds {
 const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name, OperationNeeds> } = {
   "auth.getBootstrap": account.getBootstrap,
   "auth.getAccounts": account.getAccounts,
+  "typed.get": typedTexts.getTyped,
   "settings.getLanguage": ({ core }) => core.preferences.language,
   "workspace.getShell": workspaces.getShell,
   "workspace.list": workspaces.list,
@@ -95,6 +97,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
     workspaces.activate(call, args, changes);
     thisComputer.tellHost(call, text(args, "workspaceId"), changes);
   },
+  "typed.keep": typedTexts.keepTyped,
   "system.dismissStoreLoss": ({ core }) => {
     core.setState("store_loss", null);
   },

@@ -23,6 +23,7 @@ const sharedOf = (reaches: Readonly<Record<string, Reach>>): ReadonlySet<string>
 const queries: Readonly<Record<keyof CoreQueries, Reach>> = {
   "auth.getBootstrap": "here",
   "auth.getAccounts": "here",
+  "typed.get": "here",
   "settings.getLanguage": "here",
   "workspace.getShell": "shared",
   "workspace.list": "shared",
@@ -51,6 +52,7 @@ const commands: Readonly<Record<keyof CoreCommands, Reach>> = {
   "settings.setAppearance": "shared",
   "settings.setTimeZone": "shared",
   "workspace.activate": "shared",
+  "typed.keep": "here",
   "system.dismissStoreLoss": "here",
   "conv.loadOlder": "shared",
   "conv.close": "shared",

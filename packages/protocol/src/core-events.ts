@@ -8,6 +8,7 @@ import type { LanguageState, NavigateToPayload } from "./core-protocol.ts";
 import type { InboxNews } from "./list-news.ts";
 import type { ComputerStatus, HostStatus } from "./records/computers.ts";
 import type { StreamingPreview } from "./records/messages.ts";
+import type { TypedText } from "./records/typed-texts.ts";
 import type { UpdateState } from "./records/updates.ts";
 import type { MemberRecord, WorkspaceShell } from "./records/workspace.ts";
 
@@ -21,6 +22,7 @@ export type CoreTopic =
   | "host"
   | "computer"
   | "navigation"
+  | "typed"
   | "resync"
   | "connectors"
   /** The shell alone shows these, outside its windows. */
@@ -77,6 +79,7 @@ export interface CoreEvents {
   readonly preview_snapshot: InConversation & { readonly preview: StreamingPreview | null };
   readonly draft_changed: InConversation;
   readonly outbox_changed: Nothing;
+  readonly typed_changed: TypedText;
 
   readonly inbox_changed: Nothing | InboxNews;
   readonly topics_changed: Nothing;

@@ -19,6 +19,7 @@ import type {
 import type { InboxSnapshot, SearchHit, TopicSession } from "./records/inbox.ts";
 import type { InviteRefusal } from "./records/members.ts";
 import type { SpeechCapabilities, SpokenDraft } from "./records/speech.ts";
+import type { TypedText } from "./records/typed-texts.ts";
 import type { UpdateState } from "./records/updates.ts";
 import type {
   BillingStatus,
@@ -51,6 +52,7 @@ interface InConversation extends InWorkspace {
 export type CoreQueries = Operations<{
   "auth.getBootstrap": { params: Nothing; answer: BootstrapData };
   "auth.getAccounts": { params: Nothing; answer: BootstrapData["accounts"] };
+  "typed.get": { params: Nothing; answer: readonly TypedText[] };
   "settings.getLanguage": { params: Nothing; answer: LanguageState };
   "workspace.getShell": { params: Partial<InWorkspace>; answer: WorkspaceShell };
   "workspace.list": { params: Nothing; answer: readonly WorkspaceRecord[] };
@@ -173,6 +175,7 @@ export type CoreCommands = Operations<{
   /** Where the person is: their reminders go by the clocks there. */
   "settings.setTimeZone": { params: { readonly timeZone: string }; answer: Done };
   "workspace.activate": { params: InWorkspace; answer: Done };
+  "typed.keep": { params: TypedText; answer: Done };
   "system.dismissStoreLoss": { params: Nothing; answer: Done };
 
   /**

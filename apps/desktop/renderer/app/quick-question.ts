@@ -7,7 +7,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { useTurnErrorText } from "../data/errors.ts";
 import { useCoreCalls, useCoreCommand, useCoreSelection } from "../data/hooks.ts";
 import { prepareSession } from "../data/open-conversation.ts";
-import { useTyped } from "../data/unsaved.ts";
+import { useTyped } from "../data/typed-texts.ts";
 import { useAgentMap, useInbox } from "../data/workspace.ts";
 import { useI18n } from "../i18n/provider.tsx";
 

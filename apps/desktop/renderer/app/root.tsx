@@ -7,7 +7,7 @@ import { CoreProvider, ScopeKeyProvider } from "../data/core-provider.tsx";
 import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
 import type { EventReducer } from "../data/live-query.ts";
 import { BRIDGE_MISSING } from "../data/transport.ts";
-import { forgetTypedExcept } from "../data/unsaved.ts";
+import { useTypedRead } from "../data/typed-texts.ts";
 import { setWebOrigin } from "../data/web-origin.ts";
 import { canShow } from "../design/installed-fonts.ts";
 import { ThemeProvider } from "../design/theme.tsx";
@@ -75,6 +75,7 @@ function LocaleGate({ children }: { readonly children: ReactNode }) {
   useCoreSelection(SIGNED_IN_TOPICS, "auth.getBootstrap", {}, () => null);
   const { execute } = useCoreCommand("settings.setAppearance");
   const { data, isLoading, refetch } = bootstrap;
+  const isTypedRead = useTypedRead();
   const locale = data?.locale ?? normalizeLocale(navigator.language);
   useSavedTheme(data?.theme);
   useEffect(() => {
@@ -84,7 +85,7 @@ function LocaleGate({ children }: { readonly children: ReactNode }) {
     (code: string) => void execute({ locale: code }).then(() => refetch()),
     [execute, refetch],
   );
-  if (isLoading && !data) return null;
+  if ((isLoading && !data) || !isTypedRead) return null;
   return (
     <LocaleProvider locale={locale} onLocaleChange={changeLocale}>
       {children}
@@ -146,9 +147,6 @@ function BootstrapGate({ surface, accountKey, workspaceId, convStreamId }: Launc
   useSavingMadeFiles();
   const { data, isLoading, error } = useCoreQuery(SIGNED_IN_TOPICS, "auth.getBootstrap", {});
   const known = data?.accounts;
-  useEffect(() => {
-    if (known) forgetTypedExcept(known.map(({ account_key }) => account_key));
-  }, [known]);
   if (isLoading && !data) return <div className="h-screen bg-background" />;
   if (!data && error?.code === BRIDGE_MISSING) {
     return (

@@ -2,9 +2,7 @@
 // outlives its view. Each place says where its text is kept; until that has succeeded it is
 // tried again, longer and longer apart, and once more when the page closes.
 
-import { useRef, useState } from "react";
-import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
-import { readStored, removeStored, storedKeys, writeStored } from "./stored.ts";
+import { useCoreTransport } from "./core-provider.tsx";
 import { onePerTransport } from "./transport.ts";
 
 const SAVE_AFTER_MS = 200;
@@ -92,78 +90,4 @@ export const unsavedOf = onePerTransport(() => new Unsaved());
 export function useLeaving(): () => Promise<void> {
   const unsaved = unsavedOf(useCoreTransport());
   return () => unsaved.leave();
-}
-
-/** The fields of a form in which somebody has typed. */
-export type Typed<Name extends string = string> = { readonly [Field in Name]?: string };
-
-const storedPrefix = "orvane.unsaved.";
-
-/** What is stored under this key goes with its account. */
-export function unsavedKey(account: string, place: string): string {
-  return `${storedPrefix}${account}/${place}`;
-}
-
-function storedTexts(key: string): Typed {
-  try {
-    const texts: unknown = JSON.parse(readStored(key) ?? "{}");
-    const fields = Object.entries(texts as object).filter(([, text]) => typeof text === "string");
-    return Object.fromEntries(fields);
-  } catch {
-    return {};
-  }
-}
-
-async function storeTexts(key: string, texts: Typed): Promise<boolean> {
-  const stored = JSON.stringify(texts);
-  if (stored === "{}") removeStored(key);
-  else writeStored(key, stored);
-  return true;
-}
-
-/** Reads what somebody has begun in a place and not saved. */
-export function useReadTyped(): (place: string) => Typed {
-  const unsaved = unsavedOf(useCoreTransport());
-  const account = useScopeKey();
-  return (place) => {
-    const key = unsavedKey(account, place);
-    return (unsaved.read(key) as Typed | undefined) ?? storedTexts(key);
-  };
-}
-
-export interface TypedFields<Name extends string> {
-  readonly typed: Typed<Name>;
-  /** The text as it is by now, drawn or not. */
-  readonly latest: () => Typed<Name>;
-  readonly type: (change: Typed<Name>) => void;
-  /** Once it is saved, or thrown away on purpose. */
-  readonly forget: () => void;
-}
-
-/** What is typed in a form. It is there again after leaving the form, and the application. */
-export function useTyped<Name extends string>(place: string): TypedFields<Name> {
-  const unsaved = unsavedOf(useCoreTransport());
-  const read = useReadTyped();
-  const key = unsavedKey(useScopeKey(), place);
-  const [typed, setTyped] = useState(() => read(place) as Typed<Name>);
-  const now = useRef(typed);
-  const keep = (next: Typed<Name>) => {
-    now.current = next;
-    setTyped(next);
-    unsaved.keep<Typed>(key, next, (texts) => storeTexts(key, texts));
-  };
-  return {
-    typed,
-    latest: () => now.current,
-    type: (change) => keep({ ...now.current, ...change }),
-    forget: () => keep({}),
-  };
-}
-
-/** Nobody finds the words of an account that has left this computer. */
-export function forgetTypedExcept(accounts: readonly string[]): void {
-  const isKnown = (key: string) =>
-    accounts.some((account) => key.startsWith(unsavedKey(account, "")));
-  for (const key of storedKeys())
-    if (key.startsWith(storedPrefix) && !isKnown(key)) removeStored(key);
 }

@@ -8,6 +8,7 @@ import type {
   DomainEvent,
 } from "@orvane/protocol/core-events";
 import { type CoreResult, coreFailure, TOPIC_LIMIT } from "@orvane/protocol/core-protocol";
+import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { ReadRouteName, RouteAnswer } from "@orvane/protocol/web-routes";
 
 type Answer = unknown | ((params: Readonly<Record<string, never>>) => unknown);
@@ -39,6 +40,19 @@ function orEmptyList(name: string, { path }: Call["params"], data: unknown): unk
   return (isBare && emptyLists[`GET ${path}` as ReadRouteName]) || data;
 }
 
+/** What was typed outlives the page, as with a real core. */
+const TYPED_KEY = "core double: typed texts";
+const typedTexts = (): readonly TypedText[] =>
+  JSON.parse(localStorage.getItem(TYPED_KEY) ?? "[]") as TypedText[];
+
+function keepTyped(typed: TypedText): object {
+  const others = typedTexts().filter(
+    ({ account_key, place }) => account_key !== typed.account_key || place !== typed.place,
+  );
+  localStorage.setItem(TYPED_KEY, JSON.stringify(typed.texts ? [...others, typed] : others));
+  return {};
+}
+
 /** A failure, or a success that needs no copy since it was made for this call. */
 function isResult(value: unknown): value is CoreResult {
   const isRecord = typeof value === "object" && value !== null;
@@ -55,7 +69,7 @@ export class CoreDouble {
 
   /** Answers by operation: data, or what makes it from the parameters. */
   constructor(answers: Record<string, Answer>) {
-    this.answers = answers;
+    this.answers = { "typed.get": () => typedTexts(), "typed.keep": keepTyped, ...answers };
   }
 
   called(name: string): readonly Call["params"][] {

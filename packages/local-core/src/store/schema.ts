@@ -647,4 +647,28 @@ export const schemaSteps: readonly string[] = [
   INSERT OR REPLACE INTO state
     SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
   `,
+  `
+  -- What people have typed into forms and cards of this computer's pages and not saved, by the place
+  -- of the form. It goes with what it belongs to, be that the sign-in, an agent or a conversation.
+  CREATE TABLE typed_texts (
+    account_key TEXT NOT NULL, place TEXT NOT NULL, texts TEXT NOT NULL, typed_at INTEGER NOT NULL,
+    PRIMARY KEY (account_key, place)
+  );
+  CREATE TRIGGER sign_in_ended AFTER DELETE ON sign_ins
+    WHEN NOT EXISTS (SELECT 1 FROM sign_ins WHERE account_id = old.account_id) BEGIN
+    DELETE FROM typed_texts WHERE account_key = old.account_id;
+  END;
+  CREATE TRIGGER service_left AFTER DELETE ON service_accounts BEGIN
+    DELETE FROM typed_texts WHERE account_key = old.key;
+  END;
+  CREATE TRIGGER agent_removed AFTER DELETE ON agents BEGIN
+    DELETE FROM typed_texts WHERE instr(place, old.id);
+  END;
+  -- Messages name their cards.
+  CREATE TRIGGER conversation_removed BEFORE DELETE ON conversations BEGIN
+    DELETE FROM typed_texts WHERE instr(texts, substr(old.id, instr(old.id, ':') + 1))
+      OR (place GLOB 'cards/*' AND EXISTS (
+        SELECT 1 FROM messages WHERE id = substr(place, 7, 36) AND conversation_id = old.id));
+  END;
+  `,
 ];

@@ -72,6 +72,19 @@ export class SeenAnswers {
     });
   }
 
+  /** An agent or a workspace is gone, and so is whatever was asked about it. */
+  dropAbout(account: string, id: string): void {
+    this.#write();
+    this.#attempt(() => {
+      const { changes } = this.#database
+        .prepare("DELETE FROM answers WHERE account = ? AND instr(question, ?)")
+        .run(account, id);
+      if (changes === 0) return;
+      this.#dropUnnamedFiles(account);
+      this.#emptyLog();
+    });
+  }
+
   /** Without a connection, nothing leads to a file that no answer names. */
   #dropUnnamedFiles(account: string): void {
     const answers = this.#database.prepare("SELECT answer FROM answers WHERE account = ?").pluck();

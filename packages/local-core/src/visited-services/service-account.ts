@@ -16,11 +16,13 @@ import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { withNews } from "@orvane/protocol/news";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import type { ToldLanguage } from "../account/person-language.ts";
+import { dropTypedFor } from "../account/typed-texts.ts";
 import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
@@ -70,6 +72,7 @@ const FIRST_PATIENCE_MS = 5000;
 const PATIENCE_MS = 10_000;
 /** The language that the service was told to be chosen here. */
 const TOLD_CHOICE = "told choice";
+const AGENT = /^\/api\/app\/agents\/([^/?]+)(\/resources\/)?/;
 const DELETED_CONVERSATION = /^\/api\/app\/(?:sessions|groups)\/([^/]+)$/;
 const CANCEL_FILE = "conv.cancelStagedAttachment";
 /** What a service has to say about. All else is about this computer, and its own core's. */
@@ -92,6 +95,7 @@ const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
   preview_snapshot: true,
   draft_changed: true,
   outbox_changed: true,
+  typed_changed: false,
   inbox_changed: true,
   topics_changed: true,
   members_changed: true,
@@ -194,6 +198,8 @@ export class ServiceAccount {
     const { store } = this.#watch;
     const shellText = JSON.stringify(shell);
     if (shellText === JSON.stringify(this.#shell)) return;
+    for (const { id } of this.#shell?.workspaces ?? [])
+      if (!shell.workspaces.some((one) => one.id === id)) this.#forgetAbout(id);
     this.#shell = shell;
     store.run("UPDATE service_accounts SET shell = ? WHERE key = ?", shellText, this.row.key);
   }
@@ -293,6 +299,7 @@ export class ServiceAccount {
         if (!showsOlder(name, told)) seen.keep(key, question, told);
         this.#follow(name, argsText, question);
         if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
+        if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, told);
       } else if ((JSON.parse(told) as CoreFailure).error.category === "not_found") {
         this.#forgetConversation(record(JSON.parse(argsText)).convStreamId);
       }
@@ -327,7 +334,26 @@ export class ServiceAccount {
   #forgetConversation(streamId: unknown): void {
     const place = typeof streamId === "string" ? parseConvStreamId(streamId) : undefined;
     // A link may name a thread that never was in a group that is there.
-    if (place && place.kind !== "thread") this.#watch.seen.dropConversation(this.row.key, place.id);
+    if (place && place.kind !== "thread") this.#dropConversation(place.id);
+  }
+
+  #dropConversation(id: string): void {
+    this.#watch.seen.dropConversation(this.row.key, id);
+    dropTypedFor(this.#watch.store, this.row.key, id);
+  }
+
+  #forgetUnlistedAgents(before: string, now: string): void {
+    const [known = [], listed = []] = [before, now].map(
+      (answer) => (JSON.parse(answer) as { data: { agents: readonly AgentRecord[] } }).data.agents,
+    );
+    const ids = new Set(listed.map(({ id }) => id));
+    for (const { id } of known) if (!ids.has(id)) this.#forgetAbout(id);
+  }
+
+  /** An agent, or a whole workspace. */
+  #forgetAbout(id: string): void {
+    this.#watch.seen.dropAbout(this.row.key, id);
+    dropTypedFor(this.#watch.store, this.row.key, id);
   }
 
   /** Pages ask but once for what events tell, and it is to be there without a connection. */
@@ -402,9 +428,18 @@ export class ServiceAccount {
 
   async command(context: Context, name: string, args: Arguments): Promise<string> {
     const answer = await this.#carryOut(context, name, args);
-    const deleted = args.method === "DELETE" && DELETED_CONVERSATION.exec(String(args.path))?.[1];
-    if (deleted && SUCCESS.test(answer)) this.#watch.seen.dropConversation(this.row.key, deleted);
+    if (SUCCESS.test(answer)) this.#forgetDeleted(String(args.method), String(args.path));
     return answer === offline ? noAnswer(this.link.state) : answer;
+  }
+
+  #forgetDeleted(method: string, path: string): void {
+    const isDeleted = method === "DELETE";
+    const [, conversation] = DELETED_CONVERSATION.exec(path) ?? [];
+    if (conversation && isDeleted) this.#dropConversation(conversation);
+    const [, agent, file] = AGENT.exec(path) ?? [];
+    // Several answers tell what stood in a file of its memory.
+    if (agent && file && method !== "GET") this.#watch.seen.dropAbout(this.row.key, agent);
+    else if (agent && isDeleted) this.#forgetAbout(agent);
   }
 
   async #carryOut(context: Context, name: string, args: Arguments): Promise<string> {

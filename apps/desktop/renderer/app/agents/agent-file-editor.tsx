@@ -4,7 +4,7 @@
 import { type ReactNode, useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { useReadTyped, useTyped } from "../../data/unsaved.ts";
+import { useReadTyped, useTyped } from "../../data/typed-texts.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";

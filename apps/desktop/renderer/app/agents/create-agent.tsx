@@ -19,7 +19,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
-import { useTyped } from "../../data/unsaved.ts";
+import { useTyped } from "../../data/typed-texts.ts";
 import { useWorkspaceAgents } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {

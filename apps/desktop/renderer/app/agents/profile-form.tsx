@@ -12,7 +12,7 @@ import { sameAvatar } from "../../data/avatar-image.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { type Typed, useTyped } from "../../data/unsaved.ts";
+import { type Typed, useTyped } from "../../data/typed-texts.ts";
 import { Button } from "../../design/button.tsx";
 import { CopyId } from "../../design/copy-id.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";

@@ -18,7 +18,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
-import { useTyped } from "../../data/unsaved.ts";
+import { useTyped } from "../../data/typed-texts.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";

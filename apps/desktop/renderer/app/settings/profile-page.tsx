@@ -4,7 +4,7 @@ import { Camera, UserRound } from "lucide-react";
 import { type FormEvent, useId, useRef } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
-import { useTyped } from "../../data/unsaved.ts";
+import { useTyped } from "../../data/typed-texts.ts";
 import { personInitial } from "../../design/avatar/initials.ts";
 import { Button } from "../../design/button.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";

@@ -3,11 +3,14 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../../design/styles.css";
+import { CoreProvider } from "../../data/core-provider.tsx";
+import { CoreDouble } from "../../dev/core-double.ts";
 import { LocaleProvider } from "../../i18n/provider.tsx";
 import { type UiSubmit, UiSubmitContext } from "../../prose/submit-context.ts";
 import { parseUiSubmit } from "../form-submission.ts";
 import { GenerativeUiCard } from "./generative-card.tsx";
 
+const core = new CoreDouble({});
 let root: Root | undefined;
 afterEach(() => root?.unmount());
 
@@ -18,9 +21,11 @@ function show(card: ComponentProps<typeof GenerativeUiCard>, submit: UiSubmit = 
   const draw = (next: UiSubmit) =>
     root?.render(
       <LocaleProvider locale={locale} onLocaleChange={() => undefined}>
-        <UiSubmitContext value={next}>
-          <GenerativeUiCard {...card} />
-        </UiSubmitContext>
+        <CoreProvider transport={core.bridge}>
+          <UiSubmitContext value={next}>
+            <GenerativeUiCard {...card} />
+          </UiSubmitContext>
+        </CoreProvider>
       </LocaleProvider>,
     );
   draw(submit);

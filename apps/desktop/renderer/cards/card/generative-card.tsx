@@ -10,9 +10,10 @@ import {
 } from "@orvane/protocol/cards/spec/contents";
 import { childLists, type UiNode, type UiSpec } from "@orvane/protocol/cards/spec/nodes";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { CircleCheck } from "lucide-react";
 import { useContext, useEffect, useMemo, useState } from "react";
-import { useScopeKey } from "../../data/core-provider.tsx";
+import { useLatest } from "../../data/latest.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { UiCardErrorBoundary } from "../../prose/error-boundaries.tsx";
@@ -21,7 +22,7 @@ import { UiSubmitContext } from "../../prose/submit-context.ts";
 import { collectUiInputs, restoreUiState } from "../form-fields.ts";
 import { type UiNodeEnv, useThreadsText } from "../node-env.ts";
 import { UiNodeList } from "./nodes.tsx";
-import { choicesInCard, rememberInCard } from "./state-cache.ts";
+import { type KeptCard, useKeptCard } from "./state-cache.ts";
 
 export interface GenerativeUiCardProps {
   /** The card as the agent sent it. */
@@ -31,6 +32,7 @@ export interface GenerativeUiCardProps {
   /** The address of the card's nth html node. */
   readonly htmlSrc?: ((index: number) => string) | undefined;
   readonly currentWorkspaceId?: string | undefined;
+  readonly convStreamId?: ConvStreamId | undefined;
   readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
 }
 
@@ -60,10 +62,14 @@ interface LiveCardProps extends Omit<GenerativeUiCardProps, "spec"> {
   readonly streaming: boolean;
 }
 
-function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps) {
+function LiveCard({ raw, spec, id, streaming, htmlSrc, convStreamId, ...links }: LiveCardProps) {
   const { send, submissions, ticks: told } = useContext(UiSubmitContext);
   const submitted = id === undefined ? undefined : submissions?.get(id);
-  const { scope, set, ticks, tick } = useCardState(spec, id, submitted?.fields);
+  const { scope, set, ticks, tick } = useCardState(
+    spec,
+    useKeptCard(id, convStreamId),
+    submitted?.fields,
+  );
   const [isAnswering, setAnswering] = useState(false);
   const inputs = useMemo(() => collectUiInputs(spec.children), [spec]);
   const numbers = useMemo(() => numberHtmlNodes(raw, spec.children), [raw, spec]);
@@ -112,16 +118,17 @@ function checklistsIn(nodes: readonly UiNode[]): readonly UiNode[] {
 type Fields = Parameters<typeof restoreUiState>[0];
 
 /** The initial state, under what was submitted or else what the reader changed. */
-function useCardState(spec: UiSpec, id: string | undefined, submitted: Fields | undefined) {
-  const account = useScopeKey();
-  const [first] = useState(() => choicesInCard(account, id));
+function useCardState(spec: UiSpec, kept: KeptCard, submitted: Fields | undefined) {
+  const [first] = useState(kept.read);
   const [changes, setChanges] = useState(first.state);
   const [ticks, setTicks] = useState(first.ticks);
   const isSubmitted = submitted !== undefined;
+  const forgetState = useLatest(() => {
+    if (Object.keys(kept.read().state).length > 0) kept.remember(() => ({ state: {} }));
+  });
   useEffect(() => {
-    const isKept = Object.keys(choicesInCard(account, id).state).length > 0;
-    if (isSubmitted && isKept) rememberInCard(account, id, () => ({ state: {} }));
-  }, [isSubmitted, account, id]);
+    if (isSubmitted) forgetState();
+  }, [isSubmitted, forgetState]);
   const scope = useMemo(() => {
     const initial = spec.state ?? {};
     const overlay = submitted ? restoreUiState(submitted, spec.children, initial) : changes;
@@ -131,11 +138,11 @@ function useCardState(spec: UiSpec, id: string | undefined, submitted: Fields | 
   const set = (next: UiState) => {
     const merged = { ...changes, ...next };
     setChanges(merged);
-    if (!submitted) rememberInCard(account, id, () => ({ state: merged }));
+    if (!submitted) kept.remember(() => ({ state: merged }));
   };
   const tick = (item: string, isTicked: boolean) => {
     setTicks((before) => ({ ...before, [item]: isTicked }));
-    rememberInCard(account, id, (choices) => ({ ticks: { ...choices.ticks, [item]: isTicked } }));
+    kept.remember((choices) => ({ ticks: { ...choices.ticks, [item]: isTicked } }));
   };
   return { scope, set, ticks, tick };
 }

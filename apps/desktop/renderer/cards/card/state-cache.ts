@@ -2,46 +2,39 @@
 // find it when it comes back, be it after a new start of the application.
 
 import type { UiState } from "@orvane/protocol/cards/expression/values";
-import { isRecord } from "@orvane/protocol/raw-record";
-import { readStored, writeStored } from "../../data/stored.ts";
-import { unsavedKey } from "../../data/unsaved.ts";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { useTypedTexts } from "../../data/typed-texts.ts";
 
-const CARDS_KEPT = 100;
-
-export interface CardChoices {
+interface CardChoices {
   /** Until the card is submitted. */
   readonly state: UiState;
   /** By checklist and item. */
   readonly ticks: Readonly<Record<string, boolean>>;
 }
 
+export interface KeptCard {
+  readonly read: () => CardChoices;
+  readonly remember: (change: (choices: CardChoices) => Partial<CardChoices>) => void;
+}
+
 const nothing: CardChoices = { state: {}, ticks: {} };
 
-/** The oldest change first. */
-function storedCards(account: string): Map<string, CardChoices> {
-  try {
-    const stored: unknown = JSON.parse(readStored(unsavedKey(account, "cards")) ?? "{}");
-    return new Map(isRecord(stored) ? (Object.entries(stored) as [string, CardChoices][]) : []);
-  } catch {
-    return new Map();
-  }
-}
-
-export function choicesInCard(account: string, id: string | undefined): CardChoices {
-  return { ...nothing, ...(id !== undefined && storedCards(account).get(id)) };
-}
-
-/** Other windows may show other cards, so that only this one's choices are written. */
-export function rememberInCard(
-  account: string,
+/** They go with the conversation that they name. */
+export function useKeptCard(
   id: string | undefined,
-  change: (choices: CardChoices) => Partial<CardChoices>,
-): void {
-  if (id === undefined) return;
-  const cards = storedCards(account);
-  const before = { ...nothing, ...cards.get(id) };
-  cards.delete(id);
-  cards.set(id, { ...before, ...change(before) });
-  const kept = [...cards].slice(-CARDS_KEPT);
-  writeStored(unsavedKey(account, "cards"), JSON.stringify(Object.fromEntries(kept)));
+  conversation: ConvStreamId | undefined,
+): KeptCard {
+  const texts = useTypedTexts();
+  const place = `cards/${id}`;
+  const read = () => ({ ...nothing, ...(id !== undefined && texts.read(place)) });
+  return {
+    read,
+    remember(change) {
+      if (id === undefined) return;
+      const before = read();
+      const { state, ticks } = { ...before, ...change(before) };
+      const isEmpty = Object.keys(state).length + Object.keys(ticks).length === 0;
+      texts.keep(place, isEmpty ? {} : { state, ticks, conversation });
+    },
+  };
 }

@@ -151,7 +151,7 @@ function MessageBlockView({
   agentName,
   htmlSrc,
 }: MessageBlockProps) {
-  const { currentWorkspaceId, onNavigateLink } = rows;
+  const { currentWorkspaceId, convStreamId, onNavigateLink } = rows;
   switch (block.type) {
     case "text":
       if (block.billingNotice) {
@@ -234,6 +234,7 @@ function MessageBlockView({
           streaming={isPreview(block)}
           htmlSrc={htmlSrc}
           currentWorkspaceId={currentWorkspaceId}
+          convStreamId={convStreamId}
           onNavigateLink={onNavigateLink}
         />
       );

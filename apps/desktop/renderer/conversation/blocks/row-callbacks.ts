@@ -23,6 +23,7 @@ import type { ReactionSource } from "../reactions/reaction-button.tsx";
 export interface MessageRowCallbacks {
   readonly viewerUserId: string;
   readonly currentWorkspaceId: string;
+  readonly convStreamId: ConvStreamId;
   readonly onToggleReaction?:
     | ((messageId: string, emoji: string, source: ReactionSource) => void)
     | undefined;
@@ -98,6 +99,7 @@ export function useMessageRowProps(
     (): MessageRowCallbacks => ({
       viewerUserId,
       currentWorkspaceId: workspaceId,
+      convStreamId,
       onToggleReaction,
       onOpenFile,
       onDownloadFile,

@@ -133,6 +133,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             id={message.id}
             htmlSrc={(number) => rows.cardSrc(message.id, number)}
             currentWorkspaceId={rows.currentWorkspaceId}
+            convStreamId={rows.convStreamId}
             onNavigateLink={rows.onNavigateLink}
           />
         )}

@@ -1,0 +1,161 @@
+// What people have typed into forms, and chosen in cards, without saving it. The core keeps it with
+// all else that they wrote, and deletes it with what it belongs to. A page has read all of it before
+// it shows anything, so that a form is drawn with its words at once.
+
+import type { DomainEvent } from "@orvane/protocol/core-events";
+import type { TypedText } from "@orvane/protocol/records/typed-texts";
+import { useEffect, useRef, useState } from "react";
+import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
+import { readStored, removeStored, storedKeys } from "./stored.ts";
+import { type CoreTransport, onePerTransport } from "./transport.ts";
+import { type Unsaved, unsavedOf } from "./unsaved.ts";
+
+/** Earlier versions kept it in the browser's storage, under this and the account. */
+const STORED_PREFIX = "orvane.unsaved.";
+
+const keyOf = (account: string, place: string) => `typed ${account} ${place}`;
+
+class TypedTexts {
+  readonly #kept = new Map<string, string>();
+  readonly isRead: Promise<void>;
+
+  readonly #transport: CoreTransport;
+  readonly #unsaved: Unsaved;
+
+  constructor(transport: CoreTransport) {
+    this.#transport = transport;
+    this.#unsaved = unsavedOf(transport);
+    this.isRead = this.#readAll();
+  }
+
+  async #readAll(): Promise<void> {
+    const heard = new Set<string>();
+    const hear = (event: DomainEvent) => {
+      if (event.kind !== "typed_changed") return;
+      heard.add(keyOf(event.payload.account_key, event.payload.place));
+      this.#note(event.payload);
+    };
+    const { result } = await this.#transport.subscribeAndQuery(["typed"], "typed.get", {}, hear);
+    if (!result.ok) return;
+    for (const typed of result.data as readonly TypedText[])
+      if (!heard.has(keyOf(typed.account_key, typed.place))) this.#note(typed);
+    for (const key of storedKeys()) if (key.startsWith(STORED_PREFIX)) void this.#takeOver(key);
+  }
+
+  #note({ account_key: account, place, texts }: TypedText): void {
+    if (texts === "") this.#kept.delete(keyOf(account, place));
+    else this.#kept.set(keyOf(account, place), texts);
+  }
+
+  async #takeOver(storedKey: string): Promise<void> {
+    const [account = "", ...parts] = storedKey.slice(STORED_PREFIX.length).split("/");
+    const place = parts.join("/");
+    const stored = parse(readStored(storedKey));
+    // All cards were in one text.
+    const values = Object.entries(place === "cards" ? stored : { [place]: stored });
+    const taken = values.map(([name, value]) => {
+      const typed = {
+        account_key: account,
+        place: place === "cards" ? `cards/${name}` : name,
+        texts: JSON.stringify(value),
+      };
+      if (this.#kept.has(keyOf(account, typed.place))) return true;
+      this.#note(typed);
+      return this.#save(typed);
+    });
+    if ((await Promise.all(taken)).every(Boolean)) removeStored(storedKey);
+  }
+
+  async #save(typed: TypedText): Promise<boolean> {
+    const result = await this.#transport.command("typed.keep", typed);
+    if (result.ok) this.#note(typed);
+    return result.ok || result.error.category !== "internal";
+  }
+
+  read(account: string, place: string): object {
+    const key = keyOf(account, place);
+    return (this.#unsaved.read(key) as object | undefined) ?? parse(this.#kept.get(key) ?? null);
+  }
+
+  /** An empty record leaves nothing. */
+  keep(account: string, place: string, value: object): void {
+    this.#unsaved.keep(keyOf(account, place), value, (latest) => {
+      const texts = JSON.stringify(latest);
+      return this.#save({ account_key: account, place, texts: texts === "{}" ? "" : texts });
+    });
+  }
+}
+
+function parse(text: string | null): object {
+  try {
+    const value: unknown = JSON.parse(text ?? "{}");
+    return typeof value === "object" && value !== null ? value : {};
+  } catch {
+    return {};
+  }
+}
+
+const typedTextsOf = onePerTransport((transport) => new TypedTexts(transport));
+
+/** False until forms can be drawn. */
+export function useTypedRead(): boolean {
+  const typed = typedTextsOf(useCoreTransport());
+  const [isRead, setRead] = useState(false);
+  useEffect(() => void typed.isRead.then(() => setRead(true)), [typed]);
+  return isRead;
+}
+
+/** The fields of a form in which somebody has typed. */
+export type Typed<Name extends string = string> = { readonly [Field in Name]?: string };
+
+interface OwnTexts {
+  readonly read: (place: string) => object;
+  readonly keep: (place: string, value: object) => void;
+}
+
+/** Those of the account that the page shows. */
+export function useTypedTexts(): OwnTexts {
+  const texts = typedTextsOf(useCoreTransport());
+  const account = useScopeKey();
+  return {
+    read: (place) => texts.read(account, place),
+    keep: (place, value) => texts.keep(account, place, value),
+  };
+}
+
+/** Reads what somebody has begun in a place and not saved. */
+export function useReadTyped(): (place: string) => Typed {
+  const { read } = useTypedTexts();
+  return (place) => {
+    const fields = Object.entries(read(place)).filter(([, text]) => typeof text === "string");
+    return Object.fromEntries(fields);
+  };
+}
+
+export interface TypedFields<Name extends string> {
+  readonly typed: Typed<Name>;
+  /** The text as it is by now, drawn or not. */
+  readonly latest: () => Typed<Name>;
+  readonly type: (change: Typed<Name>) => void;
+  /** Once it is saved, or thrown away on purpose. */
+  readonly forget: () => void;
+}
+
+/** What is typed in a form. It is there again after leaving the form, and the application. */
+export function useTyped<Name extends string>(place: string): TypedFields<Name> {
+  const texts = useTypedTexts();
+  const read = useReadTyped();
+  const [typed, setTyped] = useState(() => read(place) as Typed<Name>);
+  const now = useRef(typed);
+  const keep = (next: Typed<Name>) => {
+    now.current = next;
+    setTyped(next);
+    texts.keep(place, next);
+  };
+  return {
+    typed,
+    latest: () => now.current,
+    type: (change) => keep({ ...now.current, ...change }),
+    forget: () => keep({}),
+  };
+}

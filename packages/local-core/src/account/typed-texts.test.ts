@@ -1,0 +1,52 @@
+import { readFileSync } from "node:fs";
+import type { TypedText } from "@orvane/protocol/records/typed-texts";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { TestCore } from "../test-core.ts";
+
+let core: TestCore;
+let account: string;
+let workspaceId: string;
+beforeEach(async () => {
+  core = new TestCore();
+  workspaceId = await core.signIn("ann@home.x", "Ann");
+  account = core.core.activeAccount?.id ?? "";
+});
+afterEach(() => core.discard());
+
+const keep = (place: string, texts: string, key = account) =>
+  core.run("typed.keep", { account_key: key, place, texts });
+const places = async () =>
+  (await core.get<readonly TypedText[]>("typed.get")).map(({ place }) => place).sort();
+
+test("what is typed and not saved goes with what it belongs to, and leaves no word on the disk", async () => {
+  const { agent } = await core.call<{ agent: { id: string } }>("POST", "/api/app/agents", {
+    callsign: "Otto",
+  });
+  const session = await core.session(workspaceId, "Otto");
+  await core.send(workspaceId, session, "Hello");
+  const message = core.core.store.value<string>(
+    "SELECT id FROM messages WHERE conversation_id = ?",
+    session,
+  );
+  await keep("profile", '{"name":"badger"}');
+  await keep(`agents/${agent.id}/AGENTS.md`, '{"content":"otter"}');
+  await keep(`cards/${message}:card`, '{"state":{"wish":"otter"}}');
+  await keep(
+    "cards/elsewhere",
+    JSON.stringify({ state: { wish: "otter" }, conversation: session }),
+  );
+  await keep("profile", '{"name":"otter"}', "nobody");
+  expect(await places()).toHaveLength(4);
+
+  await core.call("DELETE", `/api/app/sessions/${session.replace("session:", "")}`);
+  expect(await places()).toEqual([`agents/${agent.id}/AGENTS.md`, "profile"]);
+  await core.call("DELETE", `/api/app/agents/${agent.id}`);
+  expect(await places()).toEqual(["profile"]);
+  await core.restart();
+  const path = core.core.store.path;
+  expect(await places()).toEqual(["profile"]);
+  await core.run("auth.signOut");
+  expect(await places()).toEqual([]);
+  await core.core.shutdown();
+  expect(readFileSync(path, "latin1")).not.toMatch(/badger|otter/);
+});
