@@ -12,6 +12,8 @@ export class DraggedFile {
 
   /** The host puts the file into the field that it is given here. */
   offer(name: string): HTMLInputElement {
+    // The file of the last drag is there until it comes again.
+    if (this.#offered?.name === name) return this.#offered.input;
     const input = document.createElement("input");
     input.type = "file";
     this.#offered = { name, input };
