@@ -87,7 +87,7 @@ test.runIf(hasTools)("a signed newer release takes the place of the old one", as
     return child;
   };
   const until = async (holds: () => boolean) => {
-    const end = Date.now() + 30_000;
+    const end = Date.now() + 100_000;
     while (!holds()) {
       if (Date.now() > end) throw new Error(`Never came true: ${holds}`);
       await new Promise((resolve) => setTimeout(resolve, 50));

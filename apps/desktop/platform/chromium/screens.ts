@@ -36,6 +36,10 @@ export class Screens {
     }));
   }
 
+  holds(window: Rect): boolean {
+    return this.workAreas === undefined || this.#areaOf(window) !== undefined;
+  }
+
   /** A window keeps its place unless it is too large, or no person could get hold of it there. */
   fitted(window: Rect): Rect {
     const areas = this.workAreas ?? [];

@@ -147,6 +147,14 @@ export class ChromiumWindow implements HostWindow {
   focus(): void {
     this.page.focus();
     if (process.env.WAYLAND_DISPLAY) void this.#showSurely();
+    else void this.#comeWithinReach();
+  }
+
+  /** The screen that it stood on may be gone, and nobody could get hold of it there. */
+  async #comeWithinReach(): Promise<void> {
+    if (!this.#session) return;
+    await this.#screens.ask(this.#session);
+    if (!this.#screens.holds(this.#normal)) this.center();
   }
 
   /** Wayland may leave a window minimized or covered, but never hides a new one. */

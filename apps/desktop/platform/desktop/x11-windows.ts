@@ -73,6 +73,7 @@ export class X11Window {
         data: [ADD, await this.#atom(state), 0, 1, 0],
       });
     }
+    if (this.#look.frame === false) await this.#fillFrame(window);
     await this.#setOpacity(window, 0xffffffff);
     // The answer to one more question says that all before it has arrived.
     await this.#atom("_NET_WM_STATE");
@@ -139,6 +140,16 @@ export class X11Window {
     const hints = await this.#atom("_MOTIF_WM_HINTS");
     // Only the second field counts, and it says: no decorations.
     this.#client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
+  }
+
+  /** i3 leaves a black strip where its frame was until the window asks for its size. */
+  #fillFrame(window: number): Promise<void> {
+    return new Promise((resolve) =>
+      this.#client.GetGeometry(window, (error, size) => {
+        if (!error) this.#client.ResizeWindow(window, size.width, size.height);
+        resolve();
+      }),
+    );
   }
 
   /** This is of use where the desktop draws windows over each other. */

@@ -51,6 +51,11 @@ declare module "x11" {
       visual: number,
       attributes: object,
     ): void;
+    GetGeometry(
+      window: number,
+      done: Found<{ readonly width: number; readonly height: number }>,
+    ): void;
+    ResizeWindow(window: number, width: number, height: number): void;
     ChangeWindowAttributes(window: number, attributes: { readonly eventMask: number }): void;
     GetProperty(
       remove: 0 | 1,

@@ -90,6 +90,7 @@ export function ComposerTextArea({
 
   return (
     <div className="relative flex min-w-0 grow">
+      {/* In a field that has the focus, the browser cuts the placeholder off without a sign. */}
       <textarea
         ref={areaRef}
         dir="auto"
@@ -97,7 +98,7 @@ export function ComposerTextArea({
         value={text}
         onScroll={align}
         className={mergeClassNames(
-          "field-sizing-content max-h-[200px] min-h-[50px] w-full resize-none text-ellipsis bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none [--placeholder:var(--faint-foreground)] placeholder:truncate placeholder:text-(--placeholder) [section:has([data-message-list]:focus)_&]:[--placeholder:transparent] disabled:opacity-50",
+          "field-sizing-content max-h-[200px] min-h-[50px] w-full resize-none text-ellipsis bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none [--placeholder:var(--faint-foreground)] placeholder:truncate placeholder:text-(--placeholder) focus:placeholder:[mask-image:linear-gradient(to_right,black_calc(100%-2rem),transparent)] [section:has([data-message-list]:focus)_&]:[--placeholder:transparent] disabled:opacity-50",
           hasMentions && "text-transparent caret-foreground",
           className,
         )}
