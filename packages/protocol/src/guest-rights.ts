@@ -24,6 +24,8 @@ const rights = {
   letters: { pdf: "shell", card: "shell" },
   /** The PDF viewer has a button for it. */
   downloads: { pdf: "shell" },
+  /** The browser's dialog for files would come up in our name. People may drop a file on a field. */
+  files: {},
   /** A password for a site; the browser would ask in our name. */
   signIn: {},
   /** Alerts, questions, and printing by script. */

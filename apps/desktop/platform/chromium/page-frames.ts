@@ -2,6 +2,7 @@
 // a session each, which is caught before their first script.
 
 import { FRAME_ENDED } from "@orvane/protocol/bridge";
+import { mayGuest } from "@orvane/protocol/guest-rights";
 import type { ConsoleMessage } from "../host.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
@@ -101,6 +102,8 @@ export class PageFrames {
       }
       this.#follow(frame, view);
       frame.tell("Page.enable");
+      if (!mayGuest(view?.content ?? "card", "files"))
+        frame.tell("Page.setInterceptFileChooserDialog", { enabled: true, cancel: true });
       frame.tell("Page.addScriptToEvaluateOnNewDocument", {
         source: `${openByLink}\n${openByLinkInViewer}`,
       });

@@ -187,6 +187,32 @@ test("a page that takes the focus hears no key, and who was typing gets the lett
   view.close();
 });
 
+test("a page that takes the focus gets no words of an input method", async () => {
+  const { view } = openView(`<input id="field"><script>
+    heard = "";
+    for (const type of ["beforeinput", "input", "compositionstart", "compositionupdate", "compositionend"])
+      addEventListener(type, ({ data }) => { heard += data + field.value; }, true);
+  </script>`);
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await owner.evaluate(
+    `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
+  );
+  for (const [method, words] of [
+    ["imeSetComposition", { text: "ni", selectionStart: 2, selectionEnd: 2 }],
+    ["insertText", { text: "你" }],
+  ] as const) {
+    await view.evaluate("field.focus()");
+    await view.protocol(`Input.${method}`, words);
+    await vi.waitFor(async () =>
+      expect(await owner.evaluate("document.activeElement.id")).toBe("message"),
+    );
+    expect(await view.evaluate("heard + field.value")).toBe("");
+  }
+  await owner.evaluate("message.remove()");
+  view.close();
+});
+
 test("the browser's own menu stays out of views", async () => {
   const { view } = openView(
     `<body style="height: 100vh">text<script>addEventListener("contextmenu", (event) => { isHeld = event.defaultPrevented; })</script>`,

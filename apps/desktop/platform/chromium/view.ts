@@ -44,6 +44,10 @@ export class ChromiumView implements View, Guest {
     this.#watch = watch;
   }
 
+  get content(): ViewOptions["content"] {
+    return this.#options.content;
+  }
+
   get host(): string {
     return this.#options.host;
   }

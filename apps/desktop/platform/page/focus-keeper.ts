@@ -186,8 +186,18 @@ export function tellFocusKeeper(): () => void {
     const isLetter = [...event.key].length === 1 && !event.ctrlKey && !event.metaKey;
     if (isLetter) tell(TYPED + event.key);
   };
+  // An input method hands its words over without keys, and they can't be refused. They come to
+  // nobody once no field has the focus.
+  const onWords = (event: InputEvent | CompositionEvent) => {
+    if (isOurs || isPdf || !event.isTrusted) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    if (event.target instanceof HTMLElement) event.target.blur();
+  };
   addEventListener("keydown", onKey, { capture: true });
   addEventListener("keyup", onKey, { capture: true });
+  for (const type of ["beforeinput", "compositionstart", "compositionupdate"] as const)
+    addEventListener(type, onWords, { capture: true });
   // The window may have been out of use meanwhile, or another frame had the focus.
   addEventListener("focus", () => tell(isPdf ? news.moved : news.asking));
   addEventListener("blur", () => {
