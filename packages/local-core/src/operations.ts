@@ -101,6 +101,9 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
   "system.dismissStoreLoss": ({ core }) => {
     core.setState("store_loss", null);
   },
+  "system.forgetLastAnswers": ({ core }) => {
+    core.services?.active?.forgetLastAnswers();
+  },
   "conv.loadOlder": snapshot.loadOlder,
   "conv.close": snapshot.close,
   "conv.prepareSession": beginnings.prepareSession,

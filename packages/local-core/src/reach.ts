@@ -54,6 +54,7 @@ const commands: Readonly<Record<keyof CoreCommands, Reach>> = {
   "workspace.activate": "shared",
   "typed.keep": "here",
   "system.dismissStoreLoss": "here",
+  "system.forgetLastAnswers": "here",
   "conv.loadOlder": "shared",
   "conv.close": "shared",
   "conv.prepareSession": "shared",

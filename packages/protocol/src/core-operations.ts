@@ -177,6 +177,8 @@ export type CoreCommands = Operations<{
   "workspace.activate": { params: InWorkspace; answer: Done };
   "typed.keep": { params: TypedText; answer: Done };
   "system.dismissStoreLoss": { params: Nothing; answer: Done };
+  /** A page could draw nothing of what it was told last. A service's answers may be to blame. */
+  "system.forgetLastAnswers": { params: Nothing; answer: Done };
 
   /**
    * With the first or last message that shows, what stands before or after it is added. With

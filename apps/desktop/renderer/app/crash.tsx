@@ -16,6 +16,10 @@ export class CrashBoundary extends Component<
     return { failed: true };
   }
 
+  override componentDidCatch() {
+    window.orvane?.command("system.forgetLastAnswers", {}).catch(() => undefined);
+  }
+
   override render() {
     if (!this.state.failed) {
       return (

@@ -52,6 +52,14 @@ export class SeenAnswers {
     this.#writeSoon();
   }
 
+  drop(account: string, questions: readonly string[]): void {
+    this.#write();
+    this.#attempt(() => {
+      const drop = this.#database.prepare("DELETE FROM answers WHERE account = ? AND question = ?");
+      for (const question of questions) drop.run(account, question);
+    });
+  }
+
   /**
    * The conversation is gone, and so is whatever was seen of it and its threads. The inbox stays:
    * it is asked for again as soon as a row of it has changed.

@@ -9,12 +9,14 @@ import { type WebSocket, WebSocketServer } from "ws";
 import type { Store } from "../store/store.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { ServiceAccount } from "./service-account.ts";
+import { readShell } from "./told-shell.ts";
 import { download } from "./transfers.ts";
 
 let service: WebSocketServer;
 let account: ServiceAccount;
 const told = vi.fn(() => 1);
 const dropped = vi.fn();
+const forgotten = vi.fn();
 const inbox = (...groups: readonly string[]) => {
   const rows = groups.map((group_id) => ({ kind: "group", group_id }));
   return JSON.stringify({ ok: true, rev: 1, data: { rows, draft_previews: {} } });
@@ -37,6 +39,7 @@ beforeEach(async () => {
       question.startsWith("inbox.open") ? inbox("b") : undefined,
     keep: () => undefined,
     dropConversation: dropped,
+    drop: forgotten,
   } as unknown as SeenAnswers;
   account = new ServiceAccount(row, { store, seen, ...watch });
 });
@@ -97,6 +100,17 @@ test("people are told when it is connected, and doesn't answer", async () => {
   socket.send(JSON.stringify({ kind: "answer", id, value: '{"ok":true,"rev":1}' }));
   await answer;
   expect(account.currentShell?.online).toBe(true);
+});
+
+test("what no page could draw isn't told again", async () => {
+  const place = '{"workspaceId":"w"}';
+  expect(await account.query("{}", "inbox.open", place)).toContain('"ok":true');
+  account.forgetLastAnswers();
+  account.forgetLastAnswers();
+  expect(forgotten.mock.calls).toEqual([
+    ["a", [`inbox.open ${place}`]],
+    ["a", []],
+  ]);
 });
 
 test("what was seen of a conversation goes once its service no longer has it", async () => {
@@ -175,6 +189,15 @@ test.each([
   stranger.close();
   other.close();
 });
+
+test.each([null, "<html>", [7], [{ id: 7 }]])(
+  "nobody has left a workspace because a service says %j",
+  (workspaces) => {
+    const shell = readShell({ workspaces: [{ id: "w" }] }, "https://a.example");
+    expect(readShell({ workspaces }, "https://a.example", shell)).toBe(shell);
+    expect(readShell({ workspaces: [] }, "https://a.example", shell).workspaces).toEqual([]);
+  },
+);
 
 test("a shell that no page could draw is read as far as it makes sense", async () => {
   account.link.connect();

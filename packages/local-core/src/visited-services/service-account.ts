@@ -19,7 +19,7 @@ import { withNews } from "@orvane/protocol/news";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
-import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import type { ToldLanguage } from "../account/person-language.ts";
 import { dropTypedFor } from "../account/typed-texts.ts";
@@ -70,6 +70,8 @@ type Context = string;
 const FIRST_PATIENCE_MS = 5000;
 /** Longer than that, people aren't left without a word about what is missing. */
 const PATIENCE_MS = 10_000;
+/** So many answers may be on a screen, and one of them be what can't be drawn. */
+const MOST_FORGOTTEN = 20;
 /** The language that the service was told to be chosen here. */
 const TOLD_CHOICE = "told choice";
 const AGENT = /^\/api\/app\/agents\/([^/?]+)(\/resources\/)?/;
@@ -123,6 +125,8 @@ export class ServiceAccount {
   readonly #drafts: KeptDrafts;
   readonly #scale = new RevisionScale();
   #shell: WorkspaceShell | null;
+  /** The questions that were answered last, the latest at the end. */
+  readonly #lastAnswered = new Set<string>();
   #badge = 0;
   #focusedWindow: string | null = null;
   #untoldZone: string | undefined;
@@ -232,7 +236,7 @@ export class ServiceAccount {
     if (isSharedNews[news.kind] !== true) return;
     let told: CoreNews = news;
     if (news.kind === "shell_updated") {
-      const shell = readShell(news.payload, this.row.origin);
+      const shell = readShell(news.payload, this.row.origin, this.#shell);
       this.#keepShell(shell);
       told = { ...news, payload: this.#withState(shell) };
     }
@@ -310,16 +314,32 @@ export class ServiceAccount {
         .get(key, question)
         ?.replace(SUCCESS, `{"ok":true,"rev":${this.#watch.revision()}`);
     }
+    if (answer !== undefined) this.#noteAnswered(question);
     return answer === undefined
       ? noAnswer(this.link.state)
       : this.#complete(name, argsText, this.keptWords.tell(answer));
   }
 
+  #noteAnswered(question: string): void {
+    this.#lastAnswered.delete(question);
+    this.#lastAnswered.add(question);
+    const [oldest = ""] = this.#lastAnswered;
+    if (this.#lastAnswered.size > MOST_FORGOTTEN) this.#lastAnswered.delete(oldest);
+  }
+
+  /** What no page could draw would be told again without a connection, at each start. */
+  forgetLastAnswers(): void {
+    this.#watch.seen.drop(this.row.key, [...this.#lastAnswered]);
+    this.#lastAnswered.clear();
+  }
+
   /** A conversation that nobody has open may have been deleted, also while this computer was off. */
   #askForUnlisted(argsText: string, before: string, now: string): void {
     const [known, listed] = [before, now].map((answer) => {
-      const { data } = JSON.parse(answer) as { readonly data: InboxSnapshot };
-      return new Set(data.rows.map(conversationIdOfRow));
+      const { rows } = record(record(JSON.parse(answer)).data);
+      // Services may answer anything, and what one said last time is kept.
+      if (!Array.isArray(rows)) return new Set<string>();
+      return new Set(rows.map((row) => conversationIdOfRow(record(row) as unknown as InboxRow)));
     });
     const { workspaceId } = record(JSON.parse(argsText));
     for (const convStreamId of known ?? []) {
@@ -382,7 +402,7 @@ export class ServiceAccount {
     switch (name) {
       case "workspace.getShell":
         return change<WorkspaceShell>((said) => {
-          const shell = readShell(said, this.row.origin);
+          const shell = readShell(said, this.row.origin, this.#shell);
           this.#keepShell(shell);
           return this.#withState(shell);
         });

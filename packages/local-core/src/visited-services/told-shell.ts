@@ -5,15 +5,20 @@
 import type { WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { type Arguments, flag, optionalText, record, wholeNumber } from "../input.ts";
 
-export function readShell(said: unknown, origin: string): WorkspaceShell {
+export function readShell(
+  said: unknown,
+  origin: string,
+  known: WorkspaceShell | null = null,
+): WorkspaceShell {
   const shell = record(said);
   const identity = record(shell.identity);
-  const workspaces = Array.isArray(shell.workspaces) ? shell.workspaces.map(record) : [];
+  const told = Array.isArray(shell.workspaces) ? shell.workspaces : [undefined];
+  const workspaces = told.map(record).filter((workspace) => optionalText(workspace, "id"));
+  // Nobody has left a workspace because its service can't name it.
+  if (known && told.length > 0 && workspaces.length === 0) return known;
   return {
     ...plainFields(shell),
-    workspaces: workspaces
-      .filter((workspace) => optionalText(workspace, "id"))
-      .map((workspace) => readWorkspace(workspace, origin)),
+    workspaces: workspaces.map((workspace) => readWorkspace(workspace, origin)),
     identity: {
       ...plainFields(identity),
       ...textsOf(identity, ["account_key", "user_id", "name", "email"]),

@@ -32,13 +32,18 @@ export function ConversationPane({
   const [attempt, setAttempt] = useState(0);
   const ref = parseConvStreamId(convStreamId);
   const common = { workspaceId, standaloneWindow };
+  const tryAgain = async () => {
+    // The next try gets other answers, if those of a service were to blame.
+    await window.orvane?.command("system.forgetLastAnswers", {});
+    setAttempt(attempt + 1);
+  };
   return (
     <ResettableErrorBoundary
       resetKey={`${convStreamId}\0${attempt}`}
       fallback={
         <div className="flex grow flex-col items-center justify-center gap-3">
           {t("desktop.conversation.render_failed")}
-          <Button variant="outline" onClick={() => setAttempt(attempt + 1)}>
+          <Button variant="outline" onClick={() => void tryAgain()}>
             {t("common.error_pages.error_retry")}
           </Button>
         </div>
