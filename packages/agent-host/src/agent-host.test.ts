@@ -13,7 +13,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "vite";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { describeAdapter } from "./adapter-program.ts";
 import { AgentHost } from "./agent-host.ts";
 import { isInside } from "./folder.ts";
@@ -77,6 +77,14 @@ class Heard implements Listener {
 
   get text(): string {
     return this.events.flatMap((event) => (event.kind === "text" ? [event.text] : [])).join("");
+  }
+}
+
+/** Says yes once the step has been told anew. */
+class SlowToAnswer extends Heard {
+  override async ask(step: Step): Promise<boolean> {
+    await vi.waitFor(() => expect(this.events.length).toBeGreaterThan(1));
+    return super.ask(step);
   }
 }
 
@@ -416,7 +424,7 @@ test("a step that is told anew while it is asked about is another question", asy
     const { questions, text } = await say(
       session,
       `step ${JSON.stringify({ kind: "read", locations: [], rawInput, later })}`,
-      new Heard(new Promise((resolve) => setTimeout(() => resolve(true), 100))),
+      new SlowToAnswer(),
     );
     return [questions.map(({ input }) => input.command), text];
   };

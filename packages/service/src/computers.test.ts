@@ -365,13 +365,12 @@ test("a command is asked about each time, a reading once for each circle of peop
   await ann.until(async () => JSON.stringify(await chatOf(session)).split("Done.").length === 3);
   expect(await cardsIn(session)).toHaveLength(1);
 
-  await ask(reading);
-  const first = await question();
-  await approve(first, "same");
-  await ben.until(async () => (await approvalOf(ben, first)).status === "done");
   const before = (await answers()).length;
   await ask(reading);
+  await approve(await question(), "same");
   await ben.until(async () => (await answers()).length > before);
+  await ask(reading);
+  await ben.until(async () => (await answers()).length > before + 1);
 
   const grants = async () =>
     (await ann.call<{ grants: ComputerGrant[] }>("GET", "/api/app/computer-grants")).grants;
