@@ -48,7 +48,14 @@ const extras = {
   counting: /stream_options|include_usage/i,
 } as const;
 
-export type Extra = keyof typeof extras;
+type Extra = keyof typeof extras;
+
+/** What a server has refused with a model, so that not every question is refused first. */
+export interface Refusals {
+  readonly extras: Set<Extra>;
+  /** How many tokens it can be told, as the server said when that was too much. */
+  memory: number | null;
+}
 
 /** All that one question needs. */
 interface Question {
@@ -56,20 +63,22 @@ interface Question {
   readonly model: string;
   readonly messages: Messages;
   readonly talk: Talk;
-  readonly refused: Set<Extra>;
+  readonly refused: Refusals["extras"];
+  readonly refusals: Refusals;
   /** Those that the server takes. */
   tools: readonly Tool[];
   /** It is to say in words what came of it, and gets no tools any more. */
   isLast: boolean;
 }
 
-/** `refused`: what the server didn't take before. What it refuses now is added. */
+/** `refusals`: what the server didn't take before. What it refuses now is added. */
 export async function converse(
   server: ServerSettings,
   model: string,
   talk: Talk,
-  refused = new Set<Extra>(),
+  refusals: Refusals = { extras: new Set(), memory: null },
 ): Promise<void> {
+  const refused = refusals.extras;
   const told = refused.has("tools") ? await talk.withoutTools?.() : undefined;
   const messages = (told ?? talk.messages).flatMap(toldMessages);
   const question: Question = {
@@ -78,6 +87,7 @@ export async function converse(
     messages,
     talk,
     refused,
+    refusals,
     tools: talk.tools,
     isLast: false,
   };
@@ -180,6 +190,7 @@ async function askFitting(question: Question): Promise<Answer> {
       return await askPatiently(question);
     } catch (error) {
       if (!(error instanceof ModelTrouble)) throw error;
+      if (error.kind === "too_long") question.refusals.memory ??= memoryIn(error.quoted ?? "");
       const isRefused = error.kind === "broken";
       const hasTools = !refused.has("tools") && tries < MOST_REFUSED_TOOLS;
       const tools = isRefused && hasTools && takenTools(question.tools, error);
@@ -192,6 +203,12 @@ async function askFitting(question: Question): Promise<Answer> {
       } else if (error.kind !== "too_long" || !shortenToolAnswers(messages)) throw error;
     }
   }
+}
+
+/** "The maximum context length is 8192 tokens": other numbers tell how much there was. */
+function memoryIn(words: string): number | null {
+  const [, tokens] = /context (?:length|size|window)\D{0,40}(\d{4,8})(?!\d)/i.exec(words) ?? [];
+  return tokens === undefined ? null : Number(tokens);
 }
 
 /** What came of a tool isn't told again by whoever tells the question anew. */
@@ -328,12 +345,14 @@ async function runTool(
     return {
       text: `There is no tool named ${name.slice(0, 100)}. There are: ${tools.map((one) => one.name).join(", ")}.`,
     };
-  if (typeof input === "string")
+  if (typeof input === "string") {
+    tool.notRun?.();
     return {
       text: isCutOff
         ? "Your answer was cut off at its longest, and nothing was done. Write less at once: a long document in shorter parts, each as a file of its own."
         : `The input was no JSON object: ${input}. Nothing was done.`,
     };
+  }
   try {
     const answer = await tool.run(input);
     const { text, ...others } = typeof answer === "string" ? { text: answer } : answer;

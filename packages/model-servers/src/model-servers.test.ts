@@ -68,6 +68,7 @@ async function ask(
     used,
     retrying,
     waiting,
+    memory: servers.find(null)?.memory,
   };
 }
 
@@ -240,6 +241,15 @@ test.each([
 ])("a model thinks aloud %s", async (_how, pieces, thoughts, text) => {
   const said = stream(...pieces.map((content) => piece({ content })), piece({}, "stop"));
   expect(await ask([said])).toMatchObject({ thoughts, text, end: "done" });
+});
+
+test.each([
+  "This model's maximum context length is 8192 tokens. However, you requested 41234 tokens.",
+  "the request exceeds the available context size (8192 tokens), try increasing it",
+])("how much a model can be told is known once its server has said it: %s", async (message) => {
+  const refusal: TestAnswer = (response) =>
+    response.writeHead(400).end(JSON.stringify({ error: { message } }));
+  expect(await ask([refusal])).toMatchObject({ end: "too_long", memory: 8192 });
 });
 
 test("servers with habits of their own are understood", async () => {

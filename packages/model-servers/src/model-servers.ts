@@ -4,7 +4,7 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
-import type { Extra } from "./converse.ts";
+import type { Refusals } from "./converse.ts";
 import { listModels, localServers, type ServerModels } from "./find-servers.ts";
 import {
   type ModelSettings,
@@ -69,8 +69,7 @@ export class ModelServers {
   #foundBy: ModelSettings | undefined;
   #search: Promise<void> | undefined;
   #searchedAt = 0;
-  /** What servers don't take with a model, so that not every question is refused first. */
-  readonly #refused = new Map<string, { readonly until: number; readonly extras: Set<Extra> }>();
+  readonly #refused = new Map<string, Refusals & { readonly until: number }>();
 
   constructor(options: ModelServersOptions) {
     this.#options = options;
@@ -118,7 +117,8 @@ export class ModelServers {
 
   /** Null stands for the first model. */
   find(id: string | null): Model | undefined {
-    return this.#find(id);
+    const model = this.#find(id);
+    return model && { ...model, memory: model.memory ?? this.#refusedBy(model).memory };
   }
 
   /** Looks for servers, unless that was done a moment ago and nobody named others since. */
@@ -163,13 +163,13 @@ export class ModelServers {
     await converse(model.server, model.ownName, talk, this.#refusedBy(model));
   }
 
-  #refusedBy({ server: { url }, ownName }: KnownModel): Set<Extra> {
+  #refusedBy({ server: { url }, ownName }: KnownModel): Refusals {
     const key = `${url} ${ownName}`;
     const known = this.#refused.get(key);
-    if (known && known.until > Date.now()) return known.extras;
-    const extras = new Set<Extra>();
-    this.#refused.set(key, { until: Date.now() + REFUSED_MS, extras });
-    return extras;
+    if (known && known.until > Date.now()) return known;
+    const none = { until: Date.now() + REFUSED_MS, extras: new Set<never>(), memory: null };
+    this.#refused.set(key, none);
+    return none;
   }
 
   /** Whether there is somebody to turn speech into text. */

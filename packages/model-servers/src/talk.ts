@@ -51,6 +51,8 @@ export interface Tool {
   readonly parameters: Readonly<Record<string, unknown>>;
   /** What the model is told of it; what it throws is told as a failure. */
   run(input: Readonly<Record<string, unknown>>): Promise<string | ToolAnswer>;
+  /** It was to run, but its input was cut off, or can't be read. */
+  notRun?(): void;
 }
 
 /** Amounts are tokens. */

@@ -847,6 +847,18 @@ test("a small model with a large service answers, reads on, and tells what it co
   ]);
 });
 
+test("a document that was cut off at its longest shows as failed", async () => {
+  server.limits = { longestAnswer: 1000 };
+  const markdown = "Oaks for 180 each. ".repeat(200);
+  const cut = await ask(using("make_document", { title: "Offer", markdown }), {
+    text: "Here it is.",
+  });
+  expect(cut).toMatchObject([
+    { type: "steps", items: [{ status: "failed", text: "Make document" }] },
+    { type: "text", text: "Here it is." },
+  ]);
+});
+
 test("teammates know each other, and the first one knows the place", async () => {
   const orvane = await core.session(workspaceId, "Orvane");
   await core.send(workspaceId, orvane, "Who could write this?");

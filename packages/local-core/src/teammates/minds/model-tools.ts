@@ -129,7 +129,21 @@ export class ModelTools {
         else if (isShown) this.#noteMade(tool.name, id, outcome === "done");
       }
     };
-    return { ...tool, run };
+    const notRun = () => {
+      const id = `${this.#steps++}`;
+      const title = tool.title ?? this.#titleOf(tool.name, {});
+      this.#draft.tellStep({
+        id,
+        title,
+        state: "failed",
+        kind: "other",
+        isPlain: true,
+        ...noDetails,
+      });
+      if (isShown) this.#noteMade(tool.name, id, false);
+      this.#sheet.show(this.current());
+    };
+    return { ...tool, run, notRun };
   }
 
   /** What is there to be seen needs no step. What isn't, though it may be promised, has one. */
