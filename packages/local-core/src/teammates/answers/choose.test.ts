@@ -61,6 +61,16 @@ test.each([
   expect(languageOf(content, locale)).toBe(content === "Hola" ? "es" : "en");
 });
 
+test.each([
+  ["Where do I connect an account?", "settings=connectors"],
+  ["Where are my scheduled jobs?", "/app/scheduled"],
+  ["¿Dónde están los demás agentes?", "/app/agent-marketplace"],
+  ["怎么连接其他服务？", "settings=connectors"],
+  ["コンピューターはどこで設定しますか", "settings=my-computer"],
+])("%s is told with a link", (content, link) => {
+  expect(ask(content).text).toContain(link);
+});
+
 test("a second question beyond the script gets one line, and what can be pressed", () => {
   const again = ask("Book me a flight", "guide", { isStuck: true });
   expect(again).toMatchObject({

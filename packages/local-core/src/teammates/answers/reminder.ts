@@ -38,10 +38,13 @@ export const reminderAnswer: Answer = (question) => {
     return { text: reminderText(locale, "ask_what", { example: plainly(example) }) };
   }
   if (!when) return askWhen(request, reader, now, question);
+  const isAlone = question.inGroup || request.isForOthers;
+  const alone = isAlone ? [reminderText(locale, "alone")] : [];
   if (found.length > 1 || !request.isSure) {
-    const asked = when.kind === "often" ? "ask_whether" : "ask_then";
+    const whether = when.kind === "often" ? "ask_whether" : "ask_then";
+    const asked = request.isSure || found.length > 1 ? "ask_which" : whether;
     return {
-      text: reminderText(locale, request.isSure || found.length > 1 ? "ask_which" : asked),
+      text: together(...alone, reminderText(locale, asked)),
       ...choices(found, what, reader, now, question),
     };
   }
@@ -54,8 +57,6 @@ export const reminderAnswer: Answer = (question) => {
   });
   // A service's workspace is never closed.
   const rest = question.atService ? [] : [reminderText(locale, "only_open")];
-  const isAlone = question.inGroup || request.isForOthers;
-  const alone = isAlone ? [reminderText(locale, "alone")] : [];
   const text = together(booked, ...alone, ...rest);
   const task = { title: lineBeginning(what), prompt: what, locale, isReminder: true as const };
   return { text, tasks: [{ ...task, ...when }] };

@@ -4,6 +4,7 @@
 
 import { isCardAnswer, withoutCardMark } from "@orvane/protocol/card-answer";
 import { type Ask, personas, type Script } from "../personas.ts";
+import { ways } from "../place-guide.ts";
 import { languageOf } from "../spoken/language-of.ts";
 import { say, spokenLocales } from "../spoken/spoken.ts";
 import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer } from "./code.ts";
@@ -15,7 +16,7 @@ import type { Answer } from "./reply.ts";
 import { choiceAnswer, helloAnswer, thanksAnswer } from "./small-talk.ts";
 import { toolListAnswer } from "./tools.ts";
 import { trophyAnswer } from "./trophy.ts";
-import { inviteAnswer, looksAnswer, scriptedAnswer, searchAnswer } from "./ways.ts";
+import { scriptedAnswer, searchAnswer, wayAnswer } from "./ways.ts";
 import { announcementAnswer, briefAnswer, shorterAnswer, slidesAnswer } from "./words.ts";
 
 const brokenTurn: Answer = () => ({ text: "", error: "internal" });
@@ -51,16 +52,7 @@ const topics: readonly Topic[] = [
     /qu[eé] (?:pued|sab)\w*|o que voc[eê]s? (?:pode|sabe|faz)|^ayuda|^ajuda|qui[eé]n eres|quem [eé] voc[eê]|[能会會](?:做|干)(?:什么|甚麼|什麼)|你是[谁誰]|帮助$|幫助$|何ができ|できること|あなたは誰|무엇을 할 수|뭘 할 수|누구세요|도움말|ทำอะไรได้|คุณเป็นใคร/i,
     helpAnswer,
   ),
-  topic(
-    /\binvit(?:e|ing|ation)\b/i,
-    /\binvit(?:o|ar|aci[oó]n)|convid|convite|邀请|邀請|招待|초대|เชิญ/i,
-    inviteAnswer,
-  ),
-  topic(
-    /\b(?:theme|(?:dark|light) mode|(?:text|font) size|(?:larger|smaller|bigger) text)\b/i,
-    /\btema (?:oscuro|claro|escuro)|modo (?:oscuro|escuro)|tama[nñ]h?o (?:de|da) (?:la )?letra|深色|暗色|字体大小|字體大小|字号|ダークモード|文字サイズ|文字の大きさ|다크 모드|글자 크기|โหมดมืด|ขนาดตัวอักษร|ธีม/i,
-    looksAnswer,
-  ),
+  ...ways.map(({ english, others, tell }) => topic(english, others, wayAnswer(tell))),
   topic(
     /\b(?:set ?up|choose|change|use|connect|which)\b.*\bmodel\b/i,
     /(?:conect|configur|eleg|escolh|cambi|mud|us)\w* (?:un|um|el|o|otro|outro) modelo|(?:连接|連接|设置|設定|更换|更換|选择|選擇)模型|モデル.*(?:接続|設定|変更|選)|모델.*(?:연결|설정|변경|선택)|(?:เชื่อมต่อ|ตั้งค่า|เปลี่ยน|เลือก)โมเดล/i,

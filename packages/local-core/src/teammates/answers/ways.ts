@@ -1,16 +1,15 @@
 // Where things are in the application, for those who ask a teammate.
 
 import { setupCard } from "../bring-up.ts";
+import { searching } from "../place-guide.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer } from "./reply.ts";
 
-export const inviteAnswer: Answer = ({ atService, locale }) => ({
-  text: say(locale, atService ? "way.invite_service" : "way.invite_here"),
-});
+export const wayAnswer =
+  (tell: (locale: string, atService: boolean) => string): Answer =>
+  ({ locale, atService }) => ({ text: tell(locale, atService === true) });
 
-export const looksAnswer: Answer = ({ locale }) => ({ text: say(locale, "way.looks") });
-
-export const searchAnswer: Answer = ({ locale }) => ({ text: say(locale, "way.search") });
+export const searchAnswer = wayAnswer(searching.tell);
 
 export const scriptedAnswer: Answer = ({ atService, locale }) =>
   atService

@@ -139,6 +139,16 @@ If a day slips, move the rest with it. **Thursday is only Thursday if Wednesday 
     "I can't change that, but you can: theme and language are under [Preferences](/app?settings=preferences), and **Zoom In** in the View menu makes everything larger.",
   "way.search":
     "The search above the list of chats is quicker than I am: it finds chats and pages by name, and messages by their words.",
+  "way.accounts":
+    "Accounts of other services are connected under [Connectors](/app?settings=connectors).",
+  "way.computers_here":
+    "What agents may do on this computer is set under [My computer](/app?settings=my-computer).",
+  "way.computers_service":
+    "Computers are connected under [Space computers](/app?settings=computers).",
+  "way.agents": "More agents are under [Explore agents](/app/agent-marketplace).",
+  "way.profile":
+    "Each agent has a profile, with its model, its instructions, its memory and its monthly limit.",
+  "way.mention": "In a group, write **@** and a name, and that one answers.",
   "way.scripted_here":
     "We are scripted: we show you how working here feels, without any service behind it. Lend us a model, and we think for ourselves. All you write stays on this computer, unless you connect a service and have us use it.",
   "way.scripted_service":

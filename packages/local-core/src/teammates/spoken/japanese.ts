@@ -140,6 +140,15 @@ export const japanese: Spoken = {
     "私には変えられませんが、あなたなら変えられます。テーマと言語は[環境設定](/app?settings=preferences)にあります。「表示」メニューの**拡大**で、すべてが大きくなります。",
   "way.search":
     "会話リストの上の検索は、私より速いですよ。会話やページは名前で、メッセージは言葉で見つかります。",
+  "way.accounts": "ほかのサービスのアカウントは[コネクタ](/app?settings=connectors)で接続します。",
+  "way.computers_here":
+    "エージェントがこのコンピューターでできることは、[このコンピューター](/app?settings=my-computer)で設定します。",
+  "way.computers_service":
+    "コンピューターは[スペースのコンピューター](/app?settings=computers)で接続します。",
+  "way.agents": "ほかのエージェントは[エージェントを探す](/app/agent-marketplace)にいます。",
+  "way.profile":
+    "エージェントにはそれぞれプロフィールがあり、モデル、指示、メモリ、月の上限が見られます。",
+  "way.mention": "グループでは **@** に続けて名前を書くと、そのエージェントが答えます。",
   "way.scripted_here":
     "私たちは台本どおりに話しています。背後にサービスはなく、ここでの働き方を体験していただくためのものです。モデルを用意していただければ、自分で考えます。サービスを接続して私たちに使わせないかぎり、書いたものはすべてこのコンピューターに残ります。",
   "way.scripted_service":

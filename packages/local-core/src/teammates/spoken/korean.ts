@@ -139,6 +139,13 @@ export const korean: Spoken = {
     "저는 바꿀 수 없지만 직접 바꾸실 수 있어요. 테마와 언어는 [환경설정](/app?settings=preferences)에 있고, 보기 메뉴의 **확대**를 누르면 모두 커져요.",
   "way.search":
     "대화 목록 위의 검색이 저보다 빨라요. 대화와 페이지는 이름으로, 메시지는 단어로 찾아요.",
+  "way.accounts": "다른 서비스의 계정은 [커넥터](/app?settings=connectors)에서 연결해요.",
+  "way.computers_here":
+    "에이전트가 이 컴퓨터에서 할 수 있는 일은 [내 컴퓨터](/app?settings=my-computer)에서 정해요.",
+  "way.computers_service": "컴퓨터는 [스페이스 컴퓨터](/app?settings=computers)에서 연결해요.",
+  "way.agents": "더 많은 에이전트는 [에이전트 둘러보기](/app/agent-marketplace)에 있어요.",
+  "way.profile": "에이전트마다 프로필이 있고, 거기에 모델, 지침, 메모리, 월 한도가 있어요.",
+  "way.mention": "그룹에서는 **@** 뒤에 이름을 쓰면 그 에이전트가 답해요.",
   "way.scripted_here":
     "저희는 대본대로 말해요. 뒤에 아무 서비스 없이 이곳에서 일하는 느낌을 보여 드려요. 모델을 연결해 주시면 저희가 스스로 생각해요. 서비스를 연결해서 저희에게 쓰게 하지 않는 한, 쓰신 내용은 모두 이 컴퓨터에 남아요.",
   "way.scripted_service":

@@ -137,6 +137,16 @@ Se um dia atrasar, mova os outros com ele. **Quinta só é quinta se houve quart
     "Eu não posso mudar isso, mas você pode: tema e idioma ficam em [Preferências](/app?settings=preferences), e **Ampliar**, no menu Visualizar, aumenta tudo.",
   "way.search":
     "A busca acima da lista de conversas é mais rápida do que eu: encontra conversas e páginas pelo nome, e mensagens pelas palavras.",
+  "way.accounts":
+    "As contas de outros serviços são conectadas em [Conectores](/app?settings=connectors).",
+  "way.computers_here":
+    "O que os agentes podem fazer neste computador é definido em [Meu computador](/app?settings=my-computer).",
+  "way.computers_service":
+    "Os computadores são conectados em [Computadores do espaço](/app?settings=computers).",
+  "way.agents": "Há mais agentes no [Catálogo de agentes](/app/agent-marketplace).",
+  "way.profile":
+    "Cada agente tem um perfil, com seu modelo, suas instruções, sua memória e seu limite mensal.",
+  "way.mention": "Em um grupo, escreva **@** e um nome, e esse agente responde.",
   "way.scripted_here":
     "Seguimos um roteiro: mostramos como é trabalhar aqui, sem nenhum serviço por trás. Dê um modelo para nós, e pensaremos por conta própria. Tudo o que você escreve fica neste computador, a não ser que conecte um serviço e peça que a gente use.",
   "way.scripted_service":

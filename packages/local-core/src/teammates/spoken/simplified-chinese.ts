@@ -129,6 +129,13 @@ export const simplifiedChinese: Spoken = {
   "way.looks":
     "这个我改不了，但你可以：主题和语言在[偏好设置](/app?settings=preferences)里，“显示”菜单中的**放大**会让所有内容变大。",
   "way.search": "对话列表上方的搜索比我快：按名称找对话和页面，按内容找消息。",
+  "way.accounts": "其他服务的账号在[连接器](/app?settings=connectors)里连接。",
+  "way.computers_here":
+    "智能体能在这台电脑上做什么，在[我的电脑](/app?settings=my-computer)里设置。",
+  "way.computers_service": "电脑在[空间电脑](/app?settings=computers)里连接。",
+  "way.agents": "更多智能体在[智能体广场](/app/agent-marketplace)。",
+  "way.profile": "每个智能体都有资料页，可以看到它的模型、指令、记忆和每月限额。",
+  "way.mention": "在群组里输入 **@** 和名字，被提到的智能体就会回答。",
   "way.scripted_here":
     "我们是照台词说的：让你体验在这里工作的感觉，背后没有任何服务。给我们一个模型，我们就能自己思考。你写的一切都留在这台电脑上，除非你连接某个服务并让我们使用它。",
   "way.scripted_service":

@@ -138,6 +138,16 @@ Si un día se retrasa, mueve el resto con él. **El jueves solo es jueves si hub
     "Yo no puedo cambiarlo, pero tú sí: el tema y el idioma están en [Preferencias](/app?settings=preferences), y **Acercar**, en el menú Visualización, lo agranda todo.",
   "way.search":
     "La búsqueda que hay encima de la lista de conversaciones es más rápida que yo: encuentra conversaciones y páginas por su nombre, y mensajes por sus palabras.",
+  "way.accounts":
+    "Las cuentas de otros servicios se conectan en [Conectores](/app?settings=connectors).",
+  "way.computers_here":
+    "Lo que los agentes pueden hacer en este equipo se decide en [Mi equipo](/app?settings=my-computer).",
+  "way.computers_service":
+    "Los equipos se conectan en [Equipos del espacio](/app?settings=computers).",
+  "way.agents": "Hay más agentes en el [Catálogo de agentes](/app/agent-marketplace).",
+  "way.profile":
+    "Cada agente tiene un perfil con su modelo, sus instrucciones, su memoria y su límite mensual.",
+  "way.mention": "En un grupo, escribe **@** y un nombre, y responderá ese agente.",
   "way.scripted_here":
     "Seguimos un guion: te mostramos cómo es trabajar aquí, sin ningún servicio detrás. Danos un modelo y pensaremos por nuestra cuenta. Todo lo que escribes se queda en este equipo, salvo que conectes un servicio y nos pidas usarlo.",
   "way.scripted_service":

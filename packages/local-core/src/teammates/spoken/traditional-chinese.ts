@@ -128,6 +128,13 @@ export const traditionalChinese: Spoken = {
   "way.looks":
     "這個我改不了，但你可以：主題和語言在[偏好設定](/app?settings=preferences)裏，「顯示」選單中的**放大**會讓所有內容變大。",
   "way.search": "對話清單上方的搜尋比我快：按名稱找對話和頁面，按內容找訊息。",
+  "way.accounts": "其他服務的帳戶在[連接器](/app?settings=connectors)裡連接。",
+  "way.computers_here":
+    "智能體可以在這部電腦上做甚麼，在[我的電腦](/app?settings=my-computer)裡設定。",
+  "way.computers_service": "電腦在[空間電腦](/app?settings=computers)裡連接。",
+  "way.agents": "更多智能體在[智能體廣場](/app/agent-marketplace)。",
+  "way.profile": "每個智能體都有資料頁，可以看到它的模型、指示、記憶和每月限額。",
+  "way.mention": "在群組裡輸入 **@** 和名字，被提到的智能體就會回答。",
   "way.scripted_here":
     "我們是照台詞說的：讓你體驗在這裏工作的感覺，背後沒有任何服務。給我們一個模型，我們就能自己思考。你寫的一切都留在這部電腦上，除非你連接某個服務並叫我們使用它。",
   "way.scripted_service":

@@ -24,6 +24,8 @@ export interface LanguageWords {
   /** "Remind all of us", or "everyone" where they are named apart; and what to read in its place. */
   readonly othersPeople: string;
   readonly remindMe: string;
+  /** "Tell all of us" at some time is a reminder as well, and reads like the second text. */
+  readonly othersTold?: readonly [pattern: string, reads: string];
   /** "Remind me", with what politeness adds before it. */
   readonly request: string;
   /** "Tell me": a wish to be reminded only where a time is named with it. */

@@ -76,7 +76,8 @@ export function readRequest(content: string): ReminderRequest | undefined {
   const written = plainly(whole.slice(0, MOST_READ));
   const more = whole.length > MOST_READ ? "…" : "";
   const possible = speakers.filter(({ signs }) => signs.test(written));
-  const text = possible.reduce(withoutOthers, written);
+  const called = possible.reduce(withoutTold, written);
+  const text = possible.reduce(withoutOthers, called);
   const isForOthers = text !== written;
   const refuses = possible.find(({ language }) => has(language, "refusal", text));
   if (refuses)
@@ -93,13 +94,24 @@ export function readRequest(content: string): ReminderRequest | undefined {
   for (const { language, localeOf } of asks ? [asks] : possible) {
     const read = readIn(language, text);
     const what = read?.what && read.what + more;
-    if (read) return { locale: localeOf(text), ...read, what: what ?? "", isForOthers };
+    if (!read) continue;
+    const isSure = read.isSure && called === written;
+    return { locale: localeOf(text), ...read, isSure, what: what ?? "", isForOthers };
   }
   return undefined;
 }
 
 const has = (language: Language, list: "request" | "refusal" | "again", text: string) =>
   language.pattern(language[list], "iu").test(text);
+
+/** Without a time, it is to be told at once, and no reminder. */
+function withoutTold(text: string, { language }: Speaker): string {
+  const [told, reads] = language.othersTold ?? [];
+  const hasTime = () => language.find(text).some(({ pieces }) => hasHour(pieces));
+  return told && reads && language.pattern(told, "iu").test(text) && hasTime()
+    ? text.replace(language.pattern(told, "iu"), reads)
+    : text;
+}
 
 /** "Remind all of us" becomes "remind me": what follows reads the same. */
 const withoutOthers = (text: string, { language }: Speaker): string =>

@@ -243,6 +243,12 @@ test.each([
   "みんなに毎週月曜9時に休憩をリマインドして",
   "우리 모두에게 매주 월요일 9시에 휴식 알려줘",
   "เตือนพวกเราทุกคนทุกวันจันทร์ 9 โมงให้พัก",
+  "Tell all of us here every Monday at 9 to rest",
+  "Avisa a todos aquí cada lunes a las 9 de descansar",
+  "Avisa todo mundo aqui toda segunda às 9 de descansar",
+  "每周一9点告诉大家休息",
+  "毎週月曜9時にみんなに休憩を伝えて",
+  "บอกทุกคนที่นี่ทุกวันจันทร์ 9 โมงให้พัก",
 ])("%s: whom it is for is no part of the matter", (content) => {
   const request = readRequest(content)!;
   expect(timesMeant(request, now, timeZone).map(short)).toEqual(["0 9 * * 1"]);

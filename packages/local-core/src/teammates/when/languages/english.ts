@@ -152,6 +152,10 @@ export const english = language({
   othersPeople:
     "remind (?:all of us|us all|us|everyone|everybody|(?:the|our) (?:whole )?(?:team|group))(?: here)?",
   remindMe: "remind me",
+  othersTold: [
+    "tell (?:all of us|us all|everyone|everybody|(?:the|our) (?:whole )?(?:team|group))(?: here)?",
+    "remind me",
+  ],
   request: `${before}(?:(?:you )?mind reminding (?:me|us)|remind(?: ?me| us)?|be reminded|reminder(?: for (?:me|us))?)`,
   weakRequest: `${before}(?:ping|nudge|wake) me(?: up)?|(?:don['’]?t|do not) let me forget`,
   refusal:

@@ -141,6 +141,10 @@ export const portuguese = language({
   othersPeople:
     "(?:lembr[ea]-nos|nos lembr[ea]|lembr[ea])(?: a)? (?:tod[oa]s(?! [oa]s)|todo mundo|o time|o grupo|a equipe)(?: n[oó]s)?(?: aqui)?|lembr[ea]-nos|nos lembr[ea]",
   remindMe: "me lembre",
+  othersTold: [
+    "(?:avis[ae]|di(?:ga|z)|fal[ae])(?: a| para| pra)? (?:tod[oa]s(?: n[oó]s)?|todo mundo|o time|o grupo|a equipe)(?: aqui)?",
+    "me lembre",
+  ],
   request:
     "(?:(?:por favor|ol[aá]|oi|podes|pode|poderia|(?:quero|queria|preciso) que|você|me|cri[ae]|fa[zç]a?|coloc[ae]|um),? )*(?:lembr(?:a|e|ar)(?:-me|-nos| me)|me lembr(?:a|e|ar)|lembrete|n[aã]o me deix[ae] esquecer)",
   weakRequest: "(?:avis|acord)[ae]-me|me (?:avis|acord)[ae]",

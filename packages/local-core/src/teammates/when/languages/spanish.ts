@@ -130,6 +130,10 @@ export const spanish = language({
   othersPeople:
     "recu[eé]rdales?(?! a tod[oa]s| al? (?:equipo|grupo))|recu[eé]rd(?:anos a tod[oa]s|anos|a(?:les?)? a tod[oa]s|a(?:les?)? al? (?:equipo|grupo))(?: aqu[ií])?",
   remindMe: "recuérdame",
+  othersTold: [
+    "(?:av[ií]sa|d[ií])(?:les?)? (?:a (?:tod[oa]s|todo el mundo)|al (?:equipo|grupo))(?: aqu[ií])?",
+    "recuérdame",
+  ],
   request:
     "(?:(?:por favor|porfa|hola|puedes|podr[ií]as|(?:quiero|necesito|quisiera) que|me|ponme|pon|crea|un),? )*(?:recu[eé]rda(?:me|nos)(?:l[oa]s?)?|recordar(?:me|nos)?|recuerdas|recuerdes|recuerde|recordatorio)",
   weakRequest: "av[ií]sa(?:me|nos)|despi[eé]rta(?:me|nos)",
