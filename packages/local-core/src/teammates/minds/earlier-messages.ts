@@ -41,8 +41,14 @@ export function saidOneByOne(
   say = (message: MessageRow) => saidBy(store, message),
 ): readonly string[] {
   const days = daysIn(messages, timeZoneOf(store, keeperOf(store, task)), Date.now());
-  return messages.flatMap((message) => [days.get(message) ?? "", say(message)]).filter(Boolean);
+  return messages
+    .flatMap((message) => [days.get(message) ?? "", isWordless(store, message) ? "" : say(message)])
+    .filter(Boolean);
 }
+
+/** Who joined a group, and a card alone, would read as if somebody had said nothing. */
+export const isWordless = (store: Store, message: MessageRow): boolean =>
+  wordsOf(message).trim() === "" && filesOf(store, message).length === 0;
 
 /**
  * `toldFrom`: the first message that is told. What the question replies to is quoted at length if

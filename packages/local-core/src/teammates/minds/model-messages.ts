@@ -11,7 +11,15 @@ import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { wordsOfFile } from "./attached-words.ts";
-import { daysIn, filesOf, ledToThread, namesOfFiles, saidBy, wordsOf } from "./earlier-messages.ts";
+import {
+  daysIn,
+  filesOf,
+  isWordless,
+  ledToThread,
+  namesOfFiles,
+  saidBy,
+  wordsOf,
+} from "./earlier-messages.ts";
 import { instructionsFor } from "./instructions.ts";
 import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
@@ -204,7 +212,7 @@ async function summaryOf(
     const days = daysIn(rows, timeZone);
     const lines = rows.flatMap((row) => [
       days.get(row),
-      cutText(saidBy(store, row), memory) + namesOfFiles(store, row),
+      isWordless(store, row) ? "" : cutText(saidBy(store, row), memory) + namesOfFiles(store, row),
     ]);
     const text = await sumUp([summary?.text, ...lines].filter(Boolean).join("\n\n"));
     // Somebody stopped it, or the model had nothing to say.
