@@ -176,7 +176,7 @@ test("a reminder that was just booked moves, ends and comes back as its person s
   const say = (text: string) => core.send(workspaceId, convStreamId, text);
   const hourOfTask = async () => new Date((await tasks())[0]?.next_run_at ?? 0).getHours();
   // The second message comes before the first is answered.
-  await say("Remind me tomorrow at 3 to call the bakery");
+  await say("Remind me in 2 days at 3 to call the bakery");
   await say("Sorry, make that at 4");
   await idle();
   expect([(await tasks()).length, await hourOfTask()]).toEqual([1, 16]);
