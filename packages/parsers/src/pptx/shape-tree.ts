@@ -1,12 +1,14 @@
 // The drawings of a sheet in paint order. Groups are dissolved, diagrams are replaced by
 // the shapes that the file stores for them, and embedded objects by their picture.
 
+import { asError } from "@orvane/core/errors/coded-errors";
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readEffects } from "../drawing/effects.ts";
 import { type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
 import { readGroupFill } from "../drawing/group-fill.ts";
+import { ParserLimitError } from "../package/parser-limits.ts";
 import {
   attribute,
   booleanAttribute,
@@ -14,6 +16,7 @@ import {
   descendant,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import { inkMarkup } from "./ink.ts";
 import { findOlderPreview } from "./older-preview.ts";
 import { placeholderOf } from "./placeholder-index.ts";
 import { placeholderLayers } from "./placeholders.ts";
@@ -79,12 +82,28 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
       return frame ? readGraphicFrame(drawing, frame, place) : [];
     }
     case "p:contentPart": {
-      // Handwriting, which most files store as a picture, too.
       const frame = readFrame(child(drawing, "p14:xfrm"));
-      return frame ? [unavailable(undefined, frame, place)] : [];
+      return frame ? readInk(drawing, frame, place) : [];
     }
     default:
       return [];
+  }
+}
+
+/** Handwriting, which most files store as a picture, too. */
+function readInk(drawing: XmlElement, frame: Frame, place: DrawingPlace): readonly SlideElement[] {
+  const nothing = [unavailable(undefined, frame, place)];
+  const hasPicture = drawing.fallback?.some((other) => descendant(other, "p:blipFill", "a:blip"));
+  const transform = child(drawing, "p14:xfrm");
+  const part = place.view.relationships.partOf(attribute(drawing, "r:id"));
+  if (hasPicture || !transform || part === undefined) return nothing;
+  try {
+    const shapes = inkMarkup(place.scope.deck.file.readXml(part), transform);
+    return shapes.length > 0 ? shapes.flatMap((shape) => readDrawing(shape, place)) : nothing;
+  } catch (error) {
+    if (error instanceof ParserLimitError) throw error;
+    place.scope.failures.push({ partPath: part, message: asError(error).message });
+    return nothing;
   }
 }
 

@@ -381,6 +381,33 @@ test("what nobody can draw leaves its outline, unless the file has a picture of 
   expect(read(strange + ink(empty) + ink(drawn))).toMatchObject([outline, outline, { x: 1, y: 2 }]);
 });
 
+test("handwriting whose picture is missing is drawn by its strokes", () => {
+  const p14 = "http://schemas.microsoft.com/office/powerpoint/2010/main";
+  const part = `<mc:AlternateContent><mc:Choice xmlns:p14="${p14}" Requires="p14"><p:contentPart r:id="ink"><p14:xfrm>
+    <a:off x="10" y="20"/><a:ext cx="100" cy="50"/></p14:xfrm></p:contentPart></mc:Choice>
+    <mc:Fallback><p:pic><p:blipFill/><p:spPr/></p:pic></mc:Fallback></mc:AlternateContent>`;
+  // A line by steps, and by steps of steps; and a dot.
+  const ink = `<i:ink xmlns:i="http://www.w3.org/2003/InkML"><i:brush xml:id="b"><i:brushProperty name="width" value="0.1"/>
+    <i:brushProperty name="color" value="#ED7D31"/></i:brush><i:trace brushRef="#b">100 200 9,'30'10,"3"5 7</i:trace>
+    <i:trace brushRef="#b">199 249 9</i:trace></i:ink>`;
+  const [drawn] = read(part, ["ink customXml ../ink/ink1.xml"], { "ppt/ink/ink1.xml": ink });
+  expect(drawn).toMatchObject({
+    x: 10,
+    y: 20,
+    width: 100,
+    height: 50,
+    stroke: { color: "ED7D31", width: 36_000 },
+    custGeom: [
+      [
+        { cmd: "moveTo", x: 0, y: 0 },
+        { cmd: "lineTo", x: 0.3, y: 0.2 },
+        { cmd: "lineTo", x: 0.63, y: 0.5 },
+      ],
+      [{ cmd: "moveTo", x: 0.99, y: 0.98 }, { cmd: "lineTo" }],
+    ],
+  });
+});
+
 test("the text of an equation is without the signs that align its rows", () => {
   const rows = ["x&amp;=1", "&amp;=2"].map((row) => `<m:e><m:r><m:t>${row}</m:t></m:r></m:e>`);
   const text = `<a:bodyPr/><a:p><a14:m><m:oMath><m:eqArr>${rows.join("")}</m:eqArr></m:oMath></a14:m></a:p>`;

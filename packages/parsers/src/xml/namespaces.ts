@@ -61,6 +61,7 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${microsoft}/drawing/2014/main`, "a16"],
   [`${microsoft}/drawing/2016/SVG/main`, "asvg"],
   [`${microsoft}/drawing/2016/ink`, "aink"],
+  ["http://www.w3.org/2003/InkML", "inkml"],
   [`${microsoft}/drawing/2017/model3d`, "am3d"],
   [`${microsoft}/drawing/2018/hyperlinkcolor`, "ahyp"],
   [`${microsoft}/drawing/2013/main/command`, "ac"],
