@@ -15,11 +15,18 @@ import { treeSteps } from "./written-lines.ts";
 const MOST_FORMATTED = 200_000;
 
 /** Other programs know no elements of ours. */
-const plainTags: Readonly<Record<string, string>> = { [formulaTag]: "span", [noteTag]: "sup" };
+const plainTags: Readonly<Record<string, string>> = {
+  [formulaTag]: "span",
+  [noteTag]: "sup",
+  img: "span",
+};
 
 function withPlainTags(parent: Root | Element): void {
   for (const child of parent.children as ElementContent[]) {
     if (child.type !== "element") continue;
+    // Another program would fetch it from wherever it lies.
+    if (child.tagName === "img")
+      child.children = [{ type: "text", value: String(child.properties.alt ?? "") }];
     child.tagName = plainTags[child.tagName] ?? child.tagName;
     const { href, start, value, type, checked } = child.properties;
     child.properties = { href, start, value, type, checked };

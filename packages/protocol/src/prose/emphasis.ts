@@ -46,7 +46,9 @@ export class OpenEmphasis {
     const mark = run.charAt(0);
     const isOpen = this.#begun.some((begun) => begun.mark === mark && begun.length <= run.length);
     if (isMeant(run, before, behind)) return true;
-    const isOfOther = [isOfTerm, isOfFace, isOfFiles].some((isOf) => isOf(run, before, behind));
+    const isOfOther = [isOfTerm, isOfFace, isOfFiles, isOfCode].some((isOf) =>
+      isOf(run, before, behind),
+    );
     if (!isOpen && isOfOther) return true;
     const isWithin = mark === "_" && word.test(before) && word.test(behind);
     if (isWithin) return false;
@@ -101,6 +103,13 @@ function isOfFace(run: string, before: string, behind: string): boolean {
 /** A command quotes "*.txt" and others, and what stands between them isn't slanted. */
 function isOfFiles(run: string, before: string, behind: string): boolean {
   return run === "*" && !word.test(before) && /[./]/.test(behind);
+}
+
+/** "$_", "@_", "=~", "linux-*-gnu", and a sign alone in quotes. */
+function isOfCode(run: string, before: string, behind: string): boolean {
+  if (run.length > 1) return false;
+  if (/[$=]/.test(before) || (run === "_" && before === "@")) return true;
+  return before === behind && (/['"]/.test(before) || (run === "*" && before === "-"));
 }
 
 function mayBegin(before: string, behind: string): boolean {
