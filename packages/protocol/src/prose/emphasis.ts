@@ -92,7 +92,7 @@ function isMeant(run: string, before: string, behind: string): boolean {
 function isOfTerm(run: string, before: string, behind: string): boolean {
   // "a.*b" looks for something.
   if (run === "*" && before === "." && !isBlank(behind)) return true;
-  return run.startsWith("*") && /[a-z\d)\]]/i.test(before) && /[a-z\d_([]/i.test(behind);
+  return run.startsWith("*") && /[a-z\d)\]]/i.test(before) && /[a-z\d_([\\]/i.test(behind);
 }
 
 /** "^_^", "-_-" and the right arm of a shrug. */

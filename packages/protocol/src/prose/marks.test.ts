@@ -50,6 +50,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["__tests__/a, b/__mocks__", "¦_¦_¦t¦e¦s¦t¦s¦_¦_/a, b/¦_¦_¦m¦o¦c¦k¦s¦_¦_"],
     ["x = *p; /* so */ a/*_b.c *c*", "x = *p; /¦* so */ a/¦*_b.c *c*"],
     ["a.*b.*c but *so.* On", "a.¦*b.¦*c but *so.* On"],
+    ["s/[ab]*\\n(\\s*)x/, *so*", "s/[ab]¦*\\n(\\s*)x/, *so*"],
     ["@_ or $_; a-*-b-*-c '_' _so_", "@¦_ or $¦_; a-¦*-b-¦*-c '¦_' _so_"],
     ["*5$*; $a =~ /b/ or $c =~ /d/", "*5$*; $a =¦~ /b/ or $c =¦~ /d/"],
     ["|   `-- b\n`-- c", "|   ¦`-- b\n¦`-- c"],
