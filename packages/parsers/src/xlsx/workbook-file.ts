@@ -12,6 +12,7 @@ import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/d
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
 import type { OfficePackage } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
+import { unlessUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
   booleanAttribute,
@@ -25,7 +26,7 @@ import { readFilteredRanges } from "./filtered-ranges.ts";
 import { BookResults } from "./missing-results.ts";
 import { readRichText } from "./rich-text.ts";
 import { readRows } from "./sheet-cells.ts";
-import { type NamedTable, readNamedTables } from "./table-references.ts";
+import { type NamedTable, readNamedTables, withPlaces } from "./table-references.ts";
 
 /** Longer lists take seconds to compute anew, and are seldom filled in by half. */
 const MOST_BYTES_OF_FORM = 512 * 1024;
@@ -35,10 +36,10 @@ export class WorkbookFile {
   readonly theme: Theme;
   readonly colors: CellColors;
   readonly sheets: readonly SheetRef[];
-  readonly names: readonly NamedFormula[];
   /** Of formulas that were stored without any. */
   readonly results = new BookResults(this);
   readonly #part: string;
+  #names: readonly NamedFormula[] | undefined;
 
   readonly file: OfficePackage;
 
@@ -63,7 +64,12 @@ export class WorkbookFile {
         ...((state === "hidden" || state === "veryHidden") && { state }),
       };
     });
-    this.names = readNames(root);
+  }
+
+  /** Those that ask for columns of tables name their cells instead, as all formulas can. */
+  get names(): readonly NamedFormula[] {
+    this.#names ??= withTablePlaces(readNames(this.root), () => this.readNamedTables());
+    return this.#names;
   }
 
   get usesDate1904(): boolean {
@@ -150,6 +156,21 @@ export class WorkbookFile {
   drawingContextOf(part: string): DrawingContext {
     return drawingContext(this.theme, standardColorMap, pictureFinder(this.file, part));
   }
+}
+
+function withTablePlaces(
+  names: readonly NamedFormula[],
+  readTables: () => readonly NamedTable[],
+): readonly NamedFormula[] {
+  const mayAskForTable = ({ formula }: NamedFormula) => /[\p{L}\p{N}_.]\[/u.test(formula);
+  if (!names.some(mayAskForTable)) return names;
+  const tables = unlessUnreadable(readTables);
+  const nowhere = { row: 0, col: 0 };
+  return names.map((name) =>
+    mayAskForTable(name)
+      ? { ...name, formula: withPlaces(name.formula, "", nowhere, tables) }
+      : name,
+  );
 }
 
 function readNames(root: XmlElement): NamedFormula[] {

@@ -130,6 +130,19 @@ test("a sheet's widths, merged cells and frozen panes are told at its end", () =
   });
 });
 
+test("a name for a column of a table reads as one for its cells", () => {
+  const columns = ["Tree", "Size"].map((name) => `<tableColumn name="${name}"/>`).join("");
+  const source = openWorkbook({
+    names: { All: "SUM(Trees[Size])", First: "$A$1" },
+    table: `<table name="Trees" ref="A1:B3"><tableColumns>${columns}</tableColumns></table>`,
+    sheets: ['<sheetData/><tableParts><tablePart r:id="t"/></tableParts>'],
+  });
+  expect(readModel(source).workbook.names).toEqual([
+    { name: "All", formula: "SUM('Sheet 1'!$B$2:$B$3)" },
+    { name: "First", formula: "$A$1" },
+  ]);
+});
+
 test("a damaged sheet says so, and of one beyond its limits the first rows come", () => {
   const parts = { sheets: ["<broken", "<sheetData><row/><row/><row/></sheetData>"] };
   const source = openWorkbook(parts);

@@ -155,8 +155,11 @@ export class ConditionalLooks {
       const { isRightToLeft: isFromRight = false } = this.#worksheet;
       const directed = { isFromRight, ...rule };
       return (value) => {
-        const bar = typeof value === "number" ? dataBar(directed, from, to, value) : undefined;
-        return bar && { bar, ...(rule.hidesValue && { hidesValue: true }) };
+        if (typeof value !== "number") return undefined;
+        const bar = dataBar(directed, from, to, value);
+        // The author has hidden the number, however short the bar is.
+        if (!bar && !rule.hidesValue) return undefined;
+        return { ...(bar && { bar }), ...(rule.hidesValue && { hidesValue: true }) };
       };
     }
     if (rule.kind === "icons") {
