@@ -40,7 +40,11 @@ function lookAs(user) {
   chownSync(own, user.uid, user.gid);
   const args = [fileURLToPath(import.meta.url), own, ...languages];
   const env = { ...process.env, HOME: own };
-  const { status } = spawnSync(process.execPath, args, { ...user, env, stdio: "inherit" });
+  const { status } = spawnSync(process.execPath, args, {
+    ...user,
+    env,
+    stdio: ["ignore", "ignore", "inherit"],
+  });
   cpSync(own, folder, { recursive: true });
   rmSync(own, { recursive: true, force: true });
   if (status !== 0) process.exit(1);
