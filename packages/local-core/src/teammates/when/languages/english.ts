@@ -169,7 +169,7 @@ export const english = language({
     "# (?:earlier|sooner)|forward (?:by )?#",
     "half an hour",
   ),
-  polite: "again|please|pl[sz]|thanks|thank you|thx",
+  polite: "again|sharp|please|pl[sz]|thanks|thank you|thx",
   again: "every|each|hourly|daily|weekly|monthly|yearly|annually|\\p{L}+days",
   joints: "to|about|that|of|for",
   pointing: "(?:about |of )?(?:it|that|this|them)",

@@ -123,7 +123,7 @@ export const japanese = language({
   joints: "(?:する)?(?:ように|よう)|ことを|のを|を|と|って|について|のこと",
   pointing: "(?:その|この)(?:こと|件)|[そこ]れ",
   limitsBefore: "再|先|時間|[一二三四五六七八九]",
-  limitsAfter: "まで|前|以降|から|か(?!ら)|より|じゃな|ではな|以外",
+  limitsAfter: "以内|のうち|まで|前|以降|から|か(?!ら)|より|じゃな|ではな|以外",
   behindHours: "に",
   owning: "の",
   asides: "ので|から|けど",

@@ -19,7 +19,7 @@ const digits = "หนึ่ง สอง สาม สี่ ห้า หก �
 const afterTen = ["เอ็ด", ...digits.slice(1)];
 const ones = [...digits, "สิบ", ...afterTen.map((digit) => `สิบ${digit}`)];
 const tens = ["ยี่สิบ", ...digits.slice(2).map((digit) => `${digit}สิบ`)];
-const soon = "(?:ใน)?อีก(?:ประมาณ)? ?|ใน ?";
+const soon = "(?:ใน)?อีก(?:ประมาณ)? ?|(?<!ภาย)ใน ?";
 const half = "(?: ?ครึ่ง)";
 const minutes = "(?: ?<m>(?: ?นาที)?)";
 /** Of another number, such as that of guests, nobody can say that it isn't the minutes. */
@@ -124,6 +124,7 @@ export const thai = language({
     ["บ่ายโมง", () => clock(13)],
     [`<h> ?ทุ่ม${half}`, ({ h }) => clock(h + 18, 30)],
     ["<h> ?ทุ่ม", ({ h }) => clock(h + 18)],
+    ["ทุ่มครึ่ง", () => clock(19, 30)],
     ["ทุ่ม(?:หนึ่ง|นึง|เดียว)", () => clock(19)],
     ["เที่ยง(?:วัน)? ?ครึ่ง", () => clock(12, 30, true)],
     ["เที่ยงคืน ?ครึ่ง", () => unclear],
