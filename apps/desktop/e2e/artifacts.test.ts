@@ -247,10 +247,11 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     const { height } = await app.evaluate<DOMRect>(`${panel}.getBoundingClientRect().toJSON()`);
     await wheel(...(await middleOf(panel)), height);
     await sees(panel, isBlue, (share) => share < 0.02);
+    await reads("4 / 4");
     await app.evaluate(`document.querySelector("#previous").click()`, "view");
-    await reads("1 / 4");
+    await reads("3 / 4");
     await app.evaluate(`document.querySelector("#next").click()`, "view");
-    await reads("2 / 4");
+    await reads("4 / 4");
     // Keys read on after a press on a button, also on one that has nothing left to do.
     const pressInBar = async (id: string) => {
       const panelEnd = `${panel}.getBoundingClientRect().toJSON()`;
@@ -270,7 +271,7 @@ test("office documents that a teammate made open, and are scrolled, copied and s
         modifiers: CTRL,
       });
     await pressInBar("previous");
-    await reads("1 / 4");
+    await reads("3 / 4");
     await app.until(`document.activeElement.matches("#host :not(:focus-visible)")`, "view");
     await hold("End", 35);
     await app.until(`document.querySelector("#next").disabled`, "view");
@@ -279,7 +280,7 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     await reads("1 / 4");
     // The second of two quick presses counts too.
     await app.evaluate(`for (const _ of "12") document.querySelector("#next").click()`, "view");
-    await app.until(`document.querySelector("#next").disabled`, "view");
+    await reads("3 / 4");
 
     await ask("I need a one-page brief");
     await pressOn(`document.querySelector("[title='launch-brief.docx']")`);

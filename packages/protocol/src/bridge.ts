@@ -16,6 +16,12 @@ export const FRAME_INTERRUPTS = "orvane-frame-interrupts";
 /** What a view tells the page around it when there is something to fill in, and is asked when it comes back. */
 export const WANTS_FOCUS = "wants-focus";
 
+/**
+ * A viewer asks its own host where its document was left, and tells by the query where its reader
+ * is now.
+ */
+export const READING_PLACE = "/reading-place";
+
 /** What a view is told when nobody sees it any more. It may come back. */
 export const PUT_AWAY = "put-away";
 

@@ -94,6 +94,7 @@ export class PageViews {
     });
     if (isSearched) this.#searched.add(view);
     this.#frames.set(view, frame);
+    this.#hideFromSearch();
     this.#layer ??= new Layer();
     this.#layer.add(frame);
   }
@@ -105,6 +106,7 @@ export class PageViews {
     const wasHidden = frame.style.visibility === "hidden";
     frame.style.visibility = bounds ? "visible" : "hidden";
     if (!bounds && !wasHidden) frame.contentWindow?.postMessage(PUT_AWAY, "*");
+    this.#hideFromSearch();
     if (!bounds) return;
     frame.style.translate = `${bounds.x}px ${bounds.y}px`;
     this.#size = { width: `${bounds.width}px`, height: `${bounds.height}px` };
@@ -112,6 +114,18 @@ export class PageViews {
     // One that comes back may still have something to fill in, and answers with the same.
     if (wasHidden) frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
     if (wasHidden) this.onThere();
+  }
+
+  /**
+   * The browser searches every frame that has a size, also where nobody sees it. Without a height,
+   * what stands in it keeps its lines, and its reader the place.
+   */
+  #hideFromSearch(): void {
+    const all = [...this.#frames];
+    const isSeen = (frame: HTMLElement) => frame.style.visibility !== "hidden";
+    const isSearching = all.some(([name, frame]) => this.#searched.has(name) && isSeen(frame));
+    for (const [, frame] of all)
+      if (!isSeen(frame)) frame.style.height = isSearching ? "0" : this.#size.height;
   }
 
   /** The view that a frame belongs to, if to any. */
@@ -126,6 +140,7 @@ export class PageViews {
     if (frame) this.#coming.delete(frame);
     this.#frames.delete(view);
     this.#searched.delete(view);
+    this.#hideFromSearch();
   }
 }
 

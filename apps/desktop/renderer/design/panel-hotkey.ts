@@ -32,29 +32,37 @@ export function isAnswered(panel: string): boolean {
   return since !== undefined && performance.now() - since < SHELL_TELLS_WITHIN_MS;
 }
 
+type Answer = (event: KeyboardEvent) => boolean;
+
+const answers = new Set<Answer>();
+/** Those of parts that answer a key in place of all others while they have the focus. */
+const claims = new Set<Answer>();
+
+function hear(event: KeyboardEvent): void {
+  // Without a shell, there is no menu that passes its keys on.
+  if (isComposingEvent(event) || (event.type === MENU_KEY) !== hasCoreBridge()) return;
+  // What the key opens has to have the focus before the next one.
+  const isAnsweredBy = (answer: Answer) => flushSync(() => answer(event));
+  const isClaimed = [...claims].some(isAnsweredBy);
+  if (isClaimed || [...answers].filter(isAnsweredBy).length > 0) event.preventDefault();
+}
+
+if (typeof window !== "undefined") {
+  addEventListener(MENU_KEY, hear as EventListener);
+  addEventListener("keydown", hear);
+}
+
 /**
- * `answer` tells whether the page has such a command. The shell does what no page has. A part of
- * the page that `claims` a key while it has the focus is asked before all others, and alone
- * answers it.
+ * `answer` tells whether the page has such a command. The shell does what no page has. A part that
+ * `claims` keys says yes only to those that are meant for it.
  */
-export function useMenuKeys(
-  answer: (event: KeyboardEvent) => boolean,
-  { claims = false } = {},
-): void {
+export function useMenuKeys(answer: Answer, { claims: isClaim = false } = {}): void {
   const latest = useLatest(answer);
   useEffect(() => {
-    const onKey = (event: Event) => {
-      const key = event as KeyboardEvent;
-      if (isComposingEvent(key)) return;
-      // What the key opens has to have the focus before the next one.
-      if (!flushSync(() => latest(key))) return;
-      key.preventDefault();
-      if (claims) key.stopImmediatePropagation();
-    };
-    const type = hasCoreBridge() ? MENU_KEY : "keydown";
-    addEventListener(type, onKey, { capture: claims });
-    return () => removeEventListener(type, onKey, { capture: claims });
-  }, [latest, claims]);
+    const list = isClaim ? claims : answers;
+    list.add(latest);
+    return () => void list.delete(latest);
+  }, [latest, isClaim]);
 }
 
 export function usePanelHotkey(

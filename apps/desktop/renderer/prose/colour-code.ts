@@ -6,6 +6,8 @@ import type { Grammar, GrammarState, HighlighterCore, ThemedToken } from "shiki/
 import type { CodeLine } from "./colour-requests.ts";
 
 const themes = { light: "github-light", dark: "github-dark" };
+/** Its grey of comments is too near our dark ground. */
+const colorReplacements = { "github-dark": { "#6a737d": "#959da5" } };
 
 interface Loaded {
   readonly core: HighlighterCore;
@@ -117,6 +119,7 @@ function colourOn(
   const { tokens, grammarState } = core.codeToTokens(code, {
     lang: language,
     themes,
+    colorReplacements,
     tokenizeMaxLineLength: MOST_LINE,
     // A line that is given up would have all that follow look like its last word.
     tokenizeTimeLimit: 0,

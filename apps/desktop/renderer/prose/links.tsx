@@ -14,6 +14,7 @@ import {
 import { resolveLink } from "../data/web-origin.ts";
 import { EntityAvatar } from "../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../design/class-names.ts";
+import { findHeading, LEAVES_BY_LINK } from "./headings.ts";
 import { rewriteMapSearchLink } from "./map-links.ts";
 import { type LinkNavigation, MessageProseContext } from "./prose-context.ts";
 
@@ -52,6 +53,7 @@ function MessageLink({
   currentWorkspaceId,
   onNavigateLink,
 }: MessageLinkProps) {
+  if (/^#./.test(href)) return <HeadingLink name={href.slice(1)}>{children}</HeadingLink>;
   const target = resolveLink(href, currentWorkspaceId);
   if (target.kind === "unsupported") return <OutsideLink address={href}>{children}</OutsideLink>;
   if (target.kind === "external_browser") {
@@ -78,6 +80,34 @@ function MessageLink({
     >
       <TargetMark target={target} label={label} />
       <span className="truncate">{children ?? label}</span>
+    </a>
+  );
+}
+
+interface HeadingLinkProps {
+  readonly name: string;
+  readonly children?: ReactNode;
+}
+
+/** Leads to a heading of the same text. */
+function HeadingLink({ name, children }: HeadingLinkProps) {
+  const follow = (event: MouseEvent<HTMLElement>) => {
+    event.preventDefault();
+    const { currentTarget: link } = event;
+    void findHeading(link, name).then((heading) => {
+      if (!heading) return;
+      link.dispatchEvent(new Event(LEAVES_BY_LINK, { bubbles: true }));
+      heading.scrollIntoView({ block: "start" });
+    });
+  };
+  return (
+    <a
+      href={`#${name}`}
+      onClick={follow}
+      onAuxClick={(event) => event.preventDefault()}
+      className="text-link underline decoration-link/40 underline-offset-2 hover:decoration-link"
+    >
+      {children ?? name}
     </a>
   );
 }

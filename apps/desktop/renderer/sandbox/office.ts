@@ -3,16 +3,18 @@
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
+import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import "../design/styles.css";
 import { followAppearance } from "./appearance.ts";
 import { fetchFile } from "./fetch-file.ts";
 import { FindField } from "./office/find-field.ts";
+import { keepPlace } from "./office/kept-place.ts";
+import { UnitControls, type UnitCount } from "./office/unit-controls.ts";
 import {
   type CreateViewer,
   type DocumentViewer,
   hasSheets,
   hasUnits,
-  isUnderReview,
   type UnitViewer,
   viewers,
 } from "./office/viewers.ts";
@@ -35,9 +37,8 @@ class OfficeSandboxPage {
     close: part("find-close"),
     controls: part("controls"),
   });
-  /** The unit at the top, and how many there are. */
-  #current = 0;
-  #total = 0;
+  #units: UnitCount = { total: 0, isComplete: true };
+  #controls: UnitControls | undefined;
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -48,6 +49,7 @@ class OfficeSandboxPage {
     addEventListener("pagehide", () => this.#close());
     part("find-open").addEventListener("click", () => this.#find.open());
     addEventListener("message", ({ data }) => data === PUT_AWAY && this.#viewer?.pauseMedia?.());
+    document.addEventListener("keydown", (event) => this.#answer(event) && event.preventDefault());
     // Whoever comes here by a key reads on with it.
     const readOn = () => document.activeElement === document.body && focusContent();
     addEventListener("focus", readOn);
@@ -112,12 +114,11 @@ class OfficeSandboxPage {
    */
   async #open(createViewer: CreateViewer, file: Promise<ArrayBuffer>): Promise<DocumentViewer> {
     const notices = {
-      onVisibleUnit: (top: number, total: number, isComplete: boolean) =>
-        this.#tellUnit(top, total, isComplete),
-      onScaleChange: (scale: number) => {
-        tellScale(scale);
-        this.#offerNext();
+      onVisibleUnit: (_top: number, total: number, isComplete: boolean) => {
+        this.#units = { total, isComplete };
+        this.#controls?.show();
       },
+      onScaleChange: () => this.#controls?.show(),
       onLateCopy: () => this.#tell(this.#query.get("copyAgain") ?? ""),
       onCutCopy: (note: string) => this.#tell(note),
     };
@@ -167,38 +168,7 @@ class OfficeSandboxPage {
   }
 
   #showControls(viewer: UnitViewer): void {
-    tellScale(viewer.getScale());
-    /** Where the view is on its way to: the next press may come before it is there. */
-    let goal: number | undefined;
-    const step = (by: number) => {
-      goal = Math.min(Math.max((goal ?? this.#current) + by, 0), this.#total - 1);
-      viewer.scrollToUnit(goal, { behavior: "smooth" });
-    };
-    part("host").addEventListener("scrollend", () => (goal = undefined), { capture: true });
-    const actions = {
-      previous: () => step(-1),
-      next: () => step(1),
-      "zoom-out": () => viewer.zoomOut(),
-      "zoom-reset": () => viewer.fitWidth(),
-      "zoom-in": () => viewer.zoomIn(),
-    };
-    for (const [id, act] of Object.entries(actions)) part(id).addEventListener("click", act);
-    if (isUnderReview(viewer)) {
-      const changes = part("changes");
-      changes.hidden = false;
-      changes.addEventListener("click", () => {
-        const isShown = changes.ariaPressed !== "true";
-        changes.ariaPressed = String(isShown);
-        // A layout that fails has a page that says so.
-        viewer.setShowTrackedChanges(isShown).catch(() => {});
-      });
-    }
-    this.#offerNext();
-    part("host").addEventListener("scroll", () => this.#offerNext(), {
-      capture: true,
-      passive: true,
-    });
-    addEventListener("resize", () => this.#offerNext());
+    this.#controls = new UnitControls(viewer, () => this.#units);
     // Who presses a button by mouse reads, or searches, on by keyboard. The button has had the
     // focus by then, so that no ring appears around the document.
     const readOn = ({ detail }: MouseEvent) => {
@@ -208,6 +178,19 @@ class OfficeSandboxPage {
     };
     part("bar").addEventListener("click", readOn, { capture: true });
     this.#find.search(viewer);
+    void keepPlace(viewer);
+  }
+
+  /** What the browser, or the workbench around this page, would do otherwise. */
+  #answer(event: KeyboardEvent): boolean {
+    const viewer = this.#viewer;
+    const zoom = zoomStepOf(event);
+    if (!viewer || event.defaultPrevented) return false;
+    if (zoom === "in") viewer.zoomIn();
+    else if (zoom === "out") viewer.zoomOut();
+    else if (zoom === "reset") viewer.fitWidth();
+    else return isBack(event) && hasUnits(viewer) && viewer.goBack();
+    return true;
   }
 
   fail(error: unknown): void {
@@ -224,23 +207,6 @@ class OfficeSandboxPage {
   #close(): void {
     this.#viewer?.destroy();
     this.#viewer = undefined;
-  }
-
-  #tellUnit(current: number, total: number, isComplete: boolean): void {
-    this.#current = current;
-    this.#total = total;
-    const label = `${current + 1} / ${total}`;
-    part("unit").textContent = total > 0 ? label + (isComplete ? "" : "…") : "";
-    part<HTMLButtonElement>("previous").disabled = current <= 0;
-    this.#offerNext();
-  }
-
-  /** Several units may be in sight, and the last ones never come to the top. */
-  #offerNext(): void {
-    const viewer = this.#viewer;
-    part<HTMLButtonElement>("next").disabled =
-      this.#current >= this.#total - 1 ||
-      (viewer !== undefined && hasUnits(viewer) && viewer.isAtEnd);
   }
 
   #tell(text: string): void {
@@ -264,8 +230,10 @@ function isLocked(error: unknown): boolean {
   );
 }
 
-function tellScale(scale: number): void {
-  part("zoom-reset").textContent = `${Math.round(scale * 100)}%`;
+/** As the workbench goes back: Alt and the left arrow, or Command and the bracket. */
+function isBack({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  if (ctrlKey || shiftKey) return false;
+  return altKey ? key === "ArrowLeft" && !metaKey : key === "[" && metaKey;
 }
 
 const page = new OfficeSandboxPage();

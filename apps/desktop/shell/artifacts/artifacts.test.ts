@@ -113,6 +113,20 @@ test("a document that failed is tried again for whoever comes to see it", async 
   expect(stopped()).toEqual([]);
 });
 
+test("a document that is opened again knows where it was left, and no other one does", async () => {
+  const { open } = startShell();
+  const office = { kind: "office", format: "docx", labels: {}, dark: false };
+  const ask = async (slot: string, mediaUrl: string, query = "") => {
+    const { options } = await open(slot, { ...office, mediaUrl });
+    const url = `https://${options.host}/reading-place${query}`;
+    const { status, body } = await options.answer({ url, method: "GET", headers: new Headers() });
+    return status === 200 ? new TextDecoder().decode(body as Uint8Array) : status;
+  };
+  expect(await ask("a", "/_media/files/1", "?is=%7B%22unit%22%3A7%7D")).toBe(204);
+  expect(await ask("b", "/_media/files/1")).toBe('{"unit":7}');
+  expect(await ask("c", "/_media/files/2")).toBe(204);
+});
+
 test("a document stays open when the theme or the language changes", async () => {
   const { open, host } = startShell();
   const shown = { kind: "office", format: "docx", labels: {}, mediaUrl: pdf.mediaUrl };

@@ -6,12 +6,14 @@ import { isDeepStrictEqual } from "node:util";
 import {
   type ArtifactPlacement,
   type ArtifactViewContent,
+  READING_PLACE,
   TELLS_FAILURE,
 } from "@orvane/protocol/bridge";
 import { mayGuest } from "@orvane/protocol/guest-rights";
 import { ARTIFACT_SITE } from "@orvane/protocol/origins";
 import type { HostWindow, Page, View, ViewOptions, Views } from "../../platform/host.ts";
 import { pdfFileName } from "./pdf-name.ts";
+import { ReadingPlaces } from "./reading-places.ts";
 import { nameIn, type ViewSite } from "./view-site.ts";
 
 export interface PdfDownload {
@@ -60,6 +62,7 @@ export class ArtifactSandboxPool {
   readonly #views = new Map<string, ArtifactViewRecord>();
   readonly #placements = new Map<string, ArtifactPlacement | null>();
   readonly #owners = new WeakSet<Page>();
+  readonly #readingPlaces = new ReadingPlaces();
 
   readonly #parts: ViewPoolParts;
 
@@ -112,6 +115,8 @@ export class ArtifactSandboxPool {
       answer: async (request) => {
         const { pathname } = new URL(request.url);
         if (pathname === TELLS_FAILURE && content.kind !== "html") record.hasFailed = true;
+        if (pathname === READING_PLACE && new URL(request.url).hostname === host)
+          return this.#readingPlaces.answer(request, await complete);
         const shown = pathname === "/document" ? await complete : content;
         return this.#parts.site.answer(request, host, shown);
       },

@@ -36,6 +36,8 @@ export interface LinkTarget<Link> {
   readonly link: Link;
   /** Where it leads within the document; nowhere, or not yet, without it. */
   readonly unit?: number | undefined;
+  /** The part of the unit that lies above the target; by default it is the whole unit. */
+  readonly share?: number | undefined;
   /** Where that unit is left out, the one before it is meant. */
   readonly backwards?: boolean | undefined;
 }
@@ -67,7 +69,7 @@ export interface ShownUnit {
 }
 
 export interface DocumentFormat<Types extends FormatTypes>
-  extends Pick<FindHooks<Types["run"], unknown>, "acceptMatch">,
+  extends Pick<FindHooks<Types["run"], unknown>, "acceptMatch" | "goesOn" | "isApart">,
     TextReading<Types["run"]> {
   /** The message for whoever asks about a document before there is one. */
   readonly missingMessage: string;

@@ -10,7 +10,12 @@ import type { ImageResourceOptions } from "../image/image-targets.ts";
 import type { LayoutCallbacks, LayoutPublication } from "../source/layout-publications.ts";
 import type { ResourceMetrics } from "../worker/resource-metrics.ts";
 import type { SlotRender } from "./canvas-slot-renderer.ts";
-import type { DocumentFormat, FormatTypes, SelectionContextOptions } from "./document-format.ts";
+import type {
+  DocumentFormat,
+  FormatTypes,
+  LinkTarget,
+  SelectionContextOptions,
+} from "./document-format.ts";
 import { DocumentOwner } from "./document-owner.ts";
 import { followDrawingLinks } from "./drawing-links.ts";
 import { ElementContextController, type ElementContextOptions } from "./element-context.ts";
@@ -304,6 +309,12 @@ export abstract class DocumentViewer<
   /** A unit may be left out. The next one is shown in its place, or the one before it. */
   protected abstract reveal(unit: number, backwards?: boolean): void;
   protected abstract leavePage(): void;
+  /** Viewers of one unit show all of it. */
+  protected revealTarget(unit: number, { backwards }: LinkTarget<Types["link"]>): void {
+    this.reveal(unit, backwards);
+  }
+  /** A link is about to lead elsewhere in the document. */
+  protected leaveByLink(): void {}
 
   #enterText(): void {
     const { surface, format } = this;
@@ -382,6 +393,8 @@ export abstract class DocumentViewer<
       if (turn !== this.#latestLink) return;
       target = format.findTarget(document, link, unit);
     }
-    if (target.unit !== undefined) this.reveal(target.unit, target.backwards);
+    if (target.unit === undefined) return;
+    this.leaveByLink();
+    this.revealTarget(target.unit, target);
   }
 }

@@ -23,9 +23,15 @@ export interface FindHooks<Run extends TextRun, Location> {
   acceptMatch?(runs: readonly Run[], match: TextMatch): boolean;
   /** Whether the unit is searched; by default all are. */
   includeUnit?(unit: number): boolean;
-  readonly startsPassage?: PassageTest<Run>;
+  readonly startsPassage?: PassageTest<Run> | undefined;
   /** What a tracked change did to the run, while changes are shown. */
-  readonly changeOf?: (run: Run) => TextChange | undefined;
+  readonly changeOf?: ((run: Run) => TextChange | undefined) | undefined;
+  /** What the run stands in beside the text proper, as in a header. */
+  asideOf?(run: Run): string | undefined;
+  /** Whether a passage of one unit goes on in the next, where the second run stands. */
+  goesOn?: PassageTest<Run> | undefined;
+  /** Whether the text goes on behind the run as if it weren't there. */
+  isApart?: ((run: Run) => boolean) | undefined;
 }
 
 export interface FindMatch<Location> {
@@ -41,7 +47,12 @@ export interface FindHighlight {
 
 interface UnitMatch extends TextMatch {
   readonly unit: number;
+  /** The slices of its end, if that stands in the next unit. */
+  readonly rest?: readonly MatchSlice[];
 }
+
+/** So much longer than what is looked for may a match be that two units share. */
+const LONGER = 200;
 
 export class FindController<Run extends TextRun, Location> {
   readonly #hooks: FindHooks<Run, Location>;
@@ -74,8 +85,9 @@ export class FindController<Run extends TextRun, Location> {
   unitHighlights(unit: number): FindHighlight[] {
     const highlights: FindHighlight[] = [];
     for (const [index, match] of this.#matches.entries()) {
-      if (match.unit !== unit) continue;
-      highlights.push({ slices: match.slices, active: index === this.#activeIndex });
+      const isRest = match.unit === unit - 1;
+      const slices = isRest ? match.rest : match.unit === unit ? match.slices : undefined;
+      if (slices) highlights.push({ slices, active: index === this.#activeIndex });
     }
     return highlights;
   }
@@ -114,6 +126,7 @@ export class FindController<Run extends TextRun, Location> {
     const pause = pauses();
     for (const unit of units) {
       for (const match of this.#matchUnit(unit, query, options)) matches.push(match);
+      matches.push(...this.#matchEnd(unit, query, options));
       const rest = pause();
       if (rest) await rest;
       if (generation !== this.#generation) return [];
@@ -148,11 +161,60 @@ export class FindController<Run extends TextRun, Location> {
 
   #matchUnit(unit: number, query: string, options: FindOptions): UnitMatch[] {
     const runs = this.#runs.get(unit) ?? [];
-    const { startsPassage, changeOf = () => undefined } = this.#hooks;
-    const find = (read: readonly Run[]) => findTextMatches(read, query, options, startsPassage);
-    return findInBothTexts(runs, changeOf, find)
+    return this.#matchRuns(runs, query, options, this.#hooks.startsPassage)
       .filter((match) => this.#hooks.acceptMatch?.(runs, match) ?? true)
       .map((match) => ({ unit, ...match }));
+  }
+
+  #matchRuns(
+    runs: readonly Run[],
+    query: string,
+    options: FindOptions,
+    startsPassage?: PassageTest<Run>,
+  ): readonly TextMatch[] {
+    const { changeOf = () => undefined, isApart } = this.#hooks;
+    return findInBothTexts(runs, changeOf, (read) =>
+      findTextMatches(read, query, options, startsPassage, isApart),
+    );
+  }
+
+  /** What begins at the end of a unit and ends in the next one, past headers and notes. */
+  #matchEnd(unit: number, query: string, options: FindOptions): UnitMatch[] {
+    const { startsPassage, asideOf = () => undefined, goesOn } = this.#hooks;
+    const runs = this.#runs.get(unit) ?? [];
+    const next = this.#runs.get(unit + 1) ?? [];
+    const isProper = (run: Run) => asideOf(run) === undefined;
+    const last = runs.findLastIndex(isProper);
+    const first = next.findIndex(isProper);
+    if (last < 0 || first < 0 || !goesOn?.(runs[last]!, next[first]!)) return [];
+    const most = query.length + LONGER;
+    let from = last;
+    for (let length = runs[last]!.text.length; from > 0 && length < most; from -= 1) {
+      if (startsPassage?.(runs[from - 1]!, runs[from]!)) break;
+      length += runs[from - 1]!.text.length;
+    }
+    let to = first + 1;
+    for (let length = next[first]!.text.length; to < next.length && length < most; to += 1) {
+      if (startsPassage?.(next[to - 1]!, next[to]!)) break;
+      length += next[to]!.text.length;
+    }
+    const shared = [...runs.slice(from, last + 1), ...next.slice(first, to)];
+    const border = last + 1 - from;
+    return this.#matchRuns(shared, query, options).flatMap((match) => {
+      const slices = match.slices.filter(({ runIndex }) => runIndex < border);
+      const rest = match.slices.filter(({ runIndex }) => runIndex >= border);
+      if (slices.length === 0 || rest.length === 0) return [];
+      const moved = (by: number) => (slice: MatchSlice) => ({
+        ...slice,
+        runIndex: slice.runIndex + by,
+      });
+      return {
+        text: match.text,
+        unit,
+        slices: slices.map(moved(from)),
+        rest: rest.map(moved(first - border)),
+      };
+    });
   }
 
   #publicMatch(matchIndex: number): FindMatch<Location> {

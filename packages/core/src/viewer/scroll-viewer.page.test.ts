@@ -295,3 +295,60 @@ test("a paint of an old zoom that ends late is stretched like any other", async 
   expect([canvas.width, renderedScale]).toEqual([960, -1]);
   expect(canvas.getBoundingClientRect()).toMatchObject({ width: 1920, height: 1080 });
 });
+
+test("a later viewer of a document goes on where its reader was, at another width too", async () => {
+  await open(new PaintedDocument(50));
+  viewer!.setScale(0.5);
+  viewer!.list.viewport.scrollHost.scrollTop = 5000;
+  const place = viewer!.readingPlace!;
+  const read = viewer!.mainUnit;
+  viewer!.destroy();
+
+  const growing = new PaintedDocument(50);
+  const { contents } = growing;
+  Object.assign(growing, { isLaidOut: false, contents: contents.slice(0, 2) });
+  await open(growing, { width: 480 });
+  const back = viewer!.goToPlace(place);
+  expect(viewer!.mainUnit).toBe(0);
+  Object.assign(growing, { isLaidOut: true, contents });
+  growing.publications.publish({ exact: true, complete: true });
+  await back;
+  expect([viewer!.mainUnit, viewer!.getScale()]).toEqual([read, 0.25]);
+});
+
+test.each([
+  ["a strip of the unit above doesn't count", 530, 1],
+  ["nor does one of the unit below", 580, 1],
+  ["at the end it is the last one, whatever fills more", 1e6, 9],
+])("the unit that is being read fills most of the view: %s", async (_name, top, unit) => {
+  await open(new PaintedDocument(10), { paddingBottom: 300 });
+  viewer!.list.viewport.scrollHost.scrollTop = top;
+  expect(viewer!.mainUnit).toBe(unit);
+});
+
+test("two fingers zoom what lies between them, and scroll it along", async () => {
+  await open(new PaintedDocument(50));
+  viewer!.setScale(1.5);
+  viewer!.scrollToUnit(20);
+  const { scrollHost } = viewer!.list.viewport;
+  const touch = (type: string, ...xs: number[]) => {
+    const touches = xs.map(
+      (clientX, identifier) => new Touch({ target: scrollHost, identifier, clientX, clientY: 300 }),
+    );
+    const event = new TouchEvent(type, { touches, cancelable: true });
+    scrollHost.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  const { wrapper } = viewer!.list.slots.get(20)!;
+  const under = (x: number) => {
+    const { left, top, width, height } = wrapper.getBoundingClientRect();
+    return [(x - left) / width, (300 - top) / height];
+  };
+  const [x, y] = under(500);
+  touch("touchstart", 400, 600);
+  expect(touch("touchmove", 320, 720)).toBe(true);
+  expect(viewer!.getScale()).toBeCloseTo(3);
+  const [nowX, nowY] = under(520);
+  expect([nowX, nowY]).toEqual([expect.closeTo(x!, 2), expect.closeTo(y!, 2)]);
+  expect(touch("touchmove", 320)).toBe(false);
+});

@@ -69,3 +69,20 @@ test.each([
 test("capital letters count when they are asked to", () => {
   expect(find(["Ab ab"], "ab", true)).toEqual(["ab 0:3-5"]);
 });
+
+test.each([
+  [
+    "a sentence goes on behind the number of its note",
+    "argues, however",
+    ["argues, however 0:6-13 2:0-8"],
+  ],
+  ["the number is found by itself", "1", ["1 1:0-1", "1 2:9-10"]],
+  ["but not with the words beside it", "argues,1", []],
+])("%s", (_name, query, expected) => {
+  const runs = ["Smith argues,", "1", " however 1"].map((text) => ({ text }));
+  const isApart = ({ text }: { readonly text: string }) => text === "1";
+  const found = findTextMatches(runs, query, {}, undefined, isApart).map(({ text, slices }) =>
+    [text, ...slices.map(({ runIndex, start, end }) => `${runIndex}:${start}-${end}`)].join(" "),
+  );
+  expect(found).toEqual(expected);
+});

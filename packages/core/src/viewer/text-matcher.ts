@@ -28,11 +28,16 @@ export interface TextMatch {
 /** Whether a run begins something new (another box, another paragraph) that no match runs into. */
 export type PassageTest<Run> = (previous: Run, run: Run) => boolean;
 
+/**
+ * The text goes on behind a run that is `apart`, such as the number of a note. Only by itself can
+ * such a run be found.
+ */
 export function findTextMatches<Run extends TextRun>(
   runs: readonly Run[],
   query: string,
   { matchCase = false }: FindOptions = {},
   startsPassage: PassageTest<Run> = () => false,
+  isApart: (run: Run) => boolean = () => false,
 ): TextMatch[] {
   const matches: TextMatch[] = [];
   const source = queryPattern(query);
@@ -42,11 +47,23 @@ export function findTextMatches<Run extends TextRun>(
   for (let index = 1; index <= runs.length; index++) {
     const isEnd = index === runs.length || startsPassage(runs[index - 1]!, runs[index]!);
     if (!isEnd) continue;
-    matchPassage(runs, first, index, pattern, matches);
+    const places = Array.from({ length: index - first }, (_, at) => first + at);
+    const apart = places.filter((place) => isApart(runs[place]!));
+    const found = matchPassage(runs, apart.length > 0 ? without(places, apart) : places, pattern);
+    for (const place of apart) found.push(...matchPassage(runs, [place], pattern));
+    if (apart.length > 0) found.sort((one, other) => startOf(one) - startOf(other));
+    for (const match of found) matches.push(match);
     first = index;
   }
   return matches;
 }
+
+function without(places: readonly number[], apart: readonly number[]): readonly number[] {
+  const left = new Set(apart);
+  return places.filter((place) => !left.has(place));
+}
+
+const startOf = ({ slices }: TextMatch) => slices[0]?.runIndex ?? 0;
 
 /** Tells texts in which the words occur. It is asked about many, one after the other. */
 export function textTest(query: string): (text: string) => boolean {
@@ -91,22 +108,22 @@ function queryPattern(query: string): string | undefined {
 
 function matchPassage(
   runs: readonly TextRun[],
-  first: number,
-  end: number,
+  places: readonly number[],
   pattern: RegExp,
-  matches: TextMatch[],
-): void {
+): TextMatch[] {
+  const matches: TextMatch[] = [];
   let text = "";
-  for (let index = first; index < end; index++) text += runs[index]!.text;
+  for (const place of places) text += runs[place]!.text;
 
-  let runIndex = first;
+  let at = 0;
   let runStart = 0;
   const split = splitAccents(text);
   for (const { 0: found, index } of split.text.matchAll(pattern)) {
     const from = split.placeOf(index);
     const to = split.placeOf(index + found.length - 1) + 1;
     const slices: MatchSlice[] = [];
-    for (; runIndex < end; runIndex++) {
+    for (; at < places.length; at++) {
+      const runIndex = places[at]!;
       const runEnd = runStart + runs[runIndex]!.text.length;
       if (runEnd > from && runEnd > runStart) {
         const start = Math.max(from, runStart) - runStart;
@@ -118,4 +135,5 @@ function matchPassage(
     }
     matches.push({ text: text.slice(from, to), slices });
   }
+  return matches;
 }

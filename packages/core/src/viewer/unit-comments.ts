@@ -81,6 +81,8 @@ export class UnitComments {
   readonly #connectors: ConnectorPainter;
   #runtime: CommentRuntime | undefined;
   #active: ActiveComment | undefined;
+  /** How far the view was moved aside for a card, and from where. */
+  #aside: { readonly from: number; readonly to: number } | undefined;
   #hasComments = false;
 
   constructor(options: CommentOptions, hooks: UnitCommentHooks) {
@@ -175,8 +177,25 @@ export class UnitComments {
     if (active?.unit === previous?.unit && active?.id === previous?.id) return;
     this.#active = active;
     this.#redrawAll();
-    if (active) this.#showCard(active);
+    if (active) this.#moveAside(active);
+    else this.#moveBack();
     this.#hooks.onActiveChange();
+  }
+
+  #moveAside(active: ActiveComment): void {
+    const { scrollHost } = this.#hooks;
+    const { scrollLeft } = scrollHost;
+    this.#showCard(active);
+    if (scrollHost.scrollLeft === scrollLeft) return;
+    const from = this.#aside?.to === scrollLeft ? this.#aside.from : scrollLeft;
+    this.#aside = { from, to: scrollHost.scrollLeft };
+  }
+
+  /** Who leaves a remark reads on, with the beginnings of the lines. */
+  #moveBack(): void {
+    const { scrollHost } = this.#hooks;
+    if (this.#aside?.to === scrollHost.scrollLeft) scrollHost.scrollLeft = this.#aside.from;
+    this.#aside = undefined;
   }
 
   /**

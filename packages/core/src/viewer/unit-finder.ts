@@ -55,6 +55,9 @@ export class UnitFinder<Types extends FormatTypes> {
       startsPassage: format.startsPassage,
       changeOf: format.changeOf,
       acceptMatch: format.acceptMatch,
+      asideOf: format.asideOf,
+      goesOn: format.goesOn,
+      isApart: format.isApart,
     });
     this.#highlights = new FindHighlightPainter({
       slots,

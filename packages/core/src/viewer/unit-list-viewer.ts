@@ -1,6 +1,6 @@
 // Shows all units of a document in one list that scrolls and zooms.
 
-import type { FormatTypes } from "./document-format.ts";
+import type { FormatTypes, LinkTarget } from "./document-format.ts";
 import {
   DocumentViewer,
   type DocumentViewerOptions,
@@ -10,7 +10,7 @@ import {
 import type { UnitSlot } from "./page-slot.ts";
 import type { WaitList } from "./slot-pool.ts";
 import type { ActiveComment } from "./unit-comments.ts";
-import { UnitList, type UnitListOptions, type UnitPlaces } from "./unit-list.ts";
+import { type TopAnchor, UnitList, type UnitListOptions, type UnitPlaces } from "./unit-list.ts";
 import type { ScrollOptions } from "./viewport-navigator.ts";
 import { VisibleIndexNotifier } from "./visible-index.ts";
 import type { ZoomFit } from "./zoom-steps.ts";
@@ -33,6 +33,16 @@ export interface UnitListViewerSetup<
     | undefined;
 }
 
+/** So much of what stands above the target of a link stays in sight. */
+const ABOVE_TARGET_PX = 24;
+
+/** Where a reader is in a document. A later viewer of it can go on there. */
+export interface ReadingPlace {
+  readonly top: TopAnchor;
+  /** In relation to the width of the view. */
+  readonly zoom: number;
+}
+
 export abstract class UnitListViewer<
   Types extends FormatTypes,
   Options extends UnitListViewerOptions<Types>,
@@ -40,6 +50,8 @@ export abstract class UnitListViewer<
   protected readonly surface: ViewerSurface;
   protected readonly list: UnitList<Types["run"]>;
   readonly #visible: VisibleIndexNotifier;
+  /** Where links were followed, the last one at the end. */
+  #trail: TopAnchor[] = [];
 
   protected constructor(setup: UnitListViewerSetup<Types, Options>) {
     const { container, canvasMessage, onVisibleUnitChange, options, format } = setup;
@@ -87,6 +99,36 @@ export abstract class UnitListViewer<
     return scrollTop + clientHeight > scrollHeight - 1;
   }
 
+  /** The unit that is being read, as people would say. */
+  get mainUnit(): number {
+    return this.list.mainUnit;
+  }
+
+  get readingPlace(): ReadingPlace | undefined {
+    const { top, zoom } = this.list;
+    return top && { top, zoom: zoom.ratio };
+  }
+
+  /** Waits until so much of the document is there. Whoever has scrolled by then stays. */
+  async goToPlace({ top, zoom }: ReadingPlace): Promise<void> {
+    const { document, list } = this;
+    if (!document) return;
+    list.zoom.setRatio(zoom);
+    const { scrollHost } = list.viewport;
+    const { scrollTop } = scrollHost;
+    const isThere = await this.whenThere(document, top.unit);
+    if (!isThere || document !== this.document || scrollHost.scrollTop !== scrollTop) return;
+    list.layOut();
+    list.returnTo(top);
+  }
+
+  /** Goes to where the last link was followed; false when there is none left. */
+  goBack(): boolean {
+    const place = this.#trail.pop();
+    if (place) this.list.returnTo(place);
+    return place !== undefined;
+  }
+
   getScale(): number {
     return this.list.zoom.getScale();
   }
@@ -127,6 +169,17 @@ export abstract class UnitListViewer<
     return this.list.comments?.active;
   }
 
+  protected override leaveByLink(): void {
+    const { top } = this.list;
+    if (top) this.#trail.push(top);
+  }
+
+  protected override revealTarget(unit: number, target: LinkTarget<Types["link"]>): void {
+    const { share } = target;
+    if (share === undefined) this.reveal(unit, target.backwards);
+    else this.list.returnTo({ unit, share, before: ABOVE_TARGET_PX });
+  }
+
   protected reveal(unit: number, backwards?: boolean): void {
     this.list.goTo(unit, undefined, backwards);
   }
@@ -139,6 +192,7 @@ export abstract class UnitListViewer<
   }
 
   protected clear(): void {
+    this.#trail = [];
     this.list.clear();
     this.#visible.resetIndex();
   }

@@ -64,7 +64,7 @@ export interface UnitListHooks<Run>
 }
 
 /** What is at the top of the viewport: a unit, and how much of it has scrolled away. */
-interface TopAnchor {
+export interface TopAnchor {
   readonly unit: number;
   readonly share: number;
   /** CSS pixels above the unit's top. */
@@ -225,6 +225,37 @@ export class UnitList<Run> {
 
   get topUnit(): number {
     return this.#units[this.#pool.lastRange?.topIndex ?? 0] ?? 0;
+  }
+
+  /** The unit that fills most of the view, the upper one of equals, and at the end the last. */
+  get mainUnit(): number {
+    const { column } = this;
+    const { scrollTop, clientHeight, scrollHeight } = this.viewport.scrollHost;
+    const bottom = scrollTop + clientHeight;
+    const { start, end } = this.placesNear(0);
+    if (scrollTop > 0 && bottom > scrollHeight - 1) return this.#units[end] ?? 0;
+    let main = start;
+    let most = 0;
+    for (let place = start; place <= end; place++) {
+      const top = column.offset(place);
+      const seen = Math.min(top + column.height(place), bottom) - Math.max(top, scrollTop);
+      // Scrolled to a unit's top, browsers may stop a fraction of a pixel beside it.
+      if (seen <= most + 1) continue;
+      main = place;
+      most = seen;
+    }
+    return this.#units[main] ?? 0;
+  }
+
+  /** Undefined while nothing has its place. */
+  get top(): TopAnchor | undefined {
+    return this.#topAnchor();
+  }
+
+  /** Takes the reader back to where the top of the view was. */
+  returnTo(anchor: TopAnchor): void {
+    this.#restore(anchor);
+    this.#pool.mount();
   }
 
   /**

@@ -5,6 +5,7 @@
 
 import { autoResize } from "./auto-resize.ts";
 import type { ViewerLayoutMetrics } from "./layout-metrics.ts";
+import { followPinch, type Pinch } from "./pinch.ts";
 import { shareAbove, type UnitColumn } from "./unit-range.ts";
 import {
   anchorScrollLeft,
@@ -20,7 +21,7 @@ export interface ZoomOptions {
   /** 0.1 and 4 by default. */
   readonly zoomMin?: number | undefined;
   readonly zoomMax?: number | undefined;
-  /** Zooms by the wheel while Ctrl is held; on by default. */
+  /** Zooms by two fingers, and by the wheel while Ctrl is held; on by default. */
   readonly enableZoom?: boolean | undefined;
   /** Keeps the zoom relative to the viewer's width; on by default. */
   readonly refitOnResize?: boolean | undefined;
@@ -60,13 +61,14 @@ export class ZoomController {
     this.#hooks = hooks;
   }
 
-  /** Begins to follow the wheel and the container's size. */
+  /** Begins to follow the wheel, the fingers and the container's size. */
   bind(): void {
     const { options, container, scrollHost } = this.#hooks;
     if (options.enableZoom !== false) {
       const { signal } = this.#listeners;
       const onWheel = (event: WheelEvent) => this.#onWheel(event);
       scrollHost.addEventListener("wheel", onWheel, { signal, passive: false });
+      followPinch(scrollHost, (pinch) => this.#onPinch(pinch), signal);
     }
     this.#stopResizes = autoResize(container, () => this.onResize());
   }
@@ -99,6 +101,15 @@ export class ZoomController {
     this.#prevBase = base;
     if (this.#scale !== previous) onScaleChange?.(this.#scale);
     return true;
+  }
+
+  /** The zoom in relation to the width, which may be another one by the time of a later viewer. */
+  get ratio(): number {
+    return this.#established ? this.#scale / this.#prevBase : 1;
+  }
+
+  setRatio(ratio: number): void {
+    if (this.#established) this.setScale(this.#prevBase * ratio);
   }
 
   getScale(): number {
@@ -209,6 +220,14 @@ export class ZoomController {
     const { deltaY, deltaMode } = event;
     const scale = wheelZoomStep(this.getScale(), deltaY, deltaMode);
     this.setScale(scale, { x: event.clientX - left, y: event.clientY - top });
+  }
+
+  #onPinch({ ratio, x, y, movedX, movedY }: Pinch): void {
+    const { scrollHost } = this.#hooks;
+    const { left, top } = scrollHost.getBoundingClientRect();
+    this.setScale(this.getScale() * ratio, { x: x - movedX - left, y: y - movedY - top });
+    // What is larger now can be scrolled farther.
+    scrollHost.scrollBy({ left: -movedX, top: -movedY, behavior: "instant" });
   }
 
   #clamp(scale: number): number {

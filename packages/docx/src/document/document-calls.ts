@@ -14,7 +14,7 @@ import type { Comment, Note } from "@orvane/core/models/word-document";
 import type { PaintedWords } from "@orvane/core/painted-words";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import type { SourceCalls } from "@orvane/parsers/source/serve-source";
-import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { LaidOutPage, PageBookmark } from "../layout/laid-out-page.ts";
 import type { DocumentView } from "../layout/layout-source.ts";
 import type { LineRequest } from "../text/shaping/face-line-probes.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
@@ -59,7 +59,7 @@ export interface LayoutOrder {
 
 /** What is known of a page that nobody looks at. */
 export interface PageFacts extends Pick<LaidOutPage, "widthPt" | "heightPt"> {
-  readonly bookmarks: readonly string[];
+  readonly bookmarks: readonly PageBookmark[];
   /** Comments that are about something on this page. */
   readonly comments: readonly string[];
 }

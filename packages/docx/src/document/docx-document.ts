@@ -295,7 +295,13 @@ export class DocxDocument {
   }
 
   getBookmarkPage(name: string): number | undefined {
-    return this.#pageWhere(({ bookmarks }) => bookmarks.includes(name));
+    return this.#pageWhere(({ bookmarks }) => bookmarks.some((bookmark) => bookmark.name === name));
+  }
+
+  /** The distance from the upper edge of its page. */
+  getBookmarkTop(name: string): number | undefined {
+    const page = this.#pages[this.getBookmarkPage(name) ?? -1];
+    return page?.bookmarks.find((bookmark) => bookmark.name === name)?.topPt;
   }
 
   get comments(): readonly Comment[] {

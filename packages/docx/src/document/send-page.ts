@@ -66,7 +66,7 @@ class PageWriter {
     const sent: (SentRun | SentWords)[] = [];
     let words: SentWords | undefined;
     for (const run of runs) {
-      if (run.visibleBounds || run.change) {
+      if (run.visibleBounds || run.change || run.isNoteNumber) {
         words = undefined;
         sent.push(this.#run(run));
         continue;
@@ -105,6 +105,7 @@ class PageWriter {
       hyperlink: run.hyperlink,
       change: run.change,
       endsLine: run.endsLine,
+      isNoteNumber: run.isNoteNumber,
       sourceRunIndex: run.sourceRunIndex,
       paragraph,
       font: this.#fonts.placeOf(run.font),

@@ -8,11 +8,17 @@ import type { PageBackgroundPaint } from "../prepare/page-background.ts";
 import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { ShownPage } from "../text/runs/text-environment.ts";
 
+/** A place that links can lead to. */
+export interface PageBookmark {
+  readonly name: string;
+  /** Of the line that it stands in, from the page's upper edge. */
+  readonly topPt: number;
+}
+
 /** A finished page. Whoever lets go of it to save memory can have it again. */
 export interface FreshPage {
   readonly page: LaidOutPage;
-  /** Names of places on the page. */
-  readonly bookmarks: readonly string[];
+  readonly bookmarks: readonly PageBookmark[];
   layOutAgain(): LaidOutPage;
 }
 

@@ -2,10 +2,11 @@
 
 import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
+import { lineTopPt } from "../text/placement/text-line.ts";
 import { fieldDisplayText } from "../text/runs/field-text.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import type { AllPages, BookmarkPage, StyledText } from "../text/runs/text-environment.ts";
-import type { LaidOutPage } from "./laid-out-page.ts";
+import type { LaidOutPage, PageBookmark } from "./laid-out-page.ts";
 import type { PassFacts } from "./layout-session.ts";
 import type { PageField } from "./layout-source.ts";
 
@@ -19,7 +20,7 @@ export function storedFacts(fields: readonly PageField[]): PageFacts {
 
 /** What a single page adds to the facts about all of them. */
 export interface PageReport extends Pick<LaidOutPage, "sectionOccurrenceId" | "pageNumber"> {
-  readonly bookmarks: readonly string[];
+  readonly bookmarks: readonly PageBookmark[];
   readonly styledTexts: readonly StyledParagraph[];
 }
 interface StyledParagraph extends Pick<StyledText, "text" | "label"> {
@@ -43,7 +44,7 @@ export class PageFacts implements PassFacts {
       this.styledTexts.get(styleId)?.push({ pageIndex, ...text });
     this.totalPages += 1;
     this.sectionPages.set(section, (this.sectionPages.get(section) ?? 0) + 1);
-    for (const name of bookmarks)
+    for (const { name } of bookmarks)
       if (!this.bookmarkPages.has(name)) this.bookmarkPages.set(name, { ...pageNumber, pageIndex });
   }
 
@@ -96,12 +97,12 @@ export function showsSameFact(
   return textWith(shown) === textWith(facts);
 }
 
-export function bookmarksOf({ roots }: LaidOutPage): readonly string[] {
+export function bookmarksOf({ roots }: LaidOutPage): readonly PageBookmark[] {
   return roots.flatMap(({ node }) => bookmarksAt(node));
 }
 
 /** The captions of pictures often stand in boxes. */
-function bookmarksAt(node: BlockNode): readonly string[] {
+function bookmarksAt(node: BlockNode): readonly PageBookmark[] {
   return paragraphsIn(node).flatMap((paragraph) => {
     const boxed = paragraph.textBoxes.flatMap(({ story }) => story.blocks.flatMap(bookmarksAt));
     return [...bookmarksIn(paragraph), ...boxed];
@@ -128,12 +129,20 @@ function textOf({ lines }: ParagraphNode): string {
   return parts.join("");
 }
 
-function bookmarksIn(paragraph: ParagraphNode): readonly string[] {
+function bookmarksIn(paragraph: ParagraphNode): readonly PageBookmark[] {
   const { bookmarkStarts = [], bookmarkRuns, continuation, lines } = paragraph;
   // Where the paragraph goes on, the others stand on a later page.
   const reach =
     bookmarkRuns && continuation.continuesOnNext ? lastRun(lines) : Number.POSITIVE_INFINITY;
-  return bookmarkStarts.filter((_, index) => (bookmarkRuns?.[index] ?? 0) <= reach);
+  return bookmarkStarts.flatMap((name, index) => {
+    const run = bookmarkRuns?.[index] ?? 0;
+    return run <= reach ? { name, topPt: topOfRun(lines, run) } : [];
+  });
+}
+
+function topOfRun(lines: readonly RetainedLine[], run: number): number {
+  const line = run > 0 ? lines.find((one) => lastRun([one]) >= run) : lines[0];
+  return line ? lineTopPt(line) : 0;
 }
 
 function lastRun(lines: readonly RetainedLine[]): number {

@@ -49,6 +49,8 @@ export interface PageRun {
   readonly paragraph: RunParagraph;
   /** The author broke the line after it. */
   readonly endsLine?: boolean;
+  /** It stands within the text, which goes on behind it. */
+  readonly isNoteNumber?: boolean | undefined;
   /** The run of the paragraph, as the document has it, that the text comes from. */
   readonly sourceRunIndex?: number | undefined;
 }
@@ -126,7 +128,9 @@ export function collectPageText(
     const paragraph = paragraphOf(context);
     for (const [at, text] of ofRuns.entries()) {
       const endsLine = line.endsWithBreak && at === ofRuns.length - 1;
-      pieces.push({ run: unplacedRun(text, paragraph, endsLine), order });
+      const isNote = typeof text !== "string";
+      const run = unplacedRun(isNote ? text.noteNumber : text, paragraph, endsLine);
+      pieces.push({ run: isNote ? Object.assign(run, { isNoteNumber: true }) : run, order });
     }
   };
   const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
@@ -198,6 +202,7 @@ export function collectPageText(
           sourceRunIndex,
           hyperlink,
           change,
+          isNoteNumber: item.noteReference && true,
           font: routeCanvasFont(fontRoute, fontSizePt, fontWeight, style),
           textBounds: { ...bounds, yPt, heightPt },
         });

@@ -8,6 +8,7 @@ import type { PageLayer } from "../layout/laid-out-page.ts";
 import type { LineNumber, ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { RetainedLine, RetainedPlacement } from "../text/placement/placement-records.ts";
+import type { ReadText } from "../text/placement/text-line.ts";
 import type { RectPt } from "../text/rects.ts";
 
 /** Where the walk is. Equal surroundings share one record, so identity tells of a change. */
@@ -40,7 +41,7 @@ export interface PageVisitor {
    * Whoever has this gets lines here whose text can be read without placing it, and of which
    * nothing is cut off: the texts of their runs.
    */
-  texts?(texts: readonly string[], line: LineContext): void;
+  texts?(texts: readonly ReadText[], line: LineContext): void;
   /** Whoever has this does without the lines that would have to be placed first. */
   unplaced?(): void;
   /** All borders of one paragraph, cell or page come together, so that their corners can meet. */

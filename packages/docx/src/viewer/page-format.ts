@@ -38,7 +38,15 @@ import {
   readDocxTextSelectionContext,
 } from "./page-context.ts";
 import { buildDocxHighlightLayer, buildDocxTextLayer, sliceBoxes } from "./page-layers.ts";
-import { asideOf, changeOf, locatePageRuns, startsParagraph, textBetween } from "./page-reading.ts";
+import {
+  asideOf,
+  changeOf,
+  goesOn,
+  isNoteNumber,
+  locatePageRuns,
+  startsParagraph,
+  textBetween,
+} from "./page-reading.ts";
 
 export interface PageLocation {
   readonly page: number;
@@ -142,6 +150,8 @@ export class PageFormat implements DocumentFormat<PageTypes> {
   }
 
   readonly startsPassage = startsParagraph;
+  readonly goesOn = goesOn;
+  readonly isApart = isNoteNumber;
   readonly asideOf = asideOf;
   readonly changeOf = changeOf;
   readonly textBetween = textBetween;
@@ -218,7 +228,10 @@ export class PageFormat implements DocumentFormat<PageTypes> {
   findTarget(document: DocxDocument, link: DocumentLink): LinkTarget<DocumentLink> {
     if (link.kind === "external") return { link };
     const start = link.ref === DOCUMENT_START ? 0 : undefined;
-    return { link, unit: document.getBookmarkPage(link.ref) ?? start };
+    const unit = document.getBookmarkPage(link.ref) ?? start;
+    const topPt = document.getBookmarkTop(link.ref);
+    if (unit === undefined || topPt === undefined) return { link, unit };
+    return { link, unit, share: topPt / pageSize(document, unit).heightPt };
   }
 
   hitTest(

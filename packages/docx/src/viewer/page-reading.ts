@@ -12,6 +12,20 @@ export function startsParagraph(previous: PageRun, run: PageRun): boolean {
   return previous.paragraph.id !== run.paragraph.id;
 }
 
+/** A paragraph goes on where the page before it has ended. */
+export function goesOn({ paragraph: before }: PageRun, { paragraph: next }: PageRun): boolean {
+  const [from, to] = [before.source, next.source];
+  return (
+    from.story === to.story &&
+    from.storyInstance === to.storyInstance &&
+    from.path.join() === to.path.join()
+  );
+}
+
+export function isNoteNumber(run: PageRun): boolean {
+  return run.isNoteNumber === true;
+}
+
 /** Headers, footers and notes, and the headings of tables that go on from the page before. */
 export function asideOf({ paragraph: { layer, isRepeated } }: PageRun): string | undefined {
   if (layer !== "body") return layer;

@@ -292,3 +292,21 @@ test("what follows a heap of accents is marked as it is copied", async () => {
   expect(copied()).toBe(`${heap} and `);
   expect(getSelection()?.toString()).toMatch(/^e\u0301+ and $/);
 });
+
+test("a sentence is found past the number of its note, and over the end of its page", async () => {
+  const words = Array.from({ length: 500 }, (_, word) => `word${word}`);
+  const run = (content: string) => `<w:r><w:t xml:space="preserve">${content}</w:t></w:r>`;
+  const mention = `<w:r><w:footnoteReference w:id="1"/></w:r>`;
+  const long = `<w:p>${run("word0 word1")}${mention}${run(` ${words.slice(2).join(" ")}`)}</w:p>`;
+  const footnotes = `<w:footnote w:id="1">${text("What a note says")}</w:footnote>`;
+  await viewer.load(documentFile(`${long}${page()}`, { footnotes }).slice().buffer);
+  expect(await viewer.findText("word1 word2")).toHaveLength(1);
+  const onFirst = (await viewer.findText("word")).filter(({ location }) => location.page === 0);
+  const end = onFirst.length;
+  expect(end).toBeLessThan(words.length);
+  const across = await viewer.findText(words.slice(end - 2, end + 2).join(" "));
+  expect(across.map(({ location }) => location)).toEqual([{ page: 0 }]);
+  await viewer.findNext();
+  const marked = () => container.querySelectorAll("[data-active=true]").length;
+  await vi.waitFor(() => expect(marked()).toBeGreaterThan(1));
+});

@@ -23,8 +23,9 @@ import { autoResize } from "@orvane/core/viewer/auto-resize";
 import { DocumentOwner } from "@orvane/core/viewer/document-owner";
 import { ErrorRouter } from "@orvane/core/viewer/error-router";
 import { openExternalHyperlink } from "@orvane/core/viewer/external-link";
+import { followPinch } from "@orvane/core/viewer/pinch";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
-import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
+import { clampZoom, wheelZoomStep, zoomInStep, zoomOutStep } from "@orvane/core/viewer/zoom-steps";
 import { emptyWorksheet } from "@orvane/parsers/xlsx/sheet-measures";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
@@ -379,6 +380,20 @@ export class XlsxViewer {
     this.#applyZoom(zoom);
   }
 
+  zoomIn(): void {
+    this.setZoom(zoomInStep(this.#surface.zoom));
+  }
+
+  zoomOut(): void {
+    this.setZoom(zoomOutStep(this.#surface.zoom));
+  }
+
+  /** The zoom at which the sheet opens. */
+  fitWidth(): void {
+    const sheet = this.#grid;
+    if (sheet) this.setZoom(this.#fittingZoom(sheet));
+  }
+
   #fittingZoom(sheet: OpenSheet): number {
     const { worksheet, columns, lastUsedColumn } = sheet;
     const width = HEADING_WIDTH + columns.start(lastUsedColumn + 1) - cellsStart(sheet).x;
@@ -418,6 +433,7 @@ export class XlsxViewer {
     const { host } = this.#surface;
     host.addEventListener("scroll", () => this.#paintSoon(), { passive: true });
     host.addEventListener("wheel", (event) => this.#onWheel(event), { passive: false });
+    followPinch(host, ({ ratio }) => this.setZoom(this.#surface.zoom * ratio));
     for (const way of ["keydown", "pointerdown", "wheel"] as const) {
       const onWay = (event: Event) =>
         (this.#wantsEnd = event instanceof KeyboardEvent && event.key === "End" && event.ctrlKey);

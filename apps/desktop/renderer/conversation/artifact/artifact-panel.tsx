@@ -68,15 +68,16 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   const shown = useShownFile(file, props);
   const [attempt, setAttempt] = useState(0);
 
-  const [expanded, setExpanded] = useState(false);
+  /** What the panel was expanded to; 0 while it isn't. */
+  const [expandedTo, setExpandedTo] = useState(0);
   const { width, isMoving, separatorProps } = usePanelResize({
     storageKey: "orvane.chat.artifact-width",
     initial: DEFAULT_WIDTH,
     min: MIN_WIDTH,
     max: Math.max(MIN_WIDTH, Math.min(MAX_WIDTH, Math.floor(innerWidth * WINDOW_SHARE))),
     edge: "left",
-    atLeast: expanded ? EXPANDED_WIDTH : 0,
-    onResize: () => setExpanded(false),
+    atLeast: expandedTo,
+    onResize: () => setExpandedTo(0),
   });
   useEffect(() => {
     if (!isMoving) setRightPanelWidth(width);
@@ -88,6 +89,11 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     if (!composer?.checkVisibility()) panel.current?.focus({ preventScroll: true });
   }, [url, name]);
 
+  const toggleExpanded = () => {
+    // Who has drawn it wide gets what room there is.
+    const wider = width < EXPANDED_WIDTH ? EXPANDED_WIDTH : MAX_WIDTH;
+    setExpandedTo(expandedTo === 0 ? wider : 0);
+  };
   const goBack = useLatest(() => {
     onClose();
     focusComposer(hasBackToThread ? "thread" : "main");
@@ -125,11 +131,11 @@ function ArtifactPanel(props: ArtifactPanelProps) {
       <PanelHeader
         file={file}
         htmlMode={shown.htmlMode}
-        expanded={expanded}
+        expanded={expandedTo > 0}
         menu={shown.menu}
         onBackToThread={hasBackToThread ? goBack : undefined}
         onHtmlMode={shown.setHtmlMode}
-        onToggleExpanded={() => setExpanded(!expanded)}
+        onToggleExpanded={toggleExpanded}
         onSaveAs={shown.saveAs}
         onMenu={shown.act}
         onClose={goBack}

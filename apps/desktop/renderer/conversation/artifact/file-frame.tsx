@@ -20,8 +20,9 @@ import { focusZoneOf } from "../../design/focus.ts";
 import { matchesShortcut } from "../../design/keys.ts";
 import { useMenuKeys } from "../../design/panel-hotkey.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { LEAVES_BY_LINK } from "../../prose/headings.ts";
 import { FindField, type SearchedViewer } from "../../sandbox/office/find-field.ts";
-import { zoomText } from "../../sandbox/text-zoom.ts";
+import { followPinch, zoomText } from "../../sandbox/text-zoom.ts";
 import { keepPlace, keptPlace } from "./reading-places.ts";
 
 /** "coming" while the file is on its way; undefined for what nobody can search. */
@@ -48,6 +49,8 @@ export function FileFrame({ address, children }: FileFrameProps) {
   const form = useRef<HTMLFormElement>(null);
   const field = useRef<FindField>(null);
   const searched = useRef<Searched>(undefined);
+  /** Ways back to where links were followed, the last one at the end. */
+  const trail = useRef<(() => void)[]>([]);
   const frame = useMemo((): FileFrameParts => {
     const search = (next: Searched) => {
       searched.current = next;
@@ -83,6 +86,11 @@ export function FileFrame({ address, children }: FileFrameProps) {
         if (searched.current) field.current?.open();
         return true;
       }
+      if (matchesShortcut(event, "back")) {
+        const goBack = trail.current.pop();
+        goBack?.();
+        return goBack !== undefined;
+      }
       const isNext = matchesShortcut(event, "findNext");
       if (!isNext && !matchesShortcut(event, "findPrevious")) return false;
       if (form.current?.hidden === false) field.current?.step(isNext ? 1 : -1);
@@ -90,13 +98,27 @@ export function FileFrame({ address, children }: FileFrameProps) {
     },
     { claims: true },
   );
+  useEffect(() => {
+    const remember = ({ target }: Event) => {
+      const text = target instanceof Element ? target.closest("section[tabindex='0']") : null;
+      const top = text?.scrollTop ?? 0;
+      trail.current.push(() => text?.scrollTo({ top }));
+    };
+    const element = area.current;
+    element?.addEventListener(LEAVES_BY_LINK, remember);
+    return () => element?.removeEventListener(LEAVES_BY_LINK, remember);
+  }, []);
   const zoom = useTextZoom(area, () => searched.current !== undefined);
 
   const button =
     "flex size-7 items-center justify-center rounded-full text-muted-foreground hover:bg-accent hover:text-foreground [&_svg]:size-4";
   const named = (label: string) => ({ title: label, "aria-label": label });
   return (
-    <div ref={area} className="relative flex min-h-0 grow flex-col">
+    <div
+      ref={area}
+      // The field stands below the text, and covers no word of it.
+      className="relative flex min-h-0 grow flex-col has-[>form:not([hidden])]:pb-12"
+    >
       <div className="flex min-h-0 grow flex-col" style={zoom === 1 ? undefined : { zoom }}>
         <FileFrameContext value={frame}>{children}</FileFrameContext>
       </div>
@@ -104,7 +126,7 @@ export function FileFrame({ address, children }: FileFrameProps) {
         ref={form}
         // From here on, the field shows and hides it.
         hidden
-        className="absolute bottom-4 left-1/2 flex max-w-[calc(100%-0.5rem)] -translate-x-1/2 items-center gap-0.5 rounded-full border bg-popover p-1 text-xs tabular-nums shadow-float"
+        className="absolute bottom-1 left-1/2 flex max-w-[calc(100%-0.5rem)] -translate-x-1/2 items-center gap-0.5 rounded-full border bg-popover p-1 text-xs tabular-nums shadow-float"
       >
         <input
           data-part="words"
@@ -191,29 +213,29 @@ export function useScrollPlace(area: RefObject<HTMLElement | null>, way: string)
   }, [area, key]);
 }
 
-/** The zoom of a text that is drawn in the panel, by keys, wheel and touchpad. */
+/** The zoom of a text that is drawn in the panel, by keys, wheel and two fingers. */
 function useTextZoom(area: RefObject<HTMLElement | null>, isText: () => boolean): number {
   const [zoom, setZoom] = useState(1);
   const isMeant = useLatest(isText);
   useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    const change = (by: Parameters<typeof zoomText>[1]) => setZoom((known) => zoomText(known, by));
     const onKey = (event: KeyboardEvent) => {
       const step = isInPanel() && isMeant() ? zoomStepOf(event) : undefined;
       if (!step) return;
       event.preventDefault();
-      setZoom((known) => zoomText(known, step));
+      change(step);
     };
     const onWheel = (event: WheelEvent) => {
       if (!(event.ctrlKey || event.metaKey) || !isMeant()) return;
       event.preventDefault();
-      setZoom((known) => zoomText(known, event));
+      change(event);
     };
-    const element = area.current;
-    addEventListener("keydown", onKey);
-    element?.addEventListener("wheel", onWheel, { passive: false });
-    return () => {
-      removeEventListener("keydown", onKey);
-      element?.removeEventListener("wheel", onWheel);
-    };
+    addEventListener("keydown", onKey, { signal });
+    area.current?.addEventListener("wheel", onWheel, { signal, passive: false });
+    if (area.current) followPinch(area.current, ({ ratio }) => isMeant() && change(ratio), signal);
+    return () => listening.abort();
   }, [area, isMeant]);
   return zoom;
 }

@@ -29,12 +29,12 @@ export function rangeIn(element: Element, start: number, end: number): Range {
 }
 
 /** Brings a mark to the middle of the area that scrolls it, unless it is in sight. */
-export function showRange(area: HTMLElement, range: Range, coveredPx = 0): void {
+export function showRange(area: HTMLElement, range: Range): void {
   const isInSight = () => {
     const { left, right, top, bottom } = range.getBoundingClientRect();
     const view = area.getBoundingClientRect();
     const isAcross = left >= view.left && right <= view.right;
-    return isAcross && top >= view.top && bottom <= view.bottom - coveredPx;
+    return isAcross && top >= view.top && bottom <= view.bottom;
   };
   if (isInSight()) return;
   const { parentElement } = range.startContainer;

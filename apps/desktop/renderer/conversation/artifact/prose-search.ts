@@ -5,9 +5,6 @@ import { findRanges } from "../../sandbox/found-places.ts";
 import type { SearchedViewer } from "../../sandbox/office/find-field.ts";
 import { clearMarks, showMarks, showRange } from "./found-marks.ts";
 
-/** The field floats over so much of the lower edge. */
-const COVERED_PX = 64;
-
 export class ProseSearch implements SearchedViewer {
   readonly #area: () => HTMLElement | null;
   #words = "";
@@ -51,7 +48,7 @@ export class ProseSearch implements SearchedViewer {
     this.#current = (next + count) % count;
     const current = this.#found[this.#current];
     showMarks(this.#found, current);
-    if (current) showRange(area, current, COVERED_PX);
+    if (current) showRange(area, current);
     return { matchIndex: this.#current };
   }
 

@@ -20,8 +20,6 @@ import { type SelectedRows, selectedRows } from "./row-selection.ts";
 /** Browsers place things exactly up to here. Longer lists scroll faster than they move. */
 export const MOST_PX = 8_000_000;
 const OVERSCAN = 12;
-/** The field that looks for words floats over so much of the lower edge. */
-const COVERED_PX = 64;
 
 export interface RowsInSight {
   readonly rows: readonly { readonly row: number; readonly top: number }[];
@@ -93,7 +91,7 @@ export function RowsArea({
   useScrollPlace(area, `rows of ${rowPx}px`);
   const showRow = useLatest(({ row }: RowToShow) => {
     const place = headPx + row * rowPx;
-    if (place >= top + headPx && place + rowPx <= top + height - COVERED_PX) return;
+    if (place >= top + headPx && place + rowPx <= top + height) return;
     const goal = Math.max(0, place - height / 2);
     const scale = wholePx > drawnPx ? (drawnPx - height) / (wholePx - height) : 1;
     if (area.current) area.current.scrollTop = goal * scale;

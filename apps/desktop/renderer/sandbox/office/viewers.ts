@@ -6,6 +6,7 @@ import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import { englishWords, type PaintedWords } from "@orvane/core/painted-words";
+import type { ReadingPlace } from "@orvane/core/viewer/unit-list-viewer";
 import type { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { documentWorker } from "@orvane/docx/document/worker-ahead";
 import { paintingWorker, presentationWorker } from "@orvane/pptx/deck/workers-ahead";
@@ -24,6 +25,9 @@ interface ViewerNotices {
 
 export interface DocumentViewer {
   load(document: ArrayBuffer): Promise<void>;
+  zoomIn(): void;
+  zoomOut(): void;
+  fitWidth(): void;
   /** Shows the theme of the page, where styles alone don't do it. */
   showTheme?(): void;
   /** Sounds and films rest where they are. */
@@ -33,13 +37,14 @@ export interface DocumentViewer {
 
 /** Scrolls through the units of a document, and leaves the controls for it to the page. */
 export interface UnitViewer extends DocumentViewer, SearchedViewer {
-  /** Whether it can't be scrolled any further. */
-  readonly isAtEnd: boolean;
+  /** The one that fills most of the view. */
+  readonly mainUnit: number;
+  readonly readingPlace: ReadingPlace | undefined;
+  goToPlace(place: ReadingPlace): Promise<void>;
+  /** Goes to where the last link was followed; false when there is none left. */
+  goBack(): boolean;
   scrollToUnit(unit: number, options: ScrollOptions): void;
   getScale(): number;
-  zoomIn(): void;
-  zoomOut(): void;
-  fitWidth(): void;
 }
 
 /** Shows one sheet at a time, with controls of its own. */

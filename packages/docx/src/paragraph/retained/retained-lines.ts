@@ -16,7 +16,12 @@ import type {
   RunStarts,
 } from "../../text/placement/placement-records.ts";
 import type { LinePlacementRequest } from "../../text/placement/placement-request.ts";
-import { placedLine, TextLine, type UnplacedLine } from "../../text/placement/text-line.ts";
+import {
+  placedLine,
+  type ReadText,
+  TextLine,
+  type UnplacedLine,
+} from "../../text/placement/text-line.ts";
 import { mergeWrapFragments } from "../../text/placement/wrap-fragments.ts";
 import type { RectPt } from "../../text/rects.ts";
 import type { MeasuredSegment, TextSegment } from "../../text/segments/segment-records.ts";
@@ -92,10 +97,15 @@ function notesIn(
   segments: readonly MeasuredSegment[],
   { runs }: RetainedLinesRequest["paragraph"],
 ): readonly NoteReference[] {
-  return segments.flatMap((segment) => {
-    const run = segment.kind === "text" && runs[segment.sourceRunIndex ?? -1];
-    return (run && run.type === "text" && noteOf(run.noteRef)) || [];
-  });
+  return segments.flatMap((segment) => noteIn(segment, runs) ?? []);
+}
+
+function noteIn(
+  segment: MeasuredSegment,
+  runs: RetainedLinesRequest["paragraph"]["runs"],
+): NoteReference | undefined {
+  const run = segment.kind === "text" && runs[segment.sourceRunIndex ?? -1];
+  return run && run.type === "text" ? noteOf(run.noteRef) : undefined;
 }
 
 function isPlainText(segment: MeasuredSegment): boolean {
@@ -117,7 +127,7 @@ function unplaced(line: LineToPlace): UnplacedLine {
   return { place: () => placeLine(line), readTexts: () => readTexts(line) };
 }
 
-function readTexts({ request, line, segmentRanges }: LineToPlace): readonly string[] | undefined {
+function readTexts({ request, line, segmentRanges }: LineToPlace): readonly ReadText[] | undefined {
   const { segments } = line.layout;
   const isMixed = segments.some(
     (segment) => segment.kind === "text" && (segment.style.rtl || hasRtlText(segment.text)),
@@ -126,9 +136,11 @@ function readTexts({ request, line, segmentRanges }: LineToPlace): readonly stri
   // Copies have to know what was deleted.
   if (segments.some((segment) => segment.kind === "text" && segment.style.trackChangesMarkup))
     return undefined;
-  return segments.flatMap((segment, at) => {
+  const { runs } = request.paragraph;
+  return segments.flatMap((segment, at): ReadText | readonly ReadText[] => {
     if (segment.kind !== "text") return segment.kind === "tab" ? "\t" : [];
     if (segment.optionalHyphenGlyph) return [];
+    if (noteIn(segment, runs)) return { noteNumber: segment.text };
     const range = segmentRanges[at]!;
     return textsOfRuns(segment.text, range, sourceRunsOf(segment, range));
   });

@@ -18,11 +18,14 @@ export interface TextLineFacts {
   readonly notes: readonly NoteReference[];
 }
 
+/** The text of a run, or the number of a note that is spoken of between two. */
+export type ReadText = string | { readonly noteNumber: string };
+
 /** What a line is made of until somebody asks where its letters stand. */
 export interface UnplacedLine {
   place(): PlacedLine;
   /** The text run by run, as it is read; nothing where only places tell how it is. */
-  readTexts(): readonly string[] | undefined;
+  readTexts(): readonly ReadText[] | undefined;
 }
 
 export class TextLine implements TextLineFacts {
@@ -75,7 +78,7 @@ export class TextLine implements TextLineFacts {
   }
 
   /** See `UnplacedLine`. */
-  get unplacedTexts(): readonly string[] | undefined {
+  get unplacedTexts(): readonly ReadText[] | undefined {
     return "place" in this.#text ? this.#text.readTexts() : undefined;
   }
 
