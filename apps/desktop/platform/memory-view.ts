@@ -9,6 +9,8 @@ export class MemoryView implements View {
   readonly escape = new Signal();
   readonly link = new Signal<[url: string]>();
   readonly download = new Signal<[{ url: string; suggestedName: string }]>();
+  readonly scroll = new Signal<[top: number]>();
+  scrolledTo: number | undefined;
   placed: Rect | null = null;
   focused = false;
   picture: string | null = null;
@@ -26,6 +28,9 @@ export class MemoryView implements View {
   place(bounds: Rect | null): void {
     this.placed = bounds;
   }
+  scrollTo(top: number): void {
+    this.scrolledTo = top;
+  }
   hasFocus = () => this.focused;
   capture = async () => this.picture;
   close(): void {
@@ -35,6 +40,7 @@ export class MemoryView implements View {
   onGone = this.gone.on;
   onInput = this.input.on;
   onEscape = this.escape.on;
+  onScroll = this.scroll.on;
   onLink = this.link.on;
   onDownload = this.download.on;
 }

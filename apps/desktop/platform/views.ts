@@ -53,6 +53,10 @@ export interface View {
   onInput(callback: (kind: "mouseDown" | "keyDown") => void): void;
   /** Called for the key without modifiers, and as `escape` says. */
   onEscape(callback: () => void): void;
+  /** Where the reader of the content has scrolled to, from its top. */
+  onScroll(callback: (top: number) => void): void;
+  /** Takes the reader there, once the content is that long. */
+  scrollTo(top: number): void;
   /** The content wants to lead elsewhere, in place or in a new window. It never does. */
   onLink(callback: (url: string) => void): void;
   /** The download itself never happens. */

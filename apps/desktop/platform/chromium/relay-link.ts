@@ -12,6 +12,7 @@ const frameOrders = new Set<HostOrder["kind"]>([
   "watchChord",
   "watchEscape",
   "hearKeys",
+  "scrollTo",
 ]);
 
 /** A relay in one document of one frame. */

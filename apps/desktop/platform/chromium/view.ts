@@ -31,6 +31,7 @@ export class ChromiumView implements View, Guest {
   readonly #gone = new Signal<[reason: string]>();
   readonly #input = new Signal<["mouseDown" | "keyDown"]>();
   readonly #escape = new Signal();
+  readonly #scroll = new Signal<[top: number]>();
   readonly #link = new Signal<[url: string]>();
   readonly #download = new Signal<[{ url: string; suggestedName: string }]>();
 
@@ -147,6 +148,7 @@ export class ChromiumView implements View, Guest {
       this.#input.fire(report.by === "mouse" ? "mouseDown" : "keyDown");
     if (report.kind === "focus") this.#focused = report.focused;
     if (report.kind === "escape") this.#escape.fire();
+    if (report.kind === "scrolled") this.#scroll.fire(report.top);
     if (report.kind === "link") this.#link.fire(report.url);
   }
 
@@ -157,6 +159,10 @@ export class ChromiumView implements View, Guest {
   async focus(): Promise<void> {
     // The person has pressed a key for it.
     await this.#reader?.call("Runtime.evaluate", { expression: "focus()", userGesture: true });
+  }
+
+  scrollTo(top: number): void {
+    this.#page.relays.orderView(this, { kind: "scrollTo", top });
   }
 
   hasFocus = () => this.#focused && !this.#closed;
@@ -222,6 +228,7 @@ export class ChromiumView implements View, Guest {
   onGone = this.#gone.on;
   onInput = this.#input.on;
   onEscape = this.#escape.on;
+  onScroll = this.#scroll.on;
   onLink = this.#link.on;
   onDownload = this.#download.on;
 

@@ -25,6 +25,8 @@ export type RelayReport =
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }
+  /** How far a view's page is scrolled down. */
+  | { readonly kind: "scrolled"; readonly top: number }
   /** The view keeps taking the focus. */
   | { readonly kind: "interrupted"; readonly view: string }
   | { readonly kind: "link"; readonly url: string; readonly newWindow: boolean }
@@ -72,6 +74,8 @@ export type HostOrder =
     }
   /** The view gets the focus, and a key right after. */
   | { readonly kind: "hearKeys" }
+  /** Its page scrolls there, once it is that long. */
+  | { readonly kind: "scrollTo"; readonly top: number }
   | { readonly kind: "watchContextMenu" }
   /** The document is about to be replaced. */
   | { readonly kind: "leave" }

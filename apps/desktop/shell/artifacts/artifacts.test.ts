@@ -125,6 +125,10 @@ test("a document that is opened again knows where it was left, and no other one 
   expect(await ask("a", "/_media/files/1", "?is=%7B%22unit%22%3A7%7D")).toBe(204);
   expect(await ask("b", "/_media/files/1")).toBe('{"unit":7}');
   expect(await ask("c", "/_media/files/2")).toBe(204);
+
+  (await open("page")).scroll.fire(120);
+  expect((await open("page")).scrolledTo).toBe(120);
+  expect((await open("other", { ...html, html: "<p>other" })).scrolledTo).toBeUndefined();
 });
 
 test("a document stays open when the theme or the language changes", async () => {

@@ -1,6 +1,8 @@
-// Where people were in their documents when they last saw them, for as long as the application
-// runs. A view is closed to make room for others, or crashes, and takes its own memory along.
+// Where people were in their documents and pages when they last saw them, for as long as the
+// application runs. A view is closed to make room for others, or crashes, and takes its own memory
+// along.
 
+import { createHash } from "node:crypto";
 import type { ArtifactViewContent } from "@orvane/protocol/bridge";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 
@@ -9,22 +11,35 @@ const MOST_KEPT = 500;
 const LONGEST = 1000;
 
 export class ReadingPlaces {
-  /** By the documents' addresses. The latest come last. */
+  /** By what was read. The latest come last. */
   readonly #places = new Map<string, string>();
 
-  /** A query tells the place; who has none asks for it. */
+  /** A viewer of ours tells the place by a query, and asks for it without one. */
   answer({ url }: HostRequest, content: ArtifactViewContent): HostResponse {
-    const address = "mediaUrl" in content ? content.mediaUrl : undefined;
     const told = new URL(url).searchParams.get("is");
-    if (address !== undefined && told !== null && told.length <= LONGEST) {
-      this.#places.delete(address);
-      this.#places.set(address, told);
-      const [oldest] = this.#places.keys();
-      if (this.#places.size > MOST_KEPT && oldest !== undefined) this.#places.delete(oldest);
-    }
-    const place = told === null ? this.#places.get(address ?? "") : undefined;
+    if (told !== null && told.length <= LONGEST) this.keep(content, told);
+    const place = told === null ? this.find(content) : undefined;
     if (place === undefined) return { status: 204, headers: [], body: null };
     const headers = [["Content-Type", "application/json"]] as const;
     return { status: 200, headers, body: new TextEncoder().encode(place) };
   }
+
+  find(content: ArtifactViewContent): string | undefined {
+    return this.#places.get(keyOf(content) ?? "");
+  }
+
+  keep(content: ArtifactViewContent, place: string): void {
+    const key = keyOf(content);
+    if (key === undefined) return;
+    this.#places.delete(key);
+    this.#places.set(key, place);
+    const [oldest] = this.#places.keys();
+    if (this.#places.size > MOST_KEPT && oldest !== undefined) this.#places.delete(oldest);
+  }
+}
+
+/** Pages that agents made come without an address. Nothing tells other files without one apart. */
+function keyOf(content: ArtifactViewContent): string | undefined {
+  if (content.kind === "html") return createHash("sha256").update(content.html).digest("hex");
+  return content.mediaUrl;
 }

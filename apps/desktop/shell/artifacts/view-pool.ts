@@ -145,6 +145,8 @@ export class ArtifactSandboxPool {
     this.#applyPlacement(record);
     record.opened = view.load(path);
     await record.opened;
+    const top = content.kind === "html" ? this.#readingPlaces.find(content) : undefined;
+    if (top !== undefined) view.scrollTo(Number(top));
   }
 
   #startPath(content: ArtifactViewContent): string {
@@ -185,6 +187,10 @@ export class ArtifactSandboxPool {
     view.onEscape(() => {
       owner.focus();
       owner.send("artifact:escape", slotId);
+    });
+    view.onScroll((top) => {
+      const { content } = record;
+      if (content.kind === "html") this.#readingPlaces.keep(content, String(top));
     });
     view.onLink((url) => this.#openClickedLink(record, url));
     view.onDownload(({ url, suggestedName }) =>

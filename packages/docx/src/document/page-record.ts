@@ -98,6 +98,7 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
       hyperlink: run.hyperlink,
       change: run.change,
       endsLine: run.endsLine,
+      isNoteNumber: run.isNoteNumber,
       sourceRunIndex: run.sourceRunIndex,
       paragraph,
       font: fonts[run.font]!,
