@@ -110,5 +110,6 @@ test.runIf(hasTools)("a signed newer release takes the place of the old one", as
   await until(() => asked.includes("/release.json"));
   server.close();
   server.closeAllConnections();
-  expect(asked).toEqual(["/release.json"]);
+  // However often it has asked by then, it fetched nothing again.
+  expect(new Set(asked)).toEqual(new Set(["/release.json"]));
 });
