@@ -3,7 +3,8 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { join } from "node:path";
+import { mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { WINDOW_CLASS } from "../desktop/window-class.ts";
 import type { FirstWindow } from "../host.ts";
@@ -127,6 +128,7 @@ function languageSwitch(tag: string | undefined): string[] {
 }
 
 function prepareProfile({ profileDir, downloads, firstWindow }: BrowserOptions): void {
+  forgetSessions(profileDir);
   // A browser that may run in the background has an icon of its own in the panel, whose "Exit"
   // would end every window of ours.
   const inBackground = { background_mode: { enabled: false } };
@@ -143,6 +145,18 @@ function prepareProfile({ profileDir, downloads, firstWindow }: BrowserOptions):
     const places = firstWindow && { app_window_placement: placementOf(firstWindow) };
     return { ...others, browser: { ...browser, ...places } };
   });
+}
+
+/**
+ * The browser writes down what stands in every field, so that it could open its tabs once more. We
+ * open our windows ourselves: a file in the place of its folder leaves it none to write to.
+ */
+function forgetSessions(profileDir: string): void {
+  const folder = join(profileDir, "Default", "Sessions");
+  if (statSync(folder, { throwIfNoEntry: false })?.isFile()) return;
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(dirname(folder), { recursive: true });
+  writeFileSync(folder, "");
 }
 
 /** The browser looks for a window's place under the address of its page. */

@@ -7,11 +7,13 @@ test("a question of the owner speaks for one answer in its conversation, and not
   vi.useFakeTimers();
   const questions = new OwnQuestions();
   for (const place of ["session:a", "session:b", "group:c"]) questions.note(place, "1", " Hello ");
-  expect(questions.take("session:a")).toBe("Hello");
-  expect(questions.take("session:a")).toBeUndefined();
-  expect(questions.take("group:c")).toBeUndefined();
+  questions.showAgent("session:a", "coder");
+  expect(questions.take("session:a", "another")).toBeUndefined();
+  expect(questions.take("session:a", "coder")).toBe("Hello");
+  expect(questions.take("session:a", "coder")).toBeUndefined();
+  expect(questions.take("group:c", "coder")).toBeUndefined();
   vi.advanceTimersByTime(2 * 60 * 60_000);
   questions.note("session:b", "2", "Again");
-  expect(questions.take("session:b")).toBe("Again");
-  expect(questions.take("session:b")).toBeUndefined();
+  expect(questions.take("session:b", "coder")).toBe("Again");
+  expect(questions.take("session:b", "coder")).toBeUndefined();
 });

@@ -41,6 +41,12 @@ interface OwnQuestion {
  */
 export class OwnQuestions {
   readonly #open = new Map<string, Map<string, OwnQuestion>>();
+  /** The agent of each conversation, as its person chose it or saw it last. */
+  readonly #agents = new Map<string, string>();
+
+  showAgent(conversationId: string, agentId: string): void {
+    this.#agents.set(conversationId, agentId);
+  }
 
   /** One that is sent again after a broken line is still the same. */
   note(conversationId: string, questionId: string, words: string): void {
@@ -50,8 +56,13 @@ export class OwnQuestions {
     this.#open.set(conversationId, open.set(questionId, question));
   }
 
-  /** Each speaks for one answer. Gives its words; undefined where none is open. */
-  take(conversationId: string): string | undefined {
+  /**
+   * Each speaks for one answer, of the agent whom the person asked. Gives its words; undefined where
+   * none is open.
+   */
+  take(conversationId: string, agentId: string): string | undefined {
+    // One that waited for its connection may go out before any page shows its conversation.
+    if ((this.#agents.get(conversationId) ?? agentId) !== agentId) return undefined;
     const open = this.#open.get(conversationId);
     for (const [id, { words, askedAt }] of open ?? []) {
       open?.delete(id);

@@ -252,7 +252,7 @@ export class LentComputer {
     const words =
       conversation === undefined || order.aloneIn === null
         ? undefined
-        : this.account.ownQuestions.take(conversation);
+        : this.account.ownQuestions.take(conversation, order.agentId);
     const isAsked = words !== undefined;
     return {
       claim: conversation === undefined ? "others" : isAsked ? "owner" : "unproven",

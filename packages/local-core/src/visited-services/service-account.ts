@@ -17,7 +17,7 @@ import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { withNews } from "@orvane/protocol/news";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
+import type { ChatSnapshot, ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
@@ -302,6 +302,7 @@ export class ServiceAccount {
       if (SUCCESS.test(told)) {
         if (!showsOlder(name, told)) seen.keep(key, question, told);
         this.#follow(name, argsText, question);
+        if (name === "conv.open") this.#noteAgent(argsText, told);
         if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
         if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, told);
       } else if ((JSON.parse(told) as CoreFailure).error.category === "not_found") {
@@ -349,6 +350,15 @@ export class ServiceAccount {
         console.warn("[Core] a service was not asked whether a conversation is there:", error),
       );
     }
+  }
+
+  /** A question is for the agent whose name stands above it. */
+  #noteAgent(argsText: string, told: string): void {
+    const { convStreamId } = record(JSON.parse(argsText));
+    if (!isPrivate(String(convStreamId))) return;
+    const { data } = JSON.parse(told) as { readonly data: Partial<ChatSnapshot> };
+    if (data.meta && "agent" in data.meta)
+      this.ownQuestions.showAgent(String(convStreamId), data.meta.agent.id);
   }
 
   #forgetConversation(streamId: unknown): void {
@@ -487,6 +497,12 @@ export class ServiceAccount {
         return success();
       case "api.request":
         this.ownWords.noteRequest(args);
+        break;
+      case "conv.prepareSession":
+        this.ownQuestions.showAgent(
+          `session:${text(args, "sessionId")}`,
+          text(record(args.agent), "id"),
+        );
         break;
       case "conv.answerAgain":
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
