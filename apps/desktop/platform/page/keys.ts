@@ -132,7 +132,9 @@ export class PageKeys {
 
   /** The way to the shell and back takes a while, in which people type on. */
   #isAnswered(event: KeyboardEvent): boolean {
-    return this.#menus !== undefined && !dispatchEvent(new KeyboardEvent(MENU_KEY, event));
+    // On its way up from the document, whoever captures it comes first. At the window itself, all
+    // listeners have their turn in the order in which they came.
+    return this.#menus !== undefined && !document.dispatchEvent(new KeyboardEvent(MENU_KEY, event));
   }
 
   #up(event: KeyboardEvent): void {

@@ -23,7 +23,7 @@ const SHELL_TELLS_WITHIN_MS = 10_000;
 
 export function answerAhead(panel: string, key: MenuKey): void {
   answered.set(panel, performance.now());
-  dispatchEvent(new KeyboardEvent(MENU_KEY, { ...key, cancelable: true }));
+  document.dispatchEvent(new KeyboardEvent(MENU_KEY, { ...key, bubbles: true, cancelable: true }));
 }
 
 export function isAnswered(panel: string): boolean {
