@@ -31,6 +31,9 @@ export const PUT_AWAY = "put-away";
  */
 export const AWAITS_VIEW = "data-awaits-view";
 
+/** Names an office document to its viewer, which starts before there is one. It is encoded as in a URL. */
+export const FILE_NAME_HEADER = "orvane-file-name";
+
 /** An element of a page with this attribute gets the menu's keys, too, while it has the focus. */
 export const RECORDS_KEYS = "data-records-keys";
 
@@ -198,6 +201,8 @@ export type ArtifactViewContent =
   | ({
       readonly kind: "office";
       readonly format: "docx" | "xlsx" | "pptx";
+      /** The file's name, for those who can't see it. */
+      readonly name?: string;
       readonly labels: OfficeViewerLabels;
       readonly dark: boolean;
     } & ArtifactSource);

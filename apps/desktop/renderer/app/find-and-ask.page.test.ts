@@ -164,7 +164,7 @@ test.each([
   panel(mode === "new" ? "new" : "command_palette");
   await expect.element(page.getByRole("combobox")).toHaveFocus();
   await userEvent.keyboard(text);
-  await expect.element(option(new RegExp(`^${chosen}`))).toHaveAttribute("aria-selected", "true");
+  await expect.element(option(new RegExp(`^${chosen}`))).toHaveAttribute("data-chosen");
   await userEvent.keyboard("{Enter}");
   await expect
     .element(page.getByRole("combobox", { name: "Command palette" }))

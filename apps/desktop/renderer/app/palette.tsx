@@ -101,15 +101,14 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
   // Some are offered whatever is typed. What has the name comes before them.
   const named = sections.flatMap(({ items }) => items).findIndex(namedLike(term));
   const start = Math.max(0, named);
-  const list = useListboxNavigation(
-    count,
-    `${mode} ${text}`,
-    (index) => {
+  const list = useListboxNavigation(count, `${mode} ${text}`, {
+    reveal(index) {
       const [at, line] = placeOf(index);
       lines.reveal(at, line, line === 0 ? lines.sections[at]?.titleHeight : 0);
     },
     start,
-  );
+    isStartSaid: true,
+  });
   const input = useFocusOnOpen(open);
   // What was pressed to change the mode may be gone, and the focus with it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode begins with typing

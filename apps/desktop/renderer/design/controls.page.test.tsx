@@ -4,8 +4,10 @@ import { createRoot } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Gallery } from "../dev/gallery.tsx";
+import { LocaleProvider } from "../i18n/provider.tsx";
 import { AgentAvatar } from "./avatar/avatar.tsx";
 import { Collapsible } from "./collapsible.tsx";
+import { Dialog, DialogContent } from "./dialog.tsx";
 import { Input } from "./input.tsx";
 import { useListboxNavigation } from "./listbox.ts";
 import { dispatchInertBackdropClick } from "./outside-click.ts";
@@ -45,6 +47,26 @@ test.each(["light", "dark"] as const)(
     }, 30_000);
   },
 );
+
+function Fading() {
+  const [open, setOpen] = useState(true);
+  return (
+    <LocaleProvider locale="en" onLocaleChange={() => undefined}>
+      <Dialog open={open} onOpenChange={setOpen}>
+        <DialogContent style={{ transitionDuration: "1h" }}>Away</DialogContent>
+      </Dialog>
+    </LocaleProvider>
+  );
+}
+
+test("A click counts for what is behind a dialog that still fades away", async () => {
+  show(<Fading />);
+  await expect.element(page.getByRole("dialog")).toBeInTheDocument();
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(document.querySelector("[data-closed]")).not.toBeNull());
+  for (const point of [4, innerWidth / 2])
+    expect(document.elementFromPoint(point, innerHeight / 2)?.closest("[data-slot]")).toBeNull();
+});
 
 test.each([
   ["Menu", "menu"],

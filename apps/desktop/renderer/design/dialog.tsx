@@ -128,16 +128,17 @@ export function DialogContent({
   const finalFocus = useContext(FinalFocusContext);
   return (
     <Kit.Portal {...place}>
+      {/* A click while it still fades away is meant for what is behind it. */}
       <Kit.Backdrop
         data-slot="dialog-overlay"
         forceRender
-        className="fixed inset-0 z-50 bg-black/35 transition-opacity duration-100 data-ending-style:opacity-0 data-starting-style:opacity-0"
+        className="fixed inset-0 z-50 data-closed:pointer-events-none bg-black/35 transition-opacity duration-100 data-ending-style:opacity-0 data-starting-style:opacity-0"
       />
       <Kit.Popup
         data-slot="dialog-content"
         finalFocus={finalFocus}
         className={mergeClassNames(
-          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-2rem)] w-[calc(100vw-2rem)] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border data-nested-dialog-open:scale-98 sm:max-w-lg transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
+          "fixed top-1/2 left-1/2 z-50 flex max-h-[calc(100vh-2rem)] w-[calc(100vw-2rem)] -translate-x-1/2 -translate-y-1/2 flex-col gap-4 overflow-auto rounded-2xl bg-popover p-5 text-popover-foreground shadow-float outline-none ring-1 ring-border data-closed:pointer-events-none data-nested-dialog-open:scale-98 sm:max-w-lg transition-[opacity,scale] duration-100 data-ending-style:scale-98 data-starting-style:scale-98 data-ending-style:opacity-0 data-starting-style:opacity-0",
           className,
         )}
         {...props}

@@ -3,23 +3,32 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { isComposingEvent } from "./keys.ts";
 
+interface ListboxOptions {
+  /** Some lists draw only a part of their entries. This brings an entry into it. */
+  readonly reveal?: (index: number) => void;
+  /** What Enter acts on until somebody chooses. */
+  readonly start?: number;
+  /** Whether that is read out by other means, until arrow keys lead on. */
+  readonly isStartSaid?: boolean;
+}
+
 export function useListboxNavigation(
   count: number,
   resetKey: unknown,
-  /** Some lists draw only a part of their entries. This brings an entry into it. */
-  reveal?: (index: number) => void,
-  /** What Enter acts on until somebody chooses. */
-  start = 0,
+  { reveal, start = 0, isStartSaid = false }: ListboxOptions = {},
 ) {
   const [chosen, setChosen] = useState(start);
+  const [isStepped, setStepped] = useState(false);
   const [lastKey, setLastKey] = useState(resetKey);
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
   if (lastKey !== resetKey) {
     setLastKey(resetKey);
     setChosen(start);
+    setStepped(false);
   }
   const index = Math.min(lastKey === resetKey ? chosen : start, count - 1);
+  const isHeard = index >= 0 && (isStepped || !isStartSaid);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new choice is what moves the list
   useEffect(() => {
@@ -30,6 +39,7 @@ export function useListboxNavigation(
   const step = (delta: number): number => {
     const next = (count + index + delta) % count;
     setChosen(next);
+    setStepped(true);
     return next;
   };
 
@@ -51,7 +61,7 @@ export function useListboxNavigation(
       "aria-expanded": count > 0,
       "aria-autocomplete": "list",
       "aria-controls": id,
-      "aria-activedescendant": index >= 0 ? `${id}-${index}` : undefined,
+      "aria-activedescendant": isHeard ? `${id}-${index}` : undefined,
     } as const,
     listProps: { ref: list, id, role: "listbox" } as const,
     itemProps: (at: number) =>
@@ -59,7 +69,7 @@ export function useListboxNavigation(
         id: `${id}-${at}`,
         role: "option",
         tabIndex: -1,
-        "aria-selected": at === index,
+        "aria-selected": isHeard && at === index,
         "data-chosen": at === index || undefined,
         onPointerMove: () => setChosen(at),
       }) as const,

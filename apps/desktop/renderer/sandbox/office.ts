@@ -2,7 +2,7 @@
 // its address, the document from its own host.
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
-import { PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
+import { FILE_NAME_HEADER, PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import "../design/styles.css";
 import { followAppearance } from "./appearance.ts";
@@ -85,7 +85,8 @@ class OfficeSandboxPage {
 
   async show(): Promise<void> {
     // It comes while its viewer starts, or once somebody points at it: see `prepareViewer`.
-    const file = fetchFile("/document");
+    const response = fetchFile("/document");
+    const file = response.then((answer) => answer.arrayBuffer());
     file.catch(() => {});
     const named = this.#query.get("format") ?? "";
     const viewer = await this.#open(await loadViewer(named), file).catch(async (error) => {
@@ -97,6 +98,7 @@ class OfficeSandboxPage {
       return this.#open(await loadViewer(format), file);
     });
     part("status").hidden = true;
+    nameContent((await response).headers.get(FILE_NAME_HEADER) ?? "");
     if (hasUnits(viewer)) this.#showControls(viewer);
     if (hasSheets(viewer)) {
       viewer.addTool(part("find-open"));
@@ -216,8 +218,19 @@ class OfficeSandboxPage {
   }
 }
 
+function contentPart(): HTMLElement | null {
+  return part("host").querySelector("[tabindex='0']");
+}
+
 function focusContent(): void {
-  part("host").querySelector<HTMLElement>("[tabindex='0']")?.focus({ preventScroll: true });
+  contentPart()?.focus({ preventScroll: true });
+}
+
+/** Without a name, screen readers give it all of its pages. Sheets have one of their own. */
+function nameContent(encodedName: string): void {
+  const content = contentPart();
+  if (encodedName && content && !content.ariaLabel)
+    Object.assign(content, { role: "region", ariaLabel: decodeURIComponent(encodedName) });
 }
 
 function loadViewer(format: string): Promise<CreateViewer> {

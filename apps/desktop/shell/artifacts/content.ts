@@ -19,6 +19,7 @@ export function isValidArtifactContent(content: unknown): content is ArtifactVie
       // A viewer without a source waits for it.
       return (
         (hasSource || (bytes === undefined && mediaUrl === undefined)) &&
+        (name === undefined || typeof name === "string") &&
         isRecord(labels) &&
         officeFormats.includes(String(format))
       );

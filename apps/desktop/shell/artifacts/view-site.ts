@@ -4,7 +4,7 @@
 
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
-import type { ArtifactViewContent } from "@orvane/protocol/bridge";
+import { type ArtifactViewContent, FILE_NAME_HEADER } from "@orvane/protocol/bridge";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { artifactMediaResponse } from "../schemes/artifact-media.ts";
@@ -76,7 +76,9 @@ export class ViewSite {
       case "office": {
         const policy = policyHeader(OFFICE_VIEWER_CSP);
         if (pathname !== "/document") return this.#viewerFile(request.url, policy);
-        return document("application/octet-stream", 50, policy);
+        const name = encodeURIComponent((content.name ?? "").toWellFormed());
+        const headers: HeaderList = [...policy, [FILE_NAME_HEADER, name]];
+        return document("application/octet-stream", 50, headers);
       }
     }
   }

@@ -82,7 +82,7 @@ function contentOf(
   t: TextFunction,
   lang: string,
 ): DocumentContent {
-  const { url } = file;
+  const { url, name } = file;
   const labels = {
     lang,
     loading: t("settings.threads.preview_loading"),
@@ -116,6 +116,7 @@ function contentOf(
   return {
     kind,
     format,
+    name,
     mediaUrl: url,
     labels: {
       ...labels,

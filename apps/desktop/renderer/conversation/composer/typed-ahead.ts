@@ -45,7 +45,7 @@ export function useTypingAhead(): void {
   const { getState, getJourney, subscribe } = useWorkbenchActions();
   const core = useCoreTransport();
   const { t } = useI18n();
-  const label = t("settings.chat.group_composer_placeholder");
+  const label = t("settings.agents.profile_start_thread");
   /** By workspace and conversation. */
   const { latest, type } = useTyped("typed ahead");
   const latestTyped = useLatest(latest);

@@ -33,7 +33,8 @@ async function show(canvas: OffscreenCanvas): Promise<Extent> {
   studio = openStudio(canvas);
   const { renderer, scene } = studio;
   canvas.addEventListener("webglcontextlost", () => answer(undefined));
-  const model = await parseModel(await fetchFile("/model"));
+  const file = await fetchFile("/model");
+  const model = await parseModel(await file.arrayBuffer());
   scene.add(model);
   const extent = extentOf(model);
   // Waits for the light, which takes seconds without a graphics card.
