@@ -26,8 +26,8 @@ export function useDialogFocusReturn(
     }
   }
   return () => {
-    // Whoever writes already, in a conversation that has opened meanwhile, goes on.
-    const isWriting = document.activeElement?.matches("[data-composer]") === true;
+    // Whoever writes already, for a conversation that has opened meanwhile or is about to, goes on.
+    const isWriting = document.activeElement?.matches("[data-composer], [data-ahead]") === true;
     if (handedOff?.current || isWriting) return false;
     const element = before.current;
     if (element instanceof HTMLElement && element.isConnected && element !== document.body)

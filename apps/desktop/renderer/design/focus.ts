@@ -12,6 +12,15 @@ export function focusZoneOf(element: Element | null): FocusZone | "keep" {
   return floats || !element.closest("#root") ? "keep" : null;
 }
 
+/** Nobody hears of these moves of the focus: fields do something when they get or lose it. */
+export function moveFocusQuietly(move: () => void): void {
+  const hush = (event: Event) => event.stopImmediatePropagation();
+  const events = ["blur", "focusout", "focus", "focusin"];
+  for (const name of events) addEventListener(name, hush, true);
+  move();
+  for (const name of events) removeEventListener(name, hush, true);
+}
+
 export type ComposerSurface = "main" | "thread";
 
 export function focusComposer(surface: ComposerSurface): void {

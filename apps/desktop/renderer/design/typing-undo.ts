@@ -9,6 +9,7 @@ import {
   pushDraftHistory,
   replaceDraftEntry,
 } from "./draft-history.ts";
+import { moveFocusQuietly } from "./focus.ts";
 import { isComposingEvent, matchesKeyCombo, platformName } from "./keys.ts";
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
@@ -142,16 +143,14 @@ function step(field: TextField, isUndo: boolean): void {
   showCaret(field);
 }
 
-/** A field scrolls to its caret when it gets the focus. Nobody is to hear that it had none. */
+/** A field scrolls to its caret when it gets the focus. */
 function showCaret(field: TextField): void {
   const { scrollHeight, clientHeight, scrollWidth, clientWidth } = field;
   if (scrollHeight <= clientHeight && scrollWidth <= clientWidth) return;
-  const hush = (event: Event) => event.stopImmediatePropagation();
-  const events = ["blur", "focusout", "focus", "focusin"];
-  for (const name of events) addEventListener(name, hush, true);
-  field.blur();
-  field.focus();
-  for (const name of events) removeEventListener(name, hush, true);
+  moveFocusQuietly(() => {
+    field.blur();
+    field.focus();
+  });
 }
 
 export function ownTypingUndo(): void {

@@ -155,6 +155,21 @@ test("What is pasted on the way to another conversation waits for it, too", asyn
   expect(keptIn(core, "session:s1")).toBe("");
 });
 
+test("What is sent as its conversation comes leaves the palette's field as it is", async () => {
+  const core = await open();
+  const release = core.hold("conv.getDraft");
+  await row("Moss").click();
+  await userEvent.keyboard("hello{Enter}");
+  core.emit("navigation", "navigate_to", { panel: "command_palette" });
+  const field = page.getByRole("combobox");
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("iv");
+  release();
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1), 5000);
+  await userEvent.keyboard("y");
+  await expect.element(field).toHaveValue("ivy");
+});
+
 test("A file for a conversation that was left before it came waits there", async () => {
   const core = await open();
   const release = core.hold("conv.getDraft");

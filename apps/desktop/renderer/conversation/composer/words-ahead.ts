@@ -3,7 +3,7 @@
 // pasted. Once the conversation shows they go into its composer. If another place is chosen
 // first they are kept for the one that they were written for, and nothing is sent.
 
-import { focusWhatShows, isCovered } from "../../design/focus.ts";
+import { focusWhatShows, isCovered, moveFocusQuietly } from "../../design/focus.ts";
 import { isComposingText } from "../../design/keys.ts";
 import { takesKeys } from "../../design/stray-keys.ts";
 import { writeInto } from "../../design/typing-undo.ts";
@@ -88,6 +88,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     const field = this.#field;
     field.ariaLabel = options.label;
     field.tabIndex = -1;
+    field.dataset.ahead = "";
     field.className = "pointer-events-none fixed bottom-0 left-1/2 h-12 w-60 opacity-0";
     field.addEventListener("focus", ({ relatedTarget }) => {
       this.#before = relatedTarget as Element | null;
@@ -215,9 +216,22 @@ export class WordsAhead<Place extends PlaceAhead> {
 
   /** One step a frame: what is written is drawn before it is sent. */
   #hand(composer: HTMLTextAreaElement): void {
-    const focused = document.activeElement;
-    composer.focus({ preventScroll: true });
-    if (document.activeElement !== composer) return;
+    const focused = document.activeElement as HTMLElement | null;
+    const isElsewhere = focused !== this.#field && focused !== composer && takesKeys(focused);
+    const hand = () => {
+      composer.focus({ preventScroll: true });
+      if (document.activeElement !== composer) return;
+      const isDone = this.#handNext(composer);
+      if (isElsewhere || !isDone) focused?.focus({ preventScroll: true });
+    };
+    // Whoever has gone on to another field stays there. Heard of, that would select its text, for
+    // the next letter to replace.
+    if (isElsewhere) moveFocusQuietly(hand);
+    else hand();
+  }
+
+  /** Answers whether that was all. */
+  #handNext(composer: HTMLTextAreaElement): boolean {
     this.#hasDraft ??= composer.dataset.begun !== undefined;
     const isDone = !this.#isEnterDue && this.#messages.length === 0;
     if (this.#isEnterDue) {
@@ -235,8 +249,6 @@ export class WordsAhead<Place extends PlaceAhead> {
       }
     }
     if (isDone) this.#forget();
-    // Whoever has gone on to another field meanwhile stays there.
-    const isElsewhere = focused !== this.#field && takesKeys(focused);
-    if (isElsewhere || !isDone) (focused as HTMLElement | null)?.focus({ preventScroll: true });
+    return isDone;
   }
 }
