@@ -94,6 +94,9 @@ export class WordsAhead<Place extends PlaceAhead> {
       this.#before = relatedTarget as Element | null;
       this.#begin(field);
     });
+    // It may still have the focus when the place has been reached or left.
+    for (const name of ["beforeinput", "paste"])
+      field.addEventListener(name, () => this.#begin(field));
     field.addEventListener("keypress", (event) => {
       if (event.key !== "Enter" || event.shiftKey) return;
       event.preventDefault();
@@ -170,8 +173,6 @@ export class WordsAhead<Place extends PlaceAhead> {
 
   #begin(focused: Element | null): void {
     if (this.#place) return;
-    // Typed where there was nothing to write in.
-    this.#takeField();
     this.#place = this.#options.place(focused);
     this.#since = performance.now();
     if (!this.#isWaiting) void this.#wait();
