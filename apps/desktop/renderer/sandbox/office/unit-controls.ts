@@ -6,6 +6,8 @@ import { isUnderReview, type UnitViewer } from "./viewers.ts";
 /** What a person does to read on elsewhere. */
 const moves = ["wheel", "pointerdown", "keydown", "touchstart"] as const;
 
+const readingKeys = /^(?:Arrow|Page|Home|End| )/;
+
 export interface UnitCount {
   readonly total: number;
   /** More are still to come otherwise. */
@@ -42,9 +44,12 @@ export class UnitControls {
         viewer.setShowTrackedChanges(isShown).catch(() => {});
       });
     }
-    const move = ({ target }: Event) => {
-      const isStep = target instanceof Element && target.closest("#previous, #next");
-      if (!isStep) this.#asked = undefined;
+    const move = (event: Event) => {
+      const { target } = event;
+      if (target instanceof Element && target.closest("#previous, #next")) return;
+      this.#asked = undefined;
+      // At the end already, nothing scrolls.
+      if (event instanceof KeyboardEvent && readingKeys.test(event.key)) this.show();
     };
     for (const event of moves) addEventListener(event, move, { capture: true, passive: true });
     part("host").addEventListener("scroll", () => this.show(), { capture: true, passive: true });
