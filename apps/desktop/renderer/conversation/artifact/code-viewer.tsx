@@ -1,17 +1,16 @@
 // Code with numbered lines. A long line goes on in the next row, also where lines aren't
 // wrapped: no browser draws one of many megabytes.
 
-import { memo, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { useLatest } from "../../data/latest.ts";
+import { memo, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { CodeLine } from "../../prose/colour-requests.ts";
 import { colourCode } from "../../prose/highlighter.ts";
-import { useSearched } from "./file-frame.tsx";
 import { clearMarks, rangeIn, showMarks, showRange } from "./found-marks.ts";
-import { type FoundText, PlaceSearch } from "./place-search.ts";
+import type { FoundText } from "./place-search.ts";
 import type { SelectedRows, TextPoint } from "./row-selection.ts";
 import { RowsArea } from "./rows-area.tsx";
 import type { TextReader } from "./text-reader.ts";
 import { lastAtMost, rowText, type TextRows } from "./text-rows.ts";
+import { useTextSearch } from "./text-search.ts";
 
 const MOST_COLOURED = 180_000;
 const MOST_COLUMNS = 2000;
@@ -42,7 +41,7 @@ export function CodeViewer({
   const coloured = useHighlight(text, language);
   const textWidth = Math.ceil((rows?.widest ?? 0) * type.digitPx);
   const placeOf = ({ row, offset }: TextPoint) => (rows?.starts[row] ?? text.length) + offset;
-  const { found, shown, sawRow } = useTextSearch(text, rows);
+  const { found, shown, sawRow } = useTextSearch(text, rows?.starts);
   const copyText = ({ start, end }: SelectedRows) => text.slice(placeOf(start), placeOf(end));
   return (
     <RowsArea
@@ -80,27 +79,6 @@ export function CodeViewer({
       }}
     </RowsArea>
   );
-}
-
-function useTextSearch(text: TextReader, rows: TextRows | undefined) {
-  const [found, setFound] = useState<FoundText>();
-  const firstRow = useRef(0);
-  const firstInSight = useLatest(() => rows?.starts[firstRow.current] ?? 0);
-  const search = useMemo(
-    () => new PlaceSearch({ find: (words) => text.find(words), firstInSight, onChange: setFound }),
-    [text, firstInSight],
-  );
-  useSearched(rows ? search : "coming");
-  const place = found?.places.starts[found.current];
-  const shown = useMemo(
-    () =>
-      rows && found && place !== undefined ? { row: lastAtMost(rows.starts, place) } : undefined,
-    [rows, found, place],
-  );
-  const sawRow = (row: number) => {
-    firstRow.current = row;
-  };
-  return { found, shown, sawRow };
 }
 
 /** Marks what was found in the rows that are drawn. */

@@ -3,7 +3,7 @@
 
 import { fileExtension } from "../../design/files/names.ts";
 import { NumberList } from "./number-list.ts";
-import type { Sliced } from "./text-rows.ts";
+import { lastAtMost, type Sliced } from "./text-rows.ts";
 
 export type DelimitedKind = "csv" | "tsv";
 
@@ -163,6 +163,11 @@ function cellText(text: Sliced, start: number, end: number): string {
 
 export function cellCount({ rowCells }: DelimitedTable, row: number): number {
   return (rowCells[row + 1] ?? 0) - (rowCells[row] ?? 0);
+}
+
+/** The cell of a row in which a place of the text lies. */
+export function columnAt({ rowCells, cellEnds }: DelimitedTable, row: number, place: number) {
+  return lastAtMost(cellEnds.subarray(rowCells[row], rowCells[row + 1]), place) + 1;
 }
 
 /** Empty beyond the end of a short row. Of a long cell, `most` letters of the text are read. */

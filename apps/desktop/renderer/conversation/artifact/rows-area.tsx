@@ -20,6 +20,8 @@ import { type SelectedRows, selectedRows } from "./row-selection.ts";
 /** Browsers place things exactly up to here. Longer lists scroll faster than they move. */
 export const MOST_PX = 8_000_000;
 const OVERSCAN = 12;
+/** So much of what comes before it shows that there is more. */
+const EDGE_PX = 24;
 
 export interface RowsInSight {
   readonly rows: readonly { readonly row: number; readonly top: number }[];
@@ -33,6 +35,9 @@ export interface RowsInSight {
 /** Another record shows its row anew. */
 export interface RowToShow {
   readonly row: number;
+  /** The part of it that matters, where it is wider than the area. */
+  readonly leftPx?: number;
+  readonly rightPx?: number;
 }
 
 interface RowsAreaProps {
@@ -89,7 +94,9 @@ export function RowsArea({
     });
 
   useScrollPlace(area, `rows of ${rowPx}px`);
-  const showRow = useLatest(({ row }: RowToShow) => {
+  const showRow = useLatest(({ row, leftPx = 0, rightPx = 0 }: RowToShow) => {
+    const isAside = leftPx < left || rightPx > left + width;
+    if (area.current && isAside) area.current.scrollLeft = leftPx - EDGE_PX;
     const place = headPx + row * rowPx;
     if (place >= top + headPx && place + rowPx <= top + height) return;
     const goal = Math.max(0, place - height / 2);

@@ -2,10 +2,13 @@
 
 import { memo, useEffect, useMemo, useState } from "react";
 import { rowAt } from "../timeline/virtual-rows.ts";
-import { cellAt, cellCount, type DelimitedTable } from "./delimited.ts";
+import { cellAt, cellCount, columnAt, type DelimitedTable } from "./delimited.ts";
+import type { FoundText } from "./place-search.ts";
 import type { SelectedRows } from "./row-selection.ts";
 import { MOST_PX, RowsArea, type RowsInSight } from "./rows-area.tsx";
 import type { TextReader } from "./text-reader.ts";
+import { lastAtMost } from "./text-rows.ts";
+import { useTextSearch } from "./text-search.ts";
 
 const ROW_PX = 31;
 const HEAD_PX = 36;
@@ -45,6 +48,14 @@ interface DelimitedTablePreviewProps {
 export function DelimitedTablePreview({ label, text, table }: DelimitedTablePreviewProps) {
   const [digitPx, setDigitPx] = useState(8);
   const edges = useMemo(() => columnEdges(table, digitPx), [table, digitPx]);
+  const { found, shown, sawRow } = useTextSearch(text, table.rowStarts);
+  const shownCell = useMemo(() => {
+    if (!shown) return undefined;
+    const column = columnAt(table, shown.row, shown.place);
+    // The first column comes with the numbers of the rows.
+    const leftPx = column > 0 ? (edges[column] ?? 0) : 0;
+    return { row: shown.row, leftPx, rightPx: edges[column + 1] ?? 0 };
+  }, [table, edges, shown]);
   const copyText = ({ start, end }: SelectedRows) => {
     if (start.row === end.row && start.column === end.column) return undefined;
     const rows: string[] = [];
@@ -56,7 +67,9 @@ export function DelimitedTablePreview({ label, text, table }: DelimitedTablePrev
       const cells = Array.from({ length: Math.max(0, to - from) }, (_, index) =>
         pasted(cellAt(text, table, row, from + index)),
       );
-      rows.push(cells.join("\t"));
+      // What stands below each other stays so: the others begin with their first column.
+      const before = row === start.row && row < end.row ? from : 0;
+      rows.push("\t".repeat(before) + cells.join("\t"));
     }
     return rows.join("\n");
   };
@@ -69,9 +82,13 @@ export function DelimitedTablePreview({ label, text, table }: DelimitedTablePrev
       widthPx={edges.at(-1) ?? 0}
       onMeasure={(_width, digit) => setDigitPx(digit)}
       copyText={copyText}
+      shown={shownCell}
       className="text-ui"
     >
-      {(inSight) => <Cells text={text} table={table} edges={edges} inSight={inSight} />}
+      {(inSight) => {
+        sawRow(inSight.first);
+        return <Cells text={text} table={table} edges={edges} inSight={inSight} found={found} />;
+      }}
     </RowsArea>
   );
 }
@@ -85,9 +102,10 @@ interface CellsProps {
   readonly table: DelimitedTable;
   readonly edges: Float64Array;
   readonly inSight: RowsInSight;
+  readonly found: FoundText | undefined;
 }
 
-function Cells({ text, table, edges, inSight }: CellsProps) {
+function Cells({ text, table, edges, inSight, found }: CellsProps) {
   const { rows, left, width, selected } = inSight;
   const first = rowAt(edges, left);
   const last = rowAt(edges, left + width);
@@ -108,22 +126,43 @@ function Cells({ text, table, edges, inSight }: CellsProps) {
       className="block h-full text-left"
     >
       <thead className="sticky top-0 z-1 block bg-background font-semibold">
-        <Row {...shared} row={0} />
+        <Row {...shared} row={0} marks={marksIn(table, found, 0)} />
       </thead>
       <tbody className="block">
-        {rows.map(({ row, top }) => row > 0 && <Row key={row} {...shared} row={row} top={top} />)}
+        {rows.map(
+          ({ row, top }) =>
+            row > 0 && (
+              <Row key={row} {...shared} row={row} top={top} marks={marksIn(table, found, row)} />
+            ),
+        )}
       </tbody>
     </table>
   );
 }
 
-interface RowProps extends Omit<CellsProps, "inSight"> {
+/** The columns of a row in which something was found, and the one that the reader has come to. */
+function marksIn(table: DelimitedTable, found: FoundText | undefined, row: number): string {
+  if (!found) return "";
+  const { starts } = found.places;
+  const end = table.rowStarts[row + 1] ?? Number.POSITIVE_INFINITY;
+  const marks: string[] = [];
+  for (
+    let at = lastAtMost(starts, (table.rowStarts[row] ?? 0) - 1) + 1;
+    at < starts.length && (starts[at] ?? 0) < end;
+    at += 1
+  )
+    marks.push(`${columnAt(table, row, starts[at] ?? 0)}${at === found.current ? "!" : ""}`);
+  return marks.length > 0 ? ` ${marks.join(" ")} ` : "";
+}
+
+interface RowProps extends Omit<CellsProps, "inSight" | "found"> {
   readonly columns: readonly number[];
   readonly row: number;
   readonly top?: number;
+  readonly marks: string;
 }
 
-const Row = memo(function Row({ text, table, edges, columns, row, top }: RowProps) {
+const Row = memo(function Row({ text, table, edges, columns, row, top, marks }: RowProps) {
   const isHeader = top === undefined;
   const Cell = isHeader ? "th" : "td";
   return (
@@ -146,9 +185,10 @@ const Row = memo(function Row({ text, table, edges, columns, row, top }: RowProp
             key={column}
             data-column={column}
             aria-colindex={column + 1}
+            aria-current={marks.includes(` ${column}! `) || undefined}
             title={cell.length > TITLED_CELL || isHeader ? cell : undefined}
             style={{ left, width: (edges[column + 1] ?? left) - left }}
-            className={`px-3 ${table.hasWords[column] ? "" : "justify-end tabular-nums"}`}
+            className={`px-3 ${groundOf(marks, column)} ${table.hasWords[column] ? "" : "justify-end tabular-nums"}`}
           >
             <span dir="auto" className="truncate">
               {cell.slice(0, DRAWN_LETTERS)}
@@ -159,6 +199,12 @@ const Row = memo(function Row({ text, table, edges, columns, row, top }: RowProp
     </tr>
   );
 });
+
+/** In the colours of documents. */
+function groundOf(marks: string, column: number): string {
+  if (marks.includes(` ${column}! `)) return "bg-[rgb(255_140_0/0.55)]";
+  return marks.includes(` ${column} `) ? "bg-[rgb(255_214_0/0.42)]" : "";
+}
 
 /** Where each column begins, behind the rows' numbers; one more entry ends the last. */
 function columnEdges({ columnWidths, rowStarts }: DelimitedTable, digitPx: number): Float64Array {

@@ -83,6 +83,15 @@ test("All of a table is selected and copied, also what isn't drawn", async () =>
   expect([all.length, all[0], all.at(-1)]).toEqual([3001, "name\tsize", "tree 2999\t2999,5"]);
 });
 
+test("What is copied of a table from the middle of a row on keeps its columns", async () => {
+  await openFile("trees.csv", "tree,size,count\nOak,3,1\nElm,4,2\nYew,5,3");
+  const table = await area("trees.csv");
+  const textOf = (row: number, column: number) =>
+    table.querySelector(`[data-row="${row}"] [data-column="${column}"] span`)!.firstChild!;
+  getSelection()?.setBaseAndExtent(textOf(1, 1), 0, textOf(3, 0), 3);
+  await vi.waitFor(() => expect(copied(table)).toBe("\t3\t1\nElm\t4\t2\nYew"));
+});
+
 test("A cell of several lines is copied as one", async () => {
   await openFile("trees.csv", 'name,"size\nin m"\n"the ""oak""",5');
   const table = await area("trees.csv");
@@ -187,3 +196,19 @@ test.each([
     );
   },
 );
+
+test("Ctrl+F finds a cell of a table, however far away it is", async () => {
+  const columns = Array.from({ length: 40 }, (_, at) => `column ${at}`).join();
+  await openFile("a.csv", `${columns}\n${"oak,1\n".repeat(60_000)}${",".repeat(30)}"An Élm, old"`);
+  const table = await area("a.csv");
+  table.focus();
+  await userEvent.keyboard("{Control>}f{/Control}");
+  await userEvent.type(words(), "elm");
+  await vi.waitFor(() => {
+    const cell = table.querySelector("[aria-current]")!;
+    expect(cell.textContent).toBe("An Élm, old");
+    const [found, view] = [cell.getBoundingClientRect(), table.getBoundingClientRect()];
+    expect(found.top > view.top && found.bottom < view.bottom).toBe(true);
+    expect(found.left >= view.left && found.left < view.right).toBe(true);
+  });
+});

@@ -189,7 +189,6 @@ function LoadedText({
   onSaveAs,
   onRetry,
 }: TextArtifactPreviewProps & { readonly text: TextReader }) {
-  const { t } = useI18n();
   const { name } = file;
   const exits = { file, onOpenDefaultApp, onSaveAs, onRetry };
   const openLink = useLinkOpener(workspaceId, standaloneWindow);
@@ -227,9 +226,15 @@ function LoadedText({
       />
     );
   }
-  if (table === undefined) return <LoadingState label={t("settings.threads.preview_loading")} />;
+  if (table === undefined) return <ComingTable />;
   if (table) return <DelimitedTablePreview label={name} text={text} table={table} />;
   return <CodeViewer {...code} language={codeLanguageOf(name)} />;
+}
+
+function ComingTable() {
+  const { t } = useI18n();
+  useSearched("coming");
+  return <LoadingState label={t("settings.threads.preview_loading")} />;
 }
 
 const FIRST_LETTERS = 30_000;
