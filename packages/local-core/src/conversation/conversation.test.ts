@@ -1,5 +1,10 @@
 import type { ActivityFeed } from "@orvane/protocol/records/activity";
-import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type {
+  ChatSnapshot,
+  GroupMeta,
+  GroupSnapshot,
+  SessionMeta,
+} from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type {
   GroupRow,
@@ -384,7 +389,16 @@ test("a message that the disk refuses waits, and is sent once it can be", async 
   expect(messages).toEqual([]);
   expect(outbox).toMatchObject([{ content: "> Lost?\n\nnot lost", status: "failed" }]);
   expect(Object.values((await inbox()).unsent_previews)).toEqual(["not lost"]);
-  await core.run("conv.retryOutbox", { workspaceId, localId: outbox[0]?.local_id });
+  const retry = () => core.run("conv.retryOutbox", { workspaceId, localId: outbox[0]?.local_id });
+  // Nobody would hear it meanwhile.
+  const { agent } = (await chat(id)).meta as SessionMeta;
+  const archive = (archived: boolean) =>
+    core.call("PATCH", `/api/app/agents/${agent.id}`, { archived });
+  await archive(true);
+  await expect(retry()).rejects.toThrow("agent_archived");
+  expect((await chat(id)).outbox).toHaveLength(1);
+  await archive(false);
+  await retry();
   expect(await chat(id)).toMatchObject({ outbox: [], messages: [{ author: "human" }] });
 });
 

@@ -4,9 +4,11 @@
 import { firstNameOf } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
+import { fail } from "../failure.ts";
 import type { Arguments } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
+import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { ConversationPlace } from "./access.ts";
 import { mentionsIn } from "./mentions.ts";
@@ -32,6 +34,9 @@ export function deliver(
   changes: Changes,
 ): void {
   const { conversation } = place;
+  const { kind, agent_id: agentId } = conversation;
+  if (kind === "session" && agentById(store, agentId ?? "").archived_at !== null)
+    fail("conflict", "agent_archived", "This agent is archived");
   const group = conversation.kind === "group" && groupById(store, conversation.group_id ?? "");
   const entities = group ? mentionsIn(core, group, written) : [];
   const message = { ...written, entities };

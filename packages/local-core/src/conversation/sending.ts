@@ -9,7 +9,6 @@ import { flag, optionalText, record, text, texts } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
 import type { Turns } from "../teammates/turns.ts";
-import { agentById } from "../workspace/agents.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 import { tellDraft } from "./drafts.ts";
@@ -37,8 +36,6 @@ export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answer
     fail("validation", "too_many_attachments", `A message takes at most ${ATTACHMENT_LIMIT} files`);
   if (message.content.trim() === "" && message.fileKeys.length === 0)
     fail("validation", "empty_message", "A message needs a text or a file");
-  if (place.conversation.kind === "session" && isArchived(call, place))
-    fail("conflict", "agent_archived", "This agent is archived");
 
   const send = (deliverIt: (files: readonly FileRow[], changes: Changes) => void) =>
     core.change((changes) => {
@@ -74,10 +71,6 @@ export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (
   const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
   core.turns.stopAnswers(conversation.id, optionalText(args, "agentId"));
 };
-
-function isArchived({ store }: Call, { conversation }: ConversationPlace): boolean {
-  return agentById(store, conversation.agent_id ?? "").archived_at !== null;
-}
 
 function stagedFile(
   { store, account }: Call,
