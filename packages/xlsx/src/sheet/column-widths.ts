@@ -15,8 +15,8 @@ const MOST_DIGIT_PIXELS = 4096;
 /** Longer texts are cut after all. */
 const WIDEST_TEXT = 260;
 const WIDEST_NUMBER = 400;
-/** The texts of so many rows are looked at. */
-const MOST_ROWS_OF_TEXTS = 300;
+/** What stands below them is like them, and a sheet may have a million more. */
+const MEASURED_ROWS = 1000;
 
 export class ColumnWidths {
   axis: SheetAxis;
@@ -48,6 +48,7 @@ export class ColumnWidths {
   fit(rows: readonly SheetRow[], isMerged: (cell: SheetCell) => boolean): void {
     let hasGrown = false;
     for (const { cells, hidden } of rows) {
+      if (this.#rows >= MEASURED_ROWS) break;
       this.#rows += 1;
       if (hidden) continue;
       for (const [at, cell] of cells.entries()) {
@@ -72,7 +73,7 @@ export class ColumnWidths {
   #neededWidth({ col, value, styleIndex }: SheetCell, isFree: boolean): number {
     const isNumber = value.type === "number";
     const isText = value.type === "text" || value.type === "shared";
-    if (!isNumber && (!isText || isFree || this.#rows > MOST_ROWS_OF_TEXTS)) return 0;
+    if (!isNumber && (!isText || isFree)) return 0;
     if (isNumber) {
       const key = `${col} ${styleIndex} ${value.number < 0}`;
       const size = Math.abs(value.number);
