@@ -28,6 +28,7 @@ export interface ValAxisFields {
   readonly valAxisLineHidden?: boolean;
   readonly valAxisLineColor?: string;
   readonly valAxisLineWidthEmu?: number;
+  readonly valAxisLineDash?: string;
   readonly valAxisTickLabelPos?: TickLabelPos;
   readonly valAxisLabelRotation?: number;
   readonly valAxisFontSizeHpt?: number;
@@ -44,6 +45,8 @@ export interface ValAxisFields {
   readonly valAxisTitleRichRuns?: readonly RichRun[];
   readonly valAxisTitleRotation?: number;
   readonly valAxisTitleVerticalMode?: VerticalMode;
+  readonly valAxisTitleManualLayout?: ManualLayout;
+  readonly valAxisTitleStyle?: BoxStyle;
 }
 
 /** The first category axis. */
@@ -52,6 +55,7 @@ export interface CatAxisFields {
   readonly catAxisLineHidden?: boolean;
   readonly catAxisLineColor?: string;
   readonly catAxisLineWidthEmu?: number;
+  readonly catAxisLineDash?: string;
   readonly catAxisReversed?: boolean;
   /** There for axes alone on which dates stand where they belong in time. */
   readonly catAxisDate?: DateAxis;
@@ -74,6 +78,8 @@ export interface CatAxisFields {
   readonly catAxisMinorTickMark?: TickMark;
   readonly catAxisMajorGridlines?: boolean;
   readonly catAxisMajorGridlineStyle?: ChartLine;
+  readonly catAxisMinorGridlines?: boolean;
+  readonly catAxisMinorGridlineStyle?: ChartLine;
   readonly catAxisTickLabelPos?: TickLabelPos;
   readonly catAxisLabelRotation?: number;
   /**
@@ -98,6 +104,8 @@ export interface CatAxisFields {
   readonly catAxisTitleRichRuns?: readonly RichRun[];
   readonly catAxisTitleRotation?: number;
   readonly catAxisTitleVerticalMode?: VerticalMode;
+  readonly catAxisTitleManualLayout?: ManualLayout;
+  readonly catAxisTitleStyle?: BoxStyle;
 }
 
 export type TimeUnit = "days" | "months" | "years";

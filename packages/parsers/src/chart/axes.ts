@@ -145,6 +145,7 @@ export function primaryCategoryAxis(
     catAxisCrosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
     catAxisCrossesAt: numberValue(valueAxis, "c:crossesAt"),
     catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),
+    catAxisMinorGridlineStyle: readGridlines(element, "c:minorGridlines", scope),
     catAxisNoMultiLevelLabels: isSwitchedOn(element, "c:noMultiLvlLbl"),
   };
 }

@@ -34,6 +34,7 @@ export function valueAxisMembers(axis: SecondaryValAxis): ValAxisFields {
     valAxisLineHidden: axis.lineHidden,
     valAxisLineColor: axis.lineColor,
     valAxisLineWidthEmu: axis.lineWidthEmu,
+    valAxisLineDash: axis.lineDash,
     valAxisTickLabelPos: axis.tickLabelPos,
     valAxisLabelRotation: axis.labelRotation,
     valAxisFontSizeHpt: axis.fontSizeHpt,
@@ -49,6 +50,8 @@ export function valueAxisMembers(axis: SecondaryValAxis): ValAxisFields {
       valAxisTitleTextStyle: titleLook(axis),
       valAxisTitleRotation: axis.titleRotation,
       valAxisTitleVerticalMode: axis.titleVerticalMode,
+      valAxisTitleManualLayout: axis.titleManualLayout,
+      valAxisTitleStyle: axis.titleStyle,
     }),
   };
 }
@@ -59,11 +62,13 @@ export function categoryAxisMembers(axis: SecondaryCatAxis): CatAxisFields {
     catAxisLineHidden: axis.lineHidden,
     catAxisLineColor: axis.lineColor,
     catAxisLineWidthEmu: axis.lineWidthEmu,
+    catAxisLineDash: axis.lineDash,
     catAxisReversed: axis.orientation === "maxMin",
     catAxisDate: axis.dateAxis,
     catAxisMajorTickMark: axis.majorTickMark,
     catAxisMinorTickMark: axis.minorTickMark,
     catAxisMajorGridlines: axis.majorGridlines,
+    catAxisMinorGridlines: axis.minorGridlines,
     catAxisTickLabelPos: axis.tickLabelPos,
     catAxisLabelRotation: axis.labelRotation,
     catAxisTickMarkSkip: axis.tickMarkSkip,
@@ -81,6 +86,8 @@ export function categoryAxisMembers(axis: SecondaryCatAxis): CatAxisFields {
       catAxisTitleTextStyle: titleLook(axis),
       catAxisTitleRotation: axis.titleRotation,
       catAxisTitleVerticalMode: axis.titleVerticalMode,
+      catAxisTitleManualLayout: axis.titleManualLayout,
+      catAxisTitleStyle: axis.titleStyle,
     }),
   };
 }

@@ -337,3 +337,21 @@ test("labels around a pie of two parts stay below its title", () => {
   const [title = 0, ...labels] = texts.map(({ canvasY }) => canvasY);
   expect(Math.min(...labels)).toBeGreaterThan(title + 10);
 });
+
+test("the titles of main axes keep their place and box, and a title that would leave the chart moves back", () => {
+  const layout = { xMode: "edge", yMode: "edge", x: 0.6, y: 0.05 } as const;
+  const { texts, pixel } = paint({
+    categories: ["a", "b"],
+    series: [testSeries([1, 2])],
+    title: "A long title that its author has moved",
+    titleManualLayout: layout,
+    valAxisTitle: "Tons",
+    valAxisTitleRotation: 0,
+    valAxisTitleManualLayout: { ...layout, x: 0, y: 0.5 },
+    valAxisTitleStyle: { fill: "FFFF00" },
+  });
+  const placeOf = (words: string) => texts.find(({ text }) => text.startsWith(words));
+  expect(placeOf("A long title")?.canvasX).toBeLessThan(200);
+  expect(placeOf("Tons")?.canvasY).toBeCloseTo(155, -1);
+  expect(pixel(2, 153)).toEqual([255, 255, 0, 255]);
+});

@@ -20,6 +20,7 @@ export function primaryValueAxis(chart: ChartModel): ValueAxis {
     lineHidden: chart.valAxisLineHidden || chart.valAxisHidden,
     lineColor: chart.valAxisLineColor,
     lineWidthEmu: chart.valAxisLineWidthEmu,
+    lineDash: chart.valAxisLineDash,
     majorTickMark: chart.valAxisMajorTickMark,
     minorTickMark: chart.valAxisMinorTickMark,
     tickLabelPos: chart.valAxisTickLabelPos,
@@ -40,6 +41,8 @@ export function primaryValueAxis(chart: ChartModel): ValueAxis {
     titleFontFace: titleStyle?.fontFace,
     titleRotation: chart.valAxisTitleRotation,
     titleVerticalMode: chart.valAxisTitleVerticalMode,
+    titleManualLayout: chart.valAxisTitleManualLayout,
+    titleStyle: chart.valAxisTitleStyle,
   };
 }
 
@@ -52,6 +55,7 @@ export function primaryCategoryAxis(chart: ChartModel): CategoryAxis {
     lineHidden: chart.catAxisLineHidden || chart.catAxisHidden,
     lineColor: chart.catAxisLineColor,
     lineWidthEmu: chart.catAxisLineWidthEmu,
+    lineDash: chart.catAxisLineDash,
     majorTickMark: chart.catAxisMajorTickMark,
     minorTickMark: chart.catAxisMinorTickMark,
     tickLabelPos: chart.catAxisTickLabelPos,
@@ -75,5 +79,7 @@ export function primaryCategoryAxis(chart: ChartModel): CategoryAxis {
     titleFontFace: titleStyle?.fontFace,
     titleRotation: chart.catAxisTitleRotation,
     titleVerticalMode: chart.catAxisTitleVerticalMode,
+    titleManualLayout: chart.catAxisTitleManualLayout,
+    titleStyle: chart.catAxisTitleStyle,
   };
 }

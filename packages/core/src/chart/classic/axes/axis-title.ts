@@ -114,6 +114,26 @@ export function axisTitleBand(title: AxisTitle | undefined, chartLength: number)
   return title ? title.reach + axisTitleGap(chartLength) + 4 : 0;
 }
 
+/**
+ * A title that was moved along the axis above it stays below the labels: they may need more room
+ * here than where its author saw them.
+ */
+function movedTitle(
+  { titleManualLayout: layout }: AxisCommon,
+  orientation: AxisTitleOrientation,
+  chart: Rect,
+  usual: Rect,
+): Rect {
+  const moved = resolveManualLayout(
+    layout && { ...layout, w: undefined, h: undefined },
+    chart,
+    usual,
+  );
+  if (!moved) return usual;
+  const isBelow = orientation === "horizontal" && Math.abs(moved.y - usual.y) < usual.h;
+  return isBelow ? { ...moved, y: usual.y } : moved;
+}
+
 /** Centred on a point, as far as the room around the plot allows, or where its author moved it. */
 export function paintAxisTitleText(
   { context, chart, rect, scale }: ChartPainting,
@@ -133,9 +153,7 @@ export function paintAxisTitleText(
     y: clamp(y - turned.h / 2, room.y, Math.max(room.y, room.y + room.h - turned.h)),
     ...turned,
   };
-  const layout = axis.titleManualLayout;
-  const moved = layout && { ...layout, w: undefined, h: undefined };
-  const box = resolveManualLayout(moved, rect, around) ?? around;
+  const box = movedTitle(axis, orientation, rect, around);
 
   context.translate(box.x + box.w / 2, box.y + box.h / 2);
   context.rotate(angle);

@@ -56,6 +56,10 @@ export function paintGridlines(
   }
   const ticks = ({ tickCount, tick }: typeof categories) =>
     Array.from({ length: tickCount }, (_, index) => tick(index));
+  if (chart.catAxisMinorGridlines && !chart.catAxisHidden) {
+    const { catAxisMinorGridlineStyle: style } = chart;
+    stroke(categories.minorTicks(), !isHorizontal, style, minorColor);
+  }
   if (chart.catAxisMajorGridlines && !chart.catAxisHidden) {
     stroke(ticks(categories), !isHorizontal, chart.catAxisMajorGridlineStyle, automaticColor);
   }

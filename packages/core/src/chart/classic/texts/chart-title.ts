@@ -5,7 +5,7 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import { fontSizeToUnits } from "../chart-units.ts";
+import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
 import { LINE_HEIGHT_RATIO, layoutRichLines, paintRichLine, type RichLine } from "./rich-lines.ts";
@@ -81,7 +81,10 @@ export function placeChartTitle(
     rect,
     automatic,
   );
-  return moved ? { x: moved.x, top: moved.y, width: w } : place;
+  if (!moved) return place;
+  // What would go over the edge moves back: all of its words are to be read.
+  const x = clamp(moved.x, rect.x, rect.x + rect.w - w);
+  return { x, top: moved.y, width: w };
 }
 
 export function paintChartTitle(
