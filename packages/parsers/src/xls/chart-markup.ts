@@ -160,12 +160,15 @@ function automaticTitle(chart: ChartNode, surroundings: ChartSurroundings): XmlE
 
 const legendSides = ["b", "tr", "t", "r", "l"];
 
+const usualLegend = { fill: "FFFFFF", line: "000000" };
+
 function legendMarkup(legend: ChartNode, colors: ChartSurroundings): XmlElement {
+  const frame = nodeOf(legend, chartType.frame);
   return element("c:legend", {}, [
     valueElement("c:legendPos", legendSides[numberAt(legend, 16) & 0xff] ?? "r"),
     legendPlace(legend),
     valueElement("c:overlay", false),
-    shapeMarkup(nodeOf(legend, chartType.frame), colors),
+    shapeMarkup(frame, colors, frame ? undefined : usualLegend),
     textLookMarkup(nodeOf(legend, chartType.textBox), colors),
   ]);
 }

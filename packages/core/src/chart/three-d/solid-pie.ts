@@ -30,7 +30,7 @@ import {
 import { pointFill } from "../classic/styles/series-colors.ts";
 import { paintFace } from "./solids.ts";
 
-const USUAL_TILT = 30;
+const USUAL_TILT = 15;
 /** The height of the rim, as a share of the radius. */
 const THICKNESS = 0.2;
 /** The rim is painted in pieces that each span this much of the circle. */
