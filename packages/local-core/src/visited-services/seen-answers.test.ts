@@ -31,6 +31,20 @@ test("what somebody has seen whole is there later, though its reader moved the m
   rmSync(folder, { recursive: true });
 });
 
+test("news that come just before the answer that lacks them aren't lost", () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-seen-"));
+  const seen = new SeenAnswers(folder);
+  const answer = (rev: number, data: string) => ({ ok: true, rev, data }) as const;
+  for (const rev of [2, 4])
+    seen.change("ann", "inbox.open {}", (known) => (rev > known.rev ? answer(rev, "news") : known));
+  seen.keep("ann", "inbox.open {}", JSON.stringify(answer(3, "told")));
+  expect(seen.get("ann", "inbox.open {}")).toBe(JSON.stringify(answer(4, "news")));
+  seen.keep("ann", "inbox.open {}", JSON.stringify(answer(5, "told")));
+  expect(seen.get("ann", "inbox.open {}")).toBe(JSON.stringify(answer(5, "told")));
+  seen.close();
+  rmSync(folder, { recursive: true });
+});
+
 test("what an answer no longer says is in no file", () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const folder = mkdtempSync(join(tmpdir(), "orvane-seen-"));

@@ -46,8 +46,8 @@ export class SeenAnswers {
     );
   }
 
+  /** News that came in the same moment are put into it: each step knows which answers it is for. */
   keep(account: string, question: string, answer: string): void {
-    this.#news.delete(`${account} ${question}`);
     this.#fresh.set(`${account} ${question}`, [account, question, answer]);
     this.#writeSoon();
   }

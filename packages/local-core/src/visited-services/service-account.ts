@@ -296,12 +296,12 @@ export class ServiceAccount {
       const known = seen.get(key, question);
       if (this.link.state === "connecting" && known === undefined)
         await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
+      this.#follow(name, argsText, question);
       const asked = withKnown(context, known);
       const said = await this.#watched(this.link.call("query", asked, name, argsText));
       const told = withKnownAnswer(said, known);
       if (SUCCESS.test(told)) {
         if (!showsOlder(name, told)) seen.keep(key, question, told);
-        this.#follow(name, argsText, question);
         if (name === "conv.open") this.#noteAgent(argsText, told);
         if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
         if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, told);
