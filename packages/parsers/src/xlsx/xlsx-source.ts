@@ -12,6 +12,9 @@ import { WorkbookFile } from "./workbook-file.ts";
 import { readObjects, readWorksheet } from "./worksheet.ts";
 import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
 
+const LONG_MARKUP = 80 * 1024 * 1024;
+const CELLS_OF_LONG_MARKUP = 500_000;
+
 export class XlsxSource implements DocumentSource<WorkbookModel, number, WorksheetUnit> {
   readonly #workbook: WorkbookFile;
 
@@ -46,13 +49,12 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
 
   readPieces(sheet: number): Iterable<WorksheetUnit> {
     const { file } = this;
-    const limits = this.#limits;
     const workbook = this.#workbook;
     const name = workbook.sheets[sheet]?.name ?? "";
     return readSheetUnits(
       { name, part: this.#partOf(sheet) },
       () => this.#openSheet(sheet, name),
-      limits,
+      this.#limitsOf(sheet),
       () => file.usage,
     );
   }
@@ -60,6 +62,17 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
   readPageTexts(sheet: number): PageTexts | undefined {
     const part = this.#partOf(sheet);
     return part === undefined ? undefined : readPageTexts(this.#workbook, part);
+  }
+
+  /** Long markup takes the memory that its cells would have. */
+  #limitsOf(sheet: number): WorkbookLimits {
+    const { worksheets } = this.#limits;
+    const part = this.#partOf(sheet);
+    const isLong = part !== undefined && this.file.declaredBytesOf(part) > LONG_MARKUP;
+    if (!worksheets || !isLong) return this.#limits;
+    const maxCells = Math.min(worksheets.worksheet.maxCells, CELLS_OF_LONG_MARKUP);
+    const worksheet = { ...worksheets.worksheet, maxCells };
+    return { ...this.#limits, worksheets: { ...worksheets, worksheet } };
   }
 
   #partOf(sheet: number): string | undefined {
