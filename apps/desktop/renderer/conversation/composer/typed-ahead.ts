@@ -78,21 +78,30 @@ export function useTypingAhead(): void {
     };
     for (const at of Object.keys(latestTyped())) void addTo(at);
 
+    /**
+     * The conversation that is written to there. A moment after it is reached, the page still
+     * shows the composer of the one before.
+     */
+    const writtenTo = (focused: Element | null): ConvStreamId | undefined => {
+      const composer = composerOf(focused);
+      const { composer: id, composerSoon } = composer?.dataset ?? {};
+      const { activeConvStreamId: open, page } = getState();
+      const isOpen = open && !page && !composer?.closest("[data-thread-panel]");
+      return (isOpen && open) || id || composerSoon || undefined;
+    };
     const isAwaited = (focused: Element | null) => {
       const { goingTo, activeConvStreamId, page } = getState();
       if (goingTo || page) return goingTo !== null;
-      const composer = composerOf(focused);
-      const isHeld = adding.has(composer?.dataset.composer ?? "");
-      return isHeld || composer?.disabled === true || !activeConvStreamId;
+      const isHeld = adding.has(writtenTo(focused) ?? "");
+      return isHeld || composerOf(focused)?.disabled === true || !activeConvStreamId;
     };
     const place = (focused: Element | null): Destination => {
       const journey = getJourney();
       const { workspaceId } = journey;
       const isThere = getState().goingTo === null;
-      const near = isThere ? composerOf(focused)?.dataset : undefined;
       const destination: Destination = {
         workspaceId,
-        convStreamId: near?.composer || near?.composerSoon || undefined,
+        convStreamId: isThere ? writtenTo(focused) : undefined,
         isLeft: () => getJourney() !== journey,
         composer() {
           const { convStreamId: id } = destination;
