@@ -47,8 +47,9 @@ const quiet = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
-  // The last one would have people asked whether pages may use this machine's network.
-  "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks",
+  // The third would have people asked whether pages may use this machine's network. The last two
+  // are pages for the address bar, which nobody sees: without a display they load at each start.
+  "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
   // Frames that are told so may not take the focus by script.
   "--enable-features=BlockingFocusWithoutUserActivation",
   "--password-store=basic",

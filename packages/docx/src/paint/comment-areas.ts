@@ -24,6 +24,7 @@ export function commentAreas(
   const areas = new Map<string, CommentArea[]>();
   if (anchors.size === 0) return areas;
   walkPage(page, {
+    wants: ({ source }) => anchors.has(sourceKey(source)),
     placements: (placements, { paragraph }, frame) => {
       const comments = anchors.get(sourceKey(paragraph.source));
       if (!comments) return;

@@ -32,6 +32,8 @@ export interface PaintClip {
 /** Calls come in the order of painting. */
 export interface PageVisitor {
   fill?(rects: readonly RectPt[], color: string, frame: PaintFrame): void;
+  /** The lines of all other paragraphs are passed over: placing them takes long. */
+  wants?(paragraph: ParagraphNode): boolean;
   /** What lies behind the text of a paragraph, before any of it: letters and lines reach over. */
   grounds?(lines: readonly RetainedLine[], frame: PaintFrame): void;
   lineNumbers?(numbers: readonly LineNumber[], frame: PaintFrame): void;

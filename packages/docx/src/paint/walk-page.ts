@@ -140,7 +140,7 @@ class PageWalk {
     const { layer } = this.#readingOrder;
     const readingOrder = this.#readingOrder.next++;
     const context = { paragraph, layer, readingOrder, cells: this.#cells };
-    for (const line of lines) {
+    for (const line of visitor.wants?.(paragraph) === false ? [] : lines) {
       const isRead = visitor.texts && line instanceof TextLine && isWhole(line, paragraph, frame);
       const texts = isRead ? line.unplacedTexts : undefined;
       if (texts) visitor.texts?.(texts, { ...context, line });
