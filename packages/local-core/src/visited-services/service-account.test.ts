@@ -17,6 +17,9 @@ let account: ServiceAccount;
 const told = vi.fn(() => 1);
 const dropped = vi.fn();
 const forgotten = vi.fn();
+const left = vi.fn();
+const agentList = 'agents.get {"workspaceId":"w"}';
+const agents = (...ids: readonly unknown[]) => ({ agents: ids.map((id) => ({ id })) });
 const inbox = (...groups: readonly string[]) => {
   const rows = groups.map((group_id) => ({ kind: "group", group_id }));
   return JSON.stringify({ ok: true, rev: 1, data: { rows, draft_previews: {} } });
@@ -35,10 +38,14 @@ beforeEach(async () => {
   const row = { key: "a", origin, user_id: "a", token: "t", shell: '{"identity":{}}' };
   const store = { run: () => 0, all: () => [] } as unknown as Store;
   const seen = {
-    get: (_key: string, question: string) =>
-      question.startsWith("inbox.open") ? inbox("b") : undefined,
+    get: (_key: string, question: string) => {
+      if (question === agentList)
+        return JSON.stringify({ ok: true, rev: 1, data: agents("a", "b") });
+      return question.startsWith("inbox.open") ? inbox("b") : undefined;
+    },
     keep: () => undefined,
     dropConversation: dropped,
+    dropAbout: left,
     drop: forgotten,
   } as unknown as SeenAnswers;
   account = new ServiceAccount(row, { store, seen, ...watch });
@@ -131,6 +138,27 @@ test("what was seen of a conversation goes once its service no longer has it", a
   await vi.waitFor(() => expect(dropped).toHaveBeenCalledTimes(2));
   await account.command("{}", "api.request", { method: "DELETE", path: "/api/app/sessions/c" });
   expect(dropped.mock.calls.map(([, id]) => id)).toEqual(["a", "b", "c"]);
+});
+
+test("agents are gone where a list lacks them, and not where a service answers nonsense", async () => {
+  account.link.connect();
+  const socket = await connected();
+  let data: unknown;
+  socket.on("message", (asked) => {
+    const { id } = JSON.parse(String(asked)) as { readonly id?: number };
+    const value = JSON.stringify({ ok: true, rev: 1, data });
+    if (id !== undefined) socket.send(JSON.stringify({ kind: "answer", id, value }));
+  });
+  const listAgents = () => account.query("{}", "agents.get", '{"workspaceId":"w"}');
+  for (data of [undefined, null, {}, { agents: "a" }, { agents: [null] }, agents(7, "")])
+    expect(await listAgents()).toContain('"ok":true');
+  expect(left).not.toHaveBeenCalled();
+  data = agents("a");
+  await listAgents();
+  expect(left.mock.calls).toEqual([["a", "b"]]);
+  const open = () => account.query("{}", "conv.open", '{"convStreamId":"session:a"}');
+  for (data of [null, { meta: "agent" }, { meta: { agent: null } }])
+    expect(await open()).toContain('"ok":true');
 });
 
 test("an ended sign-in is told as one, and not as a missing connection", async () => {

@@ -16,8 +16,7 @@ import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { withNews } from "@orvane/protocol/news";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ChatSnapshot, ConversationSnapshot } from "@orvane/protocol/records/conversation";
+import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
@@ -356,9 +355,9 @@ export class ServiceAccount {
   #noteAgent(argsText: string, told: string): void {
     const { convStreamId } = record(JSON.parse(argsText));
     if (!isPrivate(String(convStreamId))) return;
-    const { data } = JSON.parse(told) as { readonly data: Partial<ChatSnapshot> };
-    if (data.meta && "agent" in data.meta)
-      this.ownQuestions.showAgent(String(convStreamId), data.meta.agent.id);
+    const { meta } = record(record(JSON.parse(told)).data);
+    const { id } = record(record(meta).agent);
+    if (typeof id === "string") this.ownQuestions.showAgent(String(convStreamId), id);
   }
 
   #forgetConversation(streamId: unknown): void {
@@ -373,11 +372,8 @@ export class ServiceAccount {
   }
 
   #forgetUnlistedAgents(before: string, now: string): void {
-    const [known = [], listed = []] = [before, now].map(
-      (answer) => (JSON.parse(answer) as { data: { agents: readonly AgentRecord[] } }).data.agents,
-    );
-    const ids = new Set(listed.map(({ id }) => id));
-    for (const { id } of known) if (!ids.has(id)) this.#forgetAbout(id);
+    const listed = agentsIn(now);
+    if (listed) for (const id of agentsIn(before) ?? []) if (!listed.has(id)) this.#forgetAbout(id);
   }
 
   /** An agent, or a whole workspace. */
@@ -653,6 +649,15 @@ export class ServiceAccount {
 }
 
 const offline = noAnswer("connecting");
+
+/** Undefined where the service names none that make sense: nobody is gone because of that. */
+function agentsIn(answer: string): ReadonlySet<string> | undefined {
+  const { agents } = record(record(JSON.parse(answer)).data);
+  if (!Array.isArray(agents)) return undefined;
+  const ids = agents.map((agent) => record(agent).id);
+  const isNamed = (id: unknown): id is string => typeof id === "string" && id !== "";
+  return ids.every(isNamed) ? new Set(ids) : undefined;
+}
 
 /** It isn't this computer's disk that is full, and only whoever runs the service can help. */
 function withServiceTrouble(answer: string): string {
