@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
+import { dropTypedFor } from "./typed-texts.ts";
 
 let core: TestCore;
 let account: string;
@@ -49,4 +50,25 @@ test("what is typed and not saved goes with what it belongs to, and leaves no wo
   expect(await places()).toEqual([]);
   await core.core.shutdown();
   expect(readFileSync(path, "latin1")).not.toMatch(/badger|otter/);
+});
+
+test("words for other conversations, and forms that only mention one, outlive it", async () => {
+  await core.call("POST", "/api/app/agents", { callsign: "Otto" });
+  const session = await core.session(workspaceId, "Otto");
+  const ahead = { [`${workspaceId} ${session}`]: "badger", [`${workspaceId} session:b`]: "otter" };
+  const addressed = JSON.stringify({ question: "otter", addressee: session });
+  const keepAll = async () => {
+    await keep("typed ahead", JSON.stringify(ahead));
+    await keep("quick-ask", addressed);
+  };
+  const kept = async () =>
+    (await core.get<readonly TypedText[]>("typed.get")).map(({ texts }) => texts).sort();
+  const left = [addressed, JSON.stringify({ [`${workspaceId} session:b`]: "otter" })].sort();
+
+  await keepAll();
+  dropTypedFor(core.core.store, account, session);
+  expect(await kept()).toEqual(left);
+  await keepAll();
+  await core.call("DELETE", `/api/app/sessions/${session.replace("session:", "")}`);
+  expect(await kept()).toEqual(left);
 });

@@ -52,9 +52,18 @@ function keep(store: Store, { account_key: key, place, texts }: TypedText): void
     );
 }
 
-/** A service deleted what these words were for. */
-export const dropTypedFor = (store: Store, accountKey: string, id: string) =>
+/** A service deleted what these words were for. Forms that only mention it stay. */
+export function dropTypedFor(store: Store, accountKey: string, id: string): void {
   store.run(
-    "DELETE FROM typed_texts WHERE account_key = @accountKey AND (instr(place, @id) OR instr(texts, @id))",
+    `DELETE FROM typed_texts WHERE account_key = @accountKey
+       AND (instr(place, @id) OR (place GLOB 'cards/*' AND instr(texts, @id)))`,
     { accountKey, id },
   );
+  // What was typed ahead is one text, with a field for each conversation.
+  store.run(
+    `UPDATE typed_texts SET texts = (
+         SELECT json_group_object(key, value) FROM json_each(texts) WHERE NOT instr(key, @id))
+       WHERE account_key = @accountKey AND place = 'typed ahead' AND json_valid(texts)`,
+    { accountKey, id },
+  );
+}

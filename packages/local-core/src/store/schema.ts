@@ -671,4 +671,17 @@ export const schemaSteps: readonly string[] = [
         SELECT 1 FROM messages WHERE id = substr(place, 7, 36) AND conversation_id = old.id));
   END;
   `,
+  `
+  -- Words for other conversations, and forms that only mention a conversation, stay when it goes.
+  DROP TRIGGER conversation_removed;
+  CREATE TRIGGER conversation_removed BEFORE DELETE ON conversations BEGIN
+    DELETE FROM typed_texts WHERE place GLOB 'cards/*' AND (
+      instr(texts, substr(old.id, instr(old.id, ':') + 1)) OR EXISTS (
+        SELECT 1 FROM messages WHERE id = substr(place, 7, 36) AND conversation_id = old.id));
+    UPDATE typed_texts SET texts = (
+        SELECT json_group_object(key, value) FROM json_each(texts)
+        WHERE NOT instr(key, substr(old.id, instr(old.id, ':') + 1)))
+      WHERE place = 'typed ahead' AND json_valid(texts);
+  END;
+  `,
 ];
