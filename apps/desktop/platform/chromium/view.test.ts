@@ -213,6 +213,17 @@ test("a page that takes the focus gets no words of an input method", async () =>
   view.close();
 });
 
+test("words that somebody drops on a field of a page are put in", async () => {
+  const { view } = openView('<input id="field" style="width: 180px; height: 100px">');
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  const data = { items: [{ mimeType: "text/plain", data: "badger" }], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"])
+    await owner.protocol("Input.dispatchDragEvent", { type, x: 150, y: 110, data });
+  await vi.waitFor(async () => expect(await view.evaluate("field.value")).toBe("badger"));
+  view.close();
+});
+
 test("the browser's own menu stays out of views", async () => {
   const { view } = openView(
     `<body style="height: 100vh">text<script>addEventListener("contextmenu", (event) => { isHeld = event.defaultPrevented; })</script>`,

@@ -164,7 +164,8 @@ export function tellFocusKeeper(): () => void {
     isOurs = true;
     tell(news.pressed);
   };
-  addEventListener("pointerdown", pressed, { capture: true });
+  // Whoever lets something go there means that place, too.
+  for (const type of ["pointerdown", "drop"]) addEventListener(type, pressed, { capture: true });
   addEventListener(
     "message",
     (event) => {
