@@ -623,6 +623,15 @@ test("foreign names stand among the points of a list that runs to the left", asy
   }
 });
 
+test.each(["> ", "1. ", "- "])(
+  "a document with thousands of %j in one line is written, and keeps its words",
+  async (mark) => {
+    const markdown = `${mark.repeat(20_000)}oak\n\nbirch`;
+    const { bytes } = await textDocument({ ...common, title: "T", markdown });
+    expect(partOf(bytes, "word/document.xml")).toMatch(/oak<[\s\S]*>birch</);
+  },
+);
+
 test("slides take what fits, and no program finds them damaged", async () => {
   const words = Array.from({ length: 900 }, (_, index) => `word${index}`);
   const deep = Array.from({ length: 12 }, (_, level) => `${"  ".repeat(level)}- Level`).join("\n");

@@ -38,6 +38,8 @@ export interface MentionPlace {
 const possibleMarks =
   /https?:\/\/[^\s<>]+|www\.[^\s<>]+|`+|~+|\*+|_+|\\[\s\S]?|\$+|<|&|\]\(|!?\[|\n/g;
 const lineStart = /[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*)*/y;
+/** Nobody puts more lists and quotes into one another, and reading them costs their depth squared. */
+const MOST_NESTED = 75;
 const escapedMark = new RegExp(`^\\\\${ownMark}`);
 const quoteMarks = /^(?:[ \t]*> ?)*/;
 const fence = /(`{3,}|~{3,})([^\n]*)/y;
@@ -121,6 +123,18 @@ export const unfinished = "unfinished";
 
 export const readMarks = (text: string, writing: Writing): MarkedText =>
   new MarkReader(text, writing).read();
+
+/** Where a line's marks begin that lead too deep. Two blanks before one count as a level. */
+function placeTooDeep(containers: string): number | undefined {
+  if (containers.length < MOST_NESTED / 2) return undefined;
+  let depth = 0;
+  for (const { 0: sign, index } of containers.matchAll(/[ \t]|\d*[^ \t]/g)) {
+    const isMark = sign.trim() !== "";
+    if (isMark && depth > MOST_NESTED) return index;
+    depth += isMark ? 1 : sign === "\t" ? 2 : 0.5;
+  }
+  return undefined;
+}
 
 class MarkReader {
   /** Its end goes when only what follows can tell what it means. */
@@ -268,6 +282,8 @@ class MarkReader {
     if (this.#match(timetable, at)) return this.#keep(at, 1);
     const containers = this.#match(lineStart, at)?.[0] ?? "";
     const start = at + containers.length;
+    const tooDeep = placeTooDeep(containers);
+    if (tooDeep !== undefined) return this.#keep(at + tooDeep, containers.length - tooDeep);
     const first = this.#text.charAt(start);
     if (/[-*+\d]/.test(containers) || first === "" || /[\n#|]/.test(first)) this.#emphasis.clear();
     const code = this.#match(fence, start);
