@@ -571,6 +571,8 @@ describe("search", () => {
     ["新报告和预算", "预算 报告"],
     ["See [the notes](https://notes.example/x1)", "notes.example/x1"],
     ["The [oak](https://a.example/Oak_(tree)) grows", "the oak grows"],
+    [`${"- a\n".repeat(1000)}- walnut *ledger*`, "walnut *ledger*"],
+    [`${"oak ".repeat(10_000)}walnut ledger`, "oak walnut"],
     ["On \\\\files\\plans &c., ¯\\_(ツ)_/¯", "\\\\files\\plans &c., ¯\\_(ツ)_/¯"],
     ["> Plant\n>\n> oaks", "plant oaks"],
     ["| Name | Type |\n|--|--|\n| `age` | `number \\| null` |", "age number | null"],

@@ -13,7 +13,6 @@ import { textsOf } from "./search-texts.ts";
 /** The core answers in between. */
 const WORK_MS = 20;
 const PAUSE_MS = 30;
-const AT_ONCE = 4;
 const UP_TO = "search_texts_up_to";
 
 /** Gives the way to call it off; the next start goes on from there. */
@@ -41,22 +40,19 @@ export function renewOlderMessages(core: CoreBase): () => void {
 
 /** Gives the number up to which messages remain. */
 function renewBefore(store: Store, upTo: number, changes: Changes): number {
-  const rows = store.all<MessageRow>(
-    "SELECT * FROM messages WHERE seq <= ? ORDER BY seq DESC LIMIT ?",
+  const row = store.get<MessageRow>(
+    "SELECT * FROM messages WHERE seq <= ? ORDER BY seq DESC LIMIT 1",
     upTo,
-    AT_ONCE,
   );
-  for (const row of rows) {
-    const plainText =
-      row.author_kind === "agent" ? plainTextOf(readBody(row), true) : row.plain_text;
-    if (plainText !== row.plain_text) renewWords(store, row, plainText, changes);
-    const { words, line, search_text } = textsOf(plainText, row.author_kind);
-    if (row.words !== words || row.line !== line)
-      store.run("UPDATE messages SET words = ?, line = ? WHERE seq = ?", words, line, row.seq);
-    if (row.search_text !== search_text)
-      store.run("UPDATE messages SET search_text = ? WHERE seq = ?", search_text, row.seq);
-  }
-  return (rows.at(-1)?.seq ?? 0) - 1;
+  if (!row) return 0;
+  const plainText = row.author_kind === "agent" ? plainTextOf(readBody(row), true) : row.plain_text;
+  if (plainText !== row.plain_text) renewWords(store, row, plainText, changes);
+  const { words, line, search_text } = textsOf(plainText, row.author_kind);
+  if (row.words !== words || row.line !== line)
+    store.run("UPDATE messages SET words = ?, line = ? WHERE seq = ?", words, line, row.seq);
+  if (row.search_text !== search_text)
+    store.run("UPDATE messages SET search_text = ? WHERE seq = ?", search_text, row.seq);
+  return row.seq - 1;
 }
 
 function renewWords(
