@@ -34,7 +34,7 @@ export function ConversationPane({
   const common = { workspaceId, standaloneWindow };
   const tryAgain = async () => {
     // The next try gets other answers, if those of a service were to blame.
-    await window.orvane?.command("system.forgetLastAnswers", {});
+    await window.orvane?.command("system.forgetLastAnswers", {}).catch(() => undefined);
     setAttempt(attempt + 1);
   };
   return (
