@@ -10,6 +10,7 @@ import { formulaAt } from "./formulas.ts";
 import type { Kept, MarkedText } from "./letters.ts";
 import { NestedItems } from "./nested-items.ts";
 import { cellsOf, columnRule, withTableBegun } from "./open-tables.ts";
+import { partingLine } from "./passages.ts";
 
 export interface Writing {
   /** People write neither HTML nor names of characters. */
@@ -282,7 +283,7 @@ class MarkReader {
     if (this.#match(timetable, at)) return this.#keep(at, 1);
     const containers = this.#match(lineStart, at)?.[0] ?? "";
     const start = at + containers.length;
-    const tooDeep = placeTooDeep(containers);
+    const tooDeep = partingLine.test(line) ? undefined : placeTooDeep(containers);
     if (tooDeep !== undefined) return this.#keep(at + tooDeep, containers.length - tooDeep);
     const first = this.#text.charAt(start);
     if (/[-*+\d]/.test(containers) || first === "" || /[\n#|]/.test(first)) this.#emphasis.clear();

@@ -52,6 +52,8 @@ const MOST_LINES_READ = 200_000;
 
 /** A number may begin a list, and that one another. */
 const noMarks = /^(?!\s*\d+[.)]\s)[^*_~$`[\]<!&\\|>#+\r\n-]*$/;
+/** Signs that part a text from what follows, and are no lists in one another. */
+export const partingLine = /^[ \t>]{0,12}([-*])(?:[ \t]*\1){2,200}\s*$/;
 const fenceStart = /^(`{3,}|~{3,})/;
 const containers = /^(?:[ \t]*(?:>|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t])))*[ \t]*/;
 /** Marks by their codes. An address becomes a link, and an entity an element that is read. */
@@ -271,7 +273,7 @@ class Cutter {
     const prefix = isMarked ? (containers.exec(line)?.[0] ?? "") : "";
     const rest = line.slice(prefix.length).trimEnd();
     const isEmpty = rest === "";
-    if (prefix !== "") {
+    if (prefix !== "" && !partingLine.test(line)) {
       const depth = depthOf(prefix);
       this.#weight += depth / 4;
       if (depth > MOST_DEPTH) this.#kind = "plain";

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { readProse } from "./prose-text.ts";
+import { wholeTree } from "./whole-tree.ts";
 
 const filler = "Some words.\n\n".repeat(40);
 
@@ -57,4 +58,13 @@ test("A long answer isn't cut within an item, a formula or before its next words
   const all = starts(whole);
   for (let length = 1; length < whole.length; length += 7)
     for (const start of starts(whole.slice(0, length))) expect(all).toContain(start);
+});
+
+test.each(["- ", "* "])("A long line of %j parts a text, and is no list", (sign) => {
+  const text = `**Oak**\n\n${sign.repeat(60)}\n\n**Birch**`;
+  expect(readProse(text, false).passages).toMatchObject([{ kind: "markdown" }]);
+  const types = wholeTree(text).children.map(({ type }) => type);
+  expect(types).toEqual(["paragraph", "thematicBreak", "paragraph"]);
+  const deep = readProse(`${"> ".repeat(60)}${sign.repeat(60)}`, false);
+  expect(deep.passages).toMatchObject([{ kind: "plain" }]);
 });
