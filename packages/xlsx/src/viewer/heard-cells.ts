@@ -60,6 +60,9 @@ export class HeardCells {
     keepChildren(canvas, cells ? rows.map((row) => cells.tellRow(row, columns)) : []);
     this.#cells.forgetOthers(canvas);
     canvas.role = heard ? "rowgroup" : null;
+    // Screen readers that browse a page by its text would say nothing on the way into the cells,
+    // and keep the arrow keys for themselves.
+    if (host.parentElement) host.parentElement.role = heard ? "application" : null;
     const { worksheet, lastRow, lastColumn } = heard?.sheet ?? {};
     Object.assign(host, {
       role: heard ? "grid" : null,

@@ -558,6 +558,7 @@ test("who can't see the sheet hears its cells in sight, and the one that keys ha
   const active = () => host.ariaActiveDescendantElement?.textContent;
   await vi.waitFor(() => expect(active()).toBe("A1, Weight"));
   expect(host).toMatchObject({ role: "grid", ariaLabel: "Sheet 1" });
+  expect(host.closest("[role=application]")).not.toBeNull();
   host.focus();
   // A screen reader whose cell is gone would read out all of them.
   const elements = [...host.querySelectorAll("[role]")];
