@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../dev/core-double.ts";
 import { takeDrawn, untilNothingIsDrawn } from "../dev/drawn.ts";
 import { longAnswer } from "../dev/long-answer.ts";
@@ -37,6 +37,56 @@ test("While an answer streams in, nothing but the answer is drawn", async () => 
   expect(drawn.has("AgentConversationPane")).toBe(false);
   expect(others.filter((name) => drawn.has(name))).toEqual([]);
   expect([...drawn.keys()].filter((name) => /Sidebar|Composer|Header/.test(name))).toEqual([]);
+});
+
+test("Those who listen hear what an agent does once, and nothing that passes at once", async () => {
+  const core = new CoreDouble(workspaceAnswers());
+  const question = message("q1", "human", "Are they ripe?");
+  core.answers["conv.open"] = snapshot([question], { pending: {} });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  remove = showApplication(core);
+  const seen = (text: string) => expect.element(page.getByText(text).first()).toBeVisible();
+  const heard = () =>
+    [...document.querySelectorAll("body > [role=status] > p")].map(
+      ({ textContent }) => textContent,
+    );
+  const show = (changes: object) => {
+    const preview = { message_id: "n1", sender_name: "Fern", content: "", ui: null, stage: "" };
+    core.emit("conv:session:s1", "preview_snapshot", {
+      convStreamId: "session:s1",
+      preview: { ...preview, ...changes },
+    });
+  };
+  await seen("Working");
+  vi.advanceTimersByTime(1000);
+  expect(heard()).toContain("Working");
+  vi.advanceTimersByTime(5000);
+  show({ screen: [{ action: "step", text: "Opening notes" }] });
+  await seen("Opening notes");
+  vi.advanceTimersByTime(1000);
+  expect(heard()).toEqual([]);
+  show({ content: "They are" });
+  await seen("Writing a reply");
+  vi.advanceTimersByTime(500);
+  show({ stage: "reading" });
+  await seen("Reading");
+  vi.advanceTimersByTime(1000);
+  expect(heard()).toEqual(["Reading the conversation"]);
+});
+
+test("Keys enter the messages at the latest, also after a dialog took the focus out", async () => {
+  await openConversation(3);
+  const composer = document.querySelector<HTMLElement>("textarea[data-composer]")!;
+  const chosen = () => document.querySelector("[data-key-chosen]")?.textContent;
+  composer.focus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowUp}");
+  await expect.poll(chosen).toContain("Message 1");
+  const elsewhere = vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  composer.focus();
+  elsewhere.mockRestore();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  await expect.poll(chosen).toContain("Message 2");
 });
 
 test("Only an answer of which nothing is heard any more is said to stand still", async () => {

@@ -8,7 +8,7 @@ import { useCoreCommand, useCoreEvents, useCoreSelection } from "../../data/hook
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { OutboxMessageRow } from "../rows/outbox-rows.tsx";
-import { type AgentLook, AgentProgressRow, StreamingPreviewTail } from "../rows/progress-rows.tsx";
+import { type AgentLook, StreamingPreviewTail } from "../rows/progress-rows.tsx";
 import { useAnswerProgress } from "./agent-pane-state.ts";
 
 interface OutboxRowsProps {
@@ -62,6 +62,8 @@ export function AgentTail({
   const { onMessageAgent, onOpenAgentProfile } = rows;
   const actions = { onMessageAgent, onOpenAgentProfile, onStop, onShowQuestion };
   const look = { ...agentLook, ...actions, heardAt };
-  if (progress) return <StreamingPreviewTail preview={progress} {...look} />;
-  return busy && <AgentProgressRow agentName={agentName} {...look} />;
+  if (!progress && !busy) return null;
+  // One row from the question to the end: another in its place would be told as news again.
+  const preview = progress ?? { sender_name: agentName, stage: "", hasBegun: false };
+  return <StreamingPreviewTail preview={preview} {...look} />;
 }

@@ -8,6 +8,7 @@ import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { say } from "../../design/spoken.ts";
 import { hasText } from "../../i18n/catalogs/page-catalogs.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
@@ -15,6 +16,8 @@ import { rowGap } from "./row-frame.tsx";
 import { screenActionText } from "./screen-actions.ts";
 
 const STALE_AFTER_MS = 30_000;
+/** What passes sooner isn't worth a word: the answer itself is heard next. */
+const SETTLED_MS = 1000;
 
 export interface AgentLook {
   readonly avatar?: AvatarValue | null | undefined;
@@ -111,6 +114,14 @@ export function AgentProgressRow({
   const { t } = useI18n();
   const isStale = useIsStale(stage, screen.length, heardAt);
   const key = `settings.threads.progress_${stage}`;
+  const doing =
+    stage !== ASKING
+      ? t(hasText(key) ? key : "settings.threads.progress_working")
+      : onShowQuestion
+        ? t("desktop.conversation.waiting_for_decision")
+        : t(`desktop.conversation.${group ? "waiting_in_group" : "waiting_for_answer"}`);
+  const isToldByCard = stage === ASKING && onShowQuestion !== undefined;
+  useEffect(() => (isToldByCard ? undefined : say(doing, SETTLED_MS)), [doing, isToldByCard]);
   return (
     <div
       role="status"
@@ -125,17 +136,13 @@ export function AgentProgressRow({
       <div className="min-w-0 grow text-muted-foreground text-ui">
         <div className="flex h-8 items-center gap-2.5">
           <TypingDots />
-          <span aria-live="polite">
-            {stage !== ASKING ? (
-              t(hasText(key) ? key : "settings.threads.progress_working")
-            ) : onShowQuestion ? (
-              <button type="button" onClick={onShowQuestion} className="text-link hover:underline">
-                {t("desktop.conversation.waiting_for_decision")}
-              </button>
-            ) : (
-              t(`desktop.conversation.${group ? "waiting_in_group" : "waiting_for_answer"}`)
-            )}
-          </span>
+          {isToldByCard ? (
+            <button type="button" onClick={onShowQuestion} className="text-link hover:underline">
+              {doing}
+            </button>
+          ) : (
+            <span>{doing}</span>
+          )}
           {onStop && (
             <Button size="sm" variant="outline" onClick={onStop}>
               <Square className="fill-current" /> {t("desktop.conversation.stop")}

@@ -115,7 +115,10 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   useCopyOfMessage(listRef, chosenActions);
 
   const onFocus = (event: FocusEvent) => {
-    if (event.target !== event.currentTarget || chosen !== null) return;
+    if (event.target !== event.currentTarget) return;
+    // A button that goes while a dialog asks takes the focus along, and no blur tells of it.
+    const isNew = chosen === null || event.relatedTarget === composerNear(listRef.current);
+    if (!isNew) return;
     if (arrivedByTab) choice.chooseFirst();
     else choice.chooseAgain();
   };
