@@ -51,6 +51,8 @@ export function ToggleGroup({
   );
   return (
     <Kit
+      // One stop for Tab. Screen readers leave the arrow keys to a toolbar, and not to a group.
+      role="toolbar"
       data-slot="toggle-group"
       orientation={orientation}
       style={{ gap: `calc(var(--spacing) * ${spacing})` }}

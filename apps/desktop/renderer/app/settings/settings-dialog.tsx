@@ -156,7 +156,7 @@ function SettingsNav({ current, currentEntry, onChosen }: SettingsNavProps) {
   const workspace = useWorkspaceRecord();
   const hidden = useHiddenPages();
   const group = (title: string, entries: readonly NavEntry[]) => (
-    <section className="flex gap-0.5 max-sm:shrink-0 sm:flex-col">
+    <section className="relative flex gap-0.5 max-sm:shrink-0 sm:flex-col">
       <h2 className="max-sm:sr-only truncate px-2 pb-1 text-muted-foreground text-xs">{title}</h2>
       {entries
         .filter(({ tab }) => !hidden.has(tab))

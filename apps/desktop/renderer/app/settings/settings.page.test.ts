@@ -8,6 +8,7 @@ import { showApplication } from "../../dev/show.tsx";
 let core: CoreDouble;
 let remove = () => undefined as unknown;
 beforeEach(async () => {
+  await page.viewport(1320, 840);
   core = orchardCore();
   Object.assign(core.answers, {
     "settings.getLanguage": { preference: "system", locale: "en", launch_locale: "en" },
@@ -67,6 +68,15 @@ test("A theme that can't be kept gives way to the one that holds", async () => {
   core.answers["settings.setAppearance"] = null;
   await choose("Dark");
   await vi.waitFor(() => expect(isDark()).toBe(true));
+});
+
+test("In a small window nothing that is looked for pushes the page out of the dialog", async () => {
+  await page.viewport(480, 320);
+  const dialog = page.getByRole("dialog").element();
+  const title = page.getByRole("heading", { name: "Orchard", exact: true }).element();
+  title.scrollIntoView();
+  expect([dialog.scrollLeft, dialog.scrollTop]).toEqual([0, 0]);
+  expect(title.closest("nav")!.scrollLeft).toBeGreaterThan(0);
 });
 
 test("A shortcut for everywhere is recorded, unless something speaks against it", async () => {
