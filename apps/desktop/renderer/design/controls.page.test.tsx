@@ -62,8 +62,11 @@ function Fading() {
 test("A click counts for what is behind a dialog that still fades away", async () => {
   show(<Fading />);
   await expect.element(page.getByRole("dialog")).toBeInTheDocument();
-  await userEvent.keyboard("{Escape}");
-  await vi.waitFor(() => expect(document.querySelector("[data-closed]")).not.toBeNull());
+  await vi.waitFor(async () => {
+    // It may not listen yet.
+    await userEvent.keyboard("{Escape}");
+    expect(document.querySelector("[data-closed]")).not.toBeNull();
+  });
   for (const point of [4, innerWidth / 2])
     expect(document.elementFromPoint(point, innerHeight / 2)?.closest("[data-slot]")).toBeNull();
 });
