@@ -92,10 +92,6 @@ export type TextStyle = Omit<RichRun, "text">;
 
 export interface ChartShape {
   readonly geometry: PresetGeometry | CustomGeometry;
-  /** Degrees clockwise. */
-  readonly rotation: number;
-  readonly flipH: boolean;
-  readonly flipV: boolean;
   readonly fill?: Fill;
   /** Its width is in points. */
   readonly stroke?: Line;
@@ -108,6 +104,12 @@ export interface ChartShape {
 export interface ChartTextBox {
   /** What is drawn behind the text. */
   readonly shape?: ChartShape;
+  /** Degrees clockwise. If it lies on its side, its place is what it then covers. */
+  readonly rotation?: number;
+  readonly flipH?: boolean;
+  readonly flipV?: boolean;
+  /** The text doesn't turn with its shape. */
+  readonly isTextUpright?: boolean;
   readonly x: number;
   readonly y: number;
   readonly w: number;

@@ -4,11 +4,18 @@
 import type { ChartTextBox, TextStyle } from "@orvane/core/chart/look-model";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { opaqueHex, readColor } from "../drawing/colours.ts";
-import { type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
+import { coveredBy, type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
 import { readCustomGeometry, readPreset } from "../drawing/geometry.ts";
 import { emuAttribute } from "../drawing/measures.ts";
 import { readLook } from "../drawing/shape-look.ts";
-import { attribute, child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  childrenOf,
+  descendant,
+  type XmlElement,
+} from "../xml/xml-element.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readRichRuns } from "./chart-text.ts";
 import { readNumber } from "./chart-values.ts";
@@ -17,15 +24,16 @@ export function readTextBoxes(scope: ChartScope): ChartTextBox[] {
   const { file, relationships, root } = scope;
   const part = relationships.partOf(attribute(child(root, "c:userShapes"), "r:id"));
   if (part === undefined) return [];
-  return childrenOf(file.readXml(part), "cdr:relSizeAnchor").flatMap((anchor) => {
+  return childrenOf(file.readXml(part), "p:relSizeAnchor").flatMap((anchor) => {
     const place = (corner: string, axis: string) =>
       readNumber(child(child(anchor, corner), axis)?.text) ?? 0;
-    const [x, y] = [place("cdr:from", "cdr:x"), place("cdr:from", "cdr:y")];
-    const width = place("cdr:to", "cdr:x") - x;
-    const height = place("cdr:to", "cdr:y") - y;
+    const [x, y] = [place("p:from", "p:x"), place("p:from", "p:y")];
+    const width = place("p:to", "p:x") - x;
+    const height = place("p:to", "p:y") - y;
     return anchor.children.flatMap((drawn) => {
       const own = readFrame(transformOf(drawn)) ?? level;
-      return readDrawn(drawn, { ...own, x, y, width, height }, scope);
+      const covered = { ...own, x, y, width, height };
+      return readDrawn(drawn, { ...covered, ...coveredBy(covered) }, scope);
     });
   });
 }
@@ -33,30 +41,26 @@ export function readTextBoxes(scope: ChartScope): ChartTextBox[] {
 const level = { rotation: 0, flipH: false, flipV: false };
 
 function transformOf(drawn: XmlElement): XmlElement | undefined {
-  return child(child(drawn, "cdr:spPr") ?? child(drawn, "cdr:grpSpPr"), "a:xfrm");
+  return child(child(drawn, "p:spPr") ?? child(drawn, "p:grpSpPr"), "a:xfrm");
 }
 
 /** `place` is told in fractions of the chart. */
 function readDrawn(drawn: XmlElement, place: Frame, scope: ChartScope): ChartTextBox[] {
-  if (drawn.name === "cdr:grpSp") {
+  if (drawn.name === "p:grpSp") {
     const within = groupPlacement(transformOf(drawn), () => place);
     return drawn.children.flatMap((member) => {
       const frame = readFrame(transformOf(member));
       return frame ? readDrawn(member, within(frame), scope) : [];
     });
   }
-  if (drawn.name !== "cdr:sp" && drawn.name !== "cdr:cxnSp") return [];
-  const box = readTextBox(drawn, place, scope);
+  if (drawn.name !== "p:sp" && drawn.name !== "p:cxnSp") return [];
+  const box = readTextBox(drawn, { ...place, ...coveredBy(place) }, scope);
   return box.shape || box.paragraphs.some(({ runs }) => runs.length > 0) ? [box] : [];
 }
 
-function readShape(
-  drawn: XmlElement,
-  { rotation, flipH, flipV }: Frame,
-  { context }: ChartScope,
-): ChartTextBox["shape"] {
-  const properties = child(drawn, "cdr:spPr");
-  const style = child(drawn, "cdr:style");
+function readShape(drawn: XmlElement, { context }: ChartScope): ChartTextBox["shape"] {
+  const properties = child(drawn, "p:spPr");
+  const style = child(drawn, "p:style");
   const { fill, stroke } = readLook([
     { properties, context },
     { style, context },
@@ -67,9 +71,6 @@ function readShape(
   const preset = child(properties, "a:prstGeom");
   const own = custom && readCustomGeometry(custom, frame?.width ?? 0, frame?.height ?? 0);
   return {
-    rotation,
-    flipH,
-    flipV,
     geometry: own
       ? { kind: "custom", subpaths: own.custGeom, paint: own.custGeomPaint }
       : { kind: "preset", ...(preset ? readPreset(preset) : { name: "rect", adjustments: [] }) },
@@ -79,18 +80,22 @@ function readShape(
 }
 
 function readTextBox(drawn: XmlElement, place: Frame, scope: ChartScope): ChartTextBox {
-  const body = child(drawn, "cdr:txBody");
+  const body = child(drawn, "p:txBody");
   const frame = child(body, "a:bodyPr");
   const anchorSide = attribute(frame, "anchor");
-  const letters = readColor(descendant(drawn, "cdr:style", "a:fontRef"), scope.context);
+  const letters = readColor(descendant(drawn, "p:style", "a:fontRef"), scope.context);
   const look: TextStyle = {
     fontSizeHpt: 1100,
     color: letters ? opaqueHex(letters) : scope.colors.text,
     fontFace: scope.text.fontFace,
   };
-  const shape = readShape(drawn, place, scope);
+  const shape = readShape(drawn, scope);
   return {
     ...(shape && { shape }),
+    ...(place.rotation !== 0 && { rotation: place.rotation }),
+    ...(place.flipH && { flipH: true }),
+    ...(place.flipV && { flipV: true }),
+    ...(booleanAttribute(frame, "upright") && { isTextUpright: true }),
     x: place.x,
     y: place.y,
     w: place.width,

@@ -17,6 +17,13 @@ export interface Frame {
   readonly flipV: boolean;
 }
 
+/** If a drawing lies on its side, anchors cover what it then fills. */
+export function coveredBy({ x, y, width, height, rotation }: Frame) {
+  if (!liesOnSide(rotation)) return { x, y, width, height };
+  const shift = (width - height) / 2;
+  return { x: x + shift, y: y - shift, width: height, height: width };
+}
+
 /** Leads from the space of a group's members to the slide or page. */
 export type Placement = (frame: Frame) => Frame;
 

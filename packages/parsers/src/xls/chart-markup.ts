@@ -12,7 +12,14 @@ import {
   textLookMarkup,
 } from "./chart-looks.ts";
 import { readStoredPoints } from "./chart-points.ts";
-import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
+import {
+  type ChartNode,
+  chartType,
+  nodeOf,
+  nodesOf,
+  numberAt,
+  UNITS_OF_CHART,
+} from "./chart-records.ts";
 import { seriesMarkup } from "./chart-series.ts";
 import type { ListedSeries, SeriesSurroundings } from "./chart-sources.ts";
 
@@ -20,6 +27,8 @@ import type { ListedSeries, SeriesSurroundings } from "./chart-sources.ts";
 const MOST_PAIRS = 2;
 const MOST_GROUPS = 10;
 const MOST_SERIES = 255;
+/** Names the drawing that lies over the chart, if there is one. */
+export const drawingLink = "drawing";
 /** What titles are linked to, beside the axes. */
 const WHOLE_CHART = 1;
 
@@ -76,6 +85,7 @@ export function chartMarkup(
       valueElement("c:dispBlanksAs", ["gap", "zero", "span"][numberAt(settings, 2) & 0xff]),
     ]),
     shapeMarkup(nodeOf(chart, chartType.frame), surroundings),
+    element("c:userShapes", { "r:id": drawingLink }),
   ]);
 }
 
@@ -129,8 +139,6 @@ function titleMarkup(
 
 /** Counted from where the text would stand by itself. */
 const FROM_USUAL_PLACE = 2;
-/** So many units are as long as a side of the chart. */
-const UNITS_OF_CHART = 4000;
 
 function movedMarkup(box: ChartNode): XmlElement | undefined {
   const place = nodeOf(box, chartType.position);

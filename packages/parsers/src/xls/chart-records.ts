@@ -56,6 +56,9 @@ export const chartType = {
   artFill: 0x1066,
 } as const;
 
+/** So many units are as long as a side of the chart. */
+export const UNITS_OF_CHART = 4000;
+
 export interface ChartNode {
   readonly record: XlsRecord;
   readonly children: readonly ChartNode[];
@@ -70,10 +73,16 @@ interface OpenNode {
 export function readChartNodes(stream: Uint8Array, start: number): readonly ChartNode[] {
   const top: OpenNode[] = [];
   const open = [top];
+  /** Charts may have been drawn on this one. Their streams lie within its own. */
+  let others = 0;
   for (const record of xlsRecords(stream, start)) {
     const siblings = open.at(-1) ?? top;
-    if (record.type === recordType.end) break;
-    if (record.type === chartType.begin) open.push(siblings.at(-1)?.children ?? []);
+    if (record.type === recordType.beginning) others += 1;
+    else if (record.type === recordType.end) {
+      if (others === 0) break;
+      others -= 1;
+    } else if (others > 0) continue;
+    else if (record.type === chartType.begin) open.push(siblings.at(-1)?.children ?? []);
     else if (record.type === chartType.end) {
       if (open.length > 1) open.pop();
     } else siblings.push({ record, children: [] });

@@ -8,11 +8,11 @@ import { frameMarkup } from "../xlsx/form-controls.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnText, drawnText, readChanges } from "./drawn-text.ts";
-import type { SheetSurroundings } from "./xls-drawings.ts";
+import type { ShapeSurroundings } from "./sheet-shapes.ts";
 import { RecordReader, type XlsRecord } from "./xls-records.ts";
 import { richText } from "./xls-text.ts";
 
-type Surroundings = Pick<SheetSurroundings, "schemeColor" | "fontOf" | "decode">;
+type Surroundings = Pick<ShapeSurroundings, "schemeColor" | "fontOf" | "decode">;
 
 const LINE = 1;
 const TEXT_BOX = 6;

@@ -1,6 +1,7 @@
 // The shapes of a sheet as those of a newer drawing.
 
-import { lookMarkup } from "../office-art/art-markup.ts";
+import type { CellFont } from "@orvane/core/models/workbook";
+import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
 import { artProperty } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
@@ -19,9 +20,17 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnObject, objectKind } from "./drawn-objects.ts";
 import type { DrawnText } from "./drawn-text.ts";
-import type { SheetSurroundings } from "./xls-drawings.ts";
 
-export interface ShapeParts extends SheetSurroundings {
+/** What shapes take from their workbook. */
+export interface ShapeSurroundings extends ArtSurroundings {
+  readonly fontOf: (index: number) => CellFont | undefined;
+  /** Decodes letters of the older edition. */
+  readonly decode: (letters: Uint8Array) => string;
+  /** The texts in the cells that a formula names. */
+  readonly textsOf: (formula: Uint8Array) => readonly string[];
+}
+
+export interface ShapeParts extends ShapeSurroundings {
   readonly objects: ReadonlyMap<ArtShape, DrawnObject>;
   readonly texts: ReadonlyMap<ArtShape, DrawnText>;
 }

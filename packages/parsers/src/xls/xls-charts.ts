@@ -12,13 +12,14 @@ import type { ArtSurroundings } from "../office-art/art-markup.ts";
 import type { ArtPicture } from "../office-art/art-pictures.ts";
 import { Relationships } from "../package/office-package.ts";
 import { columnsOf, emptyPoint, pointReader, rowsOf } from "../xlsx/referenced-cells.ts";
-import { chartMarkup } from "./chart-markup.ts";
+import { chartDrawing } from "./chart-drawing.ts";
+import { chartMarkup, drawingLink } from "./chart-markup.ts";
 import { readChartNodes } from "./chart-records.ts";
-import { MadePart } from "./made-part.ts";
+import { MadeParts } from "./made-parts.ts";
 import { type NamedArea, readAreas } from "./named-areas.ts";
 import type { XlsCells } from "./xls-cells.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
-import type { SheetFrame } from "./xls-sheet.ts";
+import { collectRecords, type SheetFrame } from "./xls-sheet.ts";
 
 export interface ChartCells {
   /** Finds a sheet by its place in the workbook's list. */
@@ -37,6 +38,7 @@ interface NamedSheet {
 
 /** Charts of worksheets stand on a ground of their own, which their part's place tells. */
 const chartPart = "xl/chart";
+const drawingPart = "xl/drawing";
 
 /** All charts of a sheet may show so many cells together. Their series count with them. */
 const MOST_CELLS = 1_000_000;
@@ -71,7 +73,8 @@ export class XlsCharts {
     const { edition, date1904, fontOf, styles } = this.#globals;
     const areas = new Map<string, readonly NamedArea[]>();
     const own: StoredPicture[] = [];
-    const markup = chartMarkup(readChartNodes(this.#stream, start), {
+    const nodes = readChartNodes(this.#stream, start);
+    const markup = chartMarkup(nodes, {
       ...this.#cells.art,
       edition,
       date1904,
@@ -97,8 +100,21 @@ export class XlsCharts {
     });
     if (!markup) return undefined;
     const context = drawingContext(plainTheme, standardColorMap, () => undefined);
-    const links = own.map(({ imagePath: part }) => ({ id: part, kind: "image", part }));
-    const file = new MadePart(chartPart, markup, new Relationships(links, this.#pictures), [
+    const drawing = chartDrawing(collectRecords(this.#stream, start), nodes, {
+      ...this.#cells.art,
+      fontOf,
+      decode: edition.decode,
+      textsOf: (formula) => this.textsOf(formula),
+    });
+    const links = [
+      ...own.map(({ imagePath: part }) => ({ id: part, kind: "image", part })),
+      { id: drawingLink, kind: "chartUserShapes", part: drawingPart },
+    ];
+    const parts = new Map([
+      [chartPart, markup],
+      [drawingPart, drawing],
+    ]);
+    const file = new MadeParts(parts, new Relationships(links, this.#pictures), [
       ...this.#cells.pictures,
       ...own,
     ]);
@@ -106,7 +122,7 @@ export class XlsCharts {
   }
 
   /** The texts in the cells that a formula on a sheet names, as lists show them. */
-  textsOf(formula: Uint8Array, sheet: number): readonly string[] {
+  textsOf(formula: Uint8Array, sheet?: number): readonly string[] {
     const areas = new Map([["", readAreas(formula, this.#globals, sheet)]]);
     const [column = []] = this.#cellReader(areas).read("");
     return column.map(({ text = "" }) => text);

@@ -3,10 +3,9 @@
 // last shape is, and then its text.
 
 import { joinBytes } from "@orvane/core/join-bytes";
-import type { AnchorCorner, CellFont, SheetAnchor } from "@orvane/core/models/workbook";
+import type { AnchorCorner, SheetAnchor } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
-import type { ArtSurroundings } from "../office-art/art-markup.ts";
 import { artProperty } from "../office-art/art-properties.ts";
 import { type ArtRecord, artType, findArtRecord } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
@@ -19,22 +18,23 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnObject, readDrawnObject } from "./drawn-objects.ts";
 import { readDrawnText } from "./drawn-text.ts";
-import { MadePart } from "./made-part.ts";
+import { MadeParts } from "./made-parts.ts";
 import { olderShapeMarkup } from "./older-shapes.ts";
-import { olderMarkup, type ShapeParts, shapeLinkId, shapeMarkup } from "./sheet-shapes.ts";
+import {
+  olderMarkup,
+  type ShapeParts,
+  type ShapeSurroundings,
+  shapeLinkId,
+  shapeMarkup,
+} from "./sheet-shapes.ts";
 import { readTarget } from "./xls-links.ts";
 import { RecordReader, wholeData, type XlsRecord } from "./xls-records.ts";
 
-export interface SheetSurroundings extends ArtSurroundings {
+export interface SheetSurroundings extends ShapeSurroundings {
   /** The size of a column and of a row in EMU. Both count from 0. */
   readonly widthOf: (column: number) => number;
   readonly heightOf: (row: number) => number;
   readonly context: DrawingContext;
-  readonly fontOf: (index: number) => CellFont | undefined;
-  /** Decodes letters of the older edition. */
-  readonly decode: (letters: Uint8Array) => string;
-  /** The texts in the cells that a formula names. */
-  readonly textsOf: (formula: Uint8Array) => readonly string[];
   /** Reads the chart whose stream begins at a place. */
   readonly readChart: (at: number) => ReturnType<DrawingScope["readChart"]>;
 }
@@ -46,14 +46,20 @@ export interface DrawingRecords {
   readonly texts: readonly XlsRecord[];
 }
 
-export function readDrawings(
+interface DrawnShapes {
+  readonly shapes: readonly ArtShape[];
+  readonly parts: ShapeParts;
+}
+
+/** Finds the object that each shape is, and its text. */
+export function readDrawnShapes(
   { drawing, objects, texts }: DrawingRecords,
-  surroundings: SheetSurroundings,
-): SheetObjects {
+  surroundings: ShapeSurroundings,
+): DrawnShapes {
   const tree = findArtRecord(joinBytes(drawing.map(wholeData)), artType.drawing);
   const shapes = tree ? readArtShapes(tree) : [];
   const all = shapes.flatMap(withMembers);
-  const parts: ShapeParts = {
+  const parts = {
     ...surroundings,
     objects: pairedWith(
       all.filter(({ clientData }) => clientData),
@@ -64,13 +70,21 @@ export function readDrawings(
       texts.map((record) => readDrawnText(record, surroundings.fontOf)),
     ),
   };
+  return { shapes, parts };
+}
+
+export function readDrawings(
+  records: DrawingRecords,
+  surroundings: SheetSurroundings,
+): SheetObjects {
+  const { shapes, parts } = readDrawnShapes(records, surroundings);
   const size = sizeMeter(surroundings);
   return readMarkup(
     shapes.map((shape) => {
       const anchor = readAnchor(shape.clientAnchor, surroundings);
       return anchor && anchorMarkup(anchor, shapeMarkup(shape, size(anchor), parts));
     }),
-    [...chartLinks([...parts.objects.values()]), ...shapeLinks(all)],
+    [...chartLinks([...parts.objects.values()]), ...shapeLinks(shapes.flatMap(withMembers))],
     surroundings,
   );
 }
@@ -88,7 +102,7 @@ function withMembers(shape: ArtShape): readonly ArtShape[] {
   return [shape, ...(shape.group?.shapes.flatMap(withMembers) ?? [])];
 }
 
-const OLDER_ANCHOR_AT = 10;
+export const OLDER_ANCHOR_AT = 10;
 
 /** Before there were trees of shapes, each object told itself where it stands. */
 export function readOlderDrawings(
@@ -120,7 +134,7 @@ function readMarkup(
 ): SheetObjects {
   const root = element("p:wsDr", {}, anchors);
   return readSheetDrawing({
-    file: new MadePart(drawingPart, root, new Relationships(links)),
+    file: new MadeParts(new Map([[drawingPart, root]]), new Relationships(links)),
     part: drawingPart,
     context,
     readChart: (chart) => (chart === undefined ? undefined : readChart(Number(chart))),

@@ -1,10 +1,9 @@
 // What lies over the cells of a sheet: the drawings of a slide, each in an anchor that says
 // which cells it covers.
 
-import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import type { AnchorCorner, SheetAnchor, SheetObject } from "@orvane/core/models/workbook";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
-import { type Frame, readFrame } from "../drawing/frames.ts";
+import { coveredBy, type Frame, readFrame } from "../drawing/frames.ts";
 import { emuAttribute } from "../drawing/measures.ts";
 import type { OfficeParts } from "../package/office-package.ts";
 import { withUsualSize } from "../pptx/shape.ts";
@@ -136,13 +135,6 @@ function isDiagram(drawing: XmlElement): boolean {
 function statedFrame(drawing: XmlElement): Frame | undefined {
   const properties = child(drawing, "p:spPr") ?? child(drawing, "p:grpSpPr");
   return readFrame(child(properties, "a:xfrm") ?? child(drawing, "p:xfrm"));
-}
-
-/** If a drawing lies on its side, the anchor covers what it then fills. */
-function coveredBy({ x, y, width, height, rotation }: Frame) {
-  if (!liesOnSide(rotation)) return { x, y, width, height };
-  const shift = (width - height) / 2;
-  return { x: x + shift, y: y - shift, width: height, height: width };
 }
 
 function readAnchor(element: XmlElement): SheetAnchor | undefined {

@@ -19,8 +19,6 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${strict}/spreadsheetml/main`, "x"],
   [`${openXml}/drawingml/2006/chart`, "c"],
   [`${strict}/drawingml/chart`, "c"],
-  [`${openXml}/drawingml/2006/chartDrawing`, "cdr"],
-  [`${strict}/drawingml/chartDrawing`, "cdr"],
   [`${openXml}/drawingml/2006/diagram`, "dgm"],
   [`${strict}/drawingml/diagram`, "dgm"],
   [`${openXml}/drawingml/2006/picture`, "pic"],
@@ -29,7 +27,9 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${strict}/drawingml/lockedCanvas`, "lc"],
   [`${openXml}/drawingml/2006/wordprocessingDrawing`, "wp"],
   [`${strict}/drawingml/wordprocessingDrawing`, "wp"],
-  // What lies over a sheet is stored with the elements of a slide.
+  // What lies over a sheet or a chart is stored with the elements of a slide.
+  [`${openXml}/drawingml/2006/chartDrawing`, "p"],
+  [`${strict}/drawingml/chartDrawing`, "p"],
   [`${openXml}/drawingml/2006/spreadsheetDrawing`, "p"],
   [`${strict}/drawingml/spreadsheetDrawing`, "p"],
   [`${openXml}/officeDocument/2006/math`, "m"],

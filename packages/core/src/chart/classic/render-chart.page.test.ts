@@ -180,9 +180,6 @@ describe("a text box", () => {
   test("has the shape behind it that its author drew", () => {
     const shape = {
       geometry: { kind: "preset", name: "rect", adjustments: [] },
-      rotation: 0,
-      flipH: false,
-      flipV: false,
       fill: { fillType: "solid", color: "FF0000" },
     } as const;
     const box = { ...note, shape, paragraphs: [] };
@@ -191,6 +188,15 @@ describe("a text box", () => {
       [255, 0, 0, 255],
       [0, 0, 0, 0],
     ]);
+  });
+
+  test.each([
+    ["turns with its shape", {}, [300 - 3.6 - 9, 150 + 7.2]],
+    ["stays upright where its author said so", { isTextUpright: true }, [207.2, 150 + 3.6 + 9]],
+  ])("%s", (_name, fields, place) => {
+    // What the box covers is 100 by 60 pixels; it is 60 wide itself.
+    const [text] = textBox({ rotation: 90, ...fields }, "n");
+    expect([text!.canvasX, text!.canvasY].map(Math.round)).toEqual(place.map(Math.round));
   });
 
   test("keeps empty lines as high as the text around them", () => {

@@ -4,6 +4,8 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { drawShape } from "../../../drawingml/draw-shape.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { liesOnSide } from "../../../drawingml/lies-on-side.ts";
+import { radians } from "../../../radians.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartTextBox } from "../../look-model.ts";
 import { emuToUnits, fontSizeToUnits } from "../chart-units.ts";
@@ -29,13 +31,42 @@ function paintTextBox(
   rect: Rect,
   scale: number,
 ): void {
-  const [x, y] = [rect.x + box.x * rect.w, rect.y + box.y * rect.h];
+  const { rotation = 0, flipH = false, flipV = false, isTextUpright } = box;
   const [w, h] = [box.w * rect.w, box.h * rect.h];
+  const covered = { x: rect.x + box.x * rect.w, y: rect.y + box.y * rect.h, w, h };
+  const own = liesOnSide(rotation) ? onSide(covered) : covered;
   if (box.shape) {
-    const { rotation: rotationDeg, flipH, flipV } = box.shape;
-    const transform = { rotationDeg, flipH, flipV };
-    drawShape(context, { ...box.shape, transform, rect: { x, y, w, h } }, scale);
+    const transform = { rotationDeg: rotation, flipH, flipV };
+    drawShape(context, { ...box.shape, transform, rect: own }, scale);
   }
+  context.save();
+  // A text that stands on its head follows its shape, one in a mirror can still be read.
+  const turn = isTextUpright ? 0 : rotation + (flipV ? 180 : 0);
+  turnAbout(context, own, turn);
+  paintText(context, chart, box, isTextUpright ? covered : own, scale);
+  context.restore();
+}
+
+/** What the rectangle covers after a quarter turn. */
+function onSide({ x, y, w, h }: Rect): Rect {
+  return { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w };
+}
+
+function turnAbout(context: Context2d, { x, y, w, h }: Rect, degrees: number): void {
+  if (degrees % 360 === 0) return;
+  const [middleX, middleY] = [x + w / 2, y + h / 2];
+  context.translate(middleX, middleY);
+  context.rotate(radians(degrees));
+  context.translate(-middleX, -middleY);
+}
+
+function paintText(
+  context: Context2d,
+  chart: ChartModel,
+  box: ChartTextBox,
+  { x, y, w, h }: Rect,
+  scale: number,
+): void {
   const left = x + emuToUnits(box.lIns ?? SIDE_INSET_EMU, scale);
   const top = y + emuToUnits(box.tIns ?? TOP_INSET_EMU, scale);
   const innerWidth = x + w - emuToUnits(box.rIns ?? SIDE_INSET_EMU, scale) - left;
@@ -55,7 +86,6 @@ function paintTextBox(
   const free = innerHeight - lines.reduce((sum, { line }) => sum + heightOf(line), 0);
   const share = { t: 0, ctr: 0.5, b: 1 }[box.verticalAnchor ?? "t"];
 
-  context.save();
   context.beginPath();
   context.rect(x, y, w, h);
   context.clip();
@@ -65,7 +95,6 @@ function paintTextBox(
     paintRichLine(context, line, left + (innerWidth - line.width) * side, lineTop);
     lineTop += heightOf(line);
   }
-  context.restore();
 }
 
 function heightOf({ size }: RichLine): number {

@@ -1,40 +1,43 @@
-// A file that holds nothing but one part of markup, made of what a workbook stores, and the
-// pictures that it names.
+// A file that holds nothing but a few parts of markup, made of what a workbook stores, and the
+// pictures that they name.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { StoredPicture } from "../drawing/drawing-context.ts";
 import { type OfficeParts, Relationships } from "../package/office-package.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 
-export class MadePart implements OfficeParts {
+export class MadeParts implements OfficeParts {
   readonly usage = noResourceUsage;
-  readonly partNames: readonly [string];
 
-  readonly #root: XmlElement;
+  readonly #parts: ReadonlyMap<string, XmlElement>;
   readonly #relationships: Relationships;
   readonly #pictures: readonly (StoredPicture | undefined)[];
 
+  /** All parts name others in the same way. */
   constructor(
-    part: string,
-    root: XmlElement,
+    parts: ReadonlyMap<string, XmlElement>,
     relationships: Relationships,
     pictures: readonly (StoredPicture | undefined)[] = [],
   ) {
-    this.partNames = [part];
-    this.#root = root;
+    this.#parts = parts;
     this.#relationships = relationships;
     this.#pictures = pictures;
+  }
+
+  get partNames(): Iterable<string> {
+    return this.#parts.keys();
   }
 
   beginOperation(): void {}
 
   readXml(part: string): XmlElement {
-    if (part !== this.partNames[0]) throw new Error(`The workbook has no part ${part}`);
-    return this.#root;
+    const root = this.#parts.get(part);
+    if (!root) throw new Error(`The workbook has no part ${part}`);
+    return root;
   }
 
   relationshipsOf(part: string): Relationships {
-    return part === this.partNames[0] ? this.#relationships : new Relationships([]);
+    return this.#parts.has(part) ? this.#relationships : new Relationships([]);
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
