@@ -201,6 +201,22 @@ test("back and forward lead through conversations and views, but not out of the 
   expect(await step(-1)).toBe("session:first");
 });
 
+test("back leads to the place that was chosen before, though it never showed", async () => {
+  const goingTo = () => workbench.getState().goingTo?.convStreamId;
+  open("session:b");
+  open("session:c");
+  workbench.stepHistory(-1);
+  expect(goingTo()).toBe("session:b");
+  workbench.stepHistory(1);
+  expect(goingTo()).toBe("session:c");
+  await arrive();
+  workbench.goTo({ workspaceId: "w1", find: () => new Promise(() => {}) });
+  workbench.stepHistory(1);
+  expect(goingTo()).toBeNull();
+  workbench.stepHistory(-1);
+  expect(goingTo()).toBe("session:c");
+});
+
 test("the history keeps the last hundred places", () => {
   const person = (userId: string): Page => ({ kind: "person-detail", userId });
   for (let number = 0; number <= 100; number += 1) show(person(`u${number}`));

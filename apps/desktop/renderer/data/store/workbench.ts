@@ -212,7 +212,11 @@ export class Workbench {
   goTo = (place: Place): void => {
     // Another workspace alone may be chosen to see its settings.
     if (!("page" in place && place.page === null)) this.#choices += 1;
-    if (!this.#way || !isSamePlace(this.#way, place)) void this.#walk(place);
+    if (this.#way && isSamePlace(this.#way, place)) return;
+    // Whoever chooses the next one before this shows can come back to it.
+    if ("convStreamId" in place && place.workspaceId === this.#state.activeWorkspaceId)
+      this.#history = visit(this.#history, containingConversation(place.convStreamId));
+    void this.#walk(place);
   };
 
   /** Leads on to the conversation that a workspace opens with, which nobody has chosen. */
@@ -256,10 +260,15 @@ export class Workbench {
 
   stepHistory = (delta: number): void => {
     const { visits, cursor } = this.#history;
-    const visited = visits[cursor + delta];
-    if (visited === undefined) return;
-    this.#history = { visits, cursor: cursor + delta };
     const workspaceId = this.#state.activeWorkspaceId;
+    const way = this.#way;
+    // A place that is still looked for will stand behind the cursor, with nothing after it.
+    const isLookingFor = way !== null && ("find" in way || way.workspaceId !== workspaceId);
+    if (isLookingFor && delta > 0) return;
+    const next = cursor + delta + (isLookingFor ? 1 : 0);
+    const visited = visits[next];
+    if (visited === undefined) return;
+    this.#history = { visits, cursor: next };
     this.goTo(
       typeof visited === "string"
         ? { workspaceId, convStreamId: visited }
