@@ -11,12 +11,9 @@ import { reorderBidiItems } from "../../src/text/bidi/item-order.ts";
 import { type LineLayoutOptions, layoutTextLines } from "../../src/text/body/line-layout.ts";
 import { placeTextBodyLines } from "../../src/text/body/stacked-columns.ts";
 import {
-  drawRotatedGlyph,
-  drawVerticalFormGlyph,
+  drawStackedGlyph,
   orientStackedGlyphs,
   UPRIGHT_CELL_RATIO,
-  uprightBaseline,
-  verticalGlyphText,
 } from "../../src/text/body/stacked-glyphs.ts";
 
 const canvas = document.querySelector("canvas")!;
@@ -101,17 +98,9 @@ function drawStacked(text: string, x: number, y: number, direction: string): voi
     },
   );
   for (const glyph of glyphs) {
-    const { text: own, axisX, cellTop } = glyph;
+    const { axisX, cellTop: top } = glyph;
     context.font = font("serif");
-    const form = glyph.kind === "verticalGlyph" ? verticalGlyphText(glyph) : undefined;
-    if (glyph.kind === "upright") {
-      context.textAlign = "center";
-      context.fillText(own, axisX, uprightBaseline(cellTop, cell, box, SIZE));
-    } else if (form) {
-      drawVerticalFormGlyph(context, form, axisX, cellTop, box, SIZE);
-    } else {
-      drawRotatedGlyph(context, own, axisX, cellTop, box, SIZE);
-    }
+    drawStackedGlyph(context, glyph, { axisX, top, cell, box, size: SIZE });
   }
   context.textAlign = "left";
 }

@@ -6,12 +6,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { PlacedColumn, PlacedGlyph } from "@orvane/core/text/body/stacked-columns";
-import {
-  drawRotatedGlyph,
-  drawVerticalFormGlyph,
-  uprightBaseline,
-  verticalGlyphText,
-} from "@orvane/core/text/body/stacked-glyphs";
+import { drawStackedGlyph } from "@orvane/core/text/body/stacked-glyphs";
 import { type DecorationFrame, paintStrike, paintUnderline } from "./decorations.ts";
 import type { LinePainting } from "./paint-line.ts";
 import { drawEquation } from "./slide-equations.ts";
@@ -153,7 +148,7 @@ function paintGlyphs(
 }
 
 function drawGlyph(context: Context2d, glyph: Glyph, strikeFrame: DecorationFrame | undefined) {
-  const { text, kind, axisX, cellTop, cell, style } = glyph;
+  const { text, axisX, cellTop, cell, style } = glyph;
   const { drawSizePx: size, font } = style;
   context.font = font;
   const strike = (x: number, baseline: number) => {
@@ -161,15 +156,6 @@ function drawGlyph(context: Context2d, glyph: Glyph, strikeFrame: DecorationFram
     const { width } = context.measureText(text);
     paintStrike(context, style, { x, baseline, width }, context.fillStyle, strikeFrame);
   };
-  if (kind === "upright") {
-    const baseline = uprightBaseline(cellTop, cell.height, cell.box, size);
-    const x = axisX - context.measureText(text).width / 2;
-    context.textAlign = "left";
-    strike(x, baseline);
-    context.fillText(text, x, baseline);
-    return;
-  }
-  const form = kind === "verticalGlyph" ? verticalGlyphText(glyph) : undefined;
-  const drawForm = form === undefined ? drawRotatedGlyph : drawVerticalFormGlyph;
-  drawForm(context, form ?? text, axisX, cellTop, cell.box, size, strike);
+  const place = { axisX, top: cellTop, cell: cell.height, box: cell.box, size };
+  drawStackedGlyph(context, glyph, place, strike);
 }

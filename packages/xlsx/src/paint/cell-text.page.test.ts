@@ -92,6 +92,19 @@ test("letters below each other go on in a second column", () => {
   expect(wordsIn('vertical="top"')).toEqual(["Stack of", false]);
 });
 
+test("dashes and brackets in a column follow its direction", () => {
+  const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+  const lying: string[] = [];
+  vi.spyOn(context, "fillText").mockImplementation((text) => {
+    if (context.getTransform().b === 1 || /[︵︶]/.test(text)) lying.push(text);
+  });
+  const look = { ...new CellBook(readModel(openWorkbook({ sheets: [""] })), "en-US").lookOf() };
+  const format = { ...look.format, textRotation: 255 };
+  const area = { x: 0, y: 0, width: 64, height: 300, roomLeft: 0, roomRight: 0 };
+  paintCellText(context, { text: "データー（注）", side: "left" }, { ...look, format }, area);
+  expect(lying).toHaveLength(4);
+});
+
 test.each([
   ["none", 0],
   ["single", 1],

@@ -6,6 +6,7 @@ import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { radians } from "@orvane/core/radians";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
+import { drawStackedGlyph } from "@orvane/core/text/body/stacked-glyphs";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
@@ -20,6 +21,7 @@ import {
   type Piece,
   piecesOf,
   STACKED,
+  type StackedLetter,
   setFont,
   spreadOf,
   stackedColumns,
@@ -288,15 +290,52 @@ function drawPieces(
     const { words = 0, letters = 0 } = stretch ?? {};
     const added = (shown.split(" ").length - 1) * words + Array.from(shown).length * letters;
     const width = widthOf(context, [{ text: shown, font }]) + added;
-    const thickness = Math.max(1, size / 16);
-    if (font.underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
-    if (font.underline && font.hasTwoUnderlines)
-      context.fillRect(x, baseline + size * 0.12 + 2 * thickness, width, thickness);
-    if (font.strike) context.fillRect(x, baseline - size * 0.28, width, thickness);
+    drawLinesAlong(context, font, x, baseline, width);
     x += width;
   }
   context.fillStyle = ink;
   context.direction = "ltr";
+}
+
+function drawLinesAlong(
+  context: Context2d,
+  { size: points, underline, hasTwoUnderlines, strike }: CellFont,
+  x: number,
+  baseline: number,
+  width: number,
+): void {
+  const size = points * PIXELS_PER_POINT;
+  const thickness = Math.max(1, size / 16);
+  if (underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
+  if (underline && hasTwoUnderlines)
+    context.fillRect(x, baseline + size * 0.12 + 2 * thickness, width, thickness);
+  if (strike) context.fillRect(x, baseline - size * 0.28, width, thickness);
+}
+
+/** The box of a letter in its cell, in parts of its size. */
+const stackedBox = { ascent: 0.85, descent: 0.15 };
+
+function drawStackedLetter(
+  context: Context2d,
+  letter: StackedLetter,
+  axisX: number,
+  top: number,
+  cell: number,
+): void {
+  const { font, color, kind } = letter;
+  const width = widthOf(context, [letter]);
+  if (kind === "upright") {
+    const baseline = top + cell * stackedBox.ascent;
+    drawPieces(context, [letter], axisX - width / 2, baseline, false);
+    return;
+  }
+  const ink = context.fillStyle;
+  context.fillStyle = color ? `#${color}` : ink;
+  setFont(context, font);
+  const size = font.size * PIXELS_PER_POINT;
+  const place = { axisX, top: top + (cell - width) / 2, cell, box: stackedBox, size };
+  drawStackedGlyph(context, letter, place, (x, y) => drawLinesAlong(context, font, x, y, width));
+  context.fillStyle = ink;
 }
 
 /** So much of the free room lies before a text. */
@@ -350,11 +389,9 @@ function paintTurned(
     const left = leftOf(columns.length * widest);
     for (const [at, letters] of columns.entries()) {
       const middle = left + (at + 0.5) * widest;
-      const top = topOf(letters.length * size) + size * 0.85;
-      for (const [index, letter] of letters.entries()) {
-        const start = middle - widthOf(context, [letter]) / 2;
-        drawPieces(context, [letter], start, top + index * size, false);
-      }
+      const top = topOf(letters.length * size);
+      for (const [index, letter] of letters.entries())
+        drawStackedLetter(context, letter, middle, top + index * size, size);
     }
   } else {
     const angle = leaningOf(rotation);

@@ -6,6 +6,7 @@ import { familyStack } from "@orvane/core/fonts/family-stack";
 import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { radians } from "@orvane/core/radians";
+import { type OrientedGlyph, orientStackedGlyphs } from "@orvane/core/text/body/stacked-glyphs";
 import {
   graphemeClusterOffsets,
   graphemeClusters,
@@ -97,13 +98,16 @@ function linesOf(pieces: Piece[], width: number, widthBetween: Ruler): Piece[][]
 /** The rotation of upright letters below each other. */
 export const STACKED = 255;
 
+/** A letter, and how it stands in its column. */
+export type StackedLetter = Piece & OrientedGlyph;
+
 /** The letters of each column. Each takes as much of the height as any other. */
 export function stackedColumns(
   cell: CellText,
   font: CellFont,
   wraps: boolean,
   height: number,
-): Piece[][] {
+): StackedLetter[][] {
   const pieces = wraps ? piecesOf(cell, font) : unbrokenLine(cell, font);
   const text = textOf(pieces);
   const size = font.size * PIXELS_PER_POINT;
@@ -114,13 +118,14 @@ export function stackedColumns(
         (start, end) => graphemeClusters(text.slice(start, end)).length * size,
       )
     : [pieces];
+  const advances = { upright: size, verticalGlyph: size, rotated: () => size };
   return columns.map((column) =>
-    column.flatMap((piece) =>
-      graphemeClusters(piece.text.replaceAll("\n", "")).map((letter) => ({
-        ...piece,
-        text: letter,
-      })),
-    ),
+    column.flatMap((piece) => {
+      const { name: family, bold, italic } = piece.font;
+      const letters = piece.text.replaceAll("\n", "");
+      const oriented = orientStackedGlyphs(letters, { family, bold, italic }, advances);
+      return oriented.map((letter) => ({ ...piece, ...letter }));
+    }),
   );
 }
 

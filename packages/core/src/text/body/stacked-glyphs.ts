@@ -77,6 +77,43 @@ export function orientStackedGlyphs(
   });
 }
 
+/** Where a glyph stands in its column, and the face that it is drawn in. */
+export interface GlyphPlace {
+  /** The column's centre line. */
+  readonly axisX: number;
+  /** Where the glyph's cell begins. */
+  readonly top: number;
+  /** The height of an upright glyph's cell. */
+  readonly cell: number;
+  readonly box: LineBox;
+  readonly size: number;
+}
+
+/** Called where the text is about to be drawn, for a line behind it. */
+export type BeforeDraw = (x: number, y: number) => void;
+
+/** The context has the font and the colour. */
+export function drawStackedGlyph(
+  context: Context2d,
+  glyph: Pick<OrientedGlyph, "text" | "kind" | "nominal">,
+  { axisX, top, cell, box, size }: GlyphPlace,
+  beforeDraw?: BeforeDraw,
+): void {
+  const { text, kind } = glyph;
+  context.textAlign = "left";
+  context.textBaseline = "alphabetic";
+  if (kind === "upright") {
+    const baseline = uprightBaseline(top, cell, box, size);
+    const x = axisX - context.measureText(text).width / 2;
+    beforeDraw?.(x, baseline);
+    context.fillText(text, x, baseline);
+    return;
+  }
+  const form = kind === "verticalGlyph" ? verticalGlyphText(glyph) : undefined;
+  const drawForm = form === undefined ? drawRotatedGlyph : drawVerticalFormGlyph;
+  drawForm(context, form ?? text, axisX, top, box, size, beforeDraw);
+}
+
 /** The text to draw for a glyph in its vertical form; nothing when it must be turned. */
 export function verticalGlyphText({
   text,
@@ -89,14 +126,11 @@ export function verticalGlyphText({
 }
 
 /** The baseline of an upright glyph whose cell begins at `top`. */
-export function uprightBaseline(top: number, cell: number, box: LineBox, size: number): number {
+function uprightBaseline(top: number, cell: number, box: LineBox, size: number): number {
   return top + cell - box.descent * size;
 }
 
-/** Called where the text is about to be drawn, for a strike line behind it. */
-export type BeforeDraw = (x: number, y: number) => void;
-
-export function drawVerticalFormGlyph(
+function drawVerticalFormGlyph(
   context: Context2d,
   text: string,
   axisX: number,
@@ -107,14 +141,12 @@ export function drawVerticalFormGlyph(
 ): void {
   const x = axisX - ((box.ascent + box.descent) * size) / 2;
   const y = top + box.ascent * size;
-  context.textAlign = "left";
-  context.textBaseline = "alphabetic";
   beforeDraw?.(x, y);
   context.fillText(text, x, y);
 }
 
 /** Turned a quarter clockwise, so that the text runs down the column. */
-export function drawRotatedGlyph(
+function drawRotatedGlyph(
   context: Context2d,
   text: string,
   axisX: number,
@@ -127,8 +159,6 @@ export function drawRotatedGlyph(
   try {
     context.translate(axisX - ((box.ascent - box.descent) * size) / 2, top);
     context.rotate(Math.PI / 2);
-    context.textAlign = "left";
-    context.textBaseline = "alphabetic";
     beforeDraw?.(0, 0);
     context.fillText(text, 0, 0);
   } finally {
