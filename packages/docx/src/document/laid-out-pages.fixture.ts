@@ -28,6 +28,11 @@ export function textOf(node: BlockNode): string {
   return lines.join("_");
 }
 
+/** The line that parts notes from the text is a little story, too. */
+export function isSeparator({ source }: BlockNode): boolean {
+  return source.storyInstance.startsWith("selected:");
+}
+
 export function pagesOf(...document: Parameters<typeof readDocument>): readonly LaidOutPage[] {
   return layoutPages(openDocument(readDocument(...document)));
 }

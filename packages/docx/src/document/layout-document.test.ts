@@ -3,11 +3,30 @@ import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
-import { inMode, layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
+import {
+  inMode,
+  isSeparator,
+  layoutPages,
+  openDocument,
+  pagesOf,
+  textOf,
+} from "./laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 
 const texts = (pages: readonly LaidOutPage[]) =>
-  pages.map(({ roots }) => roots.map(({ node }) => textOf(node)));
+  pages.map(({ roots }) => roots.flatMap(({ node }) => (isSeparator(node) ? [] : [textOf(node)])));
+
+/** Where the lines above notes begin and end. */
+const noteRules = (page: LaidOutPage | undefined) =>
+  page?.roots.flatMap(({ node, pointToPage }) =>
+    node.kind === "paragraph" && isSeparator(node)
+      ? node.lines.flatMap(({ placements }) =>
+          placements.flatMap(({ bounds: { xPt, widthPt } }) =>
+            widthPt > 0 ? [[xPt + pointToPage.e, xPt + widthPt + pointToPage.e]] : [],
+          ),
+        )
+      : [],
+  );
 
 const text = (content: string, properties = "") =>
   `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t xml:space="preserve">${content}</w:t></w:r></w:p>`;
@@ -266,10 +285,10 @@ test("pages that count within chapters show the chapter's number wherever theirs
 test("the line above notes begins where the lines of its section do", () => {
   const mention = `<w:p><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;
   const footnotes = `<w:footnote w:id="2">${text("note")}</w:footnote>`;
-  const ruleOf = (direction: string) =>
-    pagesOf(`${mention}<w:sectPr>${direction}</w:sectPr>`, { footnotes })[0]?.rules[0]?.line;
-  expect(ruleOf("")).toMatchObject({ from: { xPt: 72 }, to: { xPt: 72 + 144 } });
-  expect(ruleOf("<w:bidi/>")).toMatchObject({ from: { xPt: 540 - 144 }, to: { xPt: 540 } });
+  const rulesOf = (direction: string) =>
+    noteRules(pagesOf(`${mention}<w:sectPr>${direction}</w:sectPr>`, { footnotes })[0]);
+  expect(rulesOf("")).toEqual([[72, 72 + 144]]);
+  expect(rulesOf("<w:bidi/>")).toEqual([[540 - 144, 540]]);
 });
 
 test("the line above endnotes that go on reaches over all of their columns", () => {
@@ -277,7 +296,7 @@ test("the line above endnotes that go on reaches over all of their columns", () 
   const endnotes = `<w:endnote w:id="2">${text("note ".repeat(3000))}</w:endnote>`;
   const columns = '<w:sectPr><w:cols w:num="2"/></w:sectPr>';
   const [, next] = pagesOf(mention + columns, { endnotes, settings: inMode(15) });
-  expect(next!.rules.map(({ line }) => [line.from.xPt, line.to.xPt])).toEqual([[72, 540]]);
+  expect(noteRules(next)).toEqual([[72, 540]]);
 });
 
 test("references know the pages of places in text boxes", () => {

@@ -7,7 +7,6 @@ import type { NoteNumberingSettings } from "./note-numbers.ts";
 
 export type NoteKind = "footnote" | "endnote";
 type FootnotePosition = NonNullable<NoteLayoutSettings["footnotePosition"]>;
-export type SeparatorRole = "separator" | "continuationSeparator" | "continuationNotice";
 
 export interface NoteLayoutSettingsInput {
   readonly footnotePosition: FootnotePosition;
@@ -25,15 +24,14 @@ export interface SectionNoteSettings {
 }
 
 export interface NoteSeparators {
-  readonly separator?: SeparatorStory;
-  readonly continuationSeparator?: SeparatorStory;
+  readonly separator: SeparatorStory;
+  readonly continuationSeparator: SeparatorStory;
   /** Only footnotes have this one. */
   readonly continuationNotice?: SeparatorStory;
 }
 export interface SeparatorStory {
-  readonly role: SeparatorRole;
   readonly mark: Mark;
   readonly source: StorySource;
-  /** Absent where the document names only the mark: a plain rule is drawn. */
+  /** Absent where the document has none, or one that can't be laid out here. */
   readonly paragraphs?: readonly Paragraph[];
 }

@@ -10,7 +10,6 @@ import type {
   NoteLayoutSettingsInput,
   NoteSeparators,
   SectionNoteSettings,
-  SeparatorRole,
   SeparatorStory,
 } from "./note-layout-settings.ts";
 import type { NoteNumberingSettings } from "./note-numbers.ts";
@@ -87,26 +86,29 @@ function separatorsOf(document: DocModel, kind: NoteKind): NoteSeparators {
   const { settings, __noteLayoutSettings: notes = {} } = document;
   const isPlain = settings?.doNotUseHtmlParagraphAutoSpacing === true;
   const storyOf = (
-    role: SeparatorRole,
-    mark: Mark | undefined,
+    role: keyof NoteSeparators,
+    mark: Mark,
     paragraphs: readonly Paragraph[] | undefined,
-  ): NoteSeparators => {
-    if (!mark && !paragraphs) return {};
-    const story: SeparatorStory = {
-      role,
-      mark: mark ?? "none",
-      source: { story: kind, storyInstance: `selected:${role}`, path: [] },
-      ...(paragraphs && {
-        paragraphs: paragraphs.map((paragraph) => resolveAutoSpacing(paragraph, isPlain)),
-      }),
-    };
-    return { [role]: story };
-  };
+  ): SeparatorStory => ({
+    mark,
+    source: { story: kind, storyInstance: `selected:${role}`, path: [] },
+    ...(paragraphs?.length && {
+      paragraphs: paragraphs.map((paragraph) => resolveAutoSpacing(paragraph, isPlain)),
+    }),
+  });
   const after = `${kind}ContinuationSeparator` as const;
+  const notice = kind === "footnote" && notes.footnoteContinuationNoticeStory;
   return {
-    ...storyOf("separator", notes[`${kind}Separator`], notes[`${kind}SeparatorStory`]),
-    ...storyOf("continuationSeparator", notes[after], notes[`${after}Story`]),
-    ...(kind === "footnote" &&
-      storyOf("continuationNotice", undefined, notes.footnoteContinuationNoticeStory)),
+    separator: storyOf(
+      "separator",
+      notes[`${kind}Separator`] ?? "short",
+      notes[`${kind}SeparatorStory`],
+    ),
+    continuationSeparator: storyOf(
+      "continuationSeparator",
+      notes[after] ?? "full",
+      notes[`${after}Story`],
+    ),
+    ...(notice && { continuationNotice: storyOf("continuationNotice", "none", notice) }),
   };
 }

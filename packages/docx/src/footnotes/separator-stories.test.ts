@@ -12,7 +12,7 @@ test("a separator's mark becomes a line of its length", () => {
   const { separators } = buildNoteLayoutSettingsInput(document);
   const lengthsAt = (widthPt: number) =>
     Object.values(separators.footnote).map((story) => {
-      const [rule] = separatorParagraphs(story, widthPt)[0]?.runs ?? [];
+      const [rule] = separatorParagraphs(story, widthPt, false)[0]?.runs ?? [];
       return rule?.type === "shape" && rule.widthPt;
     });
   expect(lengthsAt(400)).toEqual([144, 400]);

@@ -6,21 +6,37 @@ import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import type { SeparatorStory } from "./note-layout-settings.ts";
 
 /** Two inches. */
-export const SHORT_RULE_PT = 144;
+const SHORT_RULE_PT = 144;
 
 /** The line's thickness, and its height above the baseline, as shares of the font's size. */
 const THICKNESS = 1 / 20;
 const RAISE = 1 / 5;
 
-const drawn = new WeakMap<SeparatorStory, Map<number, readonly Paragraph[]>>();
+/** What a document without a paragraph of its own gets: low, and with the section's direction. */
+const plainParagraphs = [false, true].map((bidi): readonly Paragraph[] => [
+  {
+    type: "paragraph",
+    bidi,
+    lineSpacing: { rule: "exact", value: 6 },
+    runs: [{ type: "text", text: "", fontSize: 10, __noteSeparatorMarker: true }],
+  },
+]);
+
+const drawn = new WeakMap<SeparatorStory, Map<string, readonly Paragraph[]>>();
 
 /** The same paragraphs for the same width: what is remembered of them hangs on them. */
-export function separatorParagraphs(story: SeparatorStory, widthPt: number): readonly Paragraph[] {
-  const { paragraphs = [], mark } = story;
-  const known = drawn.get(story) ?? new Map<number, readonly Paragraph[]>();
+export function separatorParagraphs(
+  story: SeparatorStory,
+  widthPt: number,
+  isRtl: boolean,
+): readonly Paragraph[] {
+  const { mark, paragraphs = plainParagraphs[Number(isRtl)] ?? [] } = story;
+  if (mark === "none") return paragraphs;
+  const known = drawn.get(story) ?? new Map<string, readonly Paragraph[]>();
   drawn.set(story, known);
-  const before = known.get(widthPt);
-  if (before || mark === "none") return before ?? paragraphs;
+  const key = `${widthPt} ${isRtl}`;
+  const before = known.get(key);
+  if (before) return before;
   const lengthPt = mark === "full" ? widthPt : Math.min(SHORT_RULE_PT, widthPt);
   const made = paragraphs.map((paragraph) => ({
     ...paragraph,
@@ -28,7 +44,7 @@ export function separatorParagraphs(story: SeparatorStory, widthPt: number): rea
       run.type === "text" && run.__noteSeparatorMarker ? [ruleOf(run, lengthPt), run] : [run],
     ),
   }));
-  known.set(widthPt, made);
+  known.set(key, made);
   return made;
 }
 

@@ -15,7 +15,7 @@ const onPage = anchoredPicture("<wp:wrapTopAndBottom/>", "page").replace(
 );
 
 test.each([
-  ["all of it, with its endnotes", paragraph(run("a") + note), [154, 170]],
+  ["all of it, with its endnotes", paragraph(run("a") + note), [154, 164, 170]],
   ["as far as its frame lets it", paragraph(run("f"), frame) + line, [130, 130]],
   ["nowhere if an object on the page is in its way", paragraph(run("a") + onPage) + line, [20, 30]],
 ])("text at the foot of a page goes down: %s", (_name, body, tops) => {

@@ -9,7 +9,7 @@ import { overlap, type RectPt } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { deepestPt } from "./page-regions.ts";
 
-type AlignedPage = Pick<PageDraft, "endnotes" | "endnoteRules"> & {
+type AlignedPage = Pick<PageDraft, "endnotes"> & {
   readonly nodes: readonly BlockNode[];
   /** How far down the text has moved. */
   readonly shiftPt: number;
@@ -17,20 +17,16 @@ type AlignedPage = Pick<PageDraft, "endnotes" | "endnoteRules"> & {
 
 export function alignPage(draft: PageDraft): AlignedPage {
   const shiftPt = alignmentShift(draft);
-  const { nodes, endnotes, endnoteRules } = draft;
-  if (shiftPt === 0)
-    return { nodes: nodes.map(({ node }) => node), endnotes, endnoteRules, shiftPt };
-  const down = <P extends { readonly yPt: number }>(at: P): P => ({ ...at, yPt: at.yPt + shiftPt });
+  const { nodes, endnotes } = draft;
+  if (shiftPt === 0) return { nodes: nodes.map(({ node }) => node), endnotes, shiftPt };
   return {
     shiftPt,
     nodes: nodes.map((placed) =>
       standsOnPage(placed) ? placed.node : translateBlock(placed.node, 0, shiftPt),
     ),
-    endnotes: endnotes.map((one) => ({ ...one, origin: down(one.origin) })),
-    endnoteRules: endnoteRules.map((line) => ({
-      ...line,
-      from: down(line.from),
-      to: down(line.to),
+    endnotes: endnotes.map(({ story, origin }) => ({
+      story,
+      origin: { ...origin, yPt: origin.yPt + shiftPt },
     })),
   };
 }

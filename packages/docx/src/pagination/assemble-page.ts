@@ -3,7 +3,7 @@
 
 import { type Affine, identity, invert, multiply, translation } from "@orvane/core/canvas/affine";
 import { withObjectsThrough } from "../anchors/upright-objects.ts";
-import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
+import type { LaidOutPage, PageLayer, PageRoot } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { joinBoxes } from "../paragraph/joined-boxes.ts";
 import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
@@ -26,15 +26,11 @@ const COLUMN_RULE_PT = 0.75;
 export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutPage {
   const { start, scene, header, footer, noteAreas, regions } = draft;
   const { section } = start;
-  const { nodes, endnotes, endnoteRules, shiftPt } = alignPage(draft);
+  const { nodes, endnotes, shiftPt } = alignPage(draft);
   const tops = risenNoteTops(draft);
   const { context } = section;
   const noteRoots = (placed: PlacedStory, topPt?: number) =>
     storyRoots("notes", placed, topPt).flatMap((root) => standing(context, loweredText(root)));
-  const flowRule = (line: BorderLine, topPt = 0): PageRule => ({
-    line,
-    pointToPage: multiply(standUp(context, bandOf(line, topPt)), translation(0, topPt)),
-  });
   const border = planPageBorders(session.input, draft);
   const background = pageBackground(session, section);
   return {
@@ -52,11 +48,10 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
       ...endnotes.flatMap((part) => noteRoots(part)),
       ...storyRoots("footer", footer),
     ],
-    rules: [
-      ...regions.flatMap(columnRules).map((line) => flowRule(line, shiftPt)),
-      ...endnoteRules.map((line) => flowRule(line)),
-      ...noteAreas.flatMap((area) => area.rules.map((line) => flowRule(line, tops.get(area)))),
-    ],
+    rules: regions.flatMap(columnRules).map((line) => ({
+      line,
+      pointToPage: multiply(standUp(context, bandOf(line, shiftPt)), translation(0, shiftPt)),
+    })),
     ...(background && { background }),
     ...(border && { border }),
   };

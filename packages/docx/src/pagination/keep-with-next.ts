@@ -183,7 +183,6 @@ function emptyPage(page: PageDraft): PageDraft {
     noteAreas: [],
     isClosedToNotes: false,
     endnotes: [],
-    endnoteRules: [],
   };
   startRegion(empty, section, contentTopPt, "moved");
   regionOf(empty).columnIndex = columnIndex;

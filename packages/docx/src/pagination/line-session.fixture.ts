@@ -1,9 +1,11 @@
 // A layout session without fonts: a paragraph of n has n lines of 12 pt, and a page has
 // room for ten. Enough to watch pages fill up.
 
+import type { NoteKind, NoteSeparators } from "../footnotes/note-layout-settings.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts, StoryPart } from "../layout/layout-session.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
 import type {
   BodyLayoutInput,
   BodySectionOwner,
@@ -126,7 +128,7 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
       endnotePosition: "docEnd",
       numbering: { footnote: numbering, endnote: numbering },
       sections: [],
-      separators: { footnote: {}, endnote: {} },
+      separators: { footnote: separators("footnote"), endnote: separators("endnote") },
     },
     ...rest,
   };
@@ -158,6 +160,7 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
       };
     },
     layoutStory({ source }, _scene, cut): StoryPart {
+      if (source.storyInstance === SEPARATOR) return separatorPart(source);
       const from = cut?.start.text?.sourceRangeStart ?? 0;
       const left = (noteLines[source.storyInstance] ?? 1) - from;
       const { heightPt = Number.POSITIVE_INFINITY, mustTake = false } = cut?.room ?? {};
@@ -177,6 +180,29 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
         ...(count < left && { next: { blockIndex: 0, text } }),
       };
     },
+  };
+}
+
+const SEPARATOR = "separator";
+
+function separators(story: NoteKind): NoteSeparators {
+  const separator = {
+    mark: "none",
+    source: { story, storyInstance: SEPARATOR, path: [] },
+  } as const;
+  return { separator, continuationSeparator: separator };
+}
+
+/** Half a line's room, without a line. */
+function separatorPart(source: StorySource): StoryPart {
+  const bounds = { xPt: 0, yPt: 0, widthPt: 100, heightPt: LINE_PT / 2 };
+  return {
+    source,
+    blocks: [],
+    flowBounds: bounds,
+    inkBounds: bounds,
+    advancePt: bounds.heightPt,
+    diagnostics: [],
   };
 }
 

@@ -38,7 +38,6 @@ export function openPage(
     noteAreas: [],
     isClosedToNotes: false,
     endnotes: [],
-    endnoteRules: [],
     nextLineNumber: firstLineNumber(position),
     keptUntilIndex: 0,
     missingNotesPt: 0,

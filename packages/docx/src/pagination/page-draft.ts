@@ -6,7 +6,6 @@ import type { PlacedNode } from "../layout/early-floats.ts";
 import type { PageScene } from "../layout/layout-session.ts";
 import type { BodySectionOwner, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { SectionColumn } from "../prepare/section-layout.ts";
-import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { Point } from "../text/rects.ts";
 import type { EntryCursor, FlowPosition, PendingNote } from "./flow-position.ts";
 import type { PageHints } from "./page-hints.ts";
@@ -38,7 +37,6 @@ export interface PageDraft {
   isClosedToNotes: boolean;
   /** Endnotes flow with the text, but are placed on the page by themselves. */
   readonly endnotes: PlacedStory[];
-  readonly endnoteRules: BorderLine[];
   nextLineNumber: number | undefined;
   /**
    * Headings stay with the text below them. For those before this index it is known that
@@ -89,7 +87,6 @@ export interface NoteArea {
   readonly notes: readonly PendingNote[];
   /** The notes and the lines above them as they are placed, from the area's top. */
   readonly parts: readonly PlacedStory[];
-  readonly rules: readonly BorderLine[];
   /** What has no room here, and is owed by later pages. */
   readonly pending: readonly PendingNote[];
 }
@@ -119,6 +116,5 @@ export function copyPage(page: PageDraft): PageDraft {
     nodes: [...page.nodes],
     noteAreas: [...page.noteAreas],
     endnotes: [...page.endnotes],
-    endnoteRules: [...page.endnoteRules],
   };
 }

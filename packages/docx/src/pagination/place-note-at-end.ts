@@ -34,15 +34,15 @@ export function placeNoteAtEnd(
   const opens = isFirst || !region.columnHasContent;
   const { pageWideEndnoteArea: isShared } = session.input.compat;
   const span = isShared ? spanOf(region.columns) : { xPt, widthPt };
-  const drawn = opens
+  const separator = opens
     ? noteSeparator(session, page, kind, span, !isFirst || cursor !== undefined)
-    : { heightPt: 0 };
+    : undefined;
+  const separatorPt = separator?.story.advancePt ?? 0;
   // One line parts all columns of notes from the text, but each keeps the room for it.
   const isBeside = isShared && region.columnIndex > 0;
-  const separator = { parts: [], rules: [], ...(isBeside ? { heightPt: drawn.heightPt } : drawn) };
   const room = {
-    heightPt: roomIn(page) - separator.heightPt,
-    freshHeightPt: page.freshRoomPt - separator.heightPt,
+    heightPt: roomIn(page) - separatorPt,
+    freshHeightPt: page.freshRoomPt - separatorPt,
     mustTake: !canRelocate(page),
   };
   const cut = { start: cursor ?? flowStart, room };
@@ -52,21 +52,10 @@ export function placeNoteAtEnd(
   // An object beside its text may be higher than that.
   if (!room.mustTake && !fits(part.advancePt, room.heightPt)) return movedTo(cursor);
   const topPt = region.cursorPt;
-  page.endnotes.push(
-    ...separator.parts.map(({ story, origin }) => ({
-      story,
-      origin: { ...origin, yPt: topPt + origin.yPt },
-    })),
-    { story: part, origin: { xPt, yPt: topPt + separator.heightPt } },
-  );
-  page.endnoteRules.push(
-    ...separator.rules.map((line) => ({
-      ...line,
-      from: { ...line.from, yPt: line.from.yPt + topPt },
-      to: { ...line.to, yPt: line.to.yPt + topPt },
-    })),
-  );
-  moveCursor(page, separator.heightPt + part.advancePt);
+  if (separator && !isBeside)
+    page.endnotes.push({ ...separator, origin: { ...separator.origin, yPt: topPt } });
+  page.endnotes.push({ story: part, origin: { xPt, yPt: topPt + separatorPt } });
+  moveCursor(page, separatorPt + part.advancePt);
   return next ? movedTo(next) : { kind: "placed" };
 }
 

@@ -190,18 +190,18 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
   const queue = kept ? added : notes;
   const continues = queue[0]?.cursor !== undefined;
   const separator = noteSeparator(session, page, "footnote", spanOf(columns), continues);
-  const parts: PlacedStory[] = kept ? [...kept.parts] : [...separator.parts];
+  const separatorPt = separator.story.advancePt;
+  const parts: PlacedStory[] = kept ? [...kept.parts] : [separator];
   let heightPt = kept?.heightPt ?? 0;
-  let yPt = kept?.heightPt ?? separator.heightPt;
+  let yPt = kept?.heightPt ?? separatorPt;
   let columnIndex = 0;
   let pending: readonly PendingNote[] = [];
   const area = (): NoteArea => ({
     ...place,
     notes,
     pending,
-    ...(heightPt > 0
-      ? { heightPt, parts, rules: kept?.rules ?? separator.rules }
-      : { heightPt, parts: [], rules: [] }),
+    heightPt,
+    parts: heightPt > 0 ? parts : [],
   });
   for (const [index, { id, cursor }] of queue.entries()) {
     let rest = cursor;
@@ -210,7 +210,7 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
       const column = columns[columnIndex] ?? { xPt: 0, wPt: 0 };
       const room: FlowRoom = {
         heightPt: roomPt - yPt,
-        freshHeightPt: page.freshRoomPt - separator.heightPt,
+        freshHeightPt: page.freshRoomPt - separatorPt,
         mustTake: rules === "take" && heightPt === 0,
       };
       const part = fitNote(session, page, { id, ...(rest && { cursor: rest }) }, column, room);
@@ -225,7 +225,7 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
       }
       if (hasRoom && !part.next) break;
       columnIndex += 1;
-      yPt = separator.heightPt;
+      yPt = separatorPt;
       if (columnIndex < columns.length) continue;
       pending = [{ id, ...(rest && { cursor: rest }) }, ...queue.slice(index + 1)];
       const mayGoOn = !session.input.keepsFootnotesWhole;
