@@ -122,62 +122,30 @@ export function formatToolArguments(
   input: Readonly<Record<string, unknown>>,
   options: FormatOptions = {},
 ): ArgumentProjection {
-  const { connector = "", tool = "", locale = "en", nowMs = Date.now(), viewerTimeZone } = options;
-  const attachments: FileLink[] = [];
-  const candidates: Candidate[] = [];
-  const isUpdate = updatingTool.test(snakeKey(tool));
-  for (const [position, [key, raw]] of Object.entries(input).entries()) {
-    const isEmpty = raw === null || raw === "";
-    if (raw === undefined || (isEmpty && !isUpdate) || isNoise(key, raw)) continue;
-    const files = fileLinksOfArgument(key, raw, nowMs);
-    if (files) attachments.push(...files);
-    else candidates.push({ key, role: argumentRole(key), raw, position });
-  }
-
+  const { connector = "", tool = "", nowMs = Date.now(), accountName = "" } = options;
   const isCalendar = isCalendarTool(connector, tool);
   const isMail =
     EMAIL_CONNECTORS.includes(snakeKey(connector)) ||
     Object.keys(input).some((key) => ["to", "cc", "bcc"].includes(argumentRole(key) ?? ""));
+  const isUpdate = updatingTool.test(snakeKey(tool));
+  const { attachments, candidates } = sortArguments(input, isUpdate, nowMs);
   const zone = zoneArgument(input);
-  const reader = { locale, timeZone: viewerTimeZone };
-  // Told that a text is no HTML, a tool sends its tags as they are written.
-  const declaredHtml = input.is_html ?? input.isHtml;
-  // Elsewhere, "write <b>" is said in plain words.
-  const canBeHtml = (text: string) => isMail || isCalendar || /^\s*</.test(text);
-  const isHtml = (text: string) =>
-    declaredHtml === true || (declaredHtml !== false && canBeHtml(text) && looksLikeHtml(text));
   const range = rangeOf(candidates, zone, isCalendar);
-  const rows = candidates.flatMap((candidate): PlacedRow[] => {
-    const { key, role, raw, position } = candidate;
-    if (range && candidate === range.startsAt) {
-      const text = formatDateRange(range.start, range.end, reader);
-      const year = otherYear([range.start, range.end], nowMs, reader);
-      return [{ name: "time", canonicalKey: "time", ...plainText(text), year, position }];
-    }
-    if (range && candidate === range.endsAt) return [];
-    const row = { name: key, canonicalKey: role, position };
-    const date = parseDateArgument(raw, isDateLikeKey(key, role), zone);
-    if (date) {
-      const year = otherYear([date], nowMs, reader);
-      return [{ ...row, ...plainText(formatSingleDate(date, reader)), year }];
-    }
-    const value = argumentValueOf(raw);
-    if (value.kind === "empty")
-      return isUpdate ? [{ ...row, canonicalKey: null, ...plainText("—") }] : [];
-    const isIdentity = isIdentityValue(role, value);
-    const isBody = !isIdentity && value.kind === "text" && LONG_TEXT_ROLES.includes(role ?? "");
-    if (!isBody || !isHtml(value.text)) return [{ ...row, value, isIdentity }];
-    const { text, links, hidesWords } = readHtmlBody(value.text);
-    return [
-      ...(text || links.length > 0 ? [{ ...row, ...plainText(text), links }] : []),
-      // A yes is for all that is sent, also for what no mail program shows.
-      ...(hidesWords
-        ? [{ name: "HTML", canonicalKey: null, position, ...plainText(value.text) }]
-        : []),
-    ];
-  });
-
-  const account = accountRow(options.accountName?.trim() ?? "", rows, isMail, isCalendar);
+  const call: Call = {
+    isUpdate,
+    zone,
+    nowMs,
+    reader: { locale: options.locale ?? "en", timeZone: options.viewerTimeZone },
+    isHtml: htmlTest(input, isMail || isCalendar),
+  };
+  const rows = candidates.flatMap((candidate) =>
+    candidate === range?.startsAt
+      ? [rangeRow(range, call)]
+      : candidate === range?.endsAt
+        ? []
+        : (dateRow(candidate, call) ?? valueRows(candidate, call)),
+  );
+  const account = accountRow(accountName.trim(), rows, isMail, isCalendar);
   const all = [...rows, ...account].sort(
     (left, right) => rowOrder(left) - rowOrder(right) || left.position - right.position,
   );
@@ -186,6 +154,77 @@ export function formatToolArguments(
     blocks: all.filter(isBlock).map(blockOf),
     attachments,
   };
+}
+
+/** What the arguments of one call have in common. */
+interface Call {
+  readonly isUpdate: boolean;
+  readonly zone: string | undefined;
+  readonly nowMs: number;
+  readonly reader: { readonly locale: string; readonly timeZone: string | undefined };
+  readonly isHtml: (text: string) => boolean;
+}
+
+function sortArguments(input: Readonly<Record<string, unknown>>, isUpdate: boolean, nowMs: number) {
+  const attachments: FileLink[] = [];
+  const candidates: Candidate[] = [];
+  for (const [position, [key, raw]] of Object.entries(input).entries()) {
+    const isEmpty = raw === null || raw === "";
+    if (raw === undefined || (isEmpty && !isUpdate) || isNoise(key, raw)) continue;
+    const files = fileLinksOfArgument(key, raw, nowMs);
+    if (files) attachments.push(...files);
+    else candidates.push({ key, role: argumentRole(key), raw, position });
+  }
+  return { attachments, candidates };
+}
+
+/** Told that a text is no HTML, a tool sends its tags as they are written. */
+function htmlTest(input: Readonly<Record<string, unknown>>, isForPeople: boolean): Call["isHtml"] {
+  const declared = input.is_html ?? input.isHtml;
+  // Elsewhere, "write <b>" is said in plain words.
+  const canBeHtml = (text: string) => isForPeople || /^\s*</.test(text);
+  return (text) =>
+    declared === true || (declared !== false && canBeHtml(text) && looksLikeHtml(text));
+}
+
+function rangeRow({ start, end, startsAt }: Range, { reader, nowMs }: Call): PlacedRow {
+  const text = formatDateRange(start, end, reader);
+  const year = otherYear([start, end], nowMs, reader);
+  return {
+    name: "time",
+    canonicalKey: "time",
+    ...plainText(text),
+    year,
+    position: startsAt.position,
+  };
+}
+
+function dateRow(candidate: Candidate, call: Call): readonly PlacedRow[] | undefined {
+  const { key, role, raw, position } = candidate;
+  const { reader } = call;
+  const date = parseDateArgument(raw, isDateLikeKey(key, role), call.zone);
+  if (!date) return undefined;
+  const year = otherYear([date], call.nowMs, reader);
+  const said = plainText(formatSingleDate(date, reader));
+  return [{ name: key, canonicalKey: role, position, ...said, year }];
+}
+
+function valueRows({ key, role, raw, position }: Candidate, call: Call): readonly PlacedRow[] {
+  const row = { name: key, canonicalKey: role, position };
+  const value = argumentValueOf(raw);
+  if (value.kind === "empty")
+    return call.isUpdate ? [{ ...row, canonicalKey: null, ...plainText("—") }] : [];
+  const isIdentity = isIdentityValue(role, value);
+  const isBody = !isIdentity && value.kind === "text" && LONG_TEXT_ROLES.includes(role ?? "");
+  if (!isBody || !call.isHtml(value.text)) return [{ ...row, value, isIdentity }];
+  const { text, links, hidesWords } = readHtmlBody(value.text);
+  return [
+    ...(text || links.length > 0 ? [{ ...row, ...plainText(text), links }] : []),
+    // A yes is for all that is sent, also for what no mail program shows.
+    ...(hidesWords
+      ? [{ name: "HTML", canonicalKey: null, position, ...plainText(value.text) }]
+      : []),
+  ];
 }
 
 /** These empty what they are given nothing for: a yes is for that as well. */
