@@ -28,6 +28,8 @@ const MOST_BYTES = 192 * 1024 * 1024;
 /** All texts on the card have so many characters together. */
 const MOST_SHOWN = 200_000;
 const MOST_NAMED = 100;
+/** Reading so many files takes a while, and others ask the core meanwhile. */
+const MOST_MS_AT_ONCE = 10;
 
 interface FolderSettings {
   readonly wish: ComputerWish;
@@ -47,7 +49,7 @@ export async function agreeToSettings(
   let agreed: string | undefined;
   // They may have changed while the person read them.
   for (;;) {
-    const settings = newSettings(core, folder);
+    const settings = await newSettings(core, folder);
     if (!settings || settings.print === agreed) return;
     const approval = await ask(settings.wish);
     if (!approval.isAllowed)
@@ -59,10 +61,13 @@ export async function agreeToSettings(
 }
 
 /** Undefined where there are none, and where a person has agreed to just these. */
-export function newSettings(core: CoreBase, folder: string): FolderSettings | undefined {
+export async function newSettings(
+  core: CoreBase,
+  folder: string,
+): Promise<FolderSettings | undefined> {
   let settings: FolderSettings | undefined;
   try {
-    settings = settingsIn(folder);
+    settings = await settingsIn(folder);
   } catch (error) {
     throw new ProgramTrouble("folder", (error as Error).message);
   }
@@ -72,7 +77,7 @@ export function newSettings(core: CoreBase, folder: string): FolderSettings | un
 
 const keyOf = (folder: string) => `agreed_settings:${folder}`;
 
-function settingsIn(folder: string): FolderSettings | undefined {
+async function settingsIn(folder: string): Promise<FolderSettings | undefined> {
   const tops = [
     ...namesIn(folder).filter((name) => isObeyed(folder, name)),
     ...settingsAbove(folder),
@@ -84,7 +89,12 @@ function settingsIn(folder: string): FolderSettings | undefined {
   // What lies deep, as packages do, comes last: the settings themselves are shown first.
   const entries = [...tops];
   const followed = new Set<string>();
+  let startMs = performance.now();
   for (const name of entries) {
+    if (performance.now() - startMs > MOST_MS_AT_ONCE) {
+      await new Promise(setImmediate);
+      startMs = performance.now();
+    }
     const path = join(folder, name);
     const isLink = lstatSync(path).isSymbolicLink();
     const label = isLink ? `${name} → ${readlinkSync(path)}` : name;

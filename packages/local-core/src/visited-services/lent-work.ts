@@ -142,7 +142,7 @@ export class LentWork {
     if (!circle) return over;
     this.#circle = circle;
     const toolServers = await this.#ownTools(circle);
-    if (newSettings(this.#core, circle.folder) !== undefined) {
+    if ((await newSettings(this.#core, circle.folder)) !== undefined) {
       if (!(await this.#mayAsk())) return over;
       await agreeToSettings(this.#core, circle.folder, (wish) =>
         this.#askFirst(wish, String(wish.input.path).replaceAll("\n", ", ")),
