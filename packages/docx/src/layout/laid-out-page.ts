@@ -57,7 +57,7 @@ export interface PageRoot {
 }
 export type PageLayer = "background" | "header" | "body" | "notes" | "footer";
 
-export interface PageRule {
+interface PageRule {
   readonly line: BorderLine;
   readonly pointToPage: Affine;
 }
