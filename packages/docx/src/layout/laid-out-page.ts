@@ -42,7 +42,7 @@ export interface LaidOutPage {
   readonly pageNumber: PageNumber;
   /** Everything on the page, in reading order. */
   readonly roots: readonly PageRoot[];
-  /** Lines between columns and above notes. */
+  /** Lines between columns. */
   readonly rules: readonly PageRule[];
   readonly background?: PageBackgroundPaint;
   readonly border?: PageBorder;
