@@ -1,8 +1,10 @@
-// What a cell says in full where it has no room for that: here nobody can widen its column.
+// What a cell says in full where it has no room for that: here nobody can widen its column. And
+// whose text it is that somebody points at, since texts run on over the empty cells beside theirs.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface } from "@orvane/core/canvas/surfaces";
-import { areaOfCells, roomBeside, wholeCell } from "./cell-areas.ts";
+import type { SheetCell } from "@orvane/core/models/workbook";
+import { areaOfCells, FARTHEST_RUN, isEmpty, roomBeside, wholeCell } from "./cell-areas.ts";
 import type { CellBook } from "./cell-book.ts";
 import {
   INDENT_WIDTH,
@@ -14,7 +16,7 @@ import {
   widthOf,
   wrappedLines,
 } from "./cell-lines.ts";
-import { cellsOfRow, type OpenSheet, shownLook, shownText } from "./open-sheet.ts";
+import { cellsOfRow, mergeAt, type OpenSheet, shownLook, shownText } from "./open-sheet.ts";
 import type { CellPlace } from "./sheet-window.ts";
 
 let context: Context2d | undefined;
@@ -47,4 +49,39 @@ export function cutText(sheet: OpenSheet, cells: CellBook, place: CellPlace): st
   const side = format.alignH === "right" ? -1 : 1;
   const beside = isMerged ? 0 : roomBeside(sheet, place.row, place.col, side);
   return needed() > inner + beside ? text.text : undefined;
+}
+
+/** The place itself, unless a text from beside it runs on over it. */
+export function cellSeenAt(sheet: OpenSheet, cells: CellBook, place: CellPlace): CellPlace {
+  const { row, col } = place;
+  const own = cellsOfRow(sheet, row);
+  if (!isEmpty(own.get(col)) || mergeAt(sheet, row, col)) return place;
+  for (const step of [-1, 1] as const) {
+    let at = col + step;
+    for (let tries = 1; at > 0 && tries < FARTHEST_RUN && isEmpty(own.get(at)); tries += 1)
+      at += step;
+    const cell = own.get(at);
+    if (!cell || isEmpty(cell) || mergeAt(sheet, row, at)) continue;
+    const room = roomBeside(sheet, row, at, step === 1 ? -1 : 1);
+    const { columns } = sheet;
+    const way =
+      step === 1
+        ? columns.start(at) - columns.start(col + 1)
+        : columns.start(col) - columns.start(at + 1);
+    if (way < Math.min(room, runBeside(sheet, cells, cell, step === 1))) return { row, col: at };
+  }
+  return place;
+}
+
+/** How far the text of a cell is longer than that, at one of its sides. */
+function runBeside(sheet: OpenSheet, cells: CellBook, cell: SheetCell, isBefore: boolean): number {
+  context ??= createSurface(1, 1)?.context;
+  const look = shownLook(sheet, cells, cell.row, cell.col, cell);
+  const { format, font } = look;
+  const text = look.hidesValue ? undefined : shownText(sheet, cells, cell, look);
+  const isKept = isWrapped(format) || format.textRotation || format.shrinkToFit;
+  if (!context || !text || text.isNumber || isKept) return 0;
+  const past = widthOf(context, unbrokenLine(text, font)) - sheet.columns.size(cell.col);
+  if (format.alignH === "center") return past / 2;
+  return (format.alignH === "right") === isBefore ? past : 0;
 }

@@ -10,7 +10,7 @@ import {
 } from "@orvane/core/viewer/comments/comment-styles";
 import { wholeCell } from "../sheet/cell-areas.ts";
 import type { CellBook } from "../sheet/cell-book.ts";
-import { cutText } from "../sheet/cut-text.ts";
+import { cellSeenAt, cutText } from "../sheet/cut-text.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import type { FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
 import { areaInWindow, type CellPlace, placeInWindow } from "../sheet/sheet-window.ts";
@@ -81,7 +81,7 @@ export class CellHints {
       // Whoever drags over cells wants to pick them.
       if (!place || !this.#pressed || !isSame(place, this.#pressed)) return;
       const drawn = this.#hooks.drawnAt(surface.pointOf(event));
-      if (!drawn) this.#follow(place);
+      if (!drawn) this.#follow(this.#seenAt(place));
       else if (drawn.link) this.#hooks.onFollow(drawn.link);
     });
     host.addEventListener("keydown", (event) => {
@@ -134,8 +134,9 @@ export class CellHints {
     if (isSamePlace && shown?.sheet === this.#pointedSheet) return;
     this.#pointedAt = place;
     this.#pointedSheet = shown?.sheet;
-    this.#cellLink = place && shown?.links.at(place);
-    this.#cutText = place && shown && cutText(shown.sheet, shown.cells, place);
+    const seen = place && this.#seenAt(place);
+    this.#cellLink = seen && shown?.links.at(seen);
+    this.#cutText = seen && shown && cutText(shown.sheet, shown.cells, seen);
     this.#showLink();
     this.update();
   }
@@ -145,6 +146,11 @@ export class CellHints {
     const { host } = this.#surface;
     host.style.cursor = link && link.kind !== "closed" ? "pointer" : "";
     host.title = link?.tip ?? (drawn ? undefined : this.#cutText) ?? "";
+  }
+
+  #seenAt(place: CellPlace): CellPlace {
+    const shown = this.#hooks.shown();
+    return shown ? cellSeenAt(shown.sheet, shown.cells, place) : place;
   }
 
   #follow(place: CellPlace): void {

@@ -157,7 +157,7 @@ export class CellPicker {
         return isChord ? endOfContent(sheet) : { row: focus.row, col: endOfContent(sheet).col };
       case "PageUp":
       case "PageDown": {
-        // These with Ctrl are for the tabs of browsers.
+        // With Ctrl they lead to other sheets.
         if (isChord) return undefined;
         const room = this.#surface.window.height - 2 * HEADING_HEIGHT;
         return pageFrom(sheet, focus, key === "PageDown" ? room : -room);
@@ -165,6 +165,13 @@ export class CellPicker {
       default:
         return undefined;
     }
+  }
+
+  /** The cell keeps its height in the window, and another page is seen. */
+  #scrollAlong({ rows }: OpenSheet, focus: CellPlace): void {
+    const { scrollX, scrollY } = this.#surface.window;
+    const way = rows.start(focus.row) - rows.start(this.#selection.focus.row);
+    this.#surface.scrollTo(scrollX, Math.max(0, scrollY + way));
   }
 
   /** The nearest point that lies on a cell. */
@@ -196,6 +203,7 @@ export class CellPicker {
     const focus = this.#goalOf(sheet, event.key, isChord);
     if (!focus) return;
     event.preventDefault();
+    if (event.key.startsWith("Page")) this.#scrollAlong(sheet, focus);
     this.#surface.reveal(focus);
     this.selection = event.shiftKey ? { ...this.#selection, focus } : { anchor: focus, focus };
   }

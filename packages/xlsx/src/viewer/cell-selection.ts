@@ -2,7 +2,7 @@
 
 import type { CellRange } from "@orvane/core/models/workbook";
 import { isEmpty } from "../sheet/cell-areas.ts";
-import { mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
+import { cellsOfRow, mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
 import type { CellPlace } from "../sheet/sheet-window.ts";
 
@@ -63,13 +63,16 @@ export function copiedRange(sheet: OpenSheet, selection: CellSelection): CellRan
   };
 }
 
-export function endOfContent({ worksheet, firstRow, firstColumn }: OpenSheet): CellPlace {
-  let [row, col] = [firstRow, firstColumn];
+export function endOfContent(sheet: OpenSheet): CellPlace {
+  const { worksheet } = sheet;
+  let [row, col] = [sheet.firstRow, sheet.firstColumn];
   const reach = (toRow: number, toCol: number) => {
     row = Math.max(row, toRow);
     col = Math.max(col, toCol);
   };
-  for (const { endRow, endCol } of worksheet.mergeCells) reach(endRow, endCol);
+  for (const { startRow, startCol, endRow, endCol } of worksheet.mergeCells) {
+    if (!isEmpty(cellsOfRow(sheet, startRow).get(startCol))) reach(endRow, endCol);
+  }
   for (const { cells } of worksheet.rows) {
     for (const cell of cells) if (cell.value.type !== "empty") reach(cell.row, cell.col);
   }

@@ -132,7 +132,7 @@ function tableCell(
   look: ShownLook,
   text: CellText | undefined,
   address: string | undefined,
-  { usesDate1904 }: CellBook,
+  { usesDate1904, regionalFormat }: CellBook,
   usual: CellFont,
 ): string {
   if (spans && (spans.row !== row || spans.col !== col)) return "";
@@ -143,7 +143,7 @@ function tableCell(
   const across = spans && spans.columns > 1 ? ` colspan="${spans.columns}"` : "";
   const down = spans && spans.rows > 1 ? ` rowspan="${spans.rows}"` : "";
   const value = number === undefined ? "" : ` x:num="${number}" sdval="${number}"`;
-  const attributes = `${across}${down}${value}${lookAttributes(look, text?.side, format, usual)}`;
+  const attributes = `${across}${down}${value}${lookAttributes(look, text?.side, format, usual, regionalFormat)}`;
   const written = text ? letters(text, look.font) : "";
   const linked = address ? `<a href="${markupText(address)}">${written}</a>` : written;
   return `<td${attributes}>${linked}</td>`;
@@ -157,6 +157,7 @@ function lookAttributes(
   side: CellText["side"] | undefined,
   format: string | undefined,
   usual: CellFont,
+  region: string,
 ): string {
   const known = knownAttributes.get(look) ?? new Map<string, string>();
   knownAttributes.set(look, known);
@@ -165,11 +166,11 @@ function lookAttributes(
   if (found !== undefined) return found;
   const { patternType, fgColor, bgColor } = look.fill;
   const ground = patternType === "none" ? undefined : (fgColor ?? bgColor);
-  const style = [styleOf(look, side, usual), format && `mso-number-format:${cssText(format)}`];
-  const usualCode = format && usualFormat(format);
+  const ownFormat = format && format !== "General" && `mso-number-format:${cssText(format)}`;
+  const style = [styleOf(look, side, usual), ownFormat];
   const attributes = {
-    // The first number is the language in which the value is written.
-    sdnum: usualCode && `1033;${usualCode}`,
+    // The first number is the language in which the value is written. Without it, some read the text.
+    sdnum: format && `1033;${usualFormat(format, region)}`,
     bgcolor: ground && `#${ground}`,
     style: style.filter(Boolean).join(";"),
   };
@@ -216,7 +217,7 @@ function formatOf(
   { numberFormat }: CellLook,
 ): string | undefined {
   const type = cell?.value.type;
-  if (type === "number") return numberFormat === "General" ? undefined : numberFormat;
+  if (type === "number") return numberFormat;
   const isText = type === "text" || type === "shared";
   return isText && /^\s*[-+=@(.]*\d|^\s*[-+=@]/.test(text?.text ?? "") ? "@" : undefined;
 }

@@ -85,18 +85,32 @@ export class SheetBar {
     for (const [index, tab] of this.#tabs) {
       const isActive = index === active;
       tab.ariaSelected = String(isActive);
+      // One step leads to the tabs and past them. Arrows move among them.
+      tab.tabIndex = isActive ? 0 : -1;
       Object.assign(tab.style, isActive ? activeTab : otherTab);
       if (isActive) tab.scrollIntoView({ block: "nearest" });
     }
   }
 
+  /** Goes to the sheet that stands beside the one in sight. */
+  showBeside(step: 1 | -1): void {
+    this.#besideActive(step)?.click();
+  }
+
   #onTabKey({ key }: KeyboardEvent): void {
-    const step = key === "ArrowRight" ? 1 : key === "ArrowLeft" ? -1 : 0;
+    const next =
+      key === "ArrowRight"
+        ? this.#besideActive(1)
+        : key === "ArrowLeft"
+          ? this.#besideActive(-1)
+          : undefined;
+    next?.focus();
+    next?.click();
+  }
+
+  #besideActive(step: 1 | -1): HTMLElement | undefined {
     const tabs = [...this.#tabs.values()];
-    const next = step && tabs[tabs.findIndex((tab) => tab.matches(":focus")) + step];
-    if (!next) return;
-    next.focus();
-    next.click();
+    return tabs[tabs.findIndex(({ ariaSelected }) => ariaSelected === "true") + step];
   }
 
   #addTabs(sheets: readonly SheetRef[]): void {

@@ -1,15 +1,41 @@
 // Number formats for spreadsheets that take only formats which they have themselves, each in the
 // language that it is at home in. One that comes near says far more than none: a date without
-// any is a number.
+// any is a number. All of them are among the few that every language has there: what a language has
+// beyond these may become the currency of another one.
+
+import { entryOf } from "@orvane/core/entry-of";
+import { numberSeparators } from "@orvane/core/number-symbols/separators";
 
 /** The languages go by the numbers that files have for them. */
 const ENGLISH = 1033;
 const BRITISH = 2057;
 const GERMAN = 1031;
 const JAPANESE = 1041;
+const BRAZILIAN = 1046;
 
-/** The language and the code. Undefined for a number that is best shown as it comes. */
-export function usualFormat(code: string): string | undefined {
+/** By the sign that is written with an amount. Each has a form without decimals, too. */
+const currencies: Readonly<Record<string, readonly [language: number, code: string]>> = {
+  $: [ENGLISH, "$#,##0.00"],
+  "£": [BRITISH, "£#,##0.00"],
+  "€": [1082, "€#,##0.00"],
+  "¥": [JAPANESE, "￥#,##0.00"],
+  "￥": [JAPANESE, "￥#,##0.00"],
+  "₩": [1042, "￦#,##0.00"],
+  "￦": [1042, "￦#,##0.00"],
+  "฿": [1054, "฿#,##0.00"],
+  "₹": [16393, "₹#,##0.00"],
+};
+/** The same where people write a comma before the decimals. */
+const currenciesWithComma: typeof currencies = {
+  "€": [1134, "#.##0,00 €"],
+  R$: [BRAZILIAN, "R$ #.##0,00"],
+};
+
+/**
+ * The language and the code. A number that is best shown as it comes has none. `region` is that of
+ * the reader, who would take 1,234 for another number if it were written as elsewhere.
+ */
+export function usualFormat(code: string, region: string): string {
   if (code === "@") return `${ENGLISH};@`;
   const [first = ""] = withoutTexts(code).split(";");
   const signs = first.toLowerCase();
@@ -21,7 +47,14 @@ export function usualFormat(code: string): string | undefined {
   if (isLong) return `${ENGLISH};[hh]:mm:ss`;
   if (hasTime)
     return `${ENGLISH};hh:mm${signs.includes("s") ? ":ss" : ""}${signs.includes("am/pm") ? " AM/PM" : ""}`;
-  return usualNumber(first, /\$(?!€)/.test(code.replace(/\[\$([^\]-]*)[^\]]*\]/g, "$1")));
+  return usualNumber(first, signOf(code), numberSeparators(region).decimal === ",");
+}
+
+/** What stands beside the digits of an amount. */
+function signOf(code: string): string {
+  return (code.split(";")[0] ?? "")
+    .replace(/\[\$([^\]-]*)[^\]]*\]/g, "$1")
+    .replace(/\[[^\]]*\]|[_*][\s\S]|[-+#0?.,()"\\\s]/g, "");
 }
 
 /** Colours, countries, and what is written beside a number. */
@@ -45,15 +78,27 @@ function usualDate(signs: string, hasTime: boolean): string {
   return `${ENGLISH};yyyy-mm-dd${hasTime ? " hh:mm:ss" : ""}`;
 }
 
-function usualNumber(section: string, isDollars: boolean): string | undefined {
-  if (/e[+-]/i.test(section)) return `${ENGLISH};0.00E+00`;
+function usualNumber(section: string, sign: string, hasComma: boolean): string {
+  const written = (code: string) =>
+    hasComma
+      ? `${BRAZILIAN};${code.replace(/[.,]/g, (mark) => (mark === "." ? "," : "."))}`
+      : `${ENGLISH};${code}`;
+  if (/e[+-]/i.test(section)) return written("0.00E+00");
   if (section.includes("/")) return `${ENGLISH};# ?/?`;
   const decimals = /\.([0#?]*)/.exec(section)?.[1]?.length ?? 0;
   // Digits that the author wanted to see would be gone.
-  if (decimals > 2 || !/[0#?]/.test(section)) return undefined;
+  if (decimals > 2 || !/[0#?]/.test(section)) return "";
   const fraction = decimals > 0 ? ".00" : "";
-  if (section.includes("%")) return `${ENGLISH};0${fraction}%`;
-  if (isDollars) return `${ENGLISH};[$$-409]#,##0.00;[RED]-[$$-409]#,##0.00`;
+  if (section.includes("%")) return written(`0${fraction}%`);
+  const own = hasComma ? entryOf(currenciesWithComma, sign) : undefined;
+  const currency = own ?? entryOf(currencies, sign);
+  if (currency) {
+    const [language, full] = currency;
+    // With its decimals, an amount is understood wherever it comes from.
+    const isWhole = decimals === 0 && hasComma === (own !== undefined);
+    const amount = isWhole ? full.replace(/[.,]00/, "") : full;
+    return `${language};${amount};-${amount}`;
+  }
   const isGrouped = /[0#?],[0#?]/.test(section);
-  return `${ENGLISH};${isGrouped ? "#,##0" : "0"}${fraction}`;
+  return written(`${isGrouped ? "#,##0" : "0"}${fraction}`);
 }

@@ -195,6 +195,14 @@ test("a sheet is found again as it was left, and arrows move through its cells",
   await vi.waitFor(() => expect(host.scrollTop).toBe(39 * 20));
   await userEvent.keyboard("{ArrowDown}");
   await vi.waitFor(() => expect(host.scrollTop).toBe(20));
+  // The first page that follows is another one, though the cell would be in sight without it.
+  await userEvent.keyboard("{PageDown}");
+  await vi.waitFor(() => expect(host.scrollTop).toBeGreaterThan(200));
+  const isShown = (one: Element | undefined) => () => expect(one?.ariaSelected).toBe("true");
+  await userEvent.keyboard("{Control>}{PageDown}{/Control}");
+  await vi.waitFor(isShown(other));
+  await userEvent.keyboard("{Control>}{PageUp}{/Control}");
+  await vi.waitFor(isShown(tab));
 });
 
 test("the sheet asked for last comes first, and nothing of the one before is copied as its", async () => {
@@ -283,6 +291,7 @@ test("a cell without room for its text tells all of it to those who point at it"
     "<c t='str'><v>Wider than one</v></c><c><v>1</v></c>",
     "<c><v>4006381333931</v></c><c><v>12</v></c>",
     "<c s='1'><v>123456789012.3</v></c><c><v>12</v></c>",
+    "<c t='str'><v>Too wide for both of these</v></c><c r='C5'><v>1</v></c>",
   ];
   const rows = texts.map((cells) => `<row>${cells}</row>`).join("");
   // Others would grow with their texts.
@@ -298,7 +307,8 @@ test("a cell without room for its text tells all of it to those who point at it"
     }
   }
   const whole = ["Wider than one", "4006381333931", "123456789012.3 kg"];
-  expect(tips).toEqual(["", "", ...whole.flatMap((text) => [text, ""])]);
+  const running = "Too wide for both of these";
+  expect(tips).toEqual(["", "", ...whole.flatMap((text) => [text, ""]), running, running]);
   await userEvent.hover(host, { position: { x: 60, y: 52 } });
   await viewer.showSheet(1);
   await userEvent.hover(host, { position: { x: 61, y: 52 } });

@@ -440,6 +440,12 @@ export class XlsxViewer {
       host.addEventListener(way, onWay, { passive: true });
     }
     host.addEventListener("copy", (event) => this.#onCopy(event));
+    this.#root.addEventListener("keydown", (event) => {
+      const step = event.key === "PageDown" ? 1 : event.key === "PageUp" ? -1 : undefined;
+      if (!step || !event.ctrlKey || event.altKey || event.shiftKey) return;
+      event.preventDefault();
+      this.#bar.showBeside(step);
+    });
   }
 
   #onWheel(event: WheelEvent): void {
