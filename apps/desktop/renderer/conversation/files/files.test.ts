@@ -54,6 +54,18 @@ test("Drawings of shapes, and what no page can draw, are files, whatever they sa
   expect(officeFormatOf({ name: "budget", url: "/a/b.xls" })).toBe("xlsx");
 });
 
+test("Files with macros, templates and slide shows open as documents", () => {
+  for (const [name, format, icon] of [
+    ["budget.XLSM", "xlsx", "sheet"],
+    ["letter.dotx", "docx", "doc"],
+    ["opening.pps", "pptx", "slides"],
+  ] as const) {
+    const file = { name, url: `${media}x` };
+    expect([artifactKindOf(file), officeFormatOf(file)]).toEqual(["office", format]);
+    expect(fileTypeInfo(name).iconKind).toBe(icon);
+  }
+});
+
 test("Long names keep both ends, and whole characters", () => {
   const short = middleEllipsis("the-quarterly-report-for-the-board1.pdf", 26);
   expect(short).toBe("the-quarterly-…-board1.pdf");

@@ -1,6 +1,7 @@
 // How previews fare: each records at most that it was opened, and one outcome. Only
 // the sort of file is told, never its name or address.
 
+import { officeEndings } from "@orvane/protocol/office-endings";
 import { createContext, useContext, useEffect, useMemo, useRef } from "react";
 import { useAnalyticsEvent } from "../../data/screens.ts";
 
@@ -24,9 +25,9 @@ for (const [format, kind, extensions] of [
   ],
   ["text", "html", "html htm"],
   ["text", "table", "csv tsv"],
-  ["document", "document", "docx doc"],
-  ["spreadsheet", "spreadsheet", "xlsx xls"],
-  ["slides", "slides", "pptx ppt"],
+  ["document", "document", officeEndings.docx.join(" ")],
+  ["spreadsheet", "spreadsheet", officeEndings.xlsx.join(" ")],
+  ["slides", "slides", officeEndings.pptx.join(" ")],
   ["other", "model_3d", "glb gltf stl usdz"],
   ["other", "archive", "zip gz tgz tar rar 7z"],
 ] as const)

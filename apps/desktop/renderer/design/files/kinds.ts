@@ -1,6 +1,11 @@
 // Two ways to sort files: by what their icon and label show, and by how they are
 // previewed. They differ on purpose: a table file looks like a sheet and opens as text.
 
+import {
+  type OfficeFormat,
+  officeEndings,
+  officeFormatOfEnding,
+} from "@orvane/protocol/office-endings";
 import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import {
   addressExtension,
@@ -22,7 +27,7 @@ const previewKinds = new Map(
   Object.entries({
     image: pictures,
     pdf: "pdf",
-    office: "docx doc xlsx xls pptx ppt",
+    office: Object.values(officeEndings).flat().join(" "),
     model3d: models,
     video: films,
     audio: sounds,
@@ -58,12 +63,10 @@ export function isPicture(file: KindFacts): boolean {
   return artifactKindOf(file) === "image" || Boolean(file.mimeType?.startsWith("image/"));
 }
 
-export type OfficeFormat = "docx" | "xlsx" | "pptx";
-
 export function officeFormatOf(file: Pick<KindFacts, "name" | "url">): OfficeFormat | null {
   for (const extension of candidateExtensions(file)) {
-    const family = /^(doc|xls|ppt)x?$/.exec(extension)?.[1];
-    if (family) return `${family}x` as OfficeFormat;
+    const format = officeFormatOfEnding(extension);
+    if (format) return format;
   }
   return null;
 }
@@ -78,11 +81,14 @@ interface ChipRule {
 const chipRules = {
   pdf: { extensions: "pdf", mime: /^application\/pdf$/, label: "PDF" },
   doc: {
-    extensions: "doc docx rtf odt pages",
+    extensions: `${officeEndings.docx.join(" ")} rtf odt pages`,
     mime: /wordprocessingml|^application\/msword$/,
   },
-  sheet: { extensions: "xls xlsx csv tsv ods numbers", mime: /spreadsheetml|^text\/csv$/ },
-  slides: { extensions: "ppt pptx key odp", mime: /presentationml/ },
+  sheet: {
+    extensions: `${officeEndings.xlsx.join(" ")} csv tsv ods numbers`,
+    mime: /spreadsheetml|^text\/csv$/,
+  },
+  slides: { extensions: `${officeEndings.pptx.join(" ")} key odp`, mime: /presentationml/ },
   web: { extensions: "html htm", mime: /^text\/html$/, label: "HTML" },
   code: { extensions: `${data} ${source}` },
   text: { extensions: "txt md markdown log", mime: /^text\//, label: "TXT" },

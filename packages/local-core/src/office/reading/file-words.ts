@@ -3,6 +3,7 @@
 
 import { errorCode } from "@orvane/core/errors/coded-errors";
 import type { OfficeParts } from "@orvane/parsers/package/office-package";
+import { type OfficeFormat, officeFormatOfEnding } from "@orvane/protocol/office-endings";
 import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../office-types.ts";
 
 export type DocumentKind = "text" | "slides" | "sheets" | "pdf";
@@ -17,19 +18,11 @@ const kinds: Readonly<Record<string, DocumentKind>> = {
   "application/pdf": "pdf",
 };
 
-const kindsByEnding = {
+const kindsOfFormats = {
   docx: "text",
-  docm: "text",
-  doc: "text",
-  pdf: "pdf",
-  pptx: "slides",
-  pptm: "slides",
-  ppsx: "slides",
-  ppt: "slides",
   xlsx: "sheets",
-  xlsm: "sheets",
-  xls: "sheets",
-} as const satisfies Readonly<Record<string, DocumentKind>>;
+  pptx: "slides",
+} as const satisfies Readonly<Record<OfficeFormat, DocumentKind>>;
 
 /** Where the type says nothing, the name does. */
 export function documentKindOf(mimeType: string, name: string): DocumentKind | undefined {
@@ -37,9 +30,9 @@ export function documentKindOf(mimeType: string, name: string): DocumentKind | u
   // Where a spreadsheet program is installed, tables of plain text go by its type.
   if (/^(?:csv|tsv|txt)$/.test(ending)) return undefined;
   if (Object.hasOwn(kinds, mimeType)) return kinds[mimeType];
-  return Object.hasOwn(kindsByEnding, ending)
-    ? kindsByEnding[ending as keyof typeof kindsByEnding]
-    : undefined;
+  if (ending === "pdf") return "pdf";
+  const format = officeFormatOfEnding(ending);
+  return format && kindsOfFormats[format];
 }
 
 /** Nobody here knows the file's password. */
