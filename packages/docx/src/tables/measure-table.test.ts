@@ -37,6 +37,16 @@ test.each<[string, string, number, readonly [number, number][]]>([
   ["stands in the margins when nothing else is said", 'w:tblpYSpec="bottom"', 1, [[160, 180]]],
   ["may reach into the margin", 'w:vertAnchor="page" w:tblpY="3400"', 1, [[170, 190]]],
   ["moves up when it would leave the page", 'w:vertAnchor="page" w:tblpY="3500"', 2, [[140, 180]]],
+  ["is led into the margin by an offset", 'w:vertAnchor="text" w:tblpY="2960"', 1, [[168, 188]]],
+  [
+    "is cut in the text when no offset leads it out",
+    'w:vertAnchor="text" w:tblpY="200"',
+    9,
+    [
+      [30, 180],
+      [20, 50],
+    ],
+  ],
   [
     "ends with the text of its page when it is too long",
     'w:vertAnchor="page" w:tblpY="1000"',

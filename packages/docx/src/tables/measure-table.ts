@@ -160,11 +160,13 @@ function measureFloatingTable(
   const origin = isOnPage
     ? keptOnPage(wanted, whole.heightPt, frames, [margin.yPt, textEndPt])
     : wanted;
+  const roomPt = request.availableBlockExtentPt;
+  // It has room in the text here, but its own offset leads it further down.
+  const isLedDown = !isOnPage && !isContinued && !position.yAlign && fits(whole.heightPt, roomPt);
   // It may reach into the margin as a whole, but what has to be cut ends with the text.
-  const fitsPage = isOnPage && origin.yPt + whole.heightPt <= Math.min(pagePt, notesTopPt);
-  const bottomPt = fitsPage
-    ? pagePt
-    : Math.min(notesTopPt, availableBounds.yPt + request.availableBlockExtentPt);
+  const fitsPage =
+    (isOnPage || isLedDown) && origin.yPt + whole.heightPt <= Math.min(pagePt, notesTopPt);
+  const bottomPt = fitsPage ? pagePt : Math.min(notesTopPt, availableBounds.yPt + roomPt);
   const { fragment, next } = cutAt(origin, bottomPt - origin.yPt);
   const endPt = fragment.flowBounds.yPt + fragment.advancePt;
   const isFirst = cursor?.floatingContinuationFrame === undefined;
@@ -205,8 +207,9 @@ function measureFloatingTable(
       yPt,
       sectionFlowOwnership: isOnPage ? "page" : "host-flow",
     },
-    ...(!isOnPage && {
-      framePt: yPt + (fragment.rows[0]?.heightPt ?? 0) - location.cursorPt.yPt,
-    }),
+    ...(!isOnPage &&
+      !fitsPage && {
+        framePt: yPt + (fragment.rows[0]?.heightPt ?? 0) - location.cursorPt.yPt,
+      }),
   };
 }
