@@ -5,22 +5,30 @@
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { hsl } from "d3-color";
 import { element, valueElement } from "../xml/build-element.ts";
-import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { diagramPoints, lettersOf } from "./diagram-points.ts";
 import type { Frame } from "./frames.ts";
 
 type Size = Pick<Frame, "width" | "height">;
+type Place = Size & Pick<Frame, "x" | "y">;
 
 /** EMU. */
 const INDENT = 171_450;
 /** The share of its place that a box leaves free. */
 const GAP = 0.1;
 const MOST_POINTS = 18;
-const LEAST_POINTS = 6;
+export const LEAST_POINTS = 6;
 const DEEPEST_LEVEL = 8;
 
 /** A `p:spTree` of shapes that fill the size; nothing for data without any text. */
 export function diagramBoxes(data: XmlElement | undefined, size: Size): XmlElement | undefined {
-  const boxes = textsOfBoxes(data).filter((paragraphs) => paragraphs.length > 0);
+  const boxes = diagramPoints(data)
+    .map((points) =>
+      points.flatMap(({ level, texts }) =>
+        texts.map((markup): BoxParagraph => ({ markup, level })),
+      ),
+    )
+    .filter((paragraphs) => paragraphs.length > 0);
   if (boxes.length === 0) return undefined;
   const height = size.height / boxes.length;
   const inner = { width: size.width, height: height * (1 - GAP) };
@@ -28,68 +36,26 @@ export function diagramBoxes(data: XmlElement | undefined, size: Size): XmlEleme
   return element(
     "p:spTree",
     {},
-    boxes.map((paragraphs, index) => box(paragraphs, points, Math.round(index * height), inner)),
+    boxes.map((paragraphs, index) =>
+      diagramBox(paragraphs, points, { x: 0, y: index * height, ...inner }),
+    ),
   );
 }
 
-interface BoxParagraph {
+export interface BoxParagraph {
   readonly markup: XmlElement;
   readonly level: number;
 }
 
-function textsOfBoxes(data: XmlElement | undefined): BoxParagraph[][] {
-  const points = new Map<string | undefined, XmlElement>();
-  for (const point of childrenOf(child(data, "dgm:ptLst"), "dgm:pt")) {
-    const type = attribute(point, "type") ?? "node";
-    if (["node", "asst", "doc"].includes(type)) points.set(attribute(point, "modelId"), point);
-  }
-  const parts = new Map<string | undefined, XmlElement[]>();
-  for (const link of childrenOf(child(data, "dgm:cxnLst"), "dgm:cxn")) {
-    if ((attribute(link, "type") ?? "parOf") !== "parOf") continue;
-    const owner = attribute(link, "srcId");
-    const known = parts.get(owner);
-    if (known) known.push(link);
-    else parts.set(owner, [link]);
-  }
-  const order = (link: XmlElement) => Number(attribute(link, "srcOrd") ?? 0);
-  const partsOf = (id: string | undefined) =>
-    (parts.get(id) ?? [])
-      .toSorted((one, other) => order(one) - order(other))
-      .map((link) => attribute(link, "destId"));
-
-  const isDocument = (id: string | undefined) => attribute(points.get(id), "type") === "doc";
-  const ids = [...points.keys()];
-  const told = new Set(ids.filter(isDocument));
-  // What belongs to nothing is told at the end.
-  return [...[...told].flatMap(partsOf), ...ids].map((top) => {
-    const paragraphs: BoxParagraph[] = [];
-    const waiting = [{ id: top, level: 0 }];
-    for (let next = waiting.pop(); next; next = waiting.pop()) {
-      const { id, level } = next;
-      if (told.has(id)) continue;
-      told.add(id);
-      const own = childrenOf(child(points.get(id), "dgm:t"), "a:p").filter(hasText);
-      paragraphs.push(...own.map((markup) => ({ markup, level })));
-      for (const part of partsOf(id).toReversed()) waiting.push({ id: part, level: level + 1 });
-    }
-    return paragraphs;
-  });
-}
-
-function lettersOf(paragraph: XmlElement): number {
-  return paragraph.children.reduce((sum, run) => sum + (child(run, "a:t")?.text.length ?? 0), 0);
-}
-
-function hasText(paragraph: XmlElement): boolean {
-  return lettersOf(paragraph) > 0;
-}
-
 /** An estimate: a letter is half as wide as it is high. */
-function fittingPoints(paragraphs: readonly BoxParagraph[], { width, height }: Size): number {
+export function fittingPoints(
+  paragraphs: readonly BoxParagraph[],
+  { width, height }: Size,
+): number {
   for (let points = MOST_POINTS; points > LEAST_POINTS; points--) {
     const size = points * EMU_PER_POINT;
     const lines = paragraphs.reduce(
-      (sum, { markup }) => sum + Math.ceil((lettersOf(markup) * size) / 2 / (width * 0.8)),
+      (sum, { markup }) => sum + Math.ceil((lettersOf(markup).length * size) / 2 / (width * 0.8)),
       0,
     );
     if ((lines + 0.5) * 1.2 * size <= height) return points;
@@ -97,11 +63,10 @@ function fittingPoints(paragraphs: readonly BoxParagraph[], { width, height }: S
   return LEAST_POINTS;
 }
 
-function box(
+export function diagramBox(
   paragraphs: readonly BoxParagraph[],
   points: number,
-  y: number,
-  { width, height }: Size,
+  { x, y, width, height }: Place,
 ): XmlElement {
   const accent = element("a:schemeClr", { val: "accent1" });
   const paper = {
@@ -112,7 +77,7 @@ function box(
   return element("p:sp", {}, [
     element("p:spPr", {}, [
       element("a:xfrm", {}, [
-        element("a:off", { x: 0, y }),
+        element("a:off", { x: Math.round(x), y: Math.round(y) }),
         element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
       ]),
       element("a:prstGeom", { prst: "rect" }),

@@ -5,6 +5,7 @@ import { radians } from "@orvane/core/radians";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { diagramBoxes } from "./diagram-boxes.ts";
+import { diagramLevels } from "./diagram-levels.ts";
 import type { Frame } from "./frames.ts";
 
 export interface DiagramDrawing {
@@ -35,7 +36,7 @@ export function findDiagramDrawing(
     drawn?.children.some(({ name }) => /^p:(?:sp|pic|grpSp|cxnSp)$/.test(name))
   )
     return { part, shapes: drawn };
-  const shapes = diagramBoxes(data, size);
+  const shapes = diagramLevels(data, size) ?? diagramBoxes(data, size);
   return shapes && { part: dataPart, shapes };
 }
 

@@ -367,6 +367,34 @@ test("a diagram that was never drawn shows what it says, in the order of its par
   ]);
 });
 
+test("an organisation chart that was never drawn has a row of boxes for each level", () => {
+  const diagram = `<p:graphicFrame><p:xfrm><a:off x="0" y="0"/><a:ext cx="9000000" cy="5200000"/></p:xfrm>
+    <a:graphic><a:graphicData><dgm:relIds r:dm="data"/></a:graphicData></a:graphic></p:graphicFrame>`;
+  const chart = 'loTypeId="urn:microsoft.com/office/officeart/2005/8/layout/orgChart1"';
+  const names = ["Head", "Sales", "North", "South", "Office"];
+  const owners: Readonly<Record<string, string>> = { Head: "all", North: "Sales", South: "Sales" };
+  const data = element(
+    "dgm:dataModel",
+    `<dgm:ptLst><dgm:pt modelId="all" type="doc"><dgm:prSet ${chart}/></dgm:pt>${names
+      .map((id) => `<dgm:pt modelId="${id}"><dgm:t>${paragraph(id)}</dgm:t></dgm:pt>`)
+      .join("")}</dgm:ptLst><dgm:cxnLst>${names
+      .map((id, at) => `<dgm:cxn srcId="${owners[id] ?? "Head"}" destId="${id}" srcOrd="${at}"/>`)
+      .join("")}</dgm:cxnLst>`,
+  );
+  const links = ["data diagramData ../diagrams/data1.xml"];
+  const boxes = read(diagram, links, { "ppt/diagrams/data1.xml": data }).flatMap((box) => {
+    const [run] = textOf(box)?.paragraphs[0]?.runs ?? [];
+    return run?.type === "text" ? [[run.text, box.x + box.width / 2, box.y]] : [];
+  });
+  expect(boxes).toEqual([
+    ["Head", 4_500_000, 0],
+    ["Sales", 3_000_000, 2_000_000],
+    ["North", 1_500_000, 4_000_000],
+    ["South", 4_500_000, 4_000_000],
+    ["Office", 7_500_000, 2_000_000],
+  ]);
+});
+
 test("what nobody can draw leaves its outline, unless the file has a picture of it", () => {
   const place = '<a:off x="10" y="20"/><a:ext cx="30" cy="40"/>';
   const strange = `<p:graphicFrame><p:xfrm>${place}</p:xfrm><a:graphic><a:graphicData><x:new xmlns:x="urn:x"/></a:graphicData></a:graphic></p:graphicFrame>`;
