@@ -41,6 +41,10 @@ export class Unsaved {
     await Promise.all([...this.#entries.keys()].map((place) => this.flush(place)));
   }
 
+  places(): readonly string[] {
+    return [...this.#entries.keys()];
+  }
+
   has(place: string): boolean {
     return this.#entries.has(place);
   }

@@ -172,9 +172,9 @@ test.each([
   await expect.element(page.getByRole("button", { name: "after" })).toHaveFocus();
 });
 
-test("Toggles in a group have its size, and share one line between them", async () => {
+test("Toggles in a group have its size, share one line, and are entered at the pressed one", async () => {
   show(
-    <ToggleGroup size="sm" variant="outline">
+    <ToggleGroup size="sm" variant="outline" defaultValue={["two"]}>
       <ToggleGroupItem value="one" size="lg">
         One
       </ToggleGroupItem>
@@ -184,6 +184,8 @@ test("Toggles in a group have its size, and share one line between them", async 
   const second = page.getByRole("button", { name: "Two" });
   await expect.element(second).toHaveStyle({ height: "28px", borderLeftWidth: "0px" });
   await expect.element(page.getByRole("button", { name: "One" })).toHaveStyle({ height: "28px" });
+  await userEvent.keyboard("{Tab}");
+  await expect.element(second).toHaveFocus();
 });
 
 function Five() {

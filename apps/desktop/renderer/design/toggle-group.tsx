@@ -2,7 +2,7 @@
 
 import { Toggle as KitToggle } from "@base-ui/react/toggle";
 import { ToggleGroup as Kit } from "@base-ui/react/toggle-group";
-import { createContext, useContext, useMemo } from "react";
+import { createContext, type FocusEvent, useContext, useMemo } from "react";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
 
 const sizes = {
@@ -36,6 +36,12 @@ interface GroupLook extends Required<ToggleLook> {
 
 const ToggleGroupContext = createContext<Partial<GroupLook>>({});
 
+/** Whoever comes by Tab begins at what is chosen. */
+function enterAtPressed({ currentTarget: group, target, relatedTarget }: FocusEvent): void {
+  if (group.contains(relatedTarget) || !target.matches(":focus-visible")) return;
+  group.querySelector<HTMLElement>("[data-pressed]")?.focus();
+}
+
 export function ToggleGroup({
   variant = "default",
   size = "default",
@@ -54,6 +60,7 @@ export function ToggleGroup({
       // One stop for Tab. Screen readers leave the arrow keys to a toolbar, and not to a group.
       role="toolbar"
       data-slot="toggle-group"
+      onFocus={enterAtPressed}
       orientation={orientation}
       style={{ gap: `calc(var(--spacing) * ${spacing})` }}
       className={mergeClassNames(

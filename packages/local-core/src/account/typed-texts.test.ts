@@ -55,20 +55,19 @@ test("what is typed and not saved goes with what it belongs to, and leaves no wo
 test("words for other conversations, and forms that only mention one, outlive it", async () => {
   await core.call("POST", "/api/app/agents", { callsign: "Otto" });
   const session = await core.session(workspaceId, "Otto");
-  const ahead = { [`${workspaceId} ${session}`]: "badger", [`${workspaceId} session:b`]: "otter" };
   const addressed = JSON.stringify({ question: "otter", addressee: session });
+  const other = `typed ahead/1/${workspaceId} session:b`;
   const keepAll = async () => {
-    await keep("typed ahead", JSON.stringify(ahead));
+    await keep(`typed ahead/1/${workspaceId} ${session}`, '{"words":"badger"}');
+    await keep(other, '{"words":"otter"}');
     await keep("quick-ask", addressed);
   };
-  const kept = async () =>
-    (await core.get<readonly TypedText[]>("typed.get")).map(({ texts }) => texts).sort();
-  const left = [addressed, JSON.stringify({ [`${workspaceId} session:b`]: "otter" })].sort();
+  const left = ["quick-ask", other];
 
   await keepAll();
   dropTypedFor(core.core.store, account, session);
-  expect(await kept()).toEqual(left);
+  expect(await places()).toEqual(left);
   await keepAll();
   await core.call("DELETE", `/api/app/sessions/${session.replace("session:", "")}`);
-  expect(await kept()).toEqual(left);
+  expect(await places()).toEqual(left);
 });

@@ -59,11 +59,4 @@ export function dropTypedFor(store: Store, accountKey: string, id: string): void
        AND (instr(place, @id) OR (place GLOB 'cards/*' AND instr(texts, @id)))`,
     { accountKey, id },
   );
-  // What was typed ahead is one text, with a field for each conversation.
-  store.run(
-    `UPDATE typed_texts SET texts = (
-         SELECT json_group_object(key, value) FROM json_each(texts) WHERE NOT instr(key, @id))
-       WHERE account_key = @accountKey AND place = 'typed ahead' AND json_valid(texts)`,
-    { accountKey, id },
-  );
 }

@@ -684,4 +684,19 @@ export const schemaSteps: readonly string[] = [
       WHERE place = 'typed ahead' AND json_valid(texts);
   END;
   `,
+  `
+  -- What was typed ahead is kept piece by piece, each named after its conversation.
+  INSERT INTO typed_texts
+    SELECT account_key, 'typed ahead/' || typed_at || '/' || key, json_object('words', value), typed_at
+    FROM typed_texts, json_each(iif(json_valid(texts), texts, '{}')) WHERE place = 'typed ahead';
+  DELETE FROM typed_texts WHERE place = 'typed ahead';
+  DROP TRIGGER conversation_removed;
+  CREATE TRIGGER conversation_removed BEFORE DELETE ON conversations BEGIN
+    DELETE FROM typed_texts WHERE place GLOB 'typed ahead/*'
+      AND instr(place, substr(old.id, instr(old.id, ':') + 1));
+    DELETE FROM typed_texts WHERE place GLOB 'cards/*' AND (
+      instr(texts, substr(old.id, instr(old.id, ':') + 1)) OR EXISTS (
+        SELECT 1 FROM messages WHERE id = substr(place, 7, 36) AND conversation_id = old.id));
+  END;
+  `,
 ];

@@ -105,6 +105,24 @@ test("Rows say what is pinned, muted, unread, a draft, unsent or archived", asyn
   expect(row("Reed").getByRole("img", { name: "Unread" }).query()).toBeNull();
 });
 
+test("No row moves while a hand aims at one", async () => {
+  const [fern, moss] = [agentRow("Fern"), agentRow("Moss")];
+  core.answers["inbox.open"] = inboxOf([fern, moss]);
+  await open();
+  let isMoving = true;
+  const move = () => {
+    dispatchEvent(new PointerEvent("pointermove"));
+    if (isMoving) requestAnimationFrame(move);
+  };
+  move();
+  core.answers["inbox.open"] = inboxOf([{ ...moss, preview: "Look at this" }, fern]);
+  core.emit("inbox:w1", "inbox_changed");
+  await expect.element(page.getByText("Look at this")).toBeVisible();
+  expect(names()).toEqual(["Fern", "Moss"]);
+  isMoving = false;
+  await expect.poll(names).toEqual(["Moss", "Fern"]);
+});
+
 test("Pinning changes the list once the core says so", async () => {
   core.answers["inbox.setPreference"] = null;
   await open();

@@ -40,6 +40,7 @@ import {
   orderRows,
   unreadRow,
 } from "./order.ts";
+import { useSteadyOrder } from "./steady-order.ts";
 import { TopicSections, useArchivedOpen } from "./topics.tsx";
 
 const noRows: readonly InboxRow[] = [];
@@ -150,7 +151,7 @@ export function InboxSidebar() {
 /** The keys lead through the list while it is hidden, too. */
 function InboxList({ byTopic }: { readonly byTopic: boolean }) {
   const inbox = useInbox(useWorkspaceId());
-  const rows = useSameRows(inbox.data?.rows ?? noRows);
+  const rows = useSteadyOrder(useSameRows(inbox.data?.rows ?? noRows));
   const current = useCurrentPlace(rows);
   const archivedAgentIds = useArchivedAgentIds();
   const ordered = orderRows(rows, archivedAgentIds);

@@ -7,7 +7,7 @@ import type { ComposerDraft, DraftPlace } from "./draft-content.ts";
 
 const placeOf = (id: ConvStreamId) => `composer ${id}`;
 
-class DraftKeeper {
+export class DraftKeeper {
   readonly #saved = new Map<
     ConvStreamId,
     { readonly draft: ComposerDraft; readonly rev: number }

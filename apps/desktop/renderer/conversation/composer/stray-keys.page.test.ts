@@ -223,7 +223,7 @@ test("What is typed for a conversation that never came, as the page ended, is it
   dispatchEvent(new Event("pagehide"));
   const isSaved = (core: SlowCore) =>
     vi.waitFor(() =>
-      expect(core.called("conv.saveDraft")).toMatchObject([{ ...place, text: "Dear Ivy" }]),
+      expect(core.called("conv.saveDraft")[0]).toMatchObject({ ...place, text: "Dear Ivy" }),
     );
   await remove();
   const failure = coreFailure("internal", "internal_error", "The disk is full");
@@ -233,6 +233,5 @@ test("What is typed for a conversation that never came, as the page ended, is it
   const core = await open(0, { "conv.saveDraft": failure });
   await isSaved(core);
   core.answers["conv.saveDraft"] = {};
-  await vi.waitFor(() => expect(core.called("conv.saveDraft")).toHaveLength(2), 5000);
-  await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain("Dear Ivy"));
+  await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain("Dear Ivy"), 15_000);
 });

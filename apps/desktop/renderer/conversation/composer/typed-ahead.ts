@@ -1,6 +1,5 @@
 // What is typed for a conversation that is still on its way, or that was left before it came. Its
-// draft gets the words. If the page ends before that, the next page adds them, and tries again
-// until they are in it.
+// draft gets the words.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
@@ -8,17 +7,16 @@ import { useEffect } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { useTyped } from "../../data/typed-texts.ts";
+import { useTypedTexts } from "../../data/typed-texts.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
 import { composerOf } from "../../design/focus.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
 import { useFilesFor } from "./staging.ts";
+import { WaitingWords } from "./waiting-words.ts";
 import { type PlaceAhead, WordsAhead } from "./words-ahead.ts";
 
-const FIRST_RETRY_MS = 1000;
-const LONGEST_RETRY_MS = 30_000;
 const SHOWN_WITHIN_MS = 5000;
 
 interface Destination extends PlaceAhead {
@@ -46,37 +44,16 @@ export function useTypingAhead(): void {
   const core = useCoreTransport();
   const { t } = useI18n();
   const label = t("settings.agents.profile_start_thread");
-  /** By workspace and conversation. */
-  const { latest, type } = useTyped("typed ahead");
-  const latestTyped = useLatest(latest);
-  const typeLatest = useLatest(type);
+  const texts = useTypedTexts();
+  const latestTexts = useLatest(() => texts);
   const stageLatest = useLatest(useFilesFor().stageFor);
 
   useEffect(() => {
-    const end = new AbortController();
-    const waiting = new Set<string>();
-    /** Nobody may type into these drafts meanwhile. */
-    const adding = new Set<ConvStreamId>();
-    const addTo = async (at: string) => {
-      if (waiting.has(at)) return;
-      waiting.add(at);
-      const [workspaceId = "", convStreamId = ""] = at.split(" ");
-      let retryMs = FIRST_RETRY_MS;
-      for (let words = latestTyped()[at]; words && !end.signal.aborted; words = latestTyped()[at]) {
-        adding.add(convStreamId);
-        const isAdded = await draftKeeperOf(core).append({ workspaceId, convStreamId }, words);
-        if (isAdded) {
-          typeLatest({ [at]: latestTyped()[at]?.slice(words.length) || undefined });
-          await isShown(convStreamId, words);
-        }
-        adding.delete(convStreamId);
-        if (isAdded) continue;
-        await new Promise((resolve) => setTimeout(resolve, retryMs));
-        retryMs = Math.min(retryMs * 2, LONGEST_RETRY_MS);
-      }
-      waiting.delete(at);
-    };
-    for (const at of Object.keys(latestTyped())) void addTo(at);
+    const waiting = new WaitingWords({
+      texts: latestTexts(),
+      drafts: draftKeeperOf(core),
+      isShown,
+    });
 
     /**
      * The conversation that is written to there. A moment after it is reached, the page still
@@ -92,7 +69,7 @@ export function useTypingAhead(): void {
     const isAwaited = (focused: Element | null) => {
       const { goingTo, activeConvStreamId, page } = getState();
       if (goingTo || page) return goingTo !== null;
-      const isHeld = adding.has(writtenTo(focused) ?? "");
+      const isHeld = waiting.isAddingTo(writtenTo(focused) ?? "");
       return isHeld || composerOf(focused)?.disabled === true || !activeConvStreamId;
     };
     const place = (focused: Element | null): Destination => {
@@ -105,7 +82,7 @@ export function useTypingAhead(): void {
         isLeft: () => getJourney() !== journey,
         composer() {
           const { convStreamId: id } = destination;
-          const isReady = id && getState().goingTo === null && !adding.has(id);
+          const isReady = id && getState().goingTo === null && !waiting.isAddingTo(id);
           return isReady ? composerFor(id) : null;
         },
       };
@@ -125,10 +102,7 @@ export function useTypingAhead(): void {
         const { workspaceId, convStreamId } = destination;
         if (!convStreamId) return;
         if (files.length > 0) stageLatest({ workspaceId, convStreamId }, ATTACHMENT_LIMIT, files);
-        if (!words) return;
-        const at = `${workspaceId} ${convStreamId}`;
-        typeLatest({ [at]: (latestTyped()[at] ?? "") + words });
-        void addTo(at);
+        if (words) waiting.add({ workspaceId, convStreamId }, words);
       },
     });
     const forgetKeys = unsavedOf(core).beforeLeaving(() => ahead.keep());
@@ -140,7 +114,7 @@ export function useTypingAhead(): void {
       forgetKeys();
       ahead.keep();
       ahead.dispose();
-      end.abort();
+      waiting.end();
     };
-  }, [core, getJourney, getState, label, latestTyped, stageLatest, subscribe, typeLatest]);
+  }, [core, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
 }
