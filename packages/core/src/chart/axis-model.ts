@@ -30,7 +30,7 @@ export interface ValAxisFields {
   readonly valAxisLineWidthEmu?: number;
   readonly valAxisLineDash?: string;
   readonly valAxisTickLabelPos?: TickLabelPos;
-  readonly valAxisLabelRotation?: number;
+  readonly valAxisLabelRotation?: TextTurn;
   readonly valAxisFontSizeHpt?: number;
   readonly valAxisFontFace?: string;
   readonly valAxisFontBold?: boolean;
@@ -81,7 +81,7 @@ export interface CatAxisFields {
   readonly catAxisMinorGridlines?: boolean;
   readonly catAxisMinorGridlineStyle?: ChartLine;
   readonly catAxisTickLabelPos?: TickLabelPos;
-  readonly catAxisLabelRotation?: number;
+  readonly catAxisLabelRotation?: TextTurn;
   /**
    * There is one tick mark for so many categories. `catAxisTickLabelSkip` tells the same of
    * the names.
@@ -125,6 +125,12 @@ export interface DateAxis {
 export type VerticalMode =
   "horz" | "vert" | "vert270" | "wordArtVert" | "wordArtVertRtl" | "eaVert" | "mongolianVert";
 
+/** Letters stand below each other; in the last two, only those of East Asian texts do. */
+export type UprightMode = Exclude<VerticalMode, "horz" | "vert" | "vert270">;
+
+/** Degrees clockwise from −90 to 90, or a way to run from top to bottom. */
+export type TextTurn = number | UprightMode;
+
 export type TickMark = "none" | "in" | "out" | "cross";
 
 export type TickLabelPos = "nextTo" | "high" | "low" | "none";
@@ -139,11 +145,8 @@ export interface AxisCommon {
   readonly majorTickMark?: TickMark;
   readonly minorTickMark?: TickMark;
   readonly tickLabelPos?: TickLabelPos;
-  /**
-   * How far the labels are turned, in degrees clockwise from −90 to 90. When absent, it
-   * depends on the room.
-   */
-  readonly labelRotation?: number;
+  /** How the labels are turned. When absent, it depends on the room. */
+  readonly labelRotation?: TextTurn;
   readonly formatCode?: string;
   /** The labels count in this unit: with 1000, the value 5000 reads 5. */
   readonly displayUnits?: number;

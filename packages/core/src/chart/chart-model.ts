@@ -12,6 +12,7 @@ import type {
   CatAxisFields,
   SecondaryCatAxis,
   SecondaryValAxis,
+  TextTurn,
   ValAxisFields,
 } from "./axis-model.ts";
 import type {
@@ -161,6 +162,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly titleFontItalic?: boolean;
   readonly titleFontColor?: string;
   readonly titleManualLayout?: ManualLayout;
+  /** Absent for a title that lies flat. */
+  readonly titleRotation?: TextTurn;
   readonly showLegend?: boolean;
   /** "tr" is the corner at the top right. */
   readonly legendPos?: "r" | "l" | "t" | "b" | "tr";

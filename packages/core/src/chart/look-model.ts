@@ -2,6 +2,7 @@
 
 import type { CustomGeometry, Fill, Line, PresetGeometry } from "../drawingml/drawing-records.ts";
 import type { ShapeEffects } from "../drawingml/effect-records.ts";
+import type { TextTurn } from "./axis-model.ts";
 
 /**
  * Where an author moved something to, in fractions of the chart's box. "edge" counts from
@@ -110,6 +111,8 @@ export interface ChartTextBox {
   readonly flipV?: boolean;
   /** The text doesn't turn with its shape. */
   readonly isTextUpright?: boolean;
+  /** How the text is turned within its shape. */
+  readonly textRotation?: TextTurn;
   readonly x: number;
   readonly y: number;
   readonly w: number;

@@ -1,6 +1,7 @@
 // One series of a chart: its points, and what is drawn of them.
 
 import type { Fill } from "../drawingml/drawing-records.ts";
+import type { TextTurn } from "./axis-model.ts";
 import type { BoxStyle, ChartexStyle, ChartLine, ManualLayout, RichRun } from "./look-model.ts";
 
 /**
@@ -195,8 +196,8 @@ export interface DataLabels {
   readonly fontSizeHpt?: number;
   readonly fontBold?: boolean;
   readonly fontFace?: string;
-  /** The text and its box are turned by so many degrees, clockwise. */
-  readonly rotation?: number;
+  /** How the text and its box are turned. */
+  readonly rotation?: TextTurn;
   readonly manualLayout?: ManualLayout;
   readonly labelBox?: BoxStyle;
   /** Lines lead from labels that stand far away to their points. */

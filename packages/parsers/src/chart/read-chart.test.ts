@@ -198,16 +198,20 @@ test("what scripts leave out takes no axis, name, colour or room away", () => {
 });
 
 test.each([
-  ["-2700000", -45],
-  ["0", 0],
-  ["-60000000", undefined],
-])("labels of axes and data that are turned by %s lie at %s degrees", (rot, expected) => {
-  const look = `<c:txPr><a:bodyPr rot="${rot}"/></c:txPr>`;
+  ['rot="-2700000"', -45],
+  ['rot="0"', 0],
+  ['rot="-60000000"', undefined],
+  ['rot="-60000000" vert="vert270"', -90],
+  ['vert="wordArtVertRtl"', "wordArtVertRtl"],
+])("the labels and the title of a chart with %s are turned: %s", (body, expected) => {
+  const look = `<c:txPr><a:bodyPr ${body}/></c:txPr>`;
   const labels = `<c:dLbls>${look}<c:showVal val="1"/></c:dLbls>`;
   const plot = bars(series(0, [1]) + labels + axes(1, 2));
   const chart = readPlot(plot + axis("catAx", 1, look) + axis("valAx", 2, look));
   expect([chart.catAxisLabelRotation, chart.valAxisLabelRotation]).toEqual([expected, expected]);
   expect(chart.series[0]?.seriesDataLabels?.rotation).toBe(expected);
+  const { titleRotation } = readPlot(plot, `<c:title>${look}</c:title>`);
+  expect(titleRotation).toBe(expected || undefined);
 });
 
 test("two groups of series on one category axis have its names once", () => {

@@ -19,6 +19,7 @@ import {
 import type { ChartScope } from "./chart-scope.ts";
 import { readRichRuns } from "./chart-text.ts";
 import { readNumber } from "./chart-values.ts";
+import { readLabelRotation } from "./titles.ts";
 
 export function readTextBoxes(scope: ChartScope): ChartTextBox[] {
   const { file, relationships, root } = scope;
@@ -90,12 +91,14 @@ function readTextBox(drawn: XmlElement, place: Frame, scope: ChartScope): ChartT
     fontFace: scope.text.fontFace,
   };
   const shape = readShape(drawn, scope);
+  const textRotation = readLabelRotation(frame);
   return {
     ...(shape && { shape }),
     ...(place.rotation !== 0 && { rotation: place.rotation }),
     ...(place.flipH && { flipH: true }),
     ...(place.flipV && { flipV: true }),
     ...(booleanAttribute(frame, "upright") && { isTextUpright: true }),
+    ...(textRotation && { textRotation }),
     x: place.x,
     y: place.y,
     w: place.width,

@@ -1,6 +1,6 @@
 // Titles of charts and axes: their text, how it looks and turns, and where it stands.
 
-import type { VerticalMode } from "@orvane/core/chart/axis-model";
+import type { TextTurn, VerticalMode } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { BoxStyle, ManualLayout, RichRun, TextStyle } from "@orvane/core/chart/look-model";
 import { angleAttribute, clamp } from "../drawing/measures.ts";
@@ -81,12 +81,25 @@ function readTurn(body: XmlElement | undefined): Pick<ChartTitle, "rotation" | "
   };
 }
 
+export function readLabelRotation(body: XmlElement | undefined): TextTurn | undefined {
+  return textTurn(readTurn(body));
+}
+
 /** Labels turn by a right angle at most. */
-export function readLabelRotation(body: XmlElement | undefined): number | undefined {
-  const { rotation, verticalMode } = readTurn(body);
-  if (verticalMode === "vert270") return -90;
-  if (verticalMode === "vert") return 90;
-  return rotation === undefined ? undefined : clamp(rotation, -90, 90);
+function textTurn({
+  rotation,
+  verticalMode = "horz",
+}: Pick<ChartTitle, "rotation" | "verticalMode">): TextTurn | undefined {
+  switch (verticalMode) {
+    case "horz":
+      return rotation === undefined ? undefined : clamp(rotation, -90, 90);
+    case "vert":
+      return 90;
+    case "vert270":
+      return -90;
+    default:
+      return verticalMode;
+  }
 }
 
 /** The title as members of the chart itself. */
@@ -101,5 +114,6 @@ export function titleMembers(title: ChartTitle): Partial<ChartModel> {
     titleFontItalic: title.style.italic,
     titleFontColor: title.style.color,
     titleManualLayout: title.layout,
+    titleRotation: textTurn(title) || undefined,
   };
 }

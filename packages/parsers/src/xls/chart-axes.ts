@@ -51,7 +51,7 @@ export function axesMarkup(
       format && element("c:numFmt", { formatCode, sourceLinked: false }),
       ...ticksMarkup(nodeOf(axis, chartType.ticks)),
       shapeMarkup(lineOf(axis, lineKind.axis), surroundings),
-      textLookMarkup(axis, surroundings),
+      textLookMarkup(axis, surroundings, turnOfLabels(nodeOf(axis, chartType.ticks))),
     ];
   };
   const dates = nodeOf(category, chartType.dateRange);
@@ -118,6 +118,16 @@ function ticksMarkup(ticks: ChartNode | undefined): (XmlElement | undefined)[] {
     valueElement("c:minorTickMark", marks[values.u8()]),
     valueElement("c:tickLblPos", labelPlaces[values.u8()]),
   ];
+}
+
+const TURNS_BY_ITSELF = 0x20;
+const TURN_AT = 28;
+
+function turnOfLabels(ticks: ChartNode | undefined): number | undefined {
+  const isStated = ticks && ticks.record.data.length >= TURN_AT + 2;
+  return isStated && (numberAt(ticks, 24) & TURNS_BY_ITSELF) === 0
+    ? numberAt(ticks, TURN_AT)
+    : undefined;
 }
 
 function orientation(isReversed: boolean): XmlElement {

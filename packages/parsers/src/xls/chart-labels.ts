@@ -49,7 +49,7 @@ function lookMarkup(
   return [
     hasFormat ? element("c:numFmt", { formatCode, sourceLinked: false }) : undefined,
     shapeMarkup(nodeOf(box, chartType.frame), surroundings, {}),
-    textLookMarkup(box, surroundings),
+    textLookMarkup(box, surroundings, numberAt(box, 30) || undefined),
     place ? valueElement("c:dLblPos", place) : undefined,
   ];
 }

@@ -176,13 +176,25 @@ function letterMarkup(
   ]);
 }
 
-/** How the texts of a part of the chart look. */
+/** How the texts of a part of the chart look, and how they are turned if they say so. */
 export function textLookMarkup(
   owner: ChartNode | undefined,
   colors: ChartSurroundings,
+  turn?: number,
 ): XmlElement | undefined {
   const look = fontMarkup("a:defRPr", owner, colors);
-  return look && element("c:txPr", {}, [element("a:p", {}, [element("a:pPr", {}, [look])])]);
+  const body = turn === undefined ? undefined : turnedBody(turn);
+  if (!look && !body) return undefined;
+  return element("c:txPr", {}, [body, look && element("a:p", {}, [element("a:pPr", {}, [look])])]);
+}
+
+const STACKED = 255;
+
+/** Degrees upwards, and behind those the ones downwards. */
+export function turnedBody(turn: number): XmlElement {
+  if (turn === STACKED) return element("a:bodyPr", { vert: "wordArtVert" });
+  const degrees = turn <= 90 ? -turn : turn <= 180 ? turn - 90 : 0;
+  return element("a:bodyPr", { rot: degrees * 60_000 });
 }
 
 /** The paragraphs of a text whose letters may change their font on the way. */

@@ -10,6 +10,7 @@ import {
   shapeMarkup,
   storedText,
   textLookMarkup,
+  turnedBody,
 } from "./chart-looks.ts";
 import { readStoredPoints } from "./chart-points.ts";
 import {
@@ -122,12 +123,10 @@ function titleMarkup(
 ): XmlElement | undefined {
   const text = box && storedText(box, surroundings);
   if (!box || !text) return undefined;
-  const turn = numberAt(box, 30);
-  const degrees = turn <= 90 ? -turn : turn <= 180 ? turn - 90 : undefined;
   return element("c:title", {}, [
     element("c:tx", {}, [
       element("c:rich", {}, [
-        element("a:bodyPr", { rot: degrees && degrees * 60_000 }),
+        turnedBody(numberAt(box, 30)),
         ...paragraphsMarkup(text, box, surroundings),
       ]),
     ]),

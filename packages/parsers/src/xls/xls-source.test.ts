@@ -377,6 +377,7 @@ test("a chart remembers cells that aren't here and axes that were deleted, and t
     ...([chartType.valueRange, [8, 0], [8, 3], [8, 1], [8, 1], [8, 0]] as const),
     ...words(0x2c),
   );
+  const stacked = record(chartType.ticks, new Uint8Array(28), [2, 255]);
   const isShown = 4;
   const line = (flags: number) => [
     record(chartType.axisLine, ...words(0)),
@@ -395,7 +396,7 @@ test("a chart remembers cells that aren't here and axes that were deleted, and t
       ...[series, series],
       node(
         ...([chartType.axisGroup, words(0)] as const),
-        ...[axis(0, ...line(0)), axis(1, scale, ...line(isShown)), group],
+        ...[axis(0, stacked, ...line(0)), axis(1, scale, ...line(isShown)), group],
       ),
       node(
         ...([chartType.frame, words(0, 0)] as const),
@@ -417,6 +418,7 @@ test("a chart remembers cells that aren't here and axes that were deleted, and t
     valMax: 1000,
     valAxisHidden: false,
     catAxisHidden: true,
+    catAxisLabelRotation: "wordArtVert",
     categories: ["", "May"],
     chartBorderColor: "000000",
     chartBorderWidthEmu: 9525,

@@ -5,7 +5,7 @@ import { resolveManualLayout } from "./manual-layout.ts";
 import { testChart } from "./test-chart.fixture.ts";
 
 const pad = { t: 10, r: 20, b: 30, l: 40 };
-const titleBand = { bandH: 50, topPad: 5, fontPx: 18 };
+const titleBand = { bandH: 50, topPad: 5, fontPx: 18, longest: 400 };
 
 describe("the plot", () => {
   test("of a round chart begins a gap below title and legend", () => {

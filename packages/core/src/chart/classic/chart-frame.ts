@@ -53,7 +53,8 @@ export function computeChartFrame(
   scale: number,
   params: ChartFrameParams,
 ): ChartFrame {
-  const { legendReserve: legend, titleBand: title = measureTitleBand(chart, w, scale) } = params;
+  const { legendReserve: legend, titleBand: title = measureTitleBand(chart, { w, h }, scale) } =
+    params;
   const bands = legendBands(legend, chart.legendOverlay);
   const box = { x, y, w, h };
   const automatic = automaticPlot(box, title, bands, params);

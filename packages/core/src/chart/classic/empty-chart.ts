@@ -17,7 +17,7 @@ export function paintEmptyChart(painting: ChartPainting): void {
     paintCartesianPlot({ ...painting, chart: axes });
     return;
   }
-  const band = measureTitleBand(chart, rect.w, scale);
+  const band = measureTitleBand(chart, rect, scale);
   const { x, top, width } = placeChartTitle(chart, rect, { px0: rect.x, pw: rect.w }, band);
-  paintChartTitle(context, chart, x, top, width, band.fontPx);
+  paintChartTitle(context, chart, x, top, width, band.fontPx, band.longest);
 }

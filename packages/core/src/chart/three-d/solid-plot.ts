@@ -60,7 +60,7 @@ export function paintInRoom(
   const { context, rect, scale, rotation } = painting;
   const { chart } = data;
   const { legLeftW, legRightW, legTopH, legBottomH } = insets.legendBands;
-  const titleBand = measureTitleBand(chart, rect.w, scale);
+  const titleBand = measureTitleBand(chart, rect, scale);
   const margin = 4 * scale;
   const { plotRect } = computeChartFrame(chart, rect.x, rect.y, rect.w, rect.h, scale, {
     titleBand,
@@ -74,7 +74,15 @@ export function paintInRoom(
     honorPlotAreaManualLayout: true,
   });
   const title = placeChartTitle(chart, rect, { px0: rect.x, pw: rect.w }, titleBand);
-  paintChartTitle(context, chart, title.x, title.top, title.width, titleBand.fontPx);
+  paintChartTitle(
+    context,
+    chart,
+    title.x,
+    title.top,
+    title.width,
+    titleBand.fontPx,
+    titleBand.longest,
+  );
   const plot = { x: plotRect.px0, y: plotRect.py0, w: plotRect.pw, h: plotRect.ph };
   if (!(plot.w > 0 && plot.h > 0)) return;
   const room = layoutPlotRoom(context, data, plot, rect.h, scale, depthNames);

@@ -5,7 +5,7 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { radians } from "../../../radians.ts";
-import type { AxisCommon } from "../../axis-model.ts";
+import type { AxisCommon, UprightMode } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { type ChartFont, chartFontFamily, fontText } from "../chart-fonts.ts";
 import type { ChartPainting } from "../chart-painting.ts";
@@ -19,6 +19,12 @@ import {
   paintRichLine,
   type RichLine,
 } from "../texts/rich-lines.ts";
+import {
+  paintStackedText,
+  runsOfLines,
+  type StackedText,
+  stackText,
+} from "../texts/stacked-text.ts";
 
 /** Where the axis is. Titles on either side are read upwards. */
 export type AxisTitleOrientation = "horizontal" | "left" | "right";
@@ -27,6 +33,8 @@ export interface AxisTitle {
   readonly axis: AxisCommon;
   /** Those of a title that looks alike throughout are plain texts. */
   readonly lines: readonly string[] | readonly RichLine[];
+  /** In place of lines, where the title runs from top to bottom. */
+  readonly stacked?: StackedText;
   readonly width: number;
   readonly font: ChartFont;
   readonly orientation: AxisTitleOrientation;
@@ -41,10 +49,16 @@ const automaticColor = "555555";
 
 /** A title wraps when it would take more than this share of the chart across its axis. */
 const LARGEST_SHARE = 0.3;
+/** Upright letters need more. */
+const LARGEST_STACK_SHARE = 0.4;
 
 /** The space between the title and what it stands beside. Larger charts have more of it. */
 function axisTitleGap(chartLength: number): number {
   return chartLength * 0.01;
+}
+
+function uprightModeOf({ titleVerticalMode: mode }: AxisCommon): UprightMode | undefined {
+  return mode === "horz" || mode === "vert" || mode === "vert270" ? undefined : mode;
 }
 
 /** Radians, clockwise. */
@@ -53,7 +67,7 @@ function axisTitleAngle(
   { titleRotation, titleVerticalMode }: AxisCommon,
 ): number {
   if (titleVerticalMode === "vert270") return -Math.PI / 2;
-  if (titleVerticalMode !== undefined && titleVerticalMode !== "horz") return Math.PI / 2;
+  if (titleVerticalMode === "vert") return Math.PI / 2;
   if (titleRotation !== undefined) return radians(titleRotation);
   return orientation === "horizontal" ? 0 : -Math.PI / 2;
 }
@@ -77,14 +91,25 @@ export function measureAxisTitle(
     bold: axis.titleFontBold !== false,
     italic: axis.titleFontItalic === true,
   };
+  const isFlat = orientation === "horizontal";
+  context.font = fontText(font);
+  const upright = uprightModeOf(axis);
+  if (upright) {
+    const { lines } = titleLines(context, chart, axis, font, Number.POSITIVE_INFINITY, scale);
+    const color = colorToCss(axis.titleFontColor ?? automaticColor);
+    const runs = isRich(lines)
+      ? runsOfLines(lines)
+      : [{ text: lines.join("\n"), font: fontText(font), color }];
+    const stacked = stackText(runs, upright, isFlat ? room.h * LARGEST_STACK_SHARE : room.h, "ctr");
+    const { w: width, h } = stacked;
+    return { axis, lines, stacked, width, font, orientation, room, reach: isFlat ? h : width };
+  }
   const angle = axisTitleAngle(orientation, axis);
   const [along, across] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-  const isFlat = orientation === "horizontal";
   const longest = Math.min(
     (room.w * (isFlat ? 1 : LARGEST_SHARE)) / along,
     (room.h * (isFlat ? LARGEST_SHARE : 1)) / across,
   );
-  context.font = fontText(font);
   const { lines, width } = titleLines(context, chart, axis, font, Math.max(1, longest), scale);
   const height = heightOf({ lines, font });
   const reach = isFlat ? height * along + width * across : height * across + width * along;
@@ -141,11 +166,11 @@ export function paintAxisTitleText(
   x: number,
   y: number,
 ): void {
-  const { axis, font, orientation, lines, width: w, room } = title;
+  const { axis, font, orientation, lines, stacked, width: w, room } = title;
   context.save();
   context.font = fontText(font);
-  const h = heightOf(title);
-  const angle = axisTitleAngle(orientation, axis);
+  const h = stacked ? stacked.h : heightOf(title);
+  const angle = stacked ? 0 : axisTitleAngle(orientation, axis);
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   const turned = { w: w * cos + h * sin, h: w * sin + h * cos };
   const around = {
@@ -161,7 +186,9 @@ export function paintAxisTitleText(
   paintShapeBox(context, style, { x: -w / 2, y: -h / 2, w, h }, scale);
   const lineHeight = font.size * LINE_HEIGHT_RATIO;
   const middle = (-(lines.length - 1) / 2) * lineHeight;
-  if (isRich(lines)) {
+  if (stacked) {
+    paintStackedText(context, stacked, -w / 2, -h / 2);
+  } else if (isRich(lines)) {
     for (const [index, line] of lines.entries())
       paintRichLine(context, line, -line.width / 2, middle + (index - 0.5) * lineHeight);
   } else {

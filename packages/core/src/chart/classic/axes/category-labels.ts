@@ -6,11 +6,19 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { radians } from "../../../radians.ts";
+import type { UprightMode } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
-import { fitLabel, wrapLabel, wrapLabelWithin, writeLines } from "../texts/label-lines.ts";
+import {
+  fitLabel,
+  wholeWords,
+  wrapLabel,
+  wrapLabelWithin,
+  writeLines,
+} from "../texts/label-lines.ts";
+import { paintStackedText, type StackedText, stackText } from "../texts/stacked-text.ts";
 import type { CategoryAxis } from "./axis-records.ts";
 import { turnedSize, writeTurned } from "./turned-text.ts";
 import { axisTextColor } from "./value-axis.ts";
@@ -32,6 +40,8 @@ export interface CategoryLabels {
 
 interface ShownLabel extends Pick<AxisLabel, "fraction"> {
   readonly lines: readonly string[];
+  /** Only of a label that runs from top to bottom. */
+  readonly stacked?: StackedText;
 }
 
 export const noCategoryLabels: CategoryLabels = {
@@ -46,13 +56,12 @@ export const noCategoryLabels: CategoryLabels = {
 };
 
 const MOST_LINES = 4;
-/** Words, except in scripts that write them without spaces. */
-const unbreakable =
-  /[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]+/gu;
 /** Neighbouring labels stay this many points apart. */
 const SPACING = 4;
 /** Leaning and standing labels take at most this share of the chart's height. */
 const LARGEST_SHARE = 0.3;
+/** Upright letters need more. A label that is longer goes on in another column. */
+const LARGEST_STACK_SHARE = 0.6;
 
 export function categoryFont(
   chart: ChartModel,
@@ -105,6 +114,16 @@ export function layoutCategoryLabels(
   const widthOf = (text: string) => context.measureText(text).width;
   const widest = Math.max(...labels.map(({ text }) => widthOf(text.text)));
   const authored = axis.labelRotation;
+  if (typeof authored === "string") {
+    const most = chartHeight * LARGEST_STACK_SHARE;
+    const stack = (own: readonly AxisLabel[]) => stackLabels(own, authored, { font, color }, most);
+    const needed = Math.max(...stack(labels).map(({ stacked }) => stacked.w));
+    const skip = wanted < 1 ? Math.max(fewest, Math.ceil(needed / band)) : fewest;
+    const shown = stack(labelsAt(categories, skip));
+    const height = Math.max(...shown.map(({ stacked }) => stacked.h));
+    const overhang = overhangOf(shown, width, ({ stacked }) => stacked.w);
+    return { ...lettering, skip, shown, angle: 0, height, overhang };
+  }
   if (authored) {
     const across = Math.abs(Math.sin(radians(authored)));
     const needed = Math.min(widest + SPACING * scale, lineHeight / across);
@@ -123,7 +142,7 @@ export function layoutCategoryLabels(
   const room = Math.max(1, band * fewest - SPACING * scale);
   const widestWord = Math.max(
     0,
-    ...labels.flatMap(({ text }) => (text.text.match(unbreakable) ?? []).map(widthOf)),
+    ...labels.flatMap(({ text }) => wholeWords(text.text).map(widthOf)),
   );
   if (authored === 0 && widestWord > room) {
     const skip = wanted < 1 ? Math.ceil((widestWord + SPACING * scale) / band) : fewest;
@@ -154,7 +173,20 @@ function layFlat(
     lines: wrapLabel(context, text, room),
   }));
   const height = Math.max(...shown.map(({ lines }) => lines.length)) * lineHeight;
-  return { shown, angle: 0, height, overhang: flatOverhang(context, shown, width) };
+  const widthOf = ({ lines }: ShownLabel) =>
+    Math.max(...lines.map((line) => context.measureText(line).width));
+  return { shown, angle: 0, height, overhang: overhangOf(shown, width, widthOf) };
+}
+
+function stackLabels(
+  labels: readonly AxisLabel[],
+  mode: UprightMode,
+  look: Pick<CategoryLabels, "font" | "color">,
+  longest: number,
+) {
+  return labels.map(({ fraction, text: { text } }) => {
+    return { fraction, lines: [], stacked: stackText([{ text, ...look }], mode, longest) };
+  });
 }
 
 function layLeaning(
@@ -181,12 +213,16 @@ function layLeaning(
   return { shown, angle, height: turnedSize(longest, lineHeight, angle).h, overhang };
 }
 
-function flatOverhang(context: Context2d, shown: readonly ShownLabel[], width: number) {
+function overhangOf<Label extends ShownLabel>(
+  shown: readonly Label[],
+  width: number,
+  widthOf: (label: Label) => number,
+) {
   let [left, right] = [0, 0];
-  for (const { fraction, lines } of [...shown.slice(0, 1), ...shown.slice(-1)]) {
-    const half = Math.max(...lines.map((line) => context.measureText(line).width)) / 2;
-    left = Math.max(left, half - fraction * width);
-    right = Math.max(right, half - (1 - fraction) * width);
+  for (const label of [...shown.slice(0, 1), ...shown.slice(-1)]) {
+    const half = widthOf(label) / 2;
+    left = Math.max(left, half - label.fraction * width);
+    right = Math.max(right, half - (1 - label.fraction) * width);
   }
   return { left, right };
 }
@@ -208,9 +244,20 @@ export function layoutSideLabels(
   const { font, fontPx } = categoryFont(chart, axis, band, scale);
   const lineHeight = labelLineHeight(fontPx, scale);
   const wanted = Math.floor(axis.tickLabelSkip ?? 0);
+  const color = colorToCss(axis.fontColor ?? axisTextColor);
   const angle = axis.labelRotation ?? 0;
   context.font = font;
   const fewest = Math.max(1, wanted, Math.ceil(lineHeight / band));
+  if (typeof angle === "string") {
+    const most = height * LARGEST_STACK_SHARE;
+    const stack = (step: number) =>
+      stackLabels(labelsAt(categories, step), angle, { font, color }, most);
+    const tallest = Math.max(...stack(fewest).map(({ stacked }) => stacked.h)) + SPACING * scale;
+    const skip = wanted < 1 ? Math.max(fewest, Math.ceil(tallest / band)) : fewest;
+    const shown = besidePlot(stack(skip), height);
+    const widest = Math.max(...shown.map(({ stacked }) => stacked.w));
+    return { ...noCategoryLabels, font, fontPx, color, skip, shown, height: widest };
+  }
   const needed = angle
     ? turnedSpacing(context, labelsAt(categories, fewest), lineHeight, angle)
     : 0;
@@ -221,7 +268,6 @@ export function layoutSideLabels(
     lines: wrapLabelWithin(context, text, Math.max(1, mostWidth), linesFitting),
   }));
   const widths = shown.flatMap(({ lines }) => lines.map((line) => context.measureText(line).width));
-  const color = colorToCss(axis.fontColor ?? axisTextColor);
   return {
     ...noCategoryLabels,
     font,
@@ -232,6 +278,23 @@ export function layoutSideLabels(
     angle,
     height: turnedSize(Math.max(0, ...widths), angle ? lineHeight : 0, angle).w,
   };
+}
+
+/** The outermost labels move to where the plot still is, and so may take the place of others. */
+function besidePlot<Label extends { readonly fraction: number; readonly stacked: StackedText }>(
+  labels: readonly Label[],
+  height: number,
+): Label[] {
+  const kept: Label[] = [];
+  for (const label of labels) {
+    const share = label.stacked.h / height;
+    const fraction = clamp(label.fraction, share / 2, 1 - share / 2);
+    const last = kept.at(-1);
+    const distance = last ? Math.abs(fraction - last.fraction) : 1;
+    const needed = last ? (share + last.stacked.h / height) / 2 : 0;
+    if (distance >= needed) kept.push({ ...label, fraction });
+  }
+  return kept;
 }
 
 /** How far turned labels must stand below each other. */
@@ -264,8 +327,12 @@ export function paintCategoryLabels(
   context.textBaseline = "middle";
   context.textAlign = "center";
   const outward = { dx: 0, dy: isAbove ? -1 : 1 };
-  for (const { fraction, lines } of shown) {
+  for (const { fraction, lines, stacked } of shown) {
     const middle = x + fraction * w;
+    if (stacked) {
+      paintStackedText(context, stacked, middle - stacked.w / 2, isAbove ? top - stacked.h : top);
+      continue;
+    }
     if (angle === 0) {
       const first = isAbove ? top - lines.length * lineHeight : top;
       writeLines(context, lines, middle, first + lineHeight / 2, lineHeight);
@@ -292,8 +359,13 @@ export function paintSideLabels(
   context.textBaseline = "middle";
   context.textAlign = isRight ? "left" : "right";
   const outward = { dx: isRight ? 1 : -1, dy: 0 };
-  for (const { fraction, lines } of shown) {
+  for (const { fraction, lines, stacked } of shown) {
     const middle = y + fraction * h;
+    if (stacked) {
+      const left = isRight ? edge : edge - stacked.w;
+      paintStackedText(context, stacked, left, middle - stacked.h / 2);
+      continue;
+    }
     if (angle) {
       writeTurned(context, lines[0] ?? "", edge, middle, outward, lineHeight, angle);
       continue;

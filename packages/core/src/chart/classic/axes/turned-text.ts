@@ -3,12 +3,22 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { radians } from "../../../radians.ts";
+import type { TextTurn } from "../../axis-model.ts";
 import { writeLines } from "../texts/label-lines.ts";
+import { paintStackedText, stackText } from "../texts/stacked-text.ts";
+import { textWidth } from "../texts/text-width.ts";
 import type { Outward } from "./tick-marks.ts";
 
 export function turnedSize(w: number, h: number, degrees: number) {
   const [cos, sin] = [Math.abs(Math.cos(radians(degrees))), Math.abs(Math.sin(radians(degrees)))];
   return { w: w * cos + h * sin, h: w * sin + h * cos };
+}
+
+/** The room that a text takes which is as long and as high as this before it turns. */
+export function sizeOfTurned(text: string, lineHeight: number, font: string, turn: TextTurn) {
+  return typeof turn === "number"
+    ? turnedSize(textWidth(text, font), lineHeight, turn)
+    : stackText([{ text, font, color: "" }], turn);
 }
 
 /**
@@ -17,7 +27,7 @@ export function turnedSize(w: number, h: number, degrees: number) {
  */
 const STEEP = 60;
 
-/** Away from a point, clockwise by `degrees`. */
+/** Away from a point, in the context's font and colour. */
 export function writeTurned(
   context: Context2d,
   text: string,
@@ -25,16 +35,23 @@ export function writeTurned(
   y: number,
   { dx, dy }: Outward,
   lineHeight: number,
-  degrees: number,
+  turn: TextTurn,
 ): void {
-  const line = turnedSize(0, lineHeight, degrees);
-  const isSteep = dx !== 0 && Math.abs(degrees) > STEEP;
-  const endsHere = dx === 0 ? degrees < 0 === dy > 0 : dx < 0;
+  if (typeof turn === "string") {
+    const color = String(context.fillStyle);
+    const stacked = stackText([{ text, font: context.font, color }], turn);
+    const [left, top] = [(stacked.w * (dx - 1)) / 2, (stacked.h * (dy - 1)) / 2];
+    paintStackedText(context, stacked, x + left, y + top);
+    return;
+  }
+  const line = turnedSize(0, lineHeight, turn);
+  const isSteep = dx !== 0 && Math.abs(turn) > STEEP;
+  const endsHere = dx === 0 ? turn < 0 === dy > 0 : dx < 0;
   context.save();
   context.textBaseline = "middle";
   context.textAlign = isSteep ? "center" : endsHere ? "right" : "left";
   context.translate(x + (isSteep ? (dx * line.w) / 2 : 0), y + (dy * line.h) / 2);
-  context.rotate(radians(degrees));
+  context.rotate(radians(turn));
   writeLines(context, [text], 0, 0);
   context.restore();
 }

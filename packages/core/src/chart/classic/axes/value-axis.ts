@@ -14,7 +14,7 @@ import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import type { ValueAxis } from "./axis-records.ts";
 import { type Outward, tickExtent, traceTick } from "./tick-marks.ts";
-import { turnedSize, writeTurned } from "./turned-text.ts";
+import { sizeOfTurned, writeTurned } from "./turned-text.ts";
 
 export const axisTextColor = "555555";
 export const axisLineColor = "BFBFBF";
@@ -78,8 +78,10 @@ export function measureValueLabels(
     if (color) colors.set(value, color);
   }
   context.font = font;
-  const widest = Math.max(0, ...texts.map((text) => context.measureText(text).width));
-  const { w, h } = turnedSize(widest, fontPx, axis.labelRotation ?? 0);
+  const turn = axis.labelRotation ?? 0;
+  const sizes = texts.map((text) => sizeOfTurned(text, fontPx, font, turn));
+  const w = Math.max(0, ...sizes.map((size) => size.w));
+  const h = Math.max(0, ...sizes.map((size) => size.h));
   return { axis, values, texts, colors, font, fontPx, width: w, height: texts.length > 0 ? h : 0 };
 }
 

@@ -81,7 +81,7 @@ export function frameTrial(
   // Rich titles stand over the plot, and wrap where it ends.
   const isOverPlot = chart.titleRichRuns?.length && !chart.titleManualLayout;
   const titleWidth = isOverPlot ? Math.max(1, rect.w - l - r) : rect.w;
-  const titleBand = measureTitleBand(chart, titleWidth, scale);
+  const titleBand = measureTitleBand(chart, { ...rect, w: titleWidth }, scale);
   return computeChartFrame(chart, rect.x, rect.y, rect.w, rect.h, scale, {
     titleBand,
     legendReserve: legend,

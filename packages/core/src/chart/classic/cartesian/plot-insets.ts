@@ -60,7 +60,7 @@ export function plotInsets(
   legend = measureLegend(context, legendModel(chart), w, h, scale),
 ): PlotInsets {
   const bands = legendBands(legend, chart.legendOverlay);
-  const { bandH } = measureTitleBand(chart, w, scale);
+  const { bandH } = measureTitleBand(chart, { w, h }, scale);
   const margin = 4 * scale;
   const room = {
     x: x + bands.legLeftW + margin,

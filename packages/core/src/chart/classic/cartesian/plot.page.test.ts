@@ -528,6 +528,58 @@ test("values below lying bars keep apart from each other, however long they are"
     expect(x - places[index]!).toBeGreaterThan(50);
 });
 
+test.each<[string, (mode: "wordArtVert") => Partial<ChartModel>]>([
+  ["names", (mode) => ({ categories: ["Tokyo", ""], catAxisLabelRotation: mode })],
+  [
+    "names beside bars",
+    (mode) => ({
+      chartType: "clusteredBarH",
+      categories: ["Tokyo", ""],
+      catAxisLabelRotation: mode,
+    }),
+  ],
+  [
+    "labels",
+    (mode) => {
+      const seriesDataLabels = { showSerName: true, rotation: mode };
+      return { series: [testSeries([1, null], { name: "Tokyo", seriesDataLabels })] };
+    },
+  ],
+  ["the title of an axis", (mode) => ({ valAxisTitle: "Tokyo", valAxisTitleVerticalMode: mode })],
+  ["the title", (mode) => ({ title: "Tokyo", titleRotation: mode })],
+  [
+    "a note",
+    (mode) => {
+      const paragraphs = [{ runs: [{ text: "Tokyo" }] }];
+      return { chartTextBoxes: [{ x: 0, y: 0, w: 0.5, h: 1, textRotation: mode, paragraphs }] };
+    },
+  ],
+])("letters stand below each other in %s", (_name, fieldsFor) => {
+  const common = { categories: ["", ""], series: [testSeries([1, 2])], valAxisHidden: true };
+  const { texts } = paint({ ...common, ...fieldsFor("wordArtVert") });
+  const letters = texts.filter(({ text }) => text !== "");
+  expect(letters.map(({ text }) => text)).toEqual([..."Tokyo"]);
+  const heights = letters.map(({ canvasY }) => canvasY);
+  expect(heights).toEqual(heights.toSorted((one, other) => one - other));
+  expect(heights[4]! - heights[0]!).toBeGreaterThan(40);
+  expect(Math.abs(letters[4]!.canvasX - letters[0]!.canvasX)).toBeLessThan(8);
+  expect(heights[0]).toBeGreaterThan(0);
+  expect(heights[4]).toBeLessThan(300);
+});
+
+test("crowded names from top to bottom leave some out, and cut none", () => {
+  const categories = Array.from({ length: 60 }, (_, index) => `n${index}`);
+  const { words } = paint({
+    categories,
+    series: [testSeries(categories.map(() => 1))],
+    catAxisLabelRotation: "wordArtVert",
+    valAxisHidden: true,
+  });
+  const names = words.join("").split("n").slice(1);
+  expect(names.length).toBeLessThan(40);
+  expect(names.every((name) => categories.includes(`n${name}`))).toBe(true);
+});
+
 test("the least value below lying bars stays on the chart", () => {
   const series = [testSeries([-4_000_000, 4_000_000])];
   const { texts } = paint({ chartType: "clusteredBarH", categories: ["a", "b"], series });

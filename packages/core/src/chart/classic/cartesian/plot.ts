@@ -34,7 +34,15 @@ export function paintCartesianPlot(painting: ChartPainting): void {
   const layout = layoutCartesianPlot(context, data, rect, scale);
   const { frame, plot, insets, dataTable } = layout;
   const title = placeChartTitle(chart, rect, frame.plotRect, frame.title);
-  paintChartTitle(context, chart, title.x, title.top, title.width, frame.title.fontPx);
+  paintChartTitle(
+    context,
+    chart,
+    title.x,
+    title.top,
+    title.width,
+    frame.title.fontPx,
+    frame.title.longest,
+  );
   if (!(plot.w > 0 && plot.h > 0)) return;
 
   const spaceOf = seriesSpaces(painting, data, layout);

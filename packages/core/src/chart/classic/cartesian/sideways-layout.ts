@@ -53,7 +53,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const below = valueBand.after + secondaryBand.after + edge + lyingBarTitles.below.band;
   const b = below + (table?.height ?? 0);
   const t = lyingBarTitles.labelsAbove + edge + lyingBarTitles.above.band;
-  const { bandH } = measureTitleBand(chart, rect.w, scale);
+  const { bandH } = measureTitleBand(chart, rect, scale);
   const height = rect.h - bandH - legendBands.legTopH - legendBands.legBottomH - t - b;
   const places = scaleOfCategories(context, data, categories, height, scale);
   const free = rect.w - legendBands.legLeftW - legendBands.legRightW;

@@ -54,9 +54,11 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
 
   const { pw } = frame.plotRect;
   const places = scaleOfCategories(context, data, categories, pw, scale);
+  // A title from top to bottom may leave the labels much less than others do.
+  const free = rect.h - (bottomTitle.title?.stacked ? bottomTitle.band : 0);
   const labels = table
     ? noCategoryLabels
-    : layoutCategoryLabels(context, chart, categories.axis, places, pw, rect.h, scale);
+    : layoutCategoryLabels(context, chart, categories.axis, places, pw, free, scale);
   const isShown = labels.shown.length > 0;
   const outerLevels = isShown && !chart.catAxisNoMultiLevelLabels ? categories.source.levels : [];
   const axisPlace = categoryAxisPlace(data, values.values);

@@ -15,11 +15,19 @@ import { paintSwatch, type Swatch, swatchWidth } from "../legend/swatch.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
 import { wrapLabel } from "../texts/label-lines.ts";
 import { layoutRichLines, paintRichLine, type RichLine } from "../texts/rich-lines.ts";
+import {
+  paintStackedText,
+  runsOfLines,
+  type StackedText,
+  stackText,
+} from "../texts/stacked-text.ts";
 import type { PointLabel } from "./point-label.ts";
 
 export interface LabelBlock {
   readonly label: PointLabel;
   readonly lines: readonly RichLine[];
+  /** In place of lines, where the label runs from top to bottom. */
+  readonly stacked?: StackedText | undefined;
   readonly key: Swatch | undefined;
   readonly keyWidth: number;
   /** The size of key and text together, before they are turned. */
@@ -39,9 +47,11 @@ export interface LabelStyle {
 
 const LINE_SPACING = 1.15;
 const KEY_GAP = 4;
+/** A label from top to bottom takes at most this share of the chart's height. */
+const LARGEST_STACK_SHARE = 0.5;
 
 export function measureLabel(
-  { context, chart, scale }: ChartPainting,
+  { context, chart, rect, scale }: ChartPainting,
   label: PointLabel,
   style: LabelStyle,
   maxWidth: number,
@@ -51,7 +61,9 @@ export function measureLabel(
   const color = label.fontColor ? colorToCss(label.fontColor) : style.color;
   const key = label.showLegendKey ? style.key : undefined;
   const keyWidth = key ? swatchWidth(key, size) + (label.text ? KEY_GAP : 0) : 0;
-  const textWidth = Math.max(1, maxWidth - keyWidth);
+  const { rotation: turn = 0 } = label;
+  const isStacked = typeof turn === "string";
+  const textWidth = isStacked ? Number.POSITIVE_INFINITY : Math.max(1, maxWidth - keyWidth);
   const lines = label.richRuns?.length
     ? layoutRichLines(chart, label.richRuns, textWidth, scale, {
         size,
@@ -61,12 +73,17 @@ export function measureLabel(
         color,
       })
     : plainLines(context, chart, label, { size, color }, textWidth);
+  if (isStacked) {
+    const stacked = stackText(runsOfLines(lines), turn, rect.h * LARGEST_STACK_SHARE);
+    const own = { w: keyWidth + stacked.w, h: Math.max(stacked.h, key ? size : 0) };
+    return { label, lines: [], stacked, key, keyWidth, own, width: own.w, height: own.h };
+  }
   const height = lines.reduce((sum, line) => sum + line.size * LINE_SPACING, 0);
   const own = {
     w: keyWidth + Math.max(0, ...lines.map(({ width }) => width)),
     h: Math.max(height, key ? size : 0),
   };
-  const turned = turnedSize(own.w, own.h, label.rotation ?? 0);
+  const turned = turnedSize(own.w, own.h, turn);
   return { label, lines, key, keyWidth, own, width: turned.w, height: turned.h };
 }
 
@@ -93,7 +110,7 @@ function plainLines(
 /** Centred in the box, which may be larger. */
 export function paintLabel(surface: ChartSurface, block: LabelBlock, box: Rect): void {
   const { rotation: turn } = block.label;
-  if (!turn) {
+  if (!turn || typeof turn === "string") {
     paintUpright(surface, block, box);
     return;
   }
@@ -109,7 +126,7 @@ export function paintLabel(surface: ChartSurface, block: LabelBlock, box: Rect):
 
 function paintUpright(
   { context, scale, rotation }: ChartSurface,
-  { label, lines, key, keyWidth, own: { w: width, h: height } }: LabelBlock,
+  { label, lines, stacked, key, keyWidth, own: { w: width, h: height } }: LabelBlock,
   box: Rect,
 ): void {
   paintShapeBox(context, label.labelBox, box, scale, rotation);
@@ -119,6 +136,7 @@ function paintUpright(
     const size = keyWidth - (label.text ? KEY_GAP : 0);
     paintSwatch(context, key, left, middle, size, scale);
   }
+  if (stacked) paintStackedText(context, stacked, left + keyWidth, middle - stacked.h / 2);
   let top = middle - height / 2;
   for (const line of lines) {
     const x = left + keyWidth + (width - keyWidth - line.width) / 2;

@@ -2,6 +2,7 @@
 // point wins over the series member by member.
 
 import type { FormattedText } from "../../../excel-number-format/formatted-text.ts";
+import type { TextTurn } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { BoxStyle, ManualLayout, RichRun } from "../../look-model.ts";
 import type { ChartSeries, DataLabels, LabelPosition } from "../../series-model.ts";
@@ -19,7 +20,7 @@ export interface PointLabel {
   readonly fontSizeHpt?: number | undefined;
   readonly fontBold?: boolean | undefined;
   readonly fontFace?: string | undefined;
-  readonly rotation?: number | undefined;
+  readonly rotation?: TextTurn | undefined;
   /** Each point has a place of its own, so a series has none. */
   readonly manualLayout?: ManualLayout | undefined;
   readonly labelBox?: BoxStyle | undefined;

@@ -25,7 +25,7 @@ export function paintRadialChart(
   const { context, chart, rect, scale, rotation } = painting;
   const { x, y, w, h } = rect;
   const legend = measureLegend(context, chart, w, h, scale);
-  const titleBand = measureTitleBand(chart, w, scale);
+  const titleBand = measureTitleBand(chart, rect, scale);
   const { plotRect, plotAreaManualLayoutApplied } = computeChartFrame(chart, x, y, w, h, scale, {
     titleBand,
     legendReserve: legend,
@@ -40,7 +40,15 @@ export function paintRadialChart(
     h: plotRect.ph - gap,
   };
   const title = placeChartTitle(chart, rect, { px0: x, pw: w }, titleBand);
-  paintChartTitle(context, chart, title.x, title.top, title.width, titleBand.fontPx);
+  paintChartTitle(
+    context,
+    chart,
+    title.x,
+    title.top,
+    title.width,
+    titleBand.fontPx,
+    titleBand.longest,
+  );
   if (plot.w > 0 && plot.h > 0) {
     paintShapeBox(context, chart.plotAreaStyle, plot, scale, rotation);
     paintPlot({ rect: plot, isManual: plotAreaManualLayoutApplied });

@@ -4,11 +4,14 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { radians } from "../../../radians.ts";
 import type { ChartModel } from "../../chart-model.ts";
+import { turnedSize } from "../axes/turned-text.ts";
 import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
 import { LINE_HEIGHT_RATIO, layoutRichLines, paintRichLine, type RichLine } from "./rich-lines.ts";
+import { paintStackedText, runsOfLines, type StackedText, stackText } from "./stacked-text.ts";
 
 export interface TitleBand {
   /** Padding included; without a title there is no more than padding. */
@@ -16,12 +19,48 @@ export interface TitleBand {
   /** The distance from the chart's top to the title's. */
   readonly topPad: number;
   readonly fontPx: number;
+  /** How long the lines of a title may be that doesn't lie flat. */
+  readonly longest: number;
 }
 
 const AUTOMATIC_SIZE_HPT = 1400;
 const automaticColor = "#333333";
 /** Points above and below the title, beside the fractions that a caller asks for. */
 const PADDING_PT = 5;
+
+/** A title that doesn't lie flat takes at most this share of the chart's height. */
+const LARGEST_SHARE = 0.4;
+const LARGEST_STACK_SHARE = 0.5;
+
+interface TitleBody {
+  readonly lines: readonly RichLine[];
+  /** In place of lines, where the title runs from top to bottom. */
+  readonly stacked?: StackedText;
+  /** The size before it turns. */
+  readonly own: { readonly w: number; readonly h: number };
+  /** The room that it takes. */
+  readonly w: number;
+  readonly h: number;
+}
+
+function layOutTitle(chart: ChartModel, longest: number, fontPx: number): TitleBody {
+  const { titleRotation: turn = 0 } = chart;
+  if (typeof turn === "string") {
+    const runs = runsOfLines(titleLines(chart, Number.POSITIVE_INFINITY, fontPx));
+    const stacked = stackText(runs, turn, longest, "ctr");
+    const { w, h } = stacked;
+    return { lines: [], stacked, own: { w, h }, w, h };
+  }
+  const lines = titleLines(chart, longest, fontPx);
+  const own = { w: widthOf(lines), h: heightOf(lines) };
+  return { lines, own, ...turnedSize(own.w, own.h, turn) };
+}
+
+function longestLine({ titleRotation: turn = 0 }: ChartModel, w: number, h: number): number {
+  if (typeof turn === "string") return h * LARGEST_STACK_SHARE;
+  const angle = radians(turn);
+  return Math.min(w / Math.abs(Math.cos(angle)), (h * LARGEST_SHARE) / Math.abs(Math.sin(angle)));
+}
 
 function titleLines(chart: ChartModel, width: number, fontPx: number): RichLine[] {
   const { titleFontSizeHpt = AUTOMATIC_SIZE_HPT, title = "", titleRichRuns } = chart;
@@ -44,12 +83,19 @@ function widthOf(lines: readonly RichLine[]): number {
   return Math.max(0, ...lines.map(({ width }) => width));
 }
 
-export function measureTitleBand(chart: ChartModel, width: number, scale: number): TitleBand {
+export function measureTitleBand(
+  chart: ChartModel,
+  { w, h }: Pick<Rect, "w" | "h">,
+  scale: number,
+): TitleBand {
   const fontPx = Math.max(1, fontSizeToUnits(chart.titleFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale));
   const topPad = PADDING_PT * scale;
-  if (!chart.title) return { bandH: topPad, topPad, fontPx };
-  const bandH = topPad + heightOf(titleLines(chart, width, fontPx)) + topPad;
-  return { bandH, topPad, fontPx };
+  const longest = longestLine(chart, w, h);
+  const common = { topPad, fontPx, longest };
+  // A title that was turned and moved mostly stands beside the plot.
+  const isBeside = chart.titleRotation !== undefined && chart.titleManualLayout !== undefined;
+  if (!chart.title || isBeside) return { bandH: topPad, ...common };
+  return { bandH: topPad + layOutTitle(chart, longest, fontPx).h + topPad, ...common };
 }
 
 /** The band that a title is centred in. */
@@ -64,7 +110,7 @@ export function placeChartTitle(
   chart: ChartModel,
   rect: Rect,
   plot: { readonly px0: number; readonly pw: number },
-  { topPad, fontPx }: TitleBand,
+  { topPad, fontPx, longest }: TitleBand,
 ): TitlePlace {
   const top = rect.y + topPad;
   const { titleManualLayout, titleRichRuns } = chart;
@@ -72,10 +118,10 @@ export function placeChartTitle(
   const place = { x: rect.x, top, width: rect.w };
   if (!titleManualLayout) return place;
 
-  const lines = titleLines(chart, rect.w, fontPx);
+  const body = layOutTitle(chart, longest, fontPx);
   // A pixel more than the text needs, so that rounding does not wrap it anew.
-  const w = Math.min(rect.w, widthOf(lines) + 1);
-  const automatic = { x: rect.x + (rect.w - w) / 2, y: top, w, h: heightOf(lines) };
+  const w = Math.min(rect.w, body.w + 1);
+  const automatic = { x: rect.x + (rect.w - w) / 2, y: top, w, h: body.h };
   const moved = resolveManualLayout(
     { ...titleManualLayout, w: undefined, h: undefined },
     rect,
@@ -84,7 +130,8 @@ export function placeChartTitle(
   if (!moved) return place;
   // What would go over the edge moves back: all of its words are to be read.
   const x = clamp(moved.x, rect.x, rect.x + rect.w - w);
-  return { x, top: moved.y, width: w };
+  const y = clamp(moved.y, rect.y, Math.max(rect.y, rect.y + rect.h - body.h));
+  return { x, top: y, width: w };
 }
 
 export function paintChartTitle(
@@ -94,18 +141,29 @@ export function paintChartTitle(
   top: number,
   width: number,
   fontPx: number,
+  longest = width,
 ): void {
   if (!chart.title) return;
-  const lines = titleLines(chart, width, fontPx);
-  const boxWidth = Math.min(width, widthOf(lines));
-  const middle = x + width / 2;
-  const box = { x: middle - boxWidth / 2, y: top, w: boxWidth, h: heightOf(lines) };
+  const { titleRotation: turn = 0 } = chart;
+  const isFlat = turn === 0;
+  const { lines, stacked, own, h } = layOutTitle(chart, isFlat ? width : longest, fontPx);
+  const boxWidth = isFlat ? Math.min(width, own.w) : own.w;
+  context.save();
+  let [middle, boxTop] = [x + width / 2, top];
+  if (!isFlat && !stacked) {
+    context.translate(middle, top + h / 2);
+    context.rotate(radians(Number(turn)));
+    [middle, boxTop] = [0, -own.h / 2];
+  }
+  const box = { x: middle - boxWidth / 2, y: boxTop, w: boxWidth, h: own.h };
   const sizePt = Math.max(1, (chart.titleFontSizeHpt ?? AUTOMATIC_SIZE_HPT) / 100);
   const style = boxStyleWithRole(chart.titleStyle, chart.chartStyleRoles?.title);
   paintShapeBox(context, style, box, fontPx / sizePt);
-  let lineTop = top;
+  if (stacked) paintStackedText(context, stacked, box.x, box.y);
+  let lineTop = boxTop;
   for (const line of lines) {
     paintRichLine(context, line, middle - line.width / 2, lineTop);
     lineTop += line.size * LINE_HEIGHT_RATIO;
   }
+  context.restore();
 }

@@ -11,6 +11,14 @@ import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import { layoutTextLines } from "../../../text/body/line-layout.ts";
 import { graphemeClusterOffsets } from "../../../text/grapheme-clusters.ts";
 
+/** The words of a text, without scripts that are written without spaces. */
+export function wholeWords(text: string): readonly string[] {
+  return text.match(unbreakable) ?? [];
+}
+
+const unbreakable =
+  /[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]+/gu;
+
 /** A number keeps its group separators on its line, even where they are spaces. */
 export function wrapLabel(
   context: Context2d,

@@ -10,7 +10,10 @@ import type { ChartModel } from "../../chart-model.ts";
 import type { ChartTextBox } from "../../look-model.ts";
 import { emuToUnits, fontSizeToUnits } from "../chart-units.ts";
 import { LINE_HEIGHT_RATIO, layoutRichLines, paintRichLine, type RichLine } from "./rich-lines.ts";
+import { paintStackedText, runsOfLines, stackText } from "./stacked-text.ts";
 
+/** So much of the free room lies before a line. */
+const sides = { l: 0, ctr: 0.5, r: 1 } as const;
 const AUTOMATIC_SIZE_HPT = 1000;
 const SIDE_INSET_EMU = 91_440;
 const TOP_INSET_EMU = 45_720;
@@ -31,7 +34,7 @@ function paintTextBox(
   rect: Rect,
   scale: number,
 ): void {
-  const { rotation = 0, flipH = false, flipV = false, isTextUpright } = box;
+  const { rotation = 0, flipH = false, flipV = false, isTextUpright, textRotation = 0 } = box;
   const [w, h] = [box.w * rect.w, box.h * rect.h];
   const covered = { x: rect.x + box.x * rect.w, y: rect.y + box.y * rect.h, w, h };
   const own = liesOnSide(rotation) ? onSide(covered) : covered;
@@ -41,9 +44,11 @@ function paintTextBox(
   }
   context.save();
   // A text that stands on its head follows its shape, one in a mirror can still be read.
-  const turn = isTextUpright ? 0 : rotation + (flipV ? 180 : 0);
-  turnAbout(context, own, turn);
-  paintText(context, chart, box, isTextUpright ? covered : own, scale);
+  const room = isTextUpright ? covered : own;
+  turnAbout(context, room, isTextUpright ? 0 : rotation + (flipV ? 180 : 0));
+  const turn = typeof textRotation === "number" ? textRotation : 0;
+  turnAbout(context, room, turn);
+  paintText(context, chart, box, liesOnSide(turn) ? onSide(room) : room, scale);
   context.restore();
 }
 
@@ -73,7 +78,9 @@ function paintText(
   const innerHeight = y + h - emuToUnits(box.bIns ?? TOP_INSET_EMU, scale) - top;
   if (!(w > 0 && h > 0 && innerWidth > 0 && innerHeight > 0)) return;
 
-  const maxWidth = box.wrap === "none" ? Number.POSITIVE_INFINITY : innerWidth;
+  const { textRotation: mode } = box;
+  const isStacked = typeof mode === "string";
+  const maxWidth = isStacked || box.wrap === "none" ? Number.POSITIVE_INFINITY : innerWidth;
   const lines = box.paragraphs.flatMap(({ runs, align }) =>
     layoutRichLines(chart, runs, maxWidth, scale, {
       // A paragraph without text takes next to no room.
@@ -89,10 +96,20 @@ function paintText(
   context.beginPath();
   context.rect(x, y, w, h);
   context.clip();
+  if (isStacked) {
+    const runs = runsOfLines(lines.map(({ line }) => line));
+    const longest = box.wrap === "none" ? Number.POSITIVE_INFINITY : innerHeight;
+    const stacked = stackText(runs, mode, longest);
+    // The first column stands where the first line would.
+    const isFromRight = mode === "wordArtVertRtl" || mode === "eaVert";
+    const before = (innerWidth - stacked.w) * (isFromRight ? 1 - share : share);
+    const above = (innerHeight - stacked.h) * sides[box.paragraphs[0]?.align ?? "l"];
+    paintStackedText(context, stacked, left + before, top + above);
+    return;
+  }
   let lineTop = top + free * share;
   for (const { line, align } of lines) {
-    const side = { l: 0, ctr: 0.5, r: 1 }[align ?? "l"];
-    paintRichLine(context, line, left + (innerWidth - line.width) * side, lineTop);
+    paintRichLine(context, line, left + (innerWidth - line.width) * sides[align ?? "l"], lineTop);
     lineTop += heightOf(line);
   }
 }
