@@ -18,9 +18,12 @@ interface WaitingWordsOptions {
   readonly isShown: (convStreamId: ConvStreamId, words: string) => Promise<void>;
 }
 
-/** The time comes first, so that pieces are added in the order in which they were written. */
+/**
+ * The time comes first, so that pieces are added in the order in which they were written. Two
+ * windows may write in the same moment.
+ */
 const pieceFor = ({ workspaceId, convStreamId }: DraftPlace) =>
-  `${FOLDER}${Date.now()}/${workspaceId} ${convStreamId}`;
+  `${FOLDER}${Date.now()}-${crypto.randomUUID()}/${workspaceId} ${convStreamId}`;
 
 function placeOf(piece: string): DraftPlace {
   const [workspaceId = "", convStreamId = ""] = piece.split("/").slice(2).join("/").split(" ");
