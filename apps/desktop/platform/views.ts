@@ -15,6 +15,8 @@ export interface ViewOptions {
   readonly owner: Page;
   /** A host name used by no other view, ever. It needs no address: `answer` stands for it. */
   readonly host: string;
+  /** Names it where the owner's page gives it its place. */
+  readonly slot?: string;
   /** A CSS colour behind the content. */
   readonly background: string;
   /** Tells what the content may do. */

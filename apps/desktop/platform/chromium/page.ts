@@ -10,6 +10,7 @@ import type { Guest, GuestWatch } from "./guests.ts";
 import { PageCalls, type Receive } from "./page-calls.ts";
 import { openByLink, PageFrames } from "./page-frames.ts";
 import { type Relay, RelayLink } from "./relay-link.ts";
+import { SearchBar } from "./search-bar.ts";
 import type { ServedProfile } from "./serving.ts";
 import type { ChromiumView } from "./view.ts";
 import { ViewStorage } from "./view-storage.ts";
@@ -51,6 +52,7 @@ export class ChromiumPage implements Page {
   readonly relays: RelayLink;
   readonly views = new Set<ChromiumView>();
   viewStorage = this.#newViewStorage();
+  readonly searchBar = new SearchBar((key) => this.protocol("Input.dispatchKeyEvent", key));
   #address = "";
   /** Where `load` sends the page. */
   #ordered = "";
@@ -392,6 +394,10 @@ export class ChromiumPage implements Page {
         return;
       case "interrupted":
         [...this.views].find(({ host }) => host === report.view)?.end("interrupts");
+        return;
+      case "search":
+        this.searchBar.opened();
+        if (from.view) this.relays.order({ kind: "searchView" });
         return;
       case "keyForView":
         void this.#pressInView(report);

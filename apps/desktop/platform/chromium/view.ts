@@ -28,6 +28,7 @@ export class ChromiumView implements View, Guest {
   /** Every site that it asked for anything, and that may have stored something. */
   readonly #reached = new Set<string>();
   #loaded: (() => void) | undefined;
+  #loading: Promise<void> = Promise.resolve();
   readonly #gone = new Signal<[reason: string]>();
   readonly #input = new Signal<["mouseDown" | "keyDown"]>();
   readonly #escape = new Signal();
@@ -60,17 +61,18 @@ export class ChromiumView implements View, Guest {
   }
 
   async load(path: string): Promise<void> {
-    await this.#page.viewStorage.empty();
+    await Promise.all([this.#page.viewStorage.empty(), this.#page.searchBar.closed]);
     if (this.#closed) return;
-    const { host, background, content } = this.#options;
+    const { host, slot, background, content } = this.#options;
     const url = `https://${host}${path}`;
-    await new Promise<void>((resolve) => {
+    this.#loading = new Promise<void>((resolve) => {
       this.#loaded = resolve;
       const { isSearched } = this.keys;
-      const order = { view: host, url, background, content, isSearched };
+      const order = { view: host, slot, url, background, content, isSearched };
       if (!this.#page.relays.order({ kind: "openView", ...order })) resolve();
       this.place(this.#bounds, this.#name);
     });
+    await this.#loading;
   }
 
   get isPlaced(): boolean {
@@ -78,9 +80,16 @@ export class ChromiumView implements View, Guest {
   }
 
   place(bounds: Rect | null, name?: string): void {
+    if (!bounds) this.#leaveSearch();
     this.#bounds = bounds;
     this.#name = name;
     this.#page.relays.order({ kind: "placeView", view: this.host, bounds, name });
+  }
+
+  #leaveSearch(): void {
+    if (!this.#bounds || !this.keys.isSearched) return;
+    const others = [...this.#page.views].filter((view) => view !== this);
+    this.#page.searchBar.close(Promise.all(others.map((view) => view.#loading)));
   }
 
   async decide(request: PausedRequest): Promise<Verdict> {
@@ -211,6 +220,7 @@ export class ChromiumView implements View, Guest {
     if (this.#closed) return;
     this.#closed = true;
     this.#loadEnded();
+    this.#leaveSearch();
     const session = this.#session;
     const mainFrame = this.#mainFrame;
     if (session && mainFrame) this.#page.viewStorage.leave(session, mainFrame, this.#reached);

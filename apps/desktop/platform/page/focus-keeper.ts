@@ -29,7 +29,7 @@ export class FocusKeeper {
   /** Who has the focus by right: an element of the page, or a frame. */
   #holder: Element | null = null;
   /** The frame that was pressed since, or any if the person goes by Tab. */
-  #next: Window | "any" | undefined;
+  #next: Window | "any" | "searched" | undefined;
   /** It had to give the focus back, and may yet tell of a press. */
   #refused: HTMLIFrameElement | undefined;
   /** Letters for whoever gets the focus back. */
@@ -37,6 +37,12 @@ export class FocusKeeper {
   /** Where they belong: others may have come after them by then. */
   #caret = 0;
   readonly #tries = new WeakMap<HTMLIFrameElement, number>();
+
+  /** A frame has the focus by right, but was yet to hear so when this was typed there. */
+  onLetter = (_frame: HTMLIFrameElement, _letter: string) => {};
+
+  /** Whether the browser searches this one. */
+  isSearched = (_frame: HTMLIFrameElement) => false;
 
   readonly #stop: (frame: HTMLIFrameElement) => void;
 
@@ -60,6 +66,11 @@ export class FocusKeeper {
     addEventListener("keydown", keyDown, { capture: true });
     addEventListener("pointerdown", () => own(false), { capture: true });
     addEventListener("message", (event) => this.#hear(event), { capture: true });
+  }
+
+  /** The browser's search bar has the keys, and hands them to where it has found something. */
+  searching(): void {
+    this.#next = "searched";
   }
 
   give(frame: HTMLIFrameElement): void {
@@ -97,6 +108,7 @@ export class FocusKeeper {
     if (!isFrame(frame)) this.#giveLetters();
     if (!isFrame(frame) || frame !== this.#holder) return;
     // They were for this frame, and for no field that has the focus later.
+    for (const typed of this.#typed) this.onLetter(frame, typed);
     this.#typed = "";
     if (
       source &&
@@ -126,7 +138,8 @@ export class FocusKeeper {
       return;
     }
     if (frame === this.#holder) return;
-    if (this.#next === "any" || this.#next === frame.contentWindow) {
+    const isFound = this.#next === "searched" && this.isSearched(frame);
+    if (isFound || this.#next === "any" || this.#next === frame.contentWindow) {
       this.#holder = frame;
       this.#next = undefined;
       this.#typed = "";

@@ -19,8 +19,8 @@ export class PageKeys {
   /** This order goes to the frames of views. */
   escape: Order<"watchEscape"> | undefined;
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [], find: [] };
-  /** Typed for a viewer that is still to come, from the key on that looks for words. */
-  #ahead: PressedViewKey[] = [];
+  /** Words are typed for a viewer that the focus has yet to reach. */
+  #isLooking = false;
 
   readonly #report: (report: RelayReport) => void;
   readonly #menus: PageMenus | undefined;
@@ -30,20 +30,31 @@ export class PageKeys {
     this.#report = report;
     this.#menus = menus;
     this.#views = views;
-    if (views) views.onThere = () => this.#giveAhead();
     // Only the person's own: a script in a frame could act any other.
     addEventListener("keydown", (event) => event.isTrusted && this.#down(event), { capture: true });
     addEventListener("keydown", (event) => event.isTrusted && this.#left(event));
     addEventListener("keyup", (event) => event.isTrusted && this.#up(event), { capture: true });
+    addEventListener("pointerdown", () => (this.#isLooking = false), { capture: true });
   }
 
   #down(event: KeyboardEvent): void {
+    if (this.#views && isForSearchBar(event)) {
+      event.stopImmediatePropagation();
+      if (!this.#views.hasSearched) return;
+      // Somebody was quick to open it again, for what came next.
+      event.preventDefault();
+      this.#report({ kind: "search" });
+      return;
+    }
     const isMenus = this.#menus?.keyDown(event) === true;
     const isAhead = !isMenus && this.#isAhead(event);
     const view = isMenus || isAhead ? undefined : this.#viewFor(event);
-    const isBrowsers = view?.isSearched || (!isAhead && this.#views?.awaited === "browser");
-    if (isBrowsers && this.#isFind(event)) event.stopImmediatePropagation();
-    else if (view) {
+    const isBrowsers = view?.isSearched || (!isAhead && this.#views?.searcher === "browser");
+    if (isBrowsers && this.#isFind(event)) {
+      event.stopImmediatePropagation();
+      this.#views?.searched();
+      this.#report({ kind: "search" });
+    } else if (view) {
       event.preventDefault();
       event.stopImmediatePropagation();
       this.#report({ kind: "keyForView", view: view.name, key: pressedKey(event) });
@@ -93,21 +104,16 @@ export class PageKeys {
 
   /** Whoever looks for words in a file that is on its way may have typed them before it is there. */
   #isAhead(event: KeyboardEvent): boolean {
-    if (this.#ahead.length === 0 && !this.#isFind(event)) return false;
-    if (event.keyCode === USED_BY_INPUT_METHOD || this.#views?.awaited !== "viewer") {
-      this.#ahead = [];
-      return false;
-    }
-    if (event.key === "Escape") this.#ahead = [];
-    else if (!modifierKeys.has(event.key)) this.#ahead.push(pressedKey(event));
+    const isFirst = this.#isFind(event);
+    if (!this.#isLooking && !isFirst) return false;
+    const { key, keyCode } = event;
+    const isMeant = keyCode !== USED_BY_INPUT_METHOD && this.#views?.searcher === "viewer";
+    this.#isLooking = isMeant && (isFirst || keysAhead.test(key));
+    if (!this.#isLooking) return false;
+    const isChord = event.ctrlKey || event.metaKey;
+    if (!modifierKeys.has(key) && (isFirst || !isChord))
+      this.#views?.lookAhead({ keyAhead: key, isFirst });
     return true;
-  }
-
-  #giveAhead(): void {
-    const view = this.#ahead.length > 0 ? this.#views?.enter() : undefined;
-    if (!view) return;
-    for (const key of this.#ahead) this.#report({ kind: "keyForView", view: view.name, key });
-    this.#ahead = [];
   }
 
   #isToRead(event: KeyboardEvent): boolean {
@@ -117,7 +123,10 @@ export class PageKeys {
   }
 
   #isForOwner(event: KeyboardEvent, use: "taken" | "shared" | undefined): boolean {
-    if (this.escape?.isSearched && this.#isFind(event)) return false;
+    if (this.escape?.isSearched && this.#isFind(event)) {
+      this.#report({ kind: "search" });
+      return false;
+    }
     // What can't be searched has no search. The one of the conversation beside it would find nothing.
     if (this.escape && this.#isFind(event)) return true;
     if (use && event.key === "Escape" && isBare(event)) {
@@ -144,6 +153,8 @@ export class PageKeys {
 }
 
 const modifierKeys = new Set(["Alt", "AltGraph", "CapsLock", "Control", "Meta", "Shift"]);
+/** Letters, what changes them, and what looks for them. */
+const keysAhead = /^(?:.|Backspace|Enter|Escape|Alt|AltGraph|CapsLock|Control|Meta|Shift)$/u;
 const readingKeys = new Set([
   ...["ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"],
   ...["PageUp", "PageDown", "Home", "End", " "],
@@ -154,6 +165,11 @@ function pressedKey(event: KeyboardEvent): PressedViewKey {
   const held = [altKey, ctrlKey, metaKey, shiftKey];
   const modifiers = held.reduce((sum, isHeld, bit) => sum + (isHeld ? 2 ** bit : 0), 0);
   return { key, code, windowsVirtualKeyCode: keyCode, modifiers };
+}
+
+/** The host closes the browser's search bar by this, which no keyboard sends. */
+function isForSearchBar({ key, keyCode }: KeyboardEvent): boolean {
+  return key === "Unidentified" && keyCode === 27;
 }
 
 function isBare({ ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {

@@ -91,6 +91,12 @@ export class Layer {
     this.#root.append(child);
   }
 
+  /** All that lies beside it can't be found or reached meanwhile, but by looking at it. */
+  setAlone(isAlone: boolean): void {
+    for (const other of document.documentElement.children)
+      if (other !== this.#host && other instanceof HTMLElement) other.inert = isAlone;
+  }
+
   /** True for anything that happens inside the layer, seen from outside it. */
   holds(event: Event): boolean {
     return event.target === this.#host;

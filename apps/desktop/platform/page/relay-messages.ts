@@ -25,6 +25,8 @@ export type RelayReport =
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }
+  /** The browser's search bar opens, for a view. */
+  | { readonly kind: "search" }
   /** How far a view's page is scrolled down. */
   | { readonly kind: "scrolled"; readonly top: number }
   /** The view keeps taking the focus. */
@@ -74,6 +76,8 @@ export type HostOrder =
     }
   /** The view gets the focus, and a key right after. */
   | { readonly kind: "hearKeys" }
+  /** The browser is about to search a view, and nothing around it. */
+  | { readonly kind: "searchView" }
   /** Its page scrolls there, once it is that long. */
   | { readonly kind: "scrollTo"; readonly top: number }
   | { readonly kind: "watchContextMenu" }
@@ -98,6 +102,7 @@ export type HostOrder =
   | {
       readonly kind: "openView";
       readonly view: string;
+      readonly slot?: string | undefined;
       readonly url: string;
       readonly background: string;
       readonly content: ViewOptions["content"];

@@ -187,6 +187,9 @@ function serveWindow(): void {
       case "closeView":
         views.close(order);
         break;
+      case "searchView":
+        views.searched();
+        break;
       case "watchEscape":
       case "hearKeys":
       case "scrollTo":

@@ -1,4 +1,4 @@
-import { AWAITS_VIEW, WANTS_FOCUS } from "@orvane/protocol/bridge";
+import { AWAITS_VIEW, VIEW_SLOT, WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { FocusKeeper } from "./focus-keeper.ts";
@@ -50,30 +50,47 @@ test("a view with a field gets the focus of whoever opened it, and again when it
   message.remove();
 });
 
-test("words that are looked for in a file on its way wait for its viewer", async () => {
+test("words that are looked for in a file on its way wait for its viewer, and no other hears them", async () => {
   const panel = document.createElement("p");
   panel.tabIndex = -1;
   panel.style.cssText = "position: fixed; inset: 0; width: 220px; height: 220px; margin: 0";
-  panel.innerHTML = `<i ${AWAITS_VIEW}="viewer">Loading</i>`;
+  const placeOf = (slot: string) => `<i ${AWAITS_VIEW}="viewer" ${VIEW_SLOT}="${slot}">Loading</i>`;
+  panel.innerHTML = placeOf("before");
   document.body.append(panel);
   const views = new PageViews(new FocusKeeper(() => undefined));
-  const given: string[] = [];
-  const keys = new PageKeys(
-    (report) => report.kind === "keyForView" && given.push(report.key.key),
-    undefined,
-    views,
-  );
+  const keys = new PageKeys(() => undefined, undefined, views);
   const chord = { key: "F", ctrl: true, alt: false, shift: false, meta: false };
   keys.watched = { kind: "watchKeys", keys: [], blocked: [], find: [chord] };
+  const heard: string[] = [];
+  const hear = ({ data }: MessageEvent) => Array.isArray(data) && heard.push(data.join(" "));
+  addEventListener("message", hear);
+  const open = (view: string) => {
+    const tells = `<script>onmessage = ({ data }) => data.keyAhead && parent.postMessage(["${view}", data.keyAhead], "*")</script>`;
+    const url = URL.createObjectURL(new Blob([tells], { type: "text/html" }));
+    const isSearched = false;
+    views.open({
+      kind: "openView",
+      view,
+      slot: view,
+      url,
+      background: "",
+      content: "viewer",
+      isSearched,
+    });
+    const bounds = { x: 10, y: 0, width: 200, height: 200 };
+    views.place({ kind: "placeView", view, bounds, name: undefined });
+  };
+  open("before");
+  // The page shows another file by now, and the host hasn't hidden the view of the last one.
+  panel.innerHTML = placeOf("next");
   panel.focus();
-  await userEvent.keyboard("{Control>}f{/Control}oak");
-  expect(given).toEqual([]);
-  const url = URL.createObjectURL(new Blob([html], { type: "text/html" }));
-  const view = { view: "document", background: "", content: "viewer", isSearched: false } as const;
-  views.open({ ...view, kind: "openView", url });
-  const bounds = { x: 10, y: 0, width: 200, height: 200 };
-  views.place({ kind: "placeView", view: "document", bounds, name: undefined });
-  await vi.waitFor(() => expect(given).toEqual(["f", "o", "a", "k"]));
-  views.close({ kind: "closeView", view: "document" });
+  await userEvent.keyboard("{Control>}f{/Control}oakk{Backspace}");
+  expect(heard).toEqual([]);
+  open("next");
+  await vi.waitFor(() =>
+    expect(heard).toEqual(["f", "o", "a", "k", "k", "Backspace"].map((key) => `next ${key}`)),
+  );
+  removeEventListener("message", hear);
+  for (const view of ["before", "next"]) views.close({ kind: "closeView", view });
   panel.remove();
 });

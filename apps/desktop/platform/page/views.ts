@@ -1,11 +1,18 @@
 // The frames of views, above the page's content and below its menus and dialogs. Who listens, or
 // goes by Tab, finds them behind the page, which ends with the panel that they lie in.
 
-import { AWAITS_VIEW, PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
+import {
+  AWAITS_VIEW,
+  type KeyAhead,
+  PUT_AWAY,
+  VIEW_SLOT,
+  WANTS_FOCUS,
+} from "@orvane/protocol/bridge";
 import { featurePolicy, mayGuest, sandboxOf } from "@orvane/protocol/guest-rights";
 import { type FocusKeeper, PDF_FRAME } from "./focus-keeper.ts";
-import { element, Layer } from "./layer.ts";
+import { element, focusedElement, Layer } from "./layer.ts";
 import type { HostOrder } from "./relay-messages.ts";
+import { searchAlone } from "./search-alone.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
@@ -22,21 +29,30 @@ export class PageViews {
   readonly #asking = new Set<HTMLIFrameElement>();
   /** Viewers whose page has yet to come, and hears no keys before. */
   readonly #coming = new Set<HTMLIFrameElement>();
+  /** Where the page has given them a place: the slots that its elements name. */
+  readonly #slots = new Map<HTMLIFrameElement, string>();
+  /** Somebody looks for words in a file, and its viewer has yet to hear these keys. */
+  #ahead: KeyAhead[] = [];
+  #endSearch = () => {};
+  /** What the browser was last asked to search: a view, or the place that waits for one. */
+  #searchedPlace: Element | null = null;
   /** Where one was last: the next comes to the same place, and may fill it before it is seen. */
   #size = { width: "480px", height: "100vh" };
   /** The page has its body by the time that it shows anything in it. */
   #layer: Layer | undefined;
 
   readonly #focus: FocusKeeper;
-  /** Called when a view is there, or has come back. */
-  onThere = () => {};
 
   constructor(focus: FocusKeeper) {
     this.#focus = focus;
+    focus.isSearched = (frame) => this.#searched.has(this.nameOf(frame) ?? "");
+    focus.onLetter = (frame, keyAhead) => {
+      if (this.#asking.has(frame)) frame.contentWindow?.postMessage(keyOf(keyAhead), "*");
+    };
     addEventListener("message", ({ source, data }) => {
       if (data !== WANTS_FOCUS) return;
       const frame = [...this.#asking].find(({ contentWindow }) => contentWindow === source);
-      if (frame && surrounds(document.activeElement, frame)) this.#focus.give(frame);
+      if (frame && this.#isAround(document.activeElement, frame)) this.#focus.give(frame);
     });
   }
 
@@ -49,7 +65,7 @@ export class PageViews {
     // Keys that nobody in particular gets scroll what was clicked last.
     if (activeElement === document.body) return undefined;
     for (const [name, frame] of this.#frames) {
-      if (!surrounds(activeElement, frame) || isCovered(frame)) continue;
+      if (!this.#isAround(activeElement, frame) || isCovered(frame)) continue;
       if (this.#coming.has(frame) || (zooms && !this.#asking.has(frame))) return undefined;
       this.#focus.give(frame);
       return { name, isSearched: this.#searched.has(name) };
@@ -57,19 +73,74 @@ export class PageViews {
     return undefined;
   }
 
-  /** Who is about to search what the focus is around, and isn't there yet. */
-  get awaited(): "viewer" | "browser" | undefined {
+  /**
+   * Who searches what the focus is around. The view may have yet to come, or the focus to reach it.
+   */
+  get searcher(): "viewer" | "browser" | undefined {
     const { activeElement } = document;
     if (!activeElement || activeElement === document.body) return undefined;
-    const isAround = (frame: HTMLElement) => surrounds(activeElement, frame) && !isCovered(frame);
-    const frame = [...this.#frames.values()].find(isAround);
-    if (frame) return this.#coming.has(frame) ? "viewer" : undefined;
-    const place = activeElement.querySelector(`[${AWAITS_VIEW}]`);
-    if (!place?.checkVisibility()) return undefined;
-    return place.getAttribute(AWAITS_VIEW) === "viewer" ? "viewer" : "browser";
+    const frame = this.#searchedFrame;
+    if (frame) return this.#asking.has(frame) ? "viewer" : "browser";
+    const place = awaiting(activeElement);
+    return place && (place.getAttribute(AWAITS_VIEW) === "viewer" ? "viewer" : "browser");
   }
 
-  open({ view, url, background, content, isSearched }: Order<"openView">): void {
+  get #searchedFrame(): HTMLIFrameElement | undefined {
+    const focused = focusedElement();
+    const isMeant = (frame: HTMLIFrameElement) =>
+      frame === focused || (this.#isAround(document.activeElement, frame) && !isCovered(frame));
+    return [...this.#frames.values()].find(isMeant);
+  }
+
+  /** Whoever has just opened a view has the focus around it; others are busy elsewhere. */
+  #isAround(element: Element | null, frame: HTMLIFrameElement): boolean {
+    return surrounds(element, frame) && !this.#isLeft(frame);
+  }
+
+  /** The page has let go of it, which the host has yet to hear. */
+  #isLeft(frame: HTMLIFrameElement): boolean {
+    return this.#slots.has(frame) && !this.#placeOf(frame)?.checkVisibility();
+  }
+
+  /** The page's element that a view lies over, or is about to. */
+  #placeOf(view: Element): Element | null {
+    return view instanceof HTMLIFrameElement ? placeOf(this.#slots.get(view)) : view;
+  }
+
+  /** The viewer gets a key of somebody who looks for words, and the focus with the first one. */
+  lookAhead(key: KeyAhead): void {
+    if (key.isFirst) this.#ahead = [];
+    this.#ahead.push(key);
+    // What was typed by now comes first.
+    setTimeout(() => this.#giveAhead());
+  }
+
+  #giveAhead(): void {
+    const frame = this.#ahead.length > 0 ? this.#searchedFrame : undefined;
+    if (!frame || this.#coming.has(frame) || !this.#asking.has(frame)) return;
+    if (focusedElement() !== frame) this.#focus.give(frame);
+    for (const key of this.#ahead.splice(0)) frame.contentWindow?.postMessage(key, "*");
+  }
+
+  /** The browser is about to search a view, which may be on its way. */
+  searched(): void {
+    this.#endSearch();
+    this.#searchedPlace = this.#searchedFrame ?? awaiting(document.activeElement) ?? null;
+    this.#layer ??= new Layer();
+    const place = this.#searchedPlace && this.#placeOf(this.#searchedPlace);
+    const around = place?.closest<HTMLElement>("[tabindex]") ?? null;
+    this.#endSearch = searchAlone(this.#layer, around, () => this.#focus.searching());
+  }
+
+  /** Whether what the browser was last asked to search is there, or still on its way. */
+  get hasSearched(): boolean {
+    const place = this.#searchedPlace;
+    if (place instanceof HTMLIFrameElement)
+      return place.isConnected && place.style.visibility !== "hidden" && !this.#isLeft(place);
+    return place !== null && awaiting(document)?.getAttribute(AWAITS_VIEW) === "browser";
+  }
+
+  open({ view, slot, url, background, content, isSearched }: Order<"openView">): void {
     const known = this.#frames.get(view);
     if (known) {
       known.src = url;
@@ -90,8 +161,9 @@ export class PageViews {
     if (content === "viewer") this.#coming.add(frame);
     frame.addEventListener("load", () => {
       this.#coming.delete(frame);
-      this.onThere();
+      this.#giveAhead();
     });
+    if (slot !== undefined) frame.dataset.slot = slot;
     if (isSearched) this.#searched.add(view);
     this.#frames.set(view, frame);
     this.#hideFromSearch();
@@ -107,13 +179,15 @@ export class PageViews {
     frame.style.visibility = bounds ? "visible" : "hidden";
     if (!bounds && !wasHidden) frame.contentWindow?.postMessage(PUT_AWAY, "*");
     this.#hideFromSearch();
+    const { slot } = frame.dataset;
+    if (slot !== undefined && placeOf(slot)) this.#slots.set(frame, slot);
     if (!bounds) return;
     frame.style.translate = `${bounds.x}px ${bounds.y}px`;
     this.#size = { width: `${bounds.width}px`, height: `${bounds.height}px` };
     Object.assign(frame.style, this.#size);
     // One that comes back may still have something to fill in, and answers with the same.
     if (wasHidden) frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
-    if (wasHidden) this.onThere();
+    if (wasHidden) this.#giveAhead();
   }
 
   /**
@@ -138,13 +212,28 @@ export class PageViews {
     frame?.remove();
     if (frame) this.#asking.delete(frame);
     if (frame) this.#coming.delete(frame);
+    if (frame) this.#slots.delete(frame);
     this.#frames.delete(view);
     this.#searched.delete(view);
     this.#hideFromSearch();
   }
 }
 
-/** Whoever has just opened a view has the focus around it; others are busy elsewhere. */
+function keyOf(keyAhead: string): KeyAhead {
+  return { keyAhead, isFirst: false };
+}
+
+/** The element in whose place a view is about to appear. */
+function awaiting(part: ParentNode | null): Element | undefined {
+  const places = part?.querySelectorAll(`[${AWAITS_VIEW}]`) ?? [];
+  return [...places].find((place) => place.checkVisibility());
+}
+
+/** The page's element that gives the view in this slot its place. */
+function placeOf(slot = ""): Element | null {
+  return document.querySelector(`[${VIEW_SLOT}="${CSS.escape(slot)}"]`);
+}
+
 function surrounds(element: Element | null, frame: HTMLElement): boolean {
   if (!element || frame.style.visibility === "hidden") return false;
   const { left, right, top, bottom } = element.getBoundingClientRect();

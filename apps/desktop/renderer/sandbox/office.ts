@@ -2,7 +2,7 @@
 // its address, the document from its own host.
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
-import { FILE_NAME_HEADER, PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
+import { FILE_NAME_HEADER, type KeyAhead, PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import "../design/styles.css";
 import { followAppearance } from "./appearance.ts";
@@ -48,7 +48,12 @@ class OfficeSandboxPage {
     });
     addEventListener("pagehide", () => this.#close());
     part("find-open").addEventListener("click", () => this.#find.open());
-    addEventListener("message", ({ data }) => data === PUT_AWAY && this.#viewer?.pauseMedia?.());
+    addEventListener("message", ({ data }: MessageEvent<string | Partial<KeyAhead>>) => {
+      if (data === PUT_AWAY) this.#viewer?.pauseMedia?.();
+      if (typeof data === "string" || data.keyAhead === undefined) return;
+      if (data.isFirst) this.#find.open();
+      else this.#find.type(data.keyAhead);
+    });
     document.addEventListener("keydown", (event) => this.#answer(event) && event.preventDefault());
     // Whoever comes here by a key reads on with it.
     const readOn = () => document.activeElement === document.body && focusContent();

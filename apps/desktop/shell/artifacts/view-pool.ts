@@ -109,6 +109,7 @@ export class ArtifactSandboxPool {
     const view = this.#parts.views.create({
       owner,
       host,
+      slot: slotId,
       background: backgroundOf(content),
       content: guestKindOf(content),
       escape: escapeOf(content),

@@ -87,7 +87,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     // One that comes back with its conversation leaves it to the composer, if that is in sight.
     const composer = document.activeElement?.closest("textarea[data-composer]");
     if (!composer?.checkVisibility()) panel.current?.focus({ preventScroll: true });
-  }, [url, name]);
+  }, [props.file]);
 
   const toggleExpanded = () => {
     // Who has drawn it wide gets what room there is.

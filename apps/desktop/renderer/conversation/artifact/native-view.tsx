@@ -1,6 +1,6 @@
 // A file in a view of its own, which the shell lays over a place in the page.
 
-import { type ArtifactViewContent, AWAITS_VIEW } from "@orvane/protocol/bridge";
+import { type ArtifactViewContent, AWAITS_VIEW, VIEW_SLOT } from "@orvane/protocol/bridge";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { Button } from "../../design/button.tsx";
@@ -96,7 +96,7 @@ function NativeArtifactView({
   return (
     <div
       ref={host}
-      {...{ [AWAITS_VIEW]: "dark" in content ? "viewer" : "browser" }}
+      {...{ [AWAITS_VIEW]: "dark" in content ? "viewer" : "browser", [VIEW_SLOT]: slot }}
       className={mergeClassNames("relative min-h-0 grow", hidden && "hidden")}
     >
       {still && (

@@ -74,6 +74,20 @@ export class FindField {
     words.select();
   }
 
+  /** A key that was pressed before the focus was here. */
+  type(key: string): void {
+    const { form, words } = this.#parts;
+    if (form.hidden) return;
+    if (key === "Escape") this.close();
+    if (key === "Enter") this.step(1);
+    const isLetter = [...key].length === 1;
+    if (!isLetter && key !== "Backspace") return;
+    const end = words.selectionEnd ?? 0;
+    const start = Math.min(words.selectionStart ?? 0, isLetter ? end : Math.max(0, end - 1));
+    words.setRangeText(isLetter ? key : "", start, end, "end");
+    words.dispatchEvent(new Event("input"));
+  }
+
   close(): void {
     const { form, controls, count } = this.#parts;
     if (form.hidden) return;
