@@ -39,12 +39,15 @@ const markup = ({ name, attributes, children }: XmlElement): string => {
 };
 const surroundings = { schemeColor: () => rgbMarkup("123456"), pictureAt: () => undefined };
 
-test("reads a shape's own outline, whose lists count without their headers", () => {
+test.each([
+  ["", 0],
+  [" that an older program called an arrow", 100],
+])("reads a shape's own outline%s, whose lists count without their headers", (_name, kind) => {
   const points = joinBytes([numbers(2, 3, 3, 8), numbers(4, 0x80000000, 0, 100, 0, 50, 100)]);
   const segments = joinBytes([numbers(2, 4, 4, 2), numbers(2, 0x4000, 2, 0x6000, 0x8000)]);
   const formulas = joinBytes([numbers(2, 1, 1, 8), numbers(2, 0x2000, 0x147, 5, 0)]);
   const own = shape(
-    ...([0, 8] as const),
+    ...([kind, 8] as const),
     ...[property(0x142, 100), property(0x143, 100), property(0x147, 20)],
     ...[property(0x8145, 24), property(0x8146, 8), property(0x8156, 8)],
     ...[property(0x181, 0x08000004), property(0x1ff, 0x80000)],

@@ -5,6 +5,7 @@ import { readVmlPath } from "../vml/vml-path.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readArtPath, USUAL_SIDE } from "./art-path.ts";
+import { artProperty } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
 import { newerHandles, type ShapeSize } from "./older-handles.ts";
 import { olderOutlineOf } from "./older-outlines.ts";
@@ -12,6 +13,8 @@ import { isTextKind, presetNameOf } from "./preset-names.ts";
 import { type RetoldPreset, retoldPresetOf } from "./retold-presets.ts";
 
 export const FULL_SHARE = 100_000;
+/** Decks that were first written before 1997 call lines of any form by this name. */
+const ODD_ARROW_KIND = 100;
 
 /** A length in the usual space of an outline, as newer files count it. */
 export function shareOf(length: number): number {
@@ -23,7 +26,8 @@ export function outlineMarkup(
   { kind, properties }: Pick<ArtShape, "kind" | "properties">,
   size: ShapeSize,
 ): XmlElement {
-  const preset = isTextKind(kind) ? "rect" : presetNameOf(kind);
+  const hasOwnPoints = kind === ODD_ARROW_KIND && properties.content(artProperty.points);
+  const preset = isTextKind(kind) ? "rect" : hasOwnPoints ? undefined : presetNameOf(kind);
   const path =
     preset === undefined ? readArtPath(kind, properties) : olderOutlineOf(kind, properties);
   if (!path) {
