@@ -3,6 +3,7 @@
 import type { Shadow } from "../drawingml/effect-records.ts";
 import type { MathNode } from "./equation.ts";
 import type { ChartRun, ImageRun, ShapeRun, UnavailableRun } from "./word-drawings.ts";
+import type { TextDirection } from "./word-section.ts";
 
 export interface Paragraph {
   readonly type: "paragraph";
@@ -167,6 +168,8 @@ export interface FramePr {
   readonly wrap?: "around" | "auto" | "none" | "notBeside" | "through" | "tight";
   readonly hSpace?: number;
   readonly vSpace?: number;
+  /** Only for a frame whose lines don't run across the page. */
+  readonly textDirection?: TextDirection;
 }
 
 export interface Numbering {

@@ -43,5 +43,5 @@ export function groupFrameParagraphs(blocks: readonly Block[]): ReadonlyMap<Para
 export function frameKey(frame: FramePr): string {
   const { hAnchor, vAnchor, x, xAlign, y, yAlign, w, h, hRule, wrap, hSpace, vSpace } = frame;
   const place = [hAnchor, vAnchor, x, xAlign, y, yAlign];
-  return [...place, w, h, hRule, wrap, hSpace, vSpace].join("|");
+  return [...place, w, h, hRule, wrap, hSpace, vSpace, frame.textDirection].join("|");
 }

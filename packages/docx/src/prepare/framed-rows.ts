@@ -1,8 +1,10 @@
-// Rows that begin with a framed paragraph stand where the frame does, with the text around
-// them. Successive rows in equal frames are one floating table.
+// Frames that are laid out as floating tables. Rows that begin with a framed paragraph stand
+// where the frame does, with the text around them; successive rows in equal frames are one
+// table. A frame whose lines run down or up the page is a table of one cell.
 
+import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TablePosition, TableRow } from "@orvane/core/models/word-tables";
-import type { FramePr } from "@orvane/core/models/word-text";
+import type { FramePr, Paragraph } from "@orvane/core/models/word-text";
 import { frameKey } from "./frame-groups.ts";
 
 export function splitFramedRows(whole: Table): readonly Table[] {
@@ -25,6 +27,44 @@ export function splitFramedRows(whole: Table): readonly Table[] {
       overlap: "never",
     };
   });
+}
+
+/** Text on its side, with the next paragraphs of its frame. Undefined for all other blocks. */
+export function turnedFrame(
+  blocks: readonly Block[],
+  start: number,
+): { readonly table: Table; readonly end: number } | undefined {
+  const frame = turnedFrameOf(blocks[start]);
+  if (!frame) return undefined;
+  const key = frameKey(frame);
+  const content: Paragraph[] = [];
+  for (let block = blocks[start]; block?.type === "paragraph"; ) {
+    if (keyOf(turnedFrameOf(block)) !== key) break;
+    const { framePr: _turned, ...paragraph } = block;
+    content.push(paragraph);
+    block = blocks[start + content.length];
+  }
+  const { w, h, hRule, textDirection } = frame;
+  const cell = { content, textDirection, ...(w !== undefined && { widthPt: w }) };
+  const height = h === undefined ? {} : { height: h, heightRule: hRule ?? "atLeast" };
+  const table: Table = {
+    type: "table",
+    rows: [{ cells: [cell], ...height }],
+    colWidths: [w ?? 0],
+    layout: w === undefined ? "autofit" : "fixed",
+    cellMarginTop: 0,
+    cellMarginRight: 0,
+    cellMarginBottom: 0,
+    cellMarginLeft: 0,
+    tblpPr: positionOf(frame),
+    overlap: "never",
+  };
+  return { table, end: start + content.length };
+}
+
+function turnedFrameOf(block: Block | undefined): FramePr | undefined {
+  const frame = block?.type === "paragraph" ? block.framePr : undefined;
+  return frame?.textDirection && frame;
 }
 
 function frameOf({ cells }: TableRow): FramePr | undefined {

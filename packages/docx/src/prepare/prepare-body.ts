@@ -10,7 +10,7 @@ import { standsApart } from "../tables/cell-margins.ts";
 import { outerRulePt } from "../tables/table-rules.ts";
 import { isHiddenParagraph, noteAnchorCarriers, visibleBlocks } from "./anchor-carriers.ts";
 import { resolveAutoSpacing, type SpacingNeighbours } from "./auto-spacing.ts";
-import { splitFramedRows } from "./framed-rows.ts";
+import { splitFramedRows, turnedFrame } from "./framed-rows.ts";
 import { ofKeptSections, withoutDeleted } from "./without-deleted.ts";
 
 type SpacingEdges = SpacingNeighbours["edges"];
@@ -187,8 +187,15 @@ function* joinTables(blocks: readonly Block[], heedsFrames: boolean): Steps<read
       rows = undefined;
     }
   };
+  let frameEnd = 0;
   for (const [index, block] of blocks.entries()) {
-    if (block.type === "table" && heedsFrames) for (const part of splitFramedRows(block)) add(part);
+    if (index < frameEnd) continue;
+    const turned = heedsFrames ? turnedFrame(blocks, index) : undefined;
+    if (turned) {
+      add(turned.table);
+      frameEnd = turned.end;
+    } else if (block.type === "table" && heedsFrames)
+      for (const part of splitFramedRows(block)) add(part);
     else add(block);
     if (index % STEP_BLOCKS === STEP_BLOCKS - 1) yield;
   }

@@ -85,6 +85,19 @@ test("rows that begin in a frame stand where it does, and text flows around them
   expect(text?.kind === "paragraph" && text.lines).toHaveLength(3);
 });
 
+test("text on its side in a frame stands on its side, with the next paragraph of the frame", () => {
+  const frame = `<w:pPr><w:framePr w:w="600" w:h="1600" w:hRule="exact" w:hAnchor="page" w:vAnchor="page" w:x="2400" w:y="800"/><w:textDirection w:val="tbRl"/></w:pPr>`;
+  const framed = paragraph("word").replace("<w:p>", `<w:p>${frame}`);
+  const [first] = pagesOf(`${framed}${framed}${paragraph("text")}${page}`);
+  const [table, text] = first?.roots.map(({ node }) => node) ?? [];
+  expect(table?.flowBounds).toMatchObject({ xPt: 120, yPt: 40, widthPt: 30, heightPt: 80 });
+  const [cell] = (table?.kind === "table" && table.rows[0]?.cells) || [];
+  expect(cell?.blocks).toHaveLength(2);
+  // Downwards: what follows in the line stands further down.
+  expect(cell?.verticalText?.transform).toMatchObject({ b: 1 });
+  expect(text?.flowBounds).toMatchObject({ xPt: 20, yPt: 20 });
+});
+
 test.each([
   ["of a least height moves on with a picture that would leave the page", "atLeast", [1, 1]],
   ["of exact height lets its picture hang over the end of the text", "exact", [2]],

@@ -1,6 +1,7 @@
 // What a style, or a paragraph itself, states about a paragraph. As with letters, the
 // members of a stronger look replace those of a weaker one; tab stops add up.
 
+import type { TextDirection } from "@orvane/core/models/word-section";
 import type { Border, FramePr, Paragraph, TabStop } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { oneOf, roundPoints } from "../../drawing/measures.ts";
@@ -14,6 +15,7 @@ import {
 import { isOn, twipsAttribute, wholeAttribute } from "../word-values.ts";
 import { readSides } from "./borders.ts";
 import { assignDefined } from "./run-look.ts";
+import { readTextDirection } from "./text-direction.ts";
 import { readShading, type Shading } from "./word-colours.ts";
 
 type BorderSide = "top" | "bottom" | "left" | "right" | "between" | "bar";
@@ -67,6 +69,8 @@ export interface ParagraphLook {
   autoSpaceDN?: boolean;
   /** The attributes of a `w:framePr`. A paragraph states those that its style has otherwise. */
   frame?: XmlElement["attributes"];
+  /** Counts in frames alone. */
+  textDirection?: TextDirection;
   shading?: Shading;
   borders?: Partial<Record<BorderSide, Border>>;
 }
@@ -145,6 +149,9 @@ function readProperty(look: ParagraphLook, element: XmlElement, context: ColorCo
       break;
     case "w:framePr":
       look.frame = element.attributes;
+      break;
+    case "w:textDirection":
+      look.textDirection = readTextDirection(attribute(element, "w:val"));
       break;
     case "w:shd":
       look.shading = readShading(element, context);
@@ -270,7 +277,10 @@ function layFrames(
 }
 
 /** Undefined for a paragraph that stands in the text though its style has a frame. */
-export function readFrame(attributes: XmlElement["attributes"] | undefined): FramePr | undefined {
+export function readFrame({
+  frame: attributes,
+  textDirection,
+}: Pick<ParagraphLook, "frame" | "textDirection">): FramePr | undefined {
   if (!attributes) return undefined;
   const element = { name: "w:framePr", attributes, children: [], text: "" };
   const text = (name: string) => attribute(element, `w:${name}`);
@@ -299,6 +309,7 @@ export function readFrame(attributes: XmlElement["attributes"] | undefined): Fra
     wrap: oneOf(text("wrap"), ["around", "auto", "none", "notBeside", "through", "tight"]),
     hSpace: length("hSpace"),
     vSpace: length("vSpace"),
+    textDirection: dropCap === "none" && textDirection !== "lrTb" ? textDirection : undefined,
   };
 }
 

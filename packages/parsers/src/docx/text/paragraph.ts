@@ -227,7 +227,7 @@ function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<P
     kinsoku: offOnly(look.kinsoku),
     autoSpaceDE: offOnly(look.autoSpaceDE),
     autoSpaceDN: offOnly(look.autoSpaceDN),
-    framePr: readFrame(look.frame),
+    framePr: readFrame(look),
     shading: look.shading?.color,
     borders: borders && Object.keys(borders).length > 0 ? borders : undefined,
   };
