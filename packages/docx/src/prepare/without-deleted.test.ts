@@ -1,6 +1,12 @@
 import { paragraph, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { layoutPages, openDocument, textOf } from "../document/laid-out-pages.fixture.ts";
+import {
+  isSeparator,
+  layoutPages,
+  openDocument,
+  textOf,
+} from "../document/laid-out-pages.fixture.ts";
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { withoutDeleted } from "./without-deleted.ts";
 
 const gone = '<w:del w:author="Ann"/>';
@@ -26,9 +32,12 @@ const parts = {
   endnotes: notes("endnote").join(""),
 };
 
+const textsOn = ({ roots }: LaidOutPage) =>
+  roots.flatMap(({ node }) => (isSeparator(node) ? [] : [textOf(node)]));
+
 function texts(body: string): readonly string[] {
   const pages = layoutPages(openDocument(readDocument(body, parts)));
-  return pages.flatMap(({ roots }) => roots.map(({ node }) => textOf(node)));
+  return pages.flatMap(textsOn);
 }
 
 test.each<[name: string, body: string, shown: readonly string[]]>([
@@ -112,7 +121,7 @@ test("a section whose end was deleted goes on in the next one, with its page and
   const document = readDocument(before + first + last + section(8000, "upperLetter"), parts);
   const [page, ...others] = layoutPages(openDocument(document));
   expect([page!.widthPt, others]).toEqual([400, []]);
-  expect(page!.roots.map(({ node }) => textOf(node))).toEqual(["before", "afterA", "footnote 2"]);
+  expect(textsOn(page!)).toEqual(["before", "afterA", "footnote 2"]);
 });
 
 test.each([
