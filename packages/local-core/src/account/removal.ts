@@ -5,20 +5,6 @@ import { renameAuthor } from "../conversation/messages.ts";
 import type { Store } from "../store/store.ts";
 import { leaveGroups } from "../workspace/groups.ts";
 
-const privateTables = [
-  "drafts",
-  "staged_files",
-  "outbox",
-  "reactions",
-  "read_marks",
-  "row_preferences",
-  "grants",
-  "person_notes",
-  "computers",
-  "invite_joins",
-  "members",
-];
-
 /** Gives the workspaces that it belonged to. */
 export function removeAccount(store: Store, id: string): string[] {
   const workspaces = store.values<string>(
@@ -26,7 +12,7 @@ export function removeAccount(store: Store, id: string): string[] {
     id,
   );
   for (const workspaceId of workspaces) leaveGroups(store, workspaceId, id);
-  for (const table of privateTables) store.run(`DELETE FROM ${table} WHERE account_id = ?`, id);
+  removeBelongings(store, id);
   // What it said to agents alone, and to people who are gone as well.
   store.run(
     `DELETE FROM conversations WHERE owner_id = @id AND kind = 'session'
@@ -43,14 +29,30 @@ export function removeAccount(store: Store, id: string): string[] {
     { id },
   );
   if (isShared === undefined) store.run("DELETE FROM accounts WHERE id = ?", id);
-  else
-    store.run(
-      `UPDATE accounts SET name = '', email = 'gone:' || id, avatar_url = NULL,
-         time_zone = NULL, locale = NULL, has_chosen_locale = 0,
-         locale_chosen_at = 0, gone_at = ?
-       WHERE id = ?`,
-      Date.now(),
-      id,
-    );
+  else forgetPerson(store, id);
   return workspaces;
+}
+
+/** Each table says which of its columns names the owner. Conversations and files may be shared. */
+function removeBelongings(store: Store, id: string): void {
+  const tables = store.all<{ readonly name: string; readonly owner: string }>(
+    `SELECT t.name, k."from" AS owner
+     FROM sqlite_schema t JOIN pragma_foreign_key_list(t.name) k ON k."table" = 'accounts'
+     WHERE t.type = 'table' AND t.name NOT IN ('conversations', 'files')`,
+  );
+  for (const { name, owner } of tables) store.run(`DELETE FROM ${name} WHERE ${owner} = ?`, id);
+}
+
+/** When the account came, and by whose invitation, counts on. All else that it says goes. */
+function forgetPerson(store: Store, id: string): void {
+  const facts = store.values<string>(
+    `SELECT name || ' = ' || coalesce(dflt_value, 'NULL') FROM pragma_table_info('accounts')
+     WHERE name NOT IN ('id', 'name', 'email', 'created_at', 'invited_by', 'gone_at')`,
+  );
+  store.run(
+    `UPDATE accounts SET name = '', email = 'gone:' || id, gone_at = ?, ${facts.join(", ")}
+     WHERE id = ?`,
+    Date.now(),
+    id,
+  );
 }

@@ -1,0 +1,47 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { Store } from "../store/store.ts";
+import { removeAccount } from "./removal.ts";
+
+test("of somebody who leaves, others keep what was written to them, and no more", () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-removal-"));
+  const store = Store.open(folder);
+  for (const sql of [
+    // A later version may know more of people.
+    "ALTER TABLE accounts ADD COLUMN pronouns TEXT",
+    "INSERT INTO accounts (id, email, name, created_at) VALUES ('ben', 'b@x.y', 'Ben', 1)",
+    `INSERT INTO accounts (id, email, name, created_at, invited_by, time_zone, pronouns)
+     VALUES ('ann', 'a@x.y', 'Ann', 2, 'ben', 'Asia/Seoul', 'she')`,
+    "INSERT INTO workspaces (id, name, created_at) VALUES ('w', 'W', 1)",
+    `INSERT INTO conversations (id, workspace_id, kind, owner_id, peer_id, last_activity_at)
+     VALUES ('direct:d', 'w', 'direct', 'ann', 'ben', 1)`,
+    `INSERT INTO messages
+       (seq, id, conversation_id, author_kind, author_id, author_name, created_at, body, plain_text)
+     VALUES (1, 'm', 'direct:d', 'user', 'ann', 'Ann', 1, '{"content":"Hi"}', 'Hi')`,
+    "INSERT INTO tool_uses VALUES (1, 'ann', 'her letters')",
+    "INSERT INTO computer_access VALUES ('ann', 'all'), ('ben', 'read')",
+  ])
+    store.run(sql);
+  removeAccount(store, "ann");
+  expect(store.get("SELECT * FROM accounts WHERE id = 'ann'")).toEqual({
+    id: "ann",
+    name: "",
+    email: "gone:ann",
+    created_at: 2,
+    invited_by: "ben",
+    gone_at: expect.any(Number),
+    avatar_url: null,
+    time_zone: null,
+    locale: null,
+    has_chosen_locale: 0,
+    locale_chosen_at: 0,
+    pronouns: null,
+  });
+  expect(store.values("SELECT plain_text FROM messages")).toEqual(["Hi"]);
+  expect(store.values("SELECT uses FROM tool_uses")).toEqual([]);
+  expect(store.values("SELECT account_id FROM computer_access")).toEqual(["ben"]);
+  store.close();
+  rmSync(folder, { recursive: true });
+});
