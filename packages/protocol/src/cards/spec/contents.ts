@@ -1,7 +1,15 @@
 // What is inside a card, asked without drawing it.
 
 import { isRecord } from "../../raw-record.ts";
-import { childLists, UI_LIMITS, type UiNode, type UiNodeOf, type UiSpec } from "./nodes.ts";
+import {
+  childLists,
+  UI_LIMITS,
+  type UiFieldsOf,
+  type UiNode,
+  type UiNodeKind,
+  type UiNodeOf,
+  type UiSpec,
+} from "./nodes.ts";
 
 const isBlank = (text: string | undefined) => !text?.trim();
 
@@ -35,7 +43,18 @@ function showsSomething(node: UiNode): boolean {
       return node.items.length > 0;
     case "table":
       return node.rows.length > 0;
-    default:
+    case "stat":
+    case "progress":
+    case "chart":
+    case "slider":
+    case "number":
+    case "input":
+    case "select":
+    case "choice":
+    case "toggle":
+    case "button":
+    case "html":
+    case "route":
       return true;
   }
 }
@@ -70,10 +89,38 @@ export function firstUiTitle(nodes: readonly UiNode[]): string | undefined {
   return undefined;
 }
 
-const shownFields = [
-  ...["title", "subtitle", "text", "label", "value", "hint", "time", "detail"],
-  ...["origin", "destination", "columns", "rows", "items", "children", "tabs"],
-];
+/** Where each kind has the words that people see. Nobody finds or hears any others. */
+const wordsOf: { readonly [Kind in UiNodeKind]: readonly (keyof UiFieldsOf<Kind>)[] } = {
+  stack: ["children"],
+  row: ["children"],
+  grid: ["children"],
+  card: ["title", "subtitle", "children"],
+  tabs: ["tabs"],
+  divider: [],
+  text: ["text"],
+  heading: ["text"],
+  badge: ["text"],
+  stat: ["label", "value", "hint"],
+  callout: ["title", "text"],
+  list: ["items"],
+  checklist: ["title", "items"],
+  table: ["columns", "rows"],
+  timeline: ["items"],
+  // How far a bar goes is an expression.
+  progress: ["label"],
+  chart: ["title"],
+  slider: ["label"],
+  number: ["label"],
+  input: ["label"],
+  select: ["label", "options"],
+  choice: ["label", "options"],
+  toggle: ["label"],
+  button: ["label"],
+  html: ["title"],
+  route: ["origin", "destination"],
+};
+/** Of the card itself, and of what stands in the lists of a node. */
+const wordsOfPart = ["title", "label", "time", "detail", "children"];
 /** Tabs lie deepest: each takes four steps, from the node to those within. */
 const DEEPEST = 4 * UI_LIMITS.depth;
 
@@ -90,9 +137,12 @@ export function textOfCard(part: unknown, depth = DEEPEST): string {
 function shownParts(part: unknown): readonly unknown[] {
   if (Array.isArray(part)) return part.map((one) => (typeof one === "number" ? String(one) : one));
   if (!isRecord(part)) return [];
-  // How far a bar goes is an expression.
-  const shown = part.type === "progress" ? ["label"] : shownFields;
-  return shown.map((name) => part[name]);
+  const { type } = part;
+  const names =
+    typeof type === "string" && Object.hasOwn(wordsOf, type)
+      ? wordsOf[type as UiNodeKind]
+      : wordsOfPart;
+  return names.map((name) => part[name]);
 }
 
 export function collectUiHtmlNodes(nodes: readonly UiNode[]): UiNodeOf<"html">[] {

@@ -94,6 +94,7 @@ export interface UiPlot {
 
 export type ChartKind = "bar" | "line" | "area";
 
+/** Nodes that hold others have them as `children`: there, everything looks for them. */
 interface UiNodeFields {
   stack: {
     readonly children: readonly UiNode[];

@@ -172,6 +172,7 @@ test("A card in words has its tables and lists, and nothing that is computed", (
       { type: "grid", columns: 2, children: [{ type: "stat", label: "Sum", value: "{{rent}}" }] },
       { type: "table", columns: ["Tree", "Age"], rows: [["Oak", 90]] },
       { type: "checklist", items: [{ label: "Rake", done: true }] },
+      { type: "choice", bind: "day", options: ["Monday", { label: "Later", value: "l" }] },
       { type: "tabs", tabs: [{ label: "More", children: [{ type: "list", items: ["Spade"] }] }] },
     ],
   };
@@ -183,6 +184,8 @@ test("A card in words has its tables and lists, and nothing that is computed", (
     "Oak",
     "90",
     "Rake",
+    "Monday",
+    "Later",
     "More",
     "Spade",
   ]);

@@ -55,8 +55,6 @@ function readState(value: unknown, reader: ValueReader): UiState {
   return Object.fromEntries(accepted);
 }
 
-const containers: readonly UiNodeKind[] = ["stack", "row", "grid", "card", "tabs"];
-
 class NodeReader extends ValueReader {
   #count = 0;
 
@@ -83,8 +81,11 @@ class NodeReader extends ValueReader {
     const when = this.optionalExpression(value.when, `${place}.when`);
     if (!isKind(type)) return this.report(`${place}: unknown node type "${type}"`);
     const fields = kinds[type](value, this, place, depth);
-    const isSound = containers.includes(type) || this.errors.length === before;
-    return fields && isSound ? (withoutAbsent({ when, type, ...fields }) as UiNode) : undefined;
+    if (!fields) return undefined;
+    const isContainer = "children" in fields || "tabs" in fields;
+    return isContainer || this.errors.length === before
+      ? (withoutAbsent({ when, type, ...fields }) as UiNode)
+      : undefined;
   }
 }
 
