@@ -7,21 +7,32 @@ import type { DomainEvent } from "./core-events.ts";
 import type { PageQueries } from "./core-operations.ts";
 import { withInboxNews, withMember } from "./list-news.ts";
 
-/** Undefined when the event doesn't say it all: then the query has to be asked again. */
-export function withNews(name: string, data: unknown, { kind, payload }: DomainEvent): unknown {
-  if (name === "conv.open" && kind === "conversation_changed") {
-    const snapshot = data as PageQueries["conv.open"]["answer"];
-    return payload.convStreamId === snapshot.conv_stream_id
+type PutIn<Name extends keyof PageQueries> = (
+  answer: PageQueries[Name]["answer"],
+  event: DomainEvent,
+) => PageQueries[Name]["answer"] | undefined;
+
+const putIn = {
+  "conv.open": (snapshot, { kind, payload }) =>
+    kind === "conversation_changed" && payload.convStreamId === snapshot.conv_stream_id
       ? withConversationNews(snapshot, payload)
-      : undefined;
-  }
-  if (name === "inbox.open" && kind === "inbox_changed" && isNews(payload))
-    return withInboxNews(data as PageQueries["inbox.open"]["answer"], payload);
-  if (name === "members.get" && kind === "members_changed" && isNews(payload)) {
-    const { members } = data as PageQueries["members.get"]["answer"];
-    return { members: withMember(members, payload.member) };
-  }
-  return undefined;
+      : undefined,
+  "inbox.open": (inbox, { kind, payload }) =>
+    kind === "inbox_changed" && isNews(payload) ? withInboxNews(inbox, payload) : undefined,
+  "members.get": ({ members }, { kind, payload }) =>
+    kind === "members_changed" && isNews(payload)
+      ? { members: withMember(members, payload.member) }
+      : undefined,
+} satisfies { readonly [Name in keyof PageQueries]?: PutIn<Name> };
+
+/** The queries whose answers news are put into. */
+export type QueryWithNews = keyof typeof putIn;
+
+export const hasNews = (name: string): name is QueryWithNews => Object.hasOwn(putIn, name);
+
+/** Undefined when the event doesn't say it all: then the query has to be asked again. */
+export function withNews(name: string, data: unknown, event: DomainEvent): unknown {
+  return hasNews(name) ? (putIn[name] as PutIn<QueryWithNews>)(data as never, event) : undefined;
 }
 
 /** Older cores, and changes of many kinds at once, say no more than that something changed. */

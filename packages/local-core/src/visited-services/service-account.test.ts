@@ -129,10 +129,13 @@ test("what was seen of a conversation goes once its service no longer has it", a
       ["inbox.open", inbox()],
       ["api.request", '{"ok":true,"rev":1}'],
       ["conv.", '{"ok":false,"error":{"category":"not_found"}}'],
+      // An older service may not know what it is asked.
+      ["search.", '{"ok":false,"error":{"category":"not_found","code":"unknown_operation"}}'],
     ];
     const value = answers.find(([name]) => String(data).includes(name))?.[1];
     if (value) socket.send(JSON.stringify({ kind: "answer", id, value }));
   });
+  await account.query("{}", "search.queryLocal", '{"convStreamId":"session:kept"}');
   await account.query("{}", "conv.open", '{"convStreamId":"session:a"}');
   await account.query("{}", "inbox.open", '{"workspaceId":"w"}');
   await vi.waitFor(() => expect(dropped).toHaveBeenCalledTimes(2));

@@ -15,7 +15,7 @@ import {
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
-import { withNews } from "@orvane/protocol/news";
+import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
@@ -109,7 +109,8 @@ const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
   core_restarted: false,
   connected: false,
 };
-const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | undefined>> = {
+/** Where these answers' news are told. They are put into what was seen, for the time without a connection. */
+const newsTopics: { readonly [Name in QueryWithNews]: (args: Arguments) => CoreTopic } = {
   "conv.open": ({ convStreamId }) => `conv:${convStreamId}`,
   "inbox.open": ({ workspaceId }) => `inbox:${workspaceId}`,
   "members.get": ({ workspaceId }) => `members:${workspaceId}`,
@@ -304,8 +305,11 @@ export class ServiceAccount {
         if (name === "conv.open") this.#noteAgent(argsText, told);
         if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
         if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, told);
-      } else if ((JSON.parse(told) as CoreFailure).error.category === "not_found") {
-        this.#forgetConversation(record(JSON.parse(argsText)).convStreamId);
+      } else {
+        const { category, code } = (JSON.parse(told) as CoreFailure).error;
+        // An older service lacks the question, and not the conversation that it is about.
+        if (category === "not_found" && code !== "unknown_operation")
+          this.#forgetConversation(record(JSON.parse(argsText)).convStreamId);
       }
       answer = this.#withOurRevision(told);
     } catch (error) {
@@ -384,9 +388,8 @@ export class ServiceAccount {
 
   /** Pages ask but once for what events tell, and it is to be there without a connection. */
   #follow(name: string, argsText: string, question: string): void {
-    const topicOf = newsTopics[name];
-    const topic = topicOf?.(record(JSON.parse(argsText)));
-    if (!topic) return;
+    if (!hasNews(name)) return;
+    const topic = newsTopics[name](record(JSON.parse(argsText)));
     const questions = this.#asked.get(topic) ?? new Set();
     this.#asked.set(topic, questions.add(question));
   }

@@ -1,15 +1,16 @@
 // What is about a workspace, and so about its service when it has one. All else is about
 // this computer, and its own core answers.
 
+import type { CoreCommands } from "@orvane/protocol/core-operations";
 import type { Arguments } from "../input.ts";
 import { sharedCommands, sharedQueries, sharedRoutes } from "../reach.ts";
 import { findRoute } from "../routes/api-request.ts";
 
 /** Services don't offer them: the account's stand-in knows how. */
-const byStandIn: ReadonlySet<string> = new Set(["conv.retryStagedAttachment"]);
+const byStandIn: ReadonlySet<string> = new Set<keyof CoreCommands>(["conv.retryStagedAttachment"]);
 
 /** This computer is told first, and tells all services. */
-const byThisComputer: ReadonlySet<string> = new Set([
+const byThisComputer: ReadonlySet<string> = new Set<keyof CoreCommands>([
   "settings.setAppearance",
   "settings.setTimeZone",
 ]);
