@@ -1,7 +1,7 @@
 // Who asks: the person at this computer, or somebody who signed in from another one.
 // Rights hang on the account alone; what a caller holds open is its own.
 
-import type { CoreNews, CoreTopic } from "@orvane/protocol/core-events";
+import type { CoreNews, CoreTopic, PlainTopic } from "@orvane/protocol/core-events";
 import { AccountNews } from "./account/account-news.ts";
 import type { Audiences, Hearers } from "./audience.ts";
 import { OpenConversations } from "./conversation/open-conversations.ts";
@@ -9,8 +9,28 @@ import { mostOfOne } from "./house-rules.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
 
-/** Their events carry nothing but the fact that something changed. */
-const everywhere: ReadonlySet<CoreTopic> = new Set<CoreTopic>(["connectors", "resync"]);
+/**
+ * Whether people at other computers hear of it, too, where nobody is named who is to. Such
+ * events carry nothing but the fact that something changed.
+ */
+const isForAll: Readonly<Record<PlainTopic, boolean>> = {
+  auth: false,
+  shell: false,
+  settings: false,
+  network: false,
+  updater: false,
+  host: false,
+  computer: false,
+  navigation: false,
+  typed: false,
+  resync: true,
+  connectors: true,
+  badge: false,
+  notices: false,
+  work: false,
+};
+
+const isPlain = (topic: CoreTopic): topic is PlainTopic => !topic.includes(":");
 
 export class Caller {
   readonly open = new OpenConversations();
@@ -66,8 +86,7 @@ export class Caller {
     const me = this.accountId;
     if (!this.isHere && !this.#shows(topic, kind)) return false;
     if (hearers !== undefined) return me !== undefined && audiences.of(hearers).has(me);
-    if (everywhere.has(topic)) return true;
-    if (!topic.includes(":")) return this.isHere;
+    if (isPlain(topic)) return this.isHere || isForAll[topic];
     if (me === undefined) return false;
     if (topic.startsWith("list:") || audiences.ofTopic(topic).has(me)) return true;
     // Whoever was shut out learns it once, from what it still holds open.

@@ -14,6 +14,10 @@ import type { MemberRecord, WorkspaceShell } from "./records/workspace.ts";
 
 /** The part behind a colon names a workspace, a conversation or a path. */
 export type CoreTopic =
+  | PlainTopic
+  | `${"inbox" | "topics" | "members" | "agents" | "billing" | "speech" | "conv" | "list"}:${string}`;
+
+export type PlainTopic =
   | "auth"
   | "shell"
   | "settings"
@@ -29,8 +33,7 @@ export type CoreTopic =
   | "badge"
   | "notices"
   /** Computers that work for agents elsewhere listen to this. */
-  | "work"
-  | `${"inbox" | "topics" | "members" | "agents" | "billing" | "speech" | "conv" | "list"}:${string}`;
+  | "work";
 
 /** News that the person should hear of while they look elsewhere. */
 export interface NotificationDue {
