@@ -1,22 +1,24 @@
-import type { MessageCatalogs } from "@orvane/protocol/i18n/messages";
+import type { TranslationOf } from "@orvane/protocol/i18n/message-types";
 
-export const serviceTexts: MessageCatalogs = {
-  en: {
-    invite_title: "You're invited to {name}",
-    entry_title: "Your way into Orvane",
-    open_first: "Open Orvane to go on. This page has no more to do then.",
-    paste: "If nothing opens, copy this link and paste it where Orvane asks for an invite code.",
-    link: "Link",
-    email_shared: "Those you work with see it beside your name.",
-    has_account:
-      "This address has an account here already. Ask whoever runs this service for a sign-in link.",
-    known_title: "Welcome back, {name}",
-    known: "This link signs you in on one more computer.",
-    code_title: "Which link did you get?",
-    code: "Paste your invitation, or the sign-in link from whoever runs this service.",
-    unknown: "This link belongs to no invitation here.",
-    joined: "Have you joined already? This link still takes you there.",
-  },
+const english = {
+  invite_title: "You're invited to {name}",
+  entry_title: "Your way into Orvane",
+  open_first: "Open Orvane to go on. This page has no more to do then.",
+  paste: "If nothing opens, copy this link and paste it where Orvane asks for an invite code.",
+  link: "Link",
+  email_shared: "Those you work with see it beside your name.",
+  has_account:
+    "This address has an account here already. Ask whoever runs this service for a sign-in link.",
+  known_title: "Welcome back, {name}",
+  known: "This link signs you in on one more computer.",
+  code_title: "Which link did you get?",
+  code: "Paste your invitation, or the sign-in link from whoever runs this service.",
+  unknown: "This link belongs to no invitation here.",
+  joined: "Have you joined already? This link still takes you there.",
+} as const;
+
+export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>>> = {
+  en: english,
   "zh-CN": {
     invite_title: "你已受邀加入 {name}",
     entry_title: "进入 Orvane",

@@ -1,45 +1,46 @@
-import type { MessageCatalogs } from "@orvane/protocol/i18n/messages";
+import type { TranslationOf } from "@orvane/protocol/i18n/message-types";
 
-export const connectTexts: MessageCatalogs = {
-  en: {
-    own: "Your own server",
-    own_hint: "A server that speaks the Model Context Protocol, open or with a sign-in page",
-    title: "Connect {title}",
-    title_any: "Connect a service",
-    intro:
-      "Your AI teammates can use its tools once it is connected. They ask you before each one, until you always allow it.",
-    leads_to: "Service website: {host}",
-    continue: "Continue",
-    address: "Address of the server",
-    name: "Name of the account",
-    name_hint: "Only to tell your accounts apart.",
-    accounts: "Connected accounts",
-    reconnect: "Reconnect",
-    disconnect: "Disconnect",
-    disconnected: "Disconnected. Agents can't use this account any more.",
-    not_told: "Disconnected here, but the service could not be told.",
-    going: "Taking you to {host} …",
-    go: "Open {host}",
-    elsewhere:
-      "What you allow at {host} can then be used by {server}. Go on only if the two belong together.",
-    done_title: "Connected",
-    done: "You can close this page and go back to the conversation.",
-    failed_title: "Not connected",
-    cancelled: "Authorization was cancelled.",
-    expired_title: "This page has expired",
-    expired: "Go back to Orvane and press the button again.",
-    failed: "The account could not be connected. Try again.",
-    connector_server_url_invalid: "Enter the full https:// URL of the MCP server.",
-    connector_server_not_public: "That address is not on the public internet.",
-    connector_server_unreachable: "The server did not respond. Check the URL and try again.",
-    connector_server_not_mcp: "That URL is not an MCP server endpoint.",
-    connector_server_auth_unsupported:
-      "This server's sign-in is not supported yet (it needs OAuth).",
-    connector_server_registration_unsupported:
-      "This server does not let apps register themselves yet.",
-    connector_server_registration_failed: "The server refused the registration. Try again later.",
-    connector_server_limit: "You have added the maximum number of MCP servers. Remove one first.",
-  },
+const english = {
+  own: "Your own server",
+  own_hint: "A server that speaks the Model Context Protocol, open or with a sign-in page",
+  title: "Connect {title}",
+  title_any: "Connect a service",
+  intro:
+    "Your AI teammates can use its tools once it is connected. They ask you before each one, until you always allow it.",
+  leads_to: "Service website: {host}",
+  continue: "Continue",
+  address: "Address of the server",
+  name: "Name of the account",
+  name_hint: "Only to tell your accounts apart.",
+  accounts: "Connected accounts",
+  reconnect: "Reconnect",
+  disconnect: "Disconnect",
+  disconnected: "Disconnected. Agents can't use this account any more.",
+  not_told: "Disconnected here, but the service could not be told.",
+  going: "Taking you to {host} …",
+  go: "Open {host}",
+  elsewhere:
+    "What you allow at {host} can then be used by {server}. Go on only if the two belong together.",
+  done_title: "Connected",
+  done: "You can close this page and go back to the conversation.",
+  failed_title: "Not connected",
+  cancelled: "Authorization was cancelled.",
+  expired_title: "This page has expired",
+  expired: "Go back to Orvane and press the button again.",
+  failed: "The account could not be connected. Try again.",
+  connector_server_url_invalid: "Enter the full https:// URL of the MCP server.",
+  connector_server_not_public: "That address is not on the public internet.",
+  connector_server_unreachable: "The server did not respond. Check the URL and try again.",
+  connector_server_not_mcp: "That URL is not an MCP server endpoint.",
+  connector_server_auth_unsupported: "This server's sign-in is not supported yet (it needs OAuth).",
+  connector_server_registration_unsupported:
+    "This server does not let apps register themselves yet.",
+  connector_server_registration_failed: "The server refused the registration. Try again later.",
+  connector_server_limit: "You have added the maximum number of MCP servers. Remove one first.",
+} as const;
+
+export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>>> = {
+  en: english,
   "zh-CN": {
     own: "你自己的服务器",
     own_hint: "支持 Model Context Protocol 的服务器，可直接连接或通过登录页面授权",

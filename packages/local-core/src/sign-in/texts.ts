@@ -1,34 +1,36 @@
-import type { MessageCatalogs } from "@orvane/protocol/i18n/messages";
+import type { TranslationOf } from "@orvane/protocol/i18n/message-types";
 
-export const signInTexts: MessageCatalogs = {
-  en: {
-    title: "Welcome to Orvane",
-    intro: "Your teammates are in. What should they call you?",
-    back_title: "Welcome back",
-    back: "Who's working today?",
-    name: "Your name",
-    email: "E-mail address",
-    email_hint: "Only to recognise you next time. Nothing leaves this computer.",
-    continue: "Continue",
-    other: "Somebody else",
-    invalid: "That isn't quite complete. We need a name, and an address like ada@example.com.",
-    returning: "Taking you back to Orvane …",
-    return: "Open Orvane",
-    done_title: "Hello, {name}",
-    done: "You're signed in. You can close this page; Orvane is ready.",
-    unreached_title: "Orvane couldn't reach the service",
-    expired_title: "This page has expired",
-    expired: "Go back to Orvane and press the sign-in button again.",
-    invited: "You're invited to {name}.",
-    refused_title: "This invitation doesn't work",
-    invite_unknown:
-      "This link belongs to no invitation here. Invitations only work on the computer where they were made.",
-    invite_revoked: "This invitation was revoked.",
-    invite_expired: "This invitation has expired.",
-    invite_used_up: "As many people as this invitation allows have joined with it.",
-    ask_again: "Ask for a new link.",
-    without_invite: "You can go on without it.",
-  },
+const english = {
+  title: "Welcome to Orvane",
+  intro: "Your teammates are in. What should they call you?",
+  back_title: "Welcome back",
+  back: "Who's working today?",
+  name: "Your name",
+  email: "E-mail address",
+  email_hint: "Only to recognise you next time. Nothing leaves this computer.",
+  continue: "Continue",
+  other: "Somebody else",
+  invalid: "That isn't quite complete. We need a name, and an address like ada@example.com.",
+  returning: "Taking you back to Orvane …",
+  return: "Open Orvane",
+  done_title: "Hello, {name}",
+  done: "You're signed in. You can close this page; Orvane is ready.",
+  unreached_title: "Orvane couldn't reach the service",
+  expired_title: "This page has expired",
+  expired: "Go back to Orvane and press the sign-in button again.",
+  invited: "You're invited to {name}.",
+  refused_title: "This invitation doesn't work",
+  invite_unknown:
+    "This link belongs to no invitation here. Invitations only work on the computer where they were made.",
+  invite_revoked: "This invitation was revoked.",
+  invite_expired: "This invitation has expired.",
+  invite_used_up: "As many people as this invitation allows have joined with it.",
+  ask_again: "Ask for a new link.",
+  without_invite: "You can go on without it.",
+} as const;
+
+export const signInTexts: Readonly<Record<string, TranslationOf<typeof english>>> = {
+  en: english,
   "zh-CN": {
     title: "欢迎使用 Orvane",
     intro: "你的队友都到齐了。他们该怎么称呼你？",
