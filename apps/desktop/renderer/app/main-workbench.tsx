@@ -1,3 +1,4 @@
+import type { ReactElement } from "react";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
@@ -37,7 +38,7 @@ export function MainWorkbench() {
   );
 }
 
-function MainArea() {
+function MainArea(): ReactElement {
   const page = useWorkbenchState((state) => state.page);
   const activeWorkspaceId = useWorkspaceId();
   const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);

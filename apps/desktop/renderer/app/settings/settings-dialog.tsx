@@ -14,7 +14,7 @@ import {
   UserRound,
   UsersRound,
 } from "lucide-react";
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { type ReactElement, type RefObject, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import {
@@ -50,8 +50,21 @@ import { AccountSessions } from "./security-page.tsx";
 import { WorkspaceMembers } from "./workspace-members.tsx";
 import { WorkspaceOverview } from "./workspace-overview.tsx";
 
+type Tab =
+  | "profile"
+  | "preferences"
+  | "my-computer"
+  | "browsers"
+  | "connectors"
+  | "security"
+  | "about"
+  | "workspace"
+  | "members"
+  | "computers"
+  | "usage";
+
 interface NavEntry {
-  readonly tab: string;
+  readonly tab: Tab;
   readonly label: PlainTextKey;
   readonly Icon: LucideIcon;
 }
@@ -72,13 +85,13 @@ const workspaceEntries: readonly NavEntry[] = [
 ];
 
 /** Nothing of these reaches the workspaces of a service. */
-const onlyHere: ReadonlySet<string> = new Set(["my-computer", "browsers", "connectors"]);
+const onlyHere: ReadonlySet<string> = new Set<Tab>(["my-computer", "browsers", "connectors"]);
 const none: ReadonlySet<string> = new Set();
 
 const useHiddenPages = () => (useWorkspaceIdentity()?.at_service ? onlyHere : none);
 
 /** Pages that show under the entry of another one. */
-const highlightOf: Readonly<Record<string, string>> = { usage: "workspace" };
+const highlightOf: Readonly<Record<string, Tab>> = { usage: "workspace" };
 
 export function SettingsDialog() {
   const { t } = useI18n();
@@ -98,7 +111,8 @@ export function SettingsDialog() {
     );
   const wanted = settingsTab === "appearance" ? "preferences" : settingsTab;
   // Links name pages that this version or this workspace may not have.
-  const tab = entryOf(wanted) ? wanted : "profile";
+  const isThere = (tab: string): tab is Tab => entryOf(tab) !== undefined;
+  const tab = isThere(wanted) ? wanted : "profile";
   const entry = entryOf(tab);
   return (
     <Dialog open={open} onOpenChange={(next) => !next && closeSettings()}>
@@ -227,13 +241,13 @@ function FreePlanBanner() {
 }
 
 interface SettingsPageProps {
-  readonly tab: string;
+  readonly tab: Tab;
   /** Another dialog takes over, and the focus with it. */
   readonly handedOff: { current: boolean };
   readonly check: UpdateCheck;
 }
 
-function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
+function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactElement | null {
   const activeWorkspaceId = useWorkspaceId();
   const { openSettings, closeSettings, setShortcutsOpen } = useWorkbenchActions();
   const { theme } = useTheme();
@@ -274,14 +288,12 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
     case "about":
       return <AboutPage checkSeen={check.seen} onCheck={check.onCheck} />;
     case "workspace":
-      return workspace && <WorkspaceOverview workspace={workspace} onOpen={openSettings} />;
+      return workspace ? <WorkspaceOverview workspace={workspace} onOpen={openSettings} /> : null;
     case "members":
-      return workspace && <WorkspaceMembers workspace={workspace} />;
+      return workspace ? <WorkspaceMembers workspace={workspace} /> : null;
     case "computers":
       return <ComputersSettings />;
     case "usage":
       return <CreditsHistory />;
-    default:
-      return null;
   }
 }

@@ -239,6 +239,8 @@ function MessageBlockView({
         />
       );
     default:
+      // A newer service may know more kinds than this application.
+      block satisfies never;
       return <UnsupportedCard />;
   }
 }

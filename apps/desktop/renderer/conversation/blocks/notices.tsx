@@ -1,6 +1,7 @@
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { CircleAlert, Info, UsersRound } from "lucide-react";
 import { type MouseEvent, type ReactNode, useContext } from "react";
+import type { CardNotice } from "../../cards/chat-card-switch.tsx";
 import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
 import { resolveLink } from "../../data/web-origin.ts";
 import { Button } from "../../design/button.tsx";
@@ -38,7 +39,7 @@ function AppLink({ path, currentWorkspaceId, onNavigateLink, children }: AppLink
 }
 
 interface NoticeProps {
-  readonly block: NoticeBlock;
+  readonly block: Exclude<NoticeBlock, CardNotice>;
   readonly currentWorkspaceId: string;
   readonly onNavigateLink?: ((link: LinkNavigation) => void) | undefined;
   /** Nothing was said after it. */
@@ -119,6 +120,7 @@ export function NoticeBlockView({
     case "silent_turn":
       return <p className="text-muted-foreground text-ui italic">{text}</p>;
     default:
+      block satisfies never;
       return <UnsupportedCard />;
   }
 }

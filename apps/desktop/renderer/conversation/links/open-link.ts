@@ -62,7 +62,13 @@ function pageOf(target: ResolvedLink): Page | undefined {
     case "marketplace":
     case "scheduled":
       return { kind: target.kind };
-    default:
+    case "conversation":
+    case "file_attachment":
+    case "settings":
+    case "external_browser":
+    case "unsupported":
       return undefined;
+    default:
+      return target satisfies never;
   }
 }
