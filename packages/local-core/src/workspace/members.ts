@@ -5,7 +5,18 @@ import { text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { requireRole } from "./access.ts";
 
-const MEMBERS = `SELECT a.id AS user_id, a.name, a.email, a.avatar_url AS image, m.role, m.created_at
+const columns: Readonly<Record<keyof MemberRecord, string>> = {
+  user_id: "a.id",
+  name: "a.name",
+  email: "a.email",
+  image: "a.avatar_url",
+  role: "m.role",
+  created_at: "m.created_at",
+};
+
+const MEMBERS = `SELECT ${Object.entries(columns)
+  .map(([field, column]) => `${column} AS ${field}`)
+  .join(", ")}
   FROM members m JOIN accounts a ON a.id = m.account_id WHERE m.workspace_id = ?`;
 
 export function membersOf(store: Store, workspaceId: string): MemberRecord[] {
