@@ -699,4 +699,10 @@ export const schemaSteps: readonly string[] = [
         SELECT 1 FROM messages WHERE id = substr(place, 7, 36) AND conversation_id = old.id));
   END;
   `,
+  `
+  -- These stayed when somebody left who shared a conversation with others.
+  DELETE FROM tool_uses WHERE asker_id IN (SELECT id FROM accounts WHERE gone_at IS NOT NULL);
+  DELETE FROM computer_access
+    WHERE account_id IN (SELECT id FROM accounts WHERE gone_at IS NOT NULL);
+  `,
 ];
