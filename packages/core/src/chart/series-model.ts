@@ -117,6 +117,8 @@ export interface ErrorBars {
   /** How far the bars reach above each point. `minus` tells the same for below. */
   readonly plus: readonly (number | null)[];
   readonly minus: readonly (number | null)[];
+  /** Bars of a whole series stand around its mean, which is so far from each point. */
+  readonly offsets?: readonly (number | null)[];
   readonly direction?: "x" | "y";
   readonly noEndCap?: boolean;
   readonly line?: ChartLine;

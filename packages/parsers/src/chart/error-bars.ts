@@ -22,12 +22,15 @@ export function readErrorBars(
 ): ErrorBars {
   const direction = choiceValue(bars, "c:errDir", ["x", "y"]);
   const sides = textValue(bars, "c:errBarType");
-  const lengths = errorLengths(bars, direction === "x" ? xValues : values);
+  const measured = direction === "x" ? xValues : values;
+  const lengths = errorLengths(bars, measured);
+  const isOfSeries = textValue(bars, "c:errValType") === "stdDev";
   const none = values.map(() => null);
   const automatic = plainLine(colors.text, THIN_LINE);
   return {
     plus: sides === "minus" ? none : lengths("c:plus"),
     minus: sides === "plus" ? none : lengths("c:minus"),
+    offsets: isOfSeries ? distancesFromMean(measured) : undefined,
     direction,
     noEndCap: isOn(bars, "c:noEndCap"),
     line: chartLine(readOutline(child(bars, "c:spPr"), context, automatic)),
@@ -57,11 +60,20 @@ function errorLengths(bars: XmlElement, values: Values): (side: string) => Value
   }
 }
 
+function meanOf(known: readonly number[]): number {
+  return known.reduce((sum, value) => sum + value, 0) / known.length;
+}
+
+function distancesFromMean(values: Values): Values {
+  const mean = meanOf(values.filter((value) => value !== null));
+  return values.map((value) => (value === null ? null : mean - value));
+}
+
 /** The variance of a sample, which divides by one less than the count. */
 function variance(values: Values): number {
   const known = values.filter((value) => value !== null);
   if (known.length < 2) return 0;
-  const mean = known.reduce((sum, value) => sum + value, 0) / known.length;
+  const mean = meanOf(known);
   const squares = known.reduce((sum, value) => sum + (value - mean) ** 2, 0);
   return squares / (known.length - 1);
 }

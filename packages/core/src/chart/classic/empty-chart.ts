@@ -7,7 +7,7 @@ import { isCartesian } from "./chart-route.ts";
 import { measureTitleBand, paintChartTitle, placeChartTitle } from "./texts/chart-title.ts";
 
 export function paintEmptyChart(painting: ChartPainting): void {
-  const { context, chart, rect, scale } = painting;
+  const { chart } = painting;
   // Files without axes say nothing about them.
   const hasAxes = chart.valAxisHidden !== undefined && (isCartesian(chart) || isXyChart(chart));
   if (hasAxes && !chart.view3D) {
@@ -17,6 +17,10 @@ export function paintEmptyChart(painting: ChartPainting): void {
     paintCartesianPlot({ ...painting, chart: axes });
     return;
   }
+  paintTitleAlone(painting);
+}
+
+export function paintTitleAlone({ context, chart, rect, scale }: ChartPainting): void {
   const band = measureTitleBand(chart, rect, scale);
   const { x, top, width } = placeChartTitle(chart, rect, { px0: rect.x, pw: rect.w }, band);
   paintChartTitle(context, chart, x, top, width, band.fontPx, band.longest);

@@ -52,12 +52,13 @@ describe("a chart that has nothing to show", () => {
     expect(paint({ chartTextBoxes: [note], ...fields }).words).toEqual(expected);
   });
 
-  test("with too many points shows neither area nor text boxes", () => {
+  test("with too many points says so on its area, beneath its title", () => {
     const series = [testSeries(Array<number>(10_001).fill(1))];
     const chartFill = { fillType: "solid", color: "FF0000" } as const;
-    const { words, pixel } = paint({ series, chartFill, chartTextBoxes: [note] });
-    expect(words).toHaveLength(1);
-    expect(pixel(5, 5)).toEqual([0, 0, 0, 0]);
+    const chart = { series, chartFill, title: "Sales", chartTextBoxes: [note] };
+    const { words, pixel } = paint(chart);
+    expect(words).toEqual(["Sales", expect.stringContaining("too many")]);
+    expect(pixel(5, 5)).toEqual([255, 0, 0, 255]);
   });
 });
 

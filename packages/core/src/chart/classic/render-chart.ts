@@ -14,7 +14,7 @@ import type { ChartPainting } from "./chart-painting.ts";
 import { chartPaintRoute, isCartesian } from "./chart-route.ts";
 import { emuToUnits } from "./chart-units.ts";
 import { chartElementCount, ELEMENT_BUDGET } from "./element-count.ts";
-import { paintEmptyChart } from "./empty-chart.ts";
+import { paintEmptyChart, paintTitleAlone } from "./empty-chart.ts";
 import { paintSunburstChart } from "./hierarchical/sunburst.ts";
 import { paintTreemapChart } from "./hierarchical/treemap.ts";
 import { type ChartImageFillLookup, withFillLookup } from "./pictures/fill-lookup.ts";
@@ -77,7 +77,7 @@ export function renderChart(
     withFillLookup(fillLookup, () => {
       const model = regionalFormat ? { ...chart, regionalFormat } : chart;
       if (chartElementCount(model) > ELEMENT_BUDGET) {
-        paintOverBudgetNotice(context, model, rect);
+        paintRefusedChart({ context, chart: model, rect, scale, rotation });
         return;
       }
       const painting = { context, chart: applyPlotVisibleOnly(model), rect, scale, rotation };
@@ -86,6 +86,14 @@ export function renderChart(
   } finally {
     context.restore();
   }
+}
+
+/** Its frame and its title tell which chart it is. */
+function paintRefusedChart(painting: ChartPainting): void {
+  const { context, chart, rect } = painting;
+  paintChartArea(painting);
+  paintTitleAlone(painting);
+  paintOverBudgetNotice(context, chart, rect);
 }
 
 type CustomRenderers = readonly (CustomChartRenderer | undefined)[];

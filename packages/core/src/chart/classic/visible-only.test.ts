@@ -16,7 +16,7 @@ test("points of hidden rows go with all that belongs to them", () => {
         testSeries([1, 2, 3], {
           dataPointColors: ["AA0000", "BB0000"],
           dataPointOverrides: [{ idx: 1 }, { idx: 2, explosion: 5 }],
-          errBars: [{ plus: [1, 2, 3, 4], minus: [] }],
+          errBars: [{ plus: [1, 2, 3, 4], minus: [], offsets: [5, 6, 7] }],
         }),
         testSeries([null, 7, null, null], { name: "Only hidden values" }),
       ],
@@ -34,7 +34,7 @@ test("points of hidden rows go with all that belongs to them", () => {
         values: [1, 3],
         dataPointColors: ["AA0000"],
         dataPointOverrides: [{ idx: 1, explosion: 5 }],
-        errBars: [{ plus: [1, 3, 4] }],
+        errBars: [{ plus: [1, 3, 4], offsets: [5, 7] }],
       },
     ],
     plotGroups: [

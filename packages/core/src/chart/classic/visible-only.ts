@@ -159,6 +159,7 @@ function subsetSeriesPoints(series: ChartSeries, selection: Selection): ChartSer
       ...bars,
       plus: subset(bars.plus, selection),
       minus: subset(bars.minus, selection),
+      offsets: bars.offsets && subset(bars.offsets, selection),
     })),
   };
 }

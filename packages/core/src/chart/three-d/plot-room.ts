@@ -41,7 +41,10 @@ const LARGEST_NAME_SHARE = 0.3;
 const DEEPEST = 1.2;
 const GAP_PT = 5;
 
-/** `depthNames` is empty where all series stand side by side or on each other. */
+/**
+ * `depthNames` is empty where all series stand side by side or on each other. Around a box whose
+ * author fixed its own size, labels stand outside of the area.
+ */
 export function layoutPlotRoom(
   context: Context2d,
   data: CartesianData,
@@ -49,6 +52,7 @@ export function layoutPlotRoom(
   chartHeight: number,
   scale: number,
   depthNames: readonly string[],
+  isBoxFixed = false,
 ): PlotRoom {
   const { chart, roles } = data;
   const { axis, extent, isPercent } = data.values;
@@ -63,9 +67,11 @@ export function layoutPlotRoom(
   const gap = GAP_PT * scale;
   context.font = values.font;
   const widestName = Math.max(0, ...depthNames.map((name) => context.measureText(name).width));
-  const right = depthNames.length > 0 ? Math.min(widestName, area.w * LARGEST_NAME_SHARE) + gap : 0;
+  const nameWidth =
+    depthNames.length > 0 ? Math.min(widestName, area.w * LARGEST_NAME_SHARE) + gap : 0;
 
-  const along = isHorizontal ? area.h * 0.75 : (area.w - values.width - right) * 0.8;
+  const beside = isBoxFixed ? 0 : values.width + nameWidth;
+  const along = isHorizontal ? area.h * 0.75 : (area.w - beside) * 0.8;
   const categories = scaleOfCategories(context, data, data.categories, along, scale);
   const labels = isHorizontal
     ? layoutSideLabels(context, chart, data.categories.axis, categories, along, area.w / 3, scale)
@@ -80,15 +86,16 @@ export function layoutPlotRoom(
       );
   const left = (isHorizontal ? labels.height : values.width) + 2 * gap;
   const bottom = (isHorizontal ? values.fontPx : labels.height) + 2 * gap;
-  const room = {
+  const withinLabels = {
     x: area.x + left,
     y: area.y + values.fontPx / 2,
-    w: Math.max(1, area.w - left - right - gap),
+    w: Math.max(1, area.w - left - nameWidth - gap),
     h: Math.max(1, area.h - bottom - values.fontPx / 2),
   };
   const slots = Math.max(1, depthNames.length);
   const { depthPercent = 100 } = chart.view3D ?? {};
   const depth = (clamp(slots / Math.max(1, categories.count), 0.15, DEEPEST) * depthPercent) / 100;
+  const room = isBoxFixed ? area : withinLabels;
   return {
     view: fitBoxView(chart.view3D ?? {}, clamp(depth, 0.05, 3), room),
     values,

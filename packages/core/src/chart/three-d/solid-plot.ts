@@ -62,17 +62,25 @@ export function paintInRoom(
   const { legLeftW, legRightW, legTopH, legBottomH } = insets.legendBands;
   const titleBand = measureTitleBand(chart, rect, scale);
   const margin = 4 * scale;
-  const { plotRect } = computeChartFrame(chart, rect.x, rect.y, rect.w, rect.h, scale, {
-    titleBand,
-    legendReserve: insets.legend,
-    pad: {
-      t: titleBand.bandH + legTopH + margin,
-      r: legRightW + margin,
-      b: legBottomH + insets.bottomTitle.band + margin,
-      l: legLeftW + insets.sideTitle.band + margin,
+  const { plotRect, plotAreaManualLayoutApplied } = computeChartFrame(
+    chart,
+    rect.x,
+    rect.y,
+    rect.w,
+    rect.h,
+    scale,
+    {
+      titleBand,
+      legendReserve: insets.legend,
+      pad: {
+        t: titleBand.bandH + legTopH + margin,
+        r: legRightW + margin,
+        b: legBottomH + insets.bottomTitle.band + margin,
+        l: legLeftW + insets.sideTitle.band + margin,
+      },
+      honorPlotAreaManualLayout: true,
     },
-    honorPlotAreaManualLayout: true,
-  });
+  );
   const title = placeChartTitle(chart, rect, { px0: rect.x, pw: rect.w }, titleBand);
   paintChartTitle(
     context,
@@ -85,7 +93,9 @@ export function paintInRoom(
   );
   const plot = { x: plotRect.px0, y: plotRect.py0, w: plotRect.pw, h: plotRect.ph };
   if (!(plot.w > 0 && plot.h > 0)) return;
-  const room = layoutPlotRoom(context, data, plot, rect.h, scale, depthNames);
+  const isBoxFixed =
+    plotAreaManualLayoutApplied && chart.plotAreaManualLayout?.layoutTarget === "inner";
+  const room = layoutPlotRoom(context, data, plot, rect.h, scale, depthNames, isBoxFixed);
   const { categories, values } = room;
   const space: PlotSpace = {
     ...painting,

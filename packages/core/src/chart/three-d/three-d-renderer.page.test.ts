@@ -213,6 +213,20 @@ test("labels that crowd around a solid pie stay below its title, and on the char
   expect(Math.max(...labels)).toBeLessThan(300);
 });
 
+test("labels stand outside of solid columns whose author fixed their box", () => {
+  const box = { xMode: "edge", yMode: "edge", x: 0.2, y: 0.2, w: 0.6, h: 0.6 } as const;
+  const namesBelow = (layoutTarget: "inner" | "outer") => {
+    const plotAreaManualLayout = { ...box, layoutTarget };
+    const chart = { categories: ["a", "b"], series: [testSeries([1, 2])], view3D };
+    const { texts } = paint({ ...chart, plotAreaManualLayout }, 1, 0, threeDRenderer);
+    return texts.filter(({ text }) => /[ab]/.test(text)).map(({ canvasY }) => canvasY > 240);
+  };
+  expect([namesBelow("inner"), namesBelow("outer")]).toEqual([
+    [true, true],
+    [false, false],
+  ]);
+});
+
 test("values below solid bars that lie keep apart, however long they are", () => {
   const front = { rotX: 0, rotY: 0, rightAngleAxes: true };
   const logarithmic = { valAxisLogBase: 10, series: [testSeries([1e12])] };

@@ -106,6 +106,10 @@ describe("points", () => {
   test("with error bars have room for them", () => {
     const series = testSeries([1, 2], { errBars: [{ plus: [0, 3], minus: [4, null] }] });
     expect(measure({ series: [series] }).extent).toEqual([-3, 5]);
+    const aroundMean = { plus: [1, 1], minus: [1, 1], offsets: [4, -4] };
+    expect(measure({ series: [testSeries([1, 9], { errBars: [aroundMean] })] }).extent).toEqual([
+      0, 9,
+    ]);
   });
 });
 

@@ -14,6 +14,7 @@ import {
 } from "../scales/category-scale.ts";
 import type { CartesianData, NamedAxis } from "./cartesian-data.ts";
 import { axisCategoryText, axisDateText, type CategorySource } from "./category-source.ts";
+import { endsOfErrorBar } from "./error-bars.ts";
 import { isXyChart, xValue } from "./series-roles.ts";
 import { forecastsOf, placesOfForecasts, trendPath } from "./trend-paths.ts";
 import { BUBBLE_ROOM, type CurveAxis } from "./value-extents.ts";
@@ -81,10 +82,7 @@ function xScale({ chart, categories, series }: CartesianData, reversed: boolean,
     for (const index of own.series.values.keys()) {
       const x = xOf(index);
       join(x);
-      for (const { plus, minus } of bars) {
-        join(x + (plus[index] ?? 0));
-        join(x - (minus[index] ?? 0));
-      }
+      for (const one of bars) for (const at of endsOfErrorBar(one, index)) join(x + at);
     }
     for (const trendLine of forecastsOf(own.series))
       for (const [x] of trendPath(own, trendLine, xOf).path) join(x);

@@ -1,5 +1,6 @@
 // How far a value may be off: strokes from a point along an axis, with a cap at each end.
 
+import type { ErrorBars } from "../../series-model.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { clipToPlot, type PlotSpace } from "./plot-space.ts";
 import { isBlank } from "./point-runs.ts";
@@ -7,6 +8,15 @@ import type { PlottedSeries } from "./stacking.ts";
 
 /** Points from the stroke to each end of its cap. */
 const CAP_REACH = 3;
+
+/** Where the bar of a point ends on either side, as a distance from the point. */
+export function endsOfErrorBar(
+  { plus, minus, offsets }: Pick<ErrorBars, "plus" | "minus" | "offsets">,
+  index: number,
+): readonly [above: number, below: number] {
+  const start = offsets?.[index] ?? 0;
+  return [start + (plus[index] ?? 0), start - (minus[index] ?? 0)];
+}
 
 /** `xOf` tells where a point is, which for bars is not the middle of their category. */
 export function paintErrorBars(
@@ -16,7 +26,8 @@ export function paintErrorBars(
   xOf = space.categories.xOf,
 ): void {
   const { context, scale } = space;
-  for (const { plus, minus, direction, noEndCap, line } of series.errorBars) {
+  for (const bars of series.errorBars) {
+    const { offsets, direction, noEndCap, line } = bars;
     const isAlongX = direction === "x" ? !series.isHorizontal : series.isHorizontal;
     context.save();
     if (applyChartLine(context, line, scale, { color: "404040", width: 0.75 * scale })) {
@@ -25,14 +36,20 @@ export function paintErrorBars(
       for (const [index, value] of series.ends.entries()) {
         const anchor = isBlank(series, index) ? undefined : anchorOf(index);
         if (!anchor) continue;
-        for (const length of [plus[index], -(minus[index] ?? 0)]) {
-          if (!length) continue;
-          const end =
+        const placeOf = (distance: number) => {
+          if (distance === 0) return anchor;
+          const { x, y } =
             direction === "x"
-              ? space.pointAt(xOf(index) + length, value)
-              : space.pointAt(xOf(index), value + length);
-          const [x, y] = isAlongX ? [end.x, anchor.y] : [anchor.x, end.y];
-          context.moveTo(anchor.x, anchor.y);
+              ? space.pointAt(xOf(index) + distance, value)
+              : space.pointAt(xOf(index), value + distance);
+          return isAlongX ? { x, y: anchor.y } : { x: anchor.x, y };
+        };
+        const offset = offsets?.[index] ?? 0;
+        const start = placeOf(offset);
+        for (const distance of endsOfErrorBar(bars, index)) {
+          if (distance === offset) continue;
+          const { x, y } = placeOf(distance);
+          context.moveTo(start.x, start.y);
           context.lineTo(x, y);
           if (noEndCap) continue;
           const [dx, dy] = isAlongX ? [0, CAP_REACH * scale] : [CAP_REACH * scale, 0];

@@ -14,7 +14,7 @@ export interface Marker {
   /** Points, from side to side. */
   readonly size: number;
   readonly fill: Fill;
-  /** Absent: no outline, or for symbols made of lines the automatic one. */
+  /** Absent: no outline, or for symbols made of lines and for thin ones the automatic one. */
   readonly line?: ChartLine | undefined;
 }
 
@@ -44,12 +44,13 @@ export function paintMarker(
   y: number,
   scale: number,
 ): void {
-  const half = (size * scale) / 2;
+  const isThin = thinSymbols.has(symbol);
+  const half = (Math.max(size, isThin ? LEAST_THIN_SIZE : 0) * scale) / 2;
   const box = squareAround({ x, y }, half);
   const trace = () => traceSymbol(context, symbol, x, y, half);
-  const isStroked = crosses.has(symbol);
-  if (!isStroked) fillArea({ context, scale, rotation: 0 }, fill, box, trace);
-  if (!isStroked && !line) return;
+  const isCross = crosses.has(symbol);
+  if (!isCross) fillArea({ context, scale, rotation: 0 }, fill, box, trace);
+  if (!isCross && !line && !isThin) return;
   const color = fill.fillType === "solid" ? fill.color : "404040";
   context.save();
   if (applyChartLine(context, line, scale, { color, width: scale }, box)) {
@@ -68,6 +69,10 @@ const polygons: ReadonlyMap<MarkerSymbol, readonly number[]> = new Map([
   ["dash", [-1, -0.25, 1, -0.25, 1, 0.25, -1, 0.25]],
   ["dot", [0, -0.25, 1, -0.25, 1, 0.25, 0, 0.25]],
 ]);
+
+/** Small ones without an outline could hardly be seen, though they mark prices. */
+const thinSymbols: ReadonlySet<MarkerSymbol> = new Set(["dash", "dot"]);
+const LEAST_THIN_SIZE = 7;
 
 /** The ends of strokes that run through the middle. */
 const crosses: ReadonlyMap<MarkerSymbol, readonly number[]> = new Map([

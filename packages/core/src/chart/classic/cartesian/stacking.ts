@@ -71,5 +71,10 @@ function scaledErrorBars(
   if (!factors) return errBars;
   const scale = (lengths: ErrorBars["plus"]) =>
     lengths.map((length, index) => (length === null ? null : length * (factors[index] ?? 1)));
-  return errBars.map((bars) => ({ ...bars, plus: scale(bars.plus), minus: scale(bars.minus) }));
+  return errBars.map((bars) => ({
+    ...bars,
+    plus: scale(bars.plus),
+    minus: scale(bars.minus),
+    offsets: bars.offsets && scale(bars.offsets),
+  }));
 }

@@ -2,12 +2,12 @@
 // follow from it.
 
 import type { ChartModel } from "../../chart-model.ts";
-import type { ErrorBars } from "../../series-model.ts";
 import type { ValueAxis } from "../axes/axis-records.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { isLogarithmic } from "../scales/resolve-scale.ts";
 import { smoothedLineExtent } from "../scales/smoothed-extent.ts";
 import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
+import { endsOfErrorBar } from "./error-bars.ts";
 import { pointRuns } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 import { forecastsOf, trendPath } from "./trend-paths.ts";
@@ -61,7 +61,7 @@ export function valueExtent(
       join(end);
       if (series.starts) join(starts[index]!);
       for (const bars of errorBars)
-        if (bars.direction !== "x") joinErrorBar(bars, index, end, join);
+        if (bars.direction !== "x") for (const at of endsOfErrorBar(bars, index)) join(end + at);
       // The whole is shown even where the axis would end with the data.
       if (isPercent && kind === "bar" && end !== 0) join(Math.sign(end) * 100);
     }
@@ -93,16 +93,6 @@ export function valueExtent(
   const isOfZeros = low === 0 && high === 0;
   if (isOfZeros) high = factor;
   return { low, high, smoothed, isOfZeros, mayLeaveZero };
-}
-
-function joinErrorBar(
-  { plus, minus }: ErrorBars,
-  index: number,
-  end: number,
-  join: (value: number) => void,
-): void {
-  join(end + (plus[index] ?? 0));
-  join(end - (minus[index] ?? 0));
 }
 
 /** Both axes ask for their scales in the same way. */
