@@ -250,13 +250,13 @@ describe("formats", () => {
 test.each([
   ["fixedVal", '<c:val val="2"/>', { plus: [2, null, 2], minus: [2, null, 2] }],
   ["percentage", '<c:val val="50"/>', { plus: [2, null, 4], minus: [2, null, 4] }],
-  // They stand around the mean, all others around their points.
+  // Only these stand around the mean.
   [
     "stdDev",
     '<c:val val="1"/>',
     { plus: [Math.sqrt(72), null, Math.sqrt(72)], offsets: [6, null, -6] },
   ],
-  ["stdErr", "", { plus: [6, null, 6], offsets: undefined }],
+  ["stdErr", "", { plus: [6, null, 6] }],
   ["cust", `<c:plus>${numbers([1, 2, 3])}</c:plus>`, { plus: [1, 2, 3], minus: [] }],
   [
     "fixedVal",
