@@ -1,7 +1,7 @@
 // A diagram in a message. While its source arrives it keeps a quiet place; what was drawn
 // before shows at once, and what can't be drawn shows as it was written.
 
-import { unfinished } from "@orvane/protocol/prose/marks";
+import { unfinished } from "@orvane/protocol/prose/parse";
 import { Maximize2 } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { CodeBlock, CodeBlockCopyButton, type CustomRendererProps } from "streamdown";

@@ -1,47 +1,34 @@
-// The renderer parses each block of a text by itself, and only from a string. Here it learns what
-// is known of the letters in it.
+// The renderer parses each block of a text by itself. Here it is handed what our own parser made
+// of them.
 
-import type { Kept, MarkedText } from "@orvane/protocol/prose/letters";
-import { parseMarked } from "@orvane/protocol/prose/parse";
+import type { Block as ProseBlock } from "@orvane/protocol/prose/blocks";
 import type { Root } from "mdast";
 import { createElement, type ReactNode, useMemo, useState } from "react";
 import { Block, type BlockProps, Streamdown, type StreamdownProps } from "streamdown";
 import type { Processor } from "unified";
-import { blocksOf } from "./blocks.ts";
-import { handlers, keptInHtml } from "./kept-elements.ts";
+import { handlers } from "./part-elements.ts";
 
 type Steps = NonNullable<BlockProps["remarkPlugins"]>;
 
-function readMarked(this: Processor, { kept }: { readonly kept: readonly Kept[] }) {
-  this.parser = (text: string): Root => parseMarked({ text, kept }, keptInHtml);
-}
-
-interface KnownSteps {
-  readonly given: Steps | undefined;
-  readonly kept: string;
-  readonly steps: Steps;
+function giveTree(this: Processor, { tree }: { readonly tree: () => Root }) {
+  this.parser = tree;
 }
 
 class DrawnBlocks {
-  #blocks: readonly MarkedText[] = [];
+  blocks: readonly ProseBlock[] = [];
   /** The renderer draws a block again when its list of steps is another one. */
-  readonly #known = new Map<number, KnownSteps>();
-
-  split(marked: MarkedText): string[] {
-    this.#blocks = blocksOf(marked);
-    return this.#blocks.map(({ text }) => text);
-  }
+  readonly #known = new WeakMap<ProseBlock, { readonly given: Steps; readonly steps: Steps }>();
 
   readonly Block = (props: BlockProps): ReactNode =>
     createElement(Block, { ...props, remarkPlugins: this.#stepsOf(props) });
 
-  #stepsOf({ index, remarkPlugins: given }: BlockProps): Steps {
-    const kept = this.#blocks[index]?.kept ?? [];
-    const key = JSON.stringify(kept);
-    let known = this.#known.get(index);
-    if (known?.given !== given || known?.kept !== key) {
-      known = { given, kept: key, steps: [...(given ?? []), [readMarked, { kept }]] };
-      this.#known.set(index, known);
+  #stepsOf({ index, remarkPlugins: given = [] }: BlockProps): Steps {
+    const block = this.blocks[index];
+    if (!block) return given;
+    let known = this.#known.get(block);
+    if (known?.given !== given) {
+      known = { given, steps: [...given, [giveTree, { tree: () => block.tree }]] };
+      this.#known.set(block, known);
     }
     return known.steps;
   }
@@ -50,12 +37,13 @@ class DrawnBlocks {
 const toPage = { handlers } as NonNullable<StreamdownProps["remarkRehypeOptions"]>;
 
 interface DrawnMarkdownProps extends StreamdownProps {
-  readonly marked: MarkedText;
+  readonly blocks: readonly ProseBlock[];
 }
 
-export function DrawnMarkdown({ marked, ...props }: DrawnMarkdownProps) {
-  const [blocks] = useState(() => new DrawnBlocks());
-  const split = useMemo(() => () => blocks.split(marked), [blocks, marked]);
+export function DrawnMarkdown({ blocks, ...props }: DrawnMarkdownProps) {
+  const [drawn] = useState(() => new DrawnBlocks());
+  drawn.blocks = blocks;
+  const split = useMemo(() => () => blocks.map(({ text }) => text), [blocks]);
   return (
     <Streamdown
       {...props}
@@ -63,9 +51,9 @@ export function DrawnMarkdown({ marked, ...props }: DrawnMarkdownProps) {
       parseIncompleteMarkdown={false}
       remarkRehypeOptions={toPage}
       parseMarkdownIntoBlocksFn={split}
-      BlockComponent={blocks.Block}
+      BlockComponent={drawn.Block}
     >
-      {marked.text}
+      {blocks.map(({ text }) => text).join("")}
     </Streamdown>
   );
 }

@@ -1,14 +1,13 @@
 // What copying a whole message yields: its Markdown, and for programs that know bold words and
 // lists the same text with these.
 
-import { parseMarked } from "@orvane/protocol/prose/parse";
-import { markedText, readProse } from "@orvane/protocol/prose/prose-text";
+import { readProse, treeOf } from "@orvane/protocol/prose/prose-text";
 import type { Element, ElementContent, Root } from "hast";
 import { toHtml } from "hast-util-to-html";
 import remarkRehype from "remark-rehype";
 import { unified } from "unified";
 import type { CopiedText } from "../design/copied.ts";
-import { formulaTag, handlers, keptInHtml, noteTag } from "./kept-elements.ts";
+import { formulaTag, handlers, noteTag, partInHtml } from "./part-elements.ts";
 import { treeSteps } from "./written-lines.ts";
 
 /** Nobody wants to wait for the looks of a longer one. */
@@ -46,7 +45,7 @@ export function formattedText(text: string, isByAgent = false): CopiedText {
   if (text.length > MOST_FORMATTED) return { text };
   const { passages, notes } = readProse(text, false, false, !isByAgent);
   const html = [...passages, ...notes.map(({ passage }) => passage)].map((passage) => {
-    const tree = parseMarked(markedText(passage, !isByAgent), keptInHtml);
+    const tree = treeOf(passage, { isByPerson: !isByAgent, inHtml: partInHtml });
     return toHtml(toPlainHtml[isByAgent ? "agent" : "human"].runSync(tree) as Root);
   });
   return { text, html: html.join("\n") };

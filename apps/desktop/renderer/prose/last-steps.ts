@@ -2,7 +2,7 @@
 // if their words say otherwise.
 
 import type { Element, ElementContent, Root, RootContent } from "hast";
-import { formulaTag } from "./kept-elements.ts";
+import { formulaTag } from "./part-elements.ts";
 import { keepOrder } from "./turning-signs.ts";
 import { sayHost } from "./unsaid-host.ts";
 

@@ -2,7 +2,6 @@
 // with the first text that holds one; from then on all bodies share the set that knows them.
 
 import { innerFormula } from "@orvane/protocol/prose/formulas";
-import type { Kept } from "@orvane/protocol/prose/letters";
 import { cjk } from "@streamdown/cjk";
 import type { Element, Root } from "hast";
 import { useEffect, useSyncExternalStore } from "react";
@@ -10,7 +9,7 @@ import type { PluginConfig } from "streamdown";
 import { Diagram } from "./diagram.tsx";
 import { diagramRenderer } from "./diagrams.ts";
 import { codeHighlighter } from "./highlighter.ts";
-import { formulaTag } from "./kept-elements.ts";
+import { formulaTag } from "./part-elements.ts";
 
 export const markdownPlugins: PluginConfig = {
   code: codeHighlighter,
@@ -110,8 +109,8 @@ function subscribe(notify: () => void): () => void {
 /** A formula that has only begun counts as well. Between single dollars stand prices, too. */
 const mayHoldFormula = /\$\$|\\(?:[([]|begin\{)|[`~]{3} *math/;
 
-export function useMarkdownPlugins(text: string, kept: readonly Kept[]): PluginConfig {
-  const wanted = mayHoldFormula.test(text) || kept.some(({ kind }) => kind === "formula");
+export function useMarkdownPlugins(text: string, hasFormula = false): PluginConfig {
+  const wanted = hasFormula || mayHoldFormula.test(text);
   useEffect(() => {
     if (!wanted || hasBegunLoading) return;
     hasBegunLoading = true;

@@ -1,7 +1,8 @@
 // The parser of messages against the examples of CommonMark, and against what GitHub's
 // own parser makes of its extensions; all as our sanitiser leaves it.
 
-import { markedText, type ProsePassage, readProse } from "@orvane/protocol/prose/prose-text";
+import { blocksOf } from "@orvane/protocol/prose/blocks";
+import { type ProsePassage, readProse } from "@orvane/protocol/prose/prose-text";
 import { tests } from "commonmark-spec";
 import type { Element, ElementContent, Properties, Root } from "hast";
 import { fromHtml } from "hast-util-from-html";
@@ -14,6 +15,7 @@ import { expect, test } from "vitest";
 import { DrawnMarkdown } from "./drawn-markdown.tsx";
 import { markdownPlugins } from "./markdown-plugins.ts";
 import { markdownSteps } from "./markdown-steps.ts";
+import { partInHtml } from "./part-elements.ts";
 import { endAgentsLines, treeSteps } from "./written-lines.ts";
 
 /** Its authors wrap their lines, short ones as well. */
@@ -33,7 +35,7 @@ function renderedPassage(passage: ProsePassage): string {
     components,
     remarkPlugins: markdownSteps,
     rehypePlugins,
-    marked: markedText(passage, false),
+    blocks: blocksOf(passage, { inHtml: partInHtml }),
   };
   const markup = renderToStaticMarkup(createElement(DrawnMarkdown, props));
   // The page finds out from which side each is read.
@@ -96,9 +98,9 @@ const readOtherwise = {
     630, 631, 642, 643,
   ],
   "What a name stands for is read where nobody names it, or where it is no address.": [
-    193, 195, 196, 198, 200, 201, 202, 203, 204, 207, 210, 217, 218, 317, 540, 545,
+    193, 194, 195, 196, 198, 200, 201, 202, 203, 204, 207, 208, 210, 217, 218, 317, 540, 545,
   ],
-  "A link that leads nowhere is text.": [485, 486, 487, 491, 498, 500, 567, 596, 598, 599, 601],
+  "A link that leads nowhere is text.": [485, 486, 487, 491, 500, 567, 596, 598, 599, 601],
   "An address that can't be opened has no English remark.": [346, 597, 600],
   'Within a word "*" means itself.': [355, 356, 381, 416, 417, 429],
   '"*_*" is a face.': [438],

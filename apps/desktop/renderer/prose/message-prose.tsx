@@ -2,10 +2,10 @@
 // did not change while an answer streams in; it can only do so when it is handed
 // the same option objects every time, so all of them are made once for the page.
 
+import { type Block, blocksOf } from "@orvane/protocol/prose/blocks";
 import { stretchesOf } from "@orvane/protocol/prose/passages";
 import {
   isSamePassage,
-  markedText,
   type NoteNumbers,
   type ProseNote,
   type ProsePassage,
@@ -29,7 +29,6 @@ import { DrawnMarkdown } from "./drawn-markdown.tsx";
 import { EntitySpan } from "./entity-span.tsx";
 import { Formula } from "./formula.tsx";
 import { MarkdownImage } from "./image.tsx";
-import { formulaTag, noteTag } from "./kept-elements.ts";
 import { MarkdownLink } from "./links.tsx";
 import { useMarkdownPlugins } from "./markdown-plugins.ts";
 import { markdownSteps } from "./markdown-steps.ts";
@@ -37,6 +36,7 @@ import { collectMentionRanges, isMentionText, type MentionRange } from "./mentio
 import { useNearView } from "./near-view.ts";
 import { Note, NoteContext, NoteMark } from "./notes.tsx";
 import { NumberedList } from "./numbered-list.tsx";
+import { formulaTag, noteTag, partInHtml } from "./part-elements.ts";
 import {
   type MessageProseActions,
   MessageProseContext,
@@ -262,15 +262,18 @@ function MarkdownPassage({ isNearAtFirst, ...props }: MarkdownPassageProps) {
 
 const DrawnPassage = memo(
   function DrawnPassage({ passage, variant, mentions }: DrawnPassageProps) {
-    const marked = useMemo(
-      () => markedText(passage, variant === "human", mentions),
-      [passage, variant, mentions],
-    );
-    const plugins = useMarkdownPlugins(passage.text, marked.kept);
+    const latest = useRef<readonly Block[]>([]);
+    const blocks = useMemo(() => {
+      const reading = { isByPerson: variant === "human", mentions, inHtml: partInHtml };
+      latest.current = blocksOf(passage, reading, latest.current);
+      return latest.current;
+    }, [passage, variant, mentions]);
+    const hasFormula = blocks.some(({ tree }) => tree.data?.hasFormula);
+    const plugins = useMarkdownPlugins(passage.text, hasFormula);
     const texts = useProseTexts();
     return (
       <DrawnMarkdown
-        marked={marked}
+        blocks={blocks}
         plugins={plugins}
         remarkPlugins={markdownSteps}
         rehypePlugins={treeSteps[variant]}

@@ -6,9 +6,9 @@ import type { Element, ElementContent, Root } from "hast";
 import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
 import { findDirections } from "./directions.ts";
-import { checkMentions, formulaTag, sanitizer } from "./kept-elements.ts";
 import { lastSteps } from "./last-steps.ts";
 import { textOf } from "./node-text.ts";
+import { checkMentions, formulaTag, sanitizer } from "./part-elements.ts";
 import { drawCells } from "./pasted-cells.ts";
 import { titleRemarks } from "./remark-titles.ts";
 

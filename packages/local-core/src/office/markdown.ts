@@ -1,7 +1,6 @@
 // Markdown as models write it: with tables, and with their habits mended.
 
-import { readMarks } from "@orvane/protocol/prose/marks";
-import { inLine, parseMarked } from "@orvane/protocol/prose/parse";
+import { parseWords } from "@orvane/protocol/prose/parse";
 import { wholeTree } from "@orvane/protocol/prose/whole-tree";
 import { withRemarkTitles } from "@orvane/protocol/remark-titles";
 import { fromHtml } from "hast-util-from-html";
@@ -15,23 +14,11 @@ import type {
   Root,
   RootContent,
 } from "mdast";
-import { isHtml, withWordsForTags } from "./html-tags.ts";
 
-export interface ReadMarkdown {
-  readonly tree: Root;
-  /** Some links and pictures have their addresses written apart from their words. */
-  addressOf(reference: { readonly identifier: string }): string | undefined;
-}
-
-export function readMarkdown(markdown: string): ReadMarkdown {
+export function readMarkdown(markdown: string): Root {
   const tree = wholeTree(withoutHabits(unwrapped(withLines(markdown))));
   readHtmlBlocks(tree);
-  const addresses = new Map<string, string>();
-  // The first of two addresses by the same name counts.
-  for (const block of tree.children)
-    if (block.type === "definition" && !addresses.has(block.identifier))
-      addresses.set(block.identifier, block.url);
-  return { tree, addressOf: ({ identifier }) => addresses.get(identifier) };
+  return tree;
 }
 
 type HoldsBlocks = Root | Blockquote | List | ListItem | FootnoteDefinition;
@@ -55,7 +42,7 @@ function withoutHtml(block: RootContent): RootContent[] {
   if (block.type !== "html") return [block];
   if (htmlText(block.value) === "" && !/<img\b/i.test(block.value)) return [block];
   try {
-    const html = fromHtml(withWordsForTags(block.value), { fragment: true });
+    const html = fromHtml(block.value, { fragment: true });
     return (toMdast(html, { document: true }) as Root).children;
   } catch (error) {
     // Thousands of tags lie in each other: their words are still there.
@@ -96,7 +83,7 @@ const withoutHabits = (text: string) =>
 export const htmlText = (html: string): string =>
   html
     .replace(/<!--[\s\S]*?-->/g, "")
-    .replace(/<[^<>]*>/g, (tag) => (isHtml(tag) ? " " : tag))
+    .replace(/<[^<>]*>/g, " ")
     .trim();
 
 /** Titles have a look of their own, and one line. */
@@ -105,27 +92,15 @@ export const plainTitle = (title: string): string =>
     .replace(/\s+/g, " ")
     .trim();
 
-const hasMarks = /[*_`~<&[\\]/;
-
-/** What cells, titles and notes can hold: words without looks. Lines and lists stay as they are. */
-export const plainWords = (text: string): string =>
-  text
-    .split("\n")
-    .map((line) => (hasMarks.test(line) && line.length < LONGEST_LINE ? wordsOfLine(line) : line))
-    .join("\n");
+const hasMarks = /[*_~`<&[\\]/;
 
 /** Nobody marks words in longer ones, and reading them takes long. */
-const LONGEST_LINE = 10_000;
+const LONGEST_MARKED = 40_000;
 
-function wordsOfLine(line: string): string {
-  const [before = "", words = ""] = /^(\s*)(.*)$/s.exec(line)?.slice(1) ?? [];
-  const marked = readMarks(words, {
-    isByPerson: false,
-    hasNoTags: false,
-    isOpen: false,
-    notes: new Set(),
-  });
-  const tree = parseMarked(marked, undefined, inLine);
+/** What cells, titles and notes can hold: words without looks. Lines and lists stay as they are. */
+export function plainWords(text: string): string {
+  if (!hasMarks.test(text) || text.length > LONGEST_MARKED) return text;
+  const [, before = "", words = "", behind = ""] = /^(\s*)([\s\S]*?)(\s*)$/.exec(text) ?? [];
   let raised: Readonly<Record<string, string>> | undefined;
   const read = (node: Nodes): string => {
     switch (node.type) {
@@ -134,12 +109,11 @@ function wordsOfLine(line: string): string {
           ? node.value.replace(/[\d+-]/g, (sign) => raised?.[sign] ?? sign)
           : node.value;
       case "inlineCode":
+      case "part":
         return node.value;
       case "html":
         raised = /^<su[pb]>$/i.test(node.value) ? smallDigits[node.value.toLowerCase()] : undefined;
         return /^<br\s*\/?>$/i.test(node.value) ? "\n" : "";
-      case "kept":
-        return node.value;
       case "link": {
         const inner = node.children.map(read).join("");
         return node.url.endsWith(inner) ? inner : `${inner} (${node.url})`;
@@ -150,7 +124,7 @@ function wordsOfLine(line: string): string {
     if ("children" in node) return node.children.map(read).join("");
     return words.slice(node.position?.start.offset, node.position?.end.offset);
   };
-  return before + read(tree);
+  return before + read(parseWords(words)) + behind;
 }
 
 const digits = (signs: string) =>

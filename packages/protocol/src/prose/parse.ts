@@ -1,126 +1,254 @@
-// The tree of a text of which it is known what its writer meant as marks.
+// The tree of a text, as its writer meant it.
 
-import type { Code, List, ListItem, Literal, Nodes, Root, Text } from "mdast";
-import { fromMarkdown, type Extension as Writing } from "mdast-util-from-markdown";
+import type { Code, Definition, List, ListItem, Literal, Nodes, Parents, Root } from "mdast";
+import { type CompileContext, type Extension, fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
-import { parse } from "micromark";
-import { cjkFriendlyExtension } from "micromark-extension-cjk-friendly";
-import { gfmStrikethroughCjkFriendly } from "micromark-extension-cjk-friendly-gfm-strikethrough";
-import { gfm } from "micromark-extension-gfm";
-import type { Construct, Event, Extension, State } from "micromark-util-types";
+import type { Token } from "micromark-util-types";
 import { tellsLanguage } from "../fenced-code.ts";
-import { firstLetter, isKept, type Kept, lettersOf, type MarkedText } from "./letters.ts";
-import { unfinished } from "./marks.ts";
+import { joinRuns } from "./emphasis.ts";
+import { grammarOf } from "./grammar.ts";
+import { Meaning, type PartKind, type Stretch, type Writing } from "./meaning.ts";
+import { withTableBegun } from "./tables.ts";
 
-/** A formula with its marks, a note's name in its brackets, a bare address, or a mention. */
-export interface KeptNode extends Literal {
-  readonly type: "kept";
-  readonly kept: Kept;
+/** A formula with its marks, a note's name in its brackets, or a mention. */
+export interface Part extends Literal {
+  readonly type: "part";
+  readonly kind: PartKind;
+  /** Which mention. */
+  readonly index?: number | undefined;
 }
 
 declare module "mdast" {
   interface RootContentMap {
-    kept: KeptNode;
+    part: Part;
   }
   interface PhrasingContentMap {
-    kept: KeptNode;
+    part: Part;
   }
 }
 
-declare module "micromark-util-types" {
-  interface TokenTypeMap {
-    kept: "kept";
+declare module "mdast" {
+  interface RootData {
+    /** What draws formulas is large. */
+    hasFormula?: boolean;
   }
 }
 
-/** How kept letters are written in HTML, which is read once more. */
-export type KeptInHtml = (text: string, kept: Kept) => string;
+/** How parts are written in HTML, which is read once more. */
+export type PartInHtml = (part: Part) => string;
 
-export const asText: KeptInHtml = (text) => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+export const asText = (text: string) => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
 
-/** For a line that belongs to no text: it begins neither a list nor a heading. */
-export const inLine: Extension = {
-  disable: {
-    null: [
-      ...["list", "blockQuote", "headingAtx", "thematicBreak", "codeIndented", "codeFenced"],
-      ...["definition", "htmlFlow", "table", "gfmFootnoteDefinition", "gfmFootnoteCall"],
-    ],
-  },
-};
+/** This follows the language of a diagram of which more is to come. */
+export const unfinished = "unfinished";
 
-export function parseMarked(
-  marked: MarkedText,
-  inHtml: KeptInHtml = asText,
-  ...more: readonly Extension[]
+export function parseProse(
+  text: string,
+  writing: Writing,
+  inHtml: PartInHtml = ({ value }) => asText(value),
 ): Root {
-  const parts = new Map(
-    marked.kept
-      .filter(({ kind }) => kind !== "text" && kind !== "wide")
-      .map((kept) => [kept.start, kept]),
-  );
-  const events = parse({ extensions: [...grammar, reading(marked.text, parts), ...more] })
-    .document()
-    .write(lettersOf(marked));
-  return fromMarkdown("x", {
-    extensions: [alreadyRead(events)],
-    mdastExtensions: [gfmFromMarkdown(), writing(marked, parts, inHtml)],
+  const read = (source: string) => {
+    const meaning = new Meaning(text, writing);
+    // The parser leaves out the first mark of a file's encoding.
+    return fromMarkdown(source.replace(/^\ufeff/, "$&$&"), {
+      extensions: grammarOf(meaning),
+      mdastExtensions: [new TreeMaker(meaning, inHtml).extension, gfmFromMarkdown()],
+    });
+  };
+  const tree = read(text);
+  if (!(writing.isOpen || writing.isCutOff) || endsInCode(tree)) return tree;
+  const lastLine = text.lastIndexOf("\n") + 1;
+  const shown = new Meaning(text, writing).isBegun(lastLine) ? text.slice(0, lastLine - 1) : text;
+  const source = withTableBegun(shown);
+  return source === shown ? tree : read(source);
+}
+
+/** Words that can have no looks, and begin neither lists nor headings. */
+export const parseWords = (text: string): Root =>
+  parseProse(text, {
+    isByPerson: false,
+    hasNoTags: false,
+    isArriving: false,
+    isOpen: false,
+    notes: new Set(),
+    links: new Map(),
+    areWords: true,
   });
+
+function endsInCode(node: Nodes): boolean {
+  const last = "children" in node ? node.children.at(-1) : undefined;
+  return last ? endsInCode(last) : node.type === "code";
 }
 
-/** What makes the tree also reads the text, but only a string. It is given one letter to read. */
-function alreadyRead(events: Event[]): Extension {
-  const letter: Construct & { readonly exit: () => undefined } = {
-    tokenize: (effects, ok) => (code) => {
-      effects.enter("data");
-      effects.consume(code);
-      effects.exit("data");
-      return ok;
-    },
-    exit: () => undefined,
-    resolveAll: () => events,
-  };
-  return { document: { ["x".charCodeAt(0)]: letter } };
-}
+class TreeMaker {
+  readonly #meaning: Meaning;
+  readonly #inHtml: PartInHtml;
+  /** Their lines stay apart. */
+  readonly #codeInLines = new Set<Nodes>();
+  #htmlDone = 0;
+  #hasFormula = false;
 
-type Parts = ReadonlyMap<number, Kept>;
+  constructor(meaning: Meaning, inHtml: PartInHtml) {
+    this.#meaning = meaning;
+    this.#inHtml = inHtml;
+  }
 
-function reading(text: string, parts: Parts): Extension {
-  const part: Construct = {
-    tokenize(effects, ok, nok) {
-      const end = parts.get(this.now().offset)?.end;
-      const inside: State = (code) => {
-        if (isKept(code) && this.now().offset !== end) {
-          effects.consume(code);
-          return inside;
-        }
-        effects.exit("kept");
-        return ok(code);
-      };
-      return (code) => {
-        if (end === undefined) return nok(code);
-        effects.enter("kept");
-        effects.consume(code);
-        return inside;
-      };
-    },
-  };
-  return {
-    text: Object.fromEntries(Array.from(parts.values(), (kept) => [firstLetter(text, kept), part])),
-  };
-}
+  get extension(): Extension {
+    const maker = this;
+    return {
+      transforms: [
+        (tree) => {
+          maker.#finish(tree, maker.#meaning.isUnended);
+          if (maker.#hasFormula) tree.data = { hasFormula: true };
+        },
+      ],
+      enter: {
+        run(token) {
+          this.enter({ type: "run", value: this.sliceSerialize(token) }, token);
+        },
+        words(token) {
+          this.config.enter.data?.call(this, token);
+        },
+        stretch() {
+          this.buffer();
+        },
+      },
+      exit: {
+        run(token) {
+          this.exit(token);
+        },
+        words(token) {
+          this.config.exit.data?.call(this, token);
+        },
+        stretch(token) {
+          this.resume();
+          maker.#addStretch(this, token);
+        },
+        labelMarker() {
+          const label = this.stack.at(-1);
+          if (label && "children" in label) maker.#joinRuns(label as Parents, false);
+        },
+        htmlFlowData(token) {
+          const data = this.stack.pop();
+          if (data?.type === "text") data.value += maker.#htmlOf(token);
+        },
+      },
+    };
+  }
 
-/** Some systems end a line with two signs. */
-function endLinesAlike(node: Nodes): void {
-  if ("value" in node) node.value = node.value.replace(/\r\n?/g, "\n");
-  if ("children" in node) for (const child of node.children) endLinesAlike(child);
-}
+  #addStretch(context: CompileContext, token: Token): undefined {
+    const { kind, index } = token._stretch as Stretch;
+    const value = context.sliceSerialize(token);
+    // A link holds no others.
+    const isInLink = context.stack.some(({ type }) => type === "link");
+    const add = (node: Nodes) => {
+      context.enter(node as never, token);
+      context.exit(token);
+      return undefined;
+    };
+    switch (kind) {
+      case "text":
+      case "hidden":
+        return;
+      case "blank": {
+        const { enter, exit } = context.config;
+        enter.data?.call(context, token);
+        exit.data?.call(context, token);
+        return;
+      }
+      case "begun":
+        return add({ type: "text", value: "…" });
+      case "code": {
+        const code: Nodes = {
+          type: "inlineCode",
+          value: value
+            .replace(/^`+|`+$/g, "")
+            .replaceAll("\\|", "|")
+            .trimEnd(),
+        };
+        this.#codeInLines.add(code);
+        return add(code);
+      }
+      case "address": {
+        const words = { type: "text", value } as const;
+        return add(isInLink ? words : { type: "link", url: value, children: [words] });
+      }
+      default:
+        if (isInLink && kind === "mention") return add({ type: "text", value });
+        this.#hasFormula ||= kind !== "note" && kind !== "mention";
+        return add({ type: "part", kind, value, index });
+    }
+  }
 
-/** What the parser's tree says less than the text did. */
-function keepAll(node: Nodes, text: string): void {
-  if (node.type === "code") beginCode(node);
-  else if ("children" in node && node.type !== "paragraph") {
-    if (node.type === "list" && node.ordered) keepNumbers(node, text);
-    for (const child of node.children) keepAll(child, text);
+  /** What is no tag in HTML is text there as well. */
+  #htmlOf({ start, end }: Token): string {
+    const { text } = this.#meaning;
+    const written: string[] = [];
+    let done = Math.max(start.offset, this.#htmlDone);
+    const sign = /[\\$<&[@＠﹫]|http/g;
+    sign.lastIndex = done;
+    for (let found = sign.exec(text); found && found.index < end.offset; found = sign.exec(text)) {
+      const stretch = this.#meaning.stretchAt(found.index);
+      if (!stretch) {
+        sign.lastIndex = this.#meaning.tagEnd(found.index) ?? sign.lastIndex;
+        continue;
+      }
+      const { kind, index } = stretch;
+      const value = text.slice(found.index, stretch.end);
+      written.push(text.slice(done, found.index));
+      this.#hasFormula ||= kind === "formula" || kind === "display";
+      if (kind === "formula" || kind === "display" || kind === "note")
+        written.push(this.#inHtml({ type: "part", kind, value, index }));
+      else if (kind !== "hidden") written.push(asText(value));
+      done = stretch.end;
+      sign.lastIndex = done;
+    }
+    this.#htmlDone = done;
+    return written.join("") + text.slice(done, end.offset);
+  }
+
+  #joinRuns(node: Parents, isAtEnd: boolean): void {
+    if (node.children.some(({ type }) => type === "run"))
+      node.children = joinRuns(node.children as never, this.#meaning, isAtEnd) as never;
+  }
+
+  /** Whatever the parser's tree says less than the text did. */
+  #finish(node: Nodes, isAtEnd: boolean): void {
+    if ("value" in node) node.value = node.value.replace(/\r\n?/g, "\n");
+    if (node.type === "inlineCode" && !this.#codeInLines.has(node))
+      node.value = node.value.replaceAll("\n", " ");
+    if (node.type === "code") this.#finishCode(node, isAtEnd);
+    if ("identifier" in node) this.#leadTo(node);
+    if (!("children" in node)) return;
+    if (node.type === "list" && node.ordered) keepNumbers(node, this.#meaning.text);
+    const last = node.children.at(-1);
+    for (const child of node.children)
+      this.#finish(child, isAtEnd && child === last && child.type !== "link");
+    this.#joinRuns(node, isAtEnd);
+    // Marks alone show nothing yet.
+    const isEmpty = last && "children" in last && last.children.length === 0;
+    if (isAtEnd && isEmpty && !/^(?:table|link)/.test(last.type)) node.children.pop();
+  }
+
+  /** Links that are called by a name lead where the text says elsewhere. */
+  #leadTo(node: Nodes): void {
+    if (node.type !== "linkReference" && node.type !== "imageReference") return;
+    const { url = "", title } = this.#meaning.writing.links.get(node.identifier) ?? {};
+    Object.assign(node, { type: node.type.replace("Reference", ""), url, title });
+  }
+
+  #finishCode(code: Code, isAtEnd: boolean): void {
+    const { text, writing } = this.#meaning;
+    const lastLine = text.slice(text.lastIndexOf("\n") + 1).replace(/^[ \t>]+/, "");
+    const marks = /^[ \t>]*(`{3,}|~{3,})/.exec(text.slice(code.position?.start.offset))?.[1] ?? "";
+    const isClosed = marks !== "" && lastLine.startsWith(marks);
+    if (isAtEnd && !isClosed && (code.position?.end.offset ?? 0) >= text.length) {
+      // The next letters may make it the end of the code.
+      if (lastLine !== "" && marks.startsWith(lastLine))
+        code.value = code.value.slice(0, -lastLine.length).trimEnd();
+      if (writing.isOpen && code.lang === "mermaid") code.meta = unfinished;
+    }
+    beginCode(code);
   }
 }
 
@@ -151,74 +279,10 @@ export function numberOf({ data }: ListItem): number | undefined {
   return hProperties?.value === undefined ? undefined : Number(hProperties.value);
 }
 
-function writing({ text, kept }: MarkedText, parts: Parts, inHtml: KeptInHtml): Writing {
-  let next = 0;
-  return {
-    transforms: [(tree) => keepAll(tree, text), ...(text.includes("\r") ? [endLinesAlike] : [])],
-    enter: {
-      kept(token) {
-        const found = parts.get(token.start.offset) as Kept;
-        const value = this.sliceSerialize(token);
-        // A link holds no others.
-        const isInLink = this.stack.some(({ type }) => type === "link" || type === "linkReference");
-        const isWords = isInLink && (found.kind === "address" || found.kind === "mention");
-        this.enter(isWords ? { type: "text", value } : { type: "kept", kept: found, value }, token);
-      },
-    },
-    exit: {
-      kept(token) {
-        this.exit(token);
-      },
-      htmlFlowData({ start, end }) {
-        const written: string[] = [];
-        let done = start.offset;
-        for (let one = kept[next]; one && one.start < end.offset; one = kept[next]) {
-          next += 1;
-          if (one.start < done) continue;
-          written.push(text.slice(done, one.start), inHtml(text.slice(one.start, one.end), one));
-          done = one.end;
-        }
-        const tail = this.stack.pop() as Text;
-        tail.value += written.join("") + text.slice(done, end.offset);
-      },
-    },
-  };
+/** Where links lead that a text calls by a name. */
+export function definitionsIn(lines: string): ReadonlyMap<string, Definition> {
+  const found = lines === "" ? [] : fromMarkdown(lines).children;
+  return new Map(
+    found.flatMap((node) => (node.type === "definition" ? [[node.identifier, node]] : [])),
+  );
 }
-
-/**
- * The rule for stressed words moves within the piece of text that a mark ends in, and would take
- * the next piece for that one.
- */
-function withinPiece(rule: Construct): Construct {
-  return {
-    ...rule,
-    tokenize(effects, ok, nok) {
-      return rule.tokenize.call(
-        this,
-        effects,
-        (code) => {
-          const mark = this.events.at(-1)?.[1];
-          if (mark && mark.end._bufferIndex < 0) {
-            const { start, end } = mark;
-            const _bufferIndex = start._bufferIndex + end.offset - start.offset;
-            mark.end = { ...end, _index: start._index, _bufferIndex };
-          }
-          return ok(code);
-        },
-        nok,
-      );
-    },
-  };
-}
-
-const { text: stressed, ...ofSpans } = cjkFriendlyExtension();
-const grammar: readonly Extension[] = [
-  {
-    ...ofSpans,
-    text: Object.fromEntries(
-      Object.entries(stressed ?? {}).map(([mark, rule]) => [mark, withinPiece(rule as Construct)]),
-    ),
-  },
-  gfm(),
-  gfmStrikethroughCjkFriendly(),
-];

@@ -4,7 +4,7 @@
 // text decides that, in time proportional to its length.
 
 import { NestedCode } from "../nested-code.ts";
-import { cellsOf, columnRule } from "./open-tables.ts";
+import { cellsOf, columnRule } from "./tables.ts";
 
 export interface Passage {
   /** The distance from the start of the text, in UTF-16 units. */

@@ -3,8 +3,9 @@
 // that the next letters would take away again. Long texts are drawn in passages, each parsed
 // by itself, so that names which one of them defines are known to all.
 
-import { type MarkedText, moved } from "./letters.ts";
-import { type MentionPlace, readMarks, sameName } from "./marks.ts";
+import type { Root } from "mdast";
+import { type MentionPlace, sameName } from "./meaning.ts";
+import { definitionsIn, type PartInHtml, parseProse } from "./parse.ts";
 import { type Passage, passagesOf } from "./passages.ts";
 
 export interface ProseText {
@@ -151,29 +152,34 @@ function noteText(passage: ProsePassage): ProsePassage {
   };
 }
 
-/**
- * What the parser is given: links that the passage calls by a name are told ahead of it. The
- * mentions are those within the passage.
- */
-export function markedText(
-  passage: ProsePassage,
-  isByPerson: boolean,
-  mentions: readonly MentionPlace[] = [],
-  hasNoTags = isByPerson,
-): MarkedText {
-  const { text, head = "", links, notes, isArriving, isOpen, isCutOff } = passage;
-  const marked = readMarks(head + text, {
+export interface Reading {
+  readonly isByPerson?: boolean;
+  /** All that looks like HTML is text. */
+  readonly hasNoTags?: boolean;
+  /** Those within the passage. */
+  readonly mentions?: readonly MentionPlace[];
+  readonly inHtml?: PartInHtml;
+}
+
+export function treeOf(passage: ProsePassage, reading: Reading = {}): Root {
+  const { text, head = "", links, notes, isArriving, isOpen, isCutOff, start } = passage;
+  const { isByPerson = false, hasNoTags = isByPerson, mentions = [], inHtml } = reading;
+  const by = head.length - start;
+  const writing = {
     isByPerson,
     hasNoTags,
+    isArriving,
     isOpen,
     isCutOff,
     notes: new Set(notes.split(" ")),
-    links: isArriving ? new Set(namesOf(links, linkName).map(sameName)) : undefined,
-    mentions: moved(mentions, head.length - passage.start),
-  });
-  if (links === "") return marked;
-  const ahead = links.length + 1;
-  return { text: `${links}\n${marked.text}`, kept: moved(marked.kept, ahead), ahead };
+    links: definitionsIn(links),
+    mentions: mentions.map(({ start, end, index }) => ({
+      start: start + by,
+      end: end + by,
+      index,
+    })),
+  };
+  return parseProse(head + text, writing, inHtml);
 }
 
 export function isSamePassage(one: ProsePassage, other: ProsePassage): boolean {

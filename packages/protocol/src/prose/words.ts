@@ -3,8 +3,8 @@
 
 import type { List, Nodes, Parents, Table } from "mdast";
 import { innerFormula } from "./formulas.ts";
-import { numberOf, parseMarked } from "./parse.ts";
-import { markedText, type ProsePassage, readProse } from "./prose-text.ts";
+import { numberOf } from "./parse.ts";
+import { type ProsePassage, readProse, treeOf } from "./prose-text.ts";
 
 export interface Wording {
   readonly isByPerson?: boolean;
@@ -30,7 +30,7 @@ export function wordsOf(markdown: string, wording: Wording = {}): ReadWords {
   const { passages, notes } = readProse(markdown, false, isCut, isByPerson);
   const read = (passage: ProsePassage) =>
     passage.kind === "markdown" && mayHoldMarks.test(passage.text)
-      ? reader.read(parseMarked(markedText(passage, isByPerson, [], true)))
+      ? reader.read(treeOf(passage, { isByPerson, hasNoTags: true }))
       : passage.text.trim();
   const parts = [...passages, ...notes.map(({ passage }) => passage)].map(read);
   return { text: parts.filter(Boolean).join("\n"), addresses: reader.addresses };
@@ -55,22 +55,17 @@ class WordReader {
       case "code":
       case "html":
         return node.value;
-      case "kept":
-        return node.kept.kind === "note" ? "" : innerFormula(node.value).trim();
+      case "part":
+        return node.kind === "note" ? "" : innerFormula(node.value).trim();
       case "break":
         return "\n";
       case "image":
         return node.alt || pictureName(node.url);
-      case "imageReference":
-        return node.alt ?? "";
       case "link": {
         const words = this.#inner(node, "");
         if (words !== node.url) this.addresses.push(node.url);
         return words || node.url;
       }
-      case "definition":
-        this.addresses.push(node.url);
-        return "";
       case "table":
         return this.#rows(node);
       case "list":
@@ -93,14 +88,19 @@ class WordReader {
     return (gap ? parts.filter(Boolean) : parts).join(gap);
   }
 
-  /** The first words of a message need no mark, unless it is the only number: that of a day. */
+  /**
+   * The first words of a message need no mark in a line, unless it is the only number: that of a
+   * day. Whoever looks for "3. May" finds it.
+   */
   #items({ children: items, ordered, start }: List): string {
     let number = start ?? 1;
     const lines = items.map((item) => {
       number = numberOf(item) ?? number;
       const mark = ordered ? `${number}. ` : "- ";
       const box = typeof item.checked === "boolean" ? `[${item.checked ? "x" : " "}] ` : "";
-      const isMarked = this.#hasItemMarks && (this.#hasBegun || (ordered && items.length === 1));
+      const isMarked = this.#hasItemMarks
+        ? this.#hasBegun || (ordered && items.length === 1)
+        : ordered;
       number += 1;
       return isMarked ? mark + box + this.#inner(item, "\n") : this.#inner(item, "\n");
     });

@@ -15,11 +15,12 @@ import type {
   List,
   ListItem,
   Nodes,
+  Root,
   RootContent,
   Table,
 } from "mdast";
 import { toString as textOf } from "mdast-util-to-string";
-import { htmlText, type ReadMarkdown } from "../markdown.ts";
+import { htmlText } from "../markdown.ts";
 import {
   endMark,
   holdsRightToLeft,
@@ -63,7 +64,7 @@ export class DocumentBody {
   readonly numbering = new Map<string, NumberingDefinition>([[bulletList.reference, bulletList]]);
   readonly notes = new Map<string, readonly Paragraph[]>();
   readonly leftOut = new Set<string>();
-  readonly #read: ReadMarkdown;
+  readonly #text: Root;
   readonly #pictures: ReadonlyMap<string, DocumentPicture>;
   readonly #language: TextLanguage;
   readonly #room: number;
@@ -78,13 +79,13 @@ export class DocumentBody {
   #beginsPage = false;
 
   constructor(
-    read: ReadMarkdown,
+    text: Root,
     pictures: ReadonlyMap<string, DocumentPicture>,
     language: TextLanguage,
     room: number,
     wideRoom: number,
   ) {
-    this.#read = read;
+    this.#text = text;
     this.#pictures = pictures;
     this.#language = language;
     this.#room = room;
@@ -94,7 +95,7 @@ export class DocumentBody {
   add(blocks: readonly RootContent[]): void {
     const levels = blocks.flatMap((block) => (block.type === "heading" ? [block.depth] : []));
     this.#topLevel = levels.reduce<number>((least, level) => Math.min(least, level), 6);
-    const named = namesOfNotes(this.#read.tree);
+    const named = namesOfNotes(this.#text);
     for (const block of blocks) {
       if (block.type !== "footnoteDefinition" || !named.has(block.identifier)) continue;
       if (this.#noteNumbers.has(block.identifier)) continue;
@@ -151,7 +152,6 @@ export class DocumentBody {
 
   #surroundings(isRightToLeft: boolean): Surroundings {
     return {
-      read: this.#read,
       isRightToLeft,
       pictures: this.#pictures,
       noteNumber: (name) => this.#noteNumbers.get(name),

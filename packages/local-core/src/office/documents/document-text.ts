@@ -10,7 +10,6 @@ import {
 import type { PhrasingContent } from "mdast";
 import { lookInside } from "../html-tags.ts";
 import { linkTarget } from "../link-target.ts";
-import type { ReadMarkdown } from "../markdown.ts";
 import { textWidth } from "../text-width.ts";
 import { codeFont, colors } from "./document-look.ts";
 import { type DocumentPicture, pictureRun } from "./document-pictures.ts";
@@ -21,7 +20,6 @@ type Look = Omit<IRunOptions, "children" | "text" | "break">;
 const WRAPPED_AT = 60;
 
 export interface Surroundings {
-  readonly read: ReadMarkdown;
   readonly isRightToLeft: boolean;
   /** Pictures by their addresses. */
   readonly pictures: ReadonlyMap<string, DocumentPicture>;
@@ -53,16 +51,12 @@ export function textRuns(
       case "break":
         return [new TextRun({ break: 1 })];
       case "link":
-        return linked(node.url, (more) => inner(more), around);
-      case "linkReference":
-        return linked(around.read.addressOf(node) ?? "", inner, around);
-      case "image":
-      case "imageReference": {
-        const address = node.type === "image" ? node.url : around.read.addressOf(node);
-        const picture = around.pictures.get(address ?? "");
+        return linked(node.url, inner, around);
+      case "image": {
+        const picture = around.pictures.get(node.url);
         if (picture) return [pictureRun(picture, node.alt ?? "")];
         around.leaveOut(
-          `The picture ${address} is left out: only PNG, JPEG and GIF files that were attached here can stand in a document.`,
+          `The picture ${node.url} is left out: only PNG, JPEG and GIF files that were attached here can stand in a document.`,
         );
         return node.alt ? lines(`[${node.alt}]`, { ...current, italics: true }, around) : [];
       }

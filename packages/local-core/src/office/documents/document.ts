@@ -36,7 +36,7 @@ export interface TextDocument {
 
 export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
   const title = plainTitle(writable(wanted.title));
-  const read = readMarkdown(withPictureNames(writable(wanted.markdown)));
+  const text = readMarkdown(withPictureNames(writable(wanted.markdown)));
   const language = textLanguage(
     wanted.language,
     `${title} ${wanted.markdown}`,
@@ -44,8 +44,8 @@ export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
   );
   const { width, height } = pageSizes[language.paper];
   const pictures = await readPictures(wanted.pictures ?? {});
-  const body = new DocumentBody(read, pictures, language, width - 2 * MARGIN, height - 2 * MARGIN);
-  body.add(withoutTitle(read.tree.children, title));
+  const body = new DocumentBody(text, pictures, language, width - 2 * MARGIN, height - 2 * MARGIN);
+  body.add(withoutTitle(text.children, title));
   const line = (text: string, style: string, more: IParagraphOptions = {}) =>
     new Paragraph({
       text,

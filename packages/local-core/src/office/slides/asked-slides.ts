@@ -3,7 +3,7 @@
 import type { BlockContent, DefinitionContent, PhrasingContent, RootContent } from "mdast";
 import { lookInside } from "../html-tags.ts";
 import { linkTarget } from "../link-target.ts";
-import { htmlText, plainTitle, plainWords, type ReadMarkdown, readMarkdown } from "../markdown.ts";
+import { htmlText, plainTitle, plainWords, readMarkdown } from "../markdown.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import type { SlideLine, SlideRun } from "./slide-text.ts";
@@ -20,9 +20,8 @@ export interface AskedSlides extends Omit<Deck, "slides"> {
 export function askedSlides(asked: AskedSlides): WrittenFile {
   const leftOut = new Set<string>();
   const slides = asked.slides.map(({ title, markdown, notes }) => {
-    const read = readMarkdown(writable(markdown));
-    const reader = new SlideReader(read, leftOut);
-    const blocks = read.tree.children;
+    const reader = new SlideReader(leftOut);
+    const blocks = readMarkdown(writable(markdown)).children;
     return {
       title: plainTitle(writable(title)),
       lines: reader.lines(blocks, -1),
@@ -52,11 +51,9 @@ const LAST_NUMBER = 32_767;
 const DEEPEST_LEVEL = 8;
 
 class SlideReader {
-  readonly #read: ReadMarkdown;
   readonly #leftOut: Set<string>;
 
-  constructor(read: ReadMarkdown, leftOut: Set<string>) {
-    this.#read = read;
+  constructor(leftOut: Set<string>) {
     this.#leftOut = leftOut;
   }
 
@@ -128,14 +125,11 @@ class SlideReader {
           return [{ ...look, text: node.value, isCode: true }];
         case "break":
           return [{ text: "\n" }];
-        case "link":
-        case "linkReference": {
-          const url = node.type === "link" ? node.url : (this.#read.addressOf(node) ?? "");
-          const link = linkTarget(url);
+        case "link": {
+          const link = linkTarget(node.url);
           return this.#runs(node.children, { ...look, ...(link !== undefined && { link }) });
         }
         case "image":
-        case "imageReference":
           this.#leftOut.add("Slides have no pictures.");
           return node.alt ? [{ ...look, text: `[${node.alt}]` }] : [];
         case "html":

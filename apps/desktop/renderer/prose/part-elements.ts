@@ -1,8 +1,7 @@
-// Formulas, marks of notes, bare addresses and mentions are parts of a text's tree. Pages have
+// Formulas, marks of notes and mentions are parts of a text's tree. Pages have
 // elements of their own for them, also within the HTML that agents write.
 
-import type { Kept } from "@orvane/protocol/prose/letters";
-import { asText, type KeptInHtml, type KeptNode } from "@orvane/protocol/prose/parse";
+import { asText, type Part, type PartInHtml } from "@orvane/protocol/prose/parse";
 import { ENTITY_TAG } from "@orvane/protocol/prose-tags";
 import type { Element, ElementContent, Root } from "hast";
 import type { InlineCode, Text } from "mdast";
@@ -14,48 +13,45 @@ export const noteTag = "orvane-note";
 /** Whoever writes a mention's element into a message by hand can't know this. */
 const nonce = crypto.randomUUID();
 
-function elementFor(
-  text: string,
-  { kind, value }: Kept,
-): readonly [tag: string, name: string, value: string] {
+function elementFor({
+  kind,
+  value,
+  index,
+}: Part): readonly [tag: string, name: string, value: string] {
   switch (kind) {
     case "note":
-      return [noteTag, "data-note", text.slice(2, -1)];
-    case "address":
-      return ["a", "href", text];
+      return [noteTag, "data-note", value.slice(2, -1)];
     case "mention":
-      return [ENTITY_TAG, "data-entity", `${nonce}:${value}`];
+      return [ENTITY_TAG, "data-entity", `${nonce}:${index}`];
     default:
       return [formulaTag, "data-kind", kind];
   }
 }
 
-/** Nobody is mentioned in HTML. */
-export const keptInHtml: KeptInHtml = (text, kept) => {
-  const written = asText(text, kept);
-  if (kept.kind === "text" || kept.kind === "mention") return written;
-  const [tag, name, value] = elementFor(text, kept);
-  return `<${tag} ${name}="${value.replaceAll('"', "&quot;")}">${written}</${tag}>`;
+export const partInHtml: PartInHtml = (part) => {
+  const [tag, name, value] = elementFor(part);
+  return `<${tag} ${name}="${value.replaceAll('"', "&quot;")}">${asText(part.value)}</${tag}>`;
 };
 
 export const handlers = {
   /** Lines keep the blanks that they begin with; also below the end of one, by way of a list. */
   text: (_state: unknown, { value }: Text): ElementContent[] => [{ type: "text", value }],
-  /** Kept ends of lines are none to the parser, which makes blanks of all others. */
-  inlineCode(_state: unknown, { value, position }: InlineCode): Element {
-    const isWrapped = position?.start.line !== position?.end.line;
-    const children = [
-      { type: "text", value: isWrapped ? value.replaceAll("\n", " ") : value } as const,
-    ];
-    return { type: "element", tagName: "code", properties: {}, children };
+  /** Where it has lines, they are its own. */
+  inlineCode(_state: unknown, { value }: InlineCode): Element {
+    return {
+      type: "element",
+      tagName: "code",
+      properties: {},
+      children: [{ type: "text", value }],
+    };
   },
-  kept(_state: unknown, { value, kept }: KeptNode): Element {
-    const [tagName, name, about] = elementFor(value, kept);
+  part(_state: unknown, part: Part): Element {
+    const [tagName, name, about] = elementFor(part);
     return {
       type: "element",
       tagName,
       properties: { [name]: about },
-      children: [{ type: "text", value }],
+      children: [{ type: "text", value: part.value }],
     };
   },
 };

@@ -1,0 +1,405 @@
+// Markdown as people and agents mean it: the parser's own rules, each of which asks first whether
+// its mark is meant, and a few more.
+
+import {
+  blockQuote,
+  codeFenced,
+  codeText,
+  content,
+  headingAtx,
+  htmlFlow,
+  labelEnd,
+  list,
+  setextUnderline,
+  thematicBreak,
+} from "micromark-core-commonmark";
+import { gfm } from "micromark-extension-gfm";
+import type {
+  Code,
+  Construct,
+  Effects,
+  Extension,
+  State,
+  TokenizeContext,
+} from "micromark-util-types";
+import type { Meaning, Stretch } from "./meaning.ts";
+import { cellsOf, columnRule } from "./tables.ts";
+
+declare module "micromark-util-types" {
+  interface TokenTypeMap {
+    run: "run";
+    words: "words";
+    stretch: "stretch";
+    stretchData: "stretchData";
+  }
+  interface Token {
+    /** What stands there instead of marks. */
+    _stretch?: Stretch;
+  }
+}
+
+const extensions = gfm();
+const [table] = Object.values(extensions.flow ?? {}).flat() as Construct[];
+// Addresses of mail are found among words later, without a stop at each of these.
+for (const rules of Object.values(extensions.text ?? {}) as Construct[][])
+  rules.splice(0, rules.length, ...rules.filter(({ name }) => name !== "emailAutolink"));
+
+/** These come back with a question, or not at all. */
+const replaced: Extension = {
+  disable: {
+    null: [
+      ...["list", "blockQuote", "headingAtx", "setextUnderline", "thematicBreak", "codeFenced"],
+      ...["htmlFlow", "table", "definition", "attention", "strikethrough", "labelEnd"],
+      ...["gfmFootnoteDefinition", "gfmFootnoteCall", "gfmPotentialFootnoteCall"],
+    ],
+  },
+};
+
+const isLineEnd = (code: Code) => code !== null && code < -2;
+const isBlank = (code: Code) => code === 32 || code === -1 || code === -2;
+const code = (sign: string) => sign.charCodeAt(0);
+const withCodes = (signs: string, value: Construct | Construct[]) =>
+  Object.fromEntries([...signs].map((sign) => [code(sign), value]));
+
+const inBlanks = (value: Construct) => ({ [-2]: value, [-1]: value, 32: value });
+
+type Question = (this: TokenizeContext, at: number) => boolean;
+
+function asked(rule: Construct, isMeant: Question): Construct {
+  const { name: _isDisabled, ...others } = rule;
+  return {
+    ...others,
+    tokenize(effects, ok, nok) {
+      return isMeant.call(this, this.now().offset)
+        ? rule.tokenize.call(this, effects, ok, nok)
+        : nok;
+    },
+  };
+}
+
+/** A container's next line tries the rule that it began with, which it knows by its old name. */
+function container(rule: Construct, isMeant: Question, goesOn: Question = () => true): Construct {
+  const mine: Construct = asked({ ...rule, tokenize: withOwnRules(rule) }, isMeant);
+  const next = { tokenize: withOwnRules(rule.continuation as Construct) };
+  function withOwnRules({ tokenize }: Construct): Construct["tokenize"] {
+    const own = (tried: unknown) =>
+      tried === rule ? mine : tried === thematicBreak ? parting : tried;
+    return function (effects, ok, nok) {
+      const attempt = (tried: never, ...states: [State, State]) =>
+        effects.attempt(own(tried) as never, ...states);
+      const check = (tried: never, ...states: [State, State]) =>
+        effects.check(own(tried) as never, ...states);
+      return tokenize.call(this, { ...effects, attempt, check } as Effects, ok, nok);
+    };
+  }
+  return Object.assign(mine, { continuation: asked(next, goesOn) });
+}
+
+const parting = asked(thematicBreak, () => true);
+
+export function grammarOf(meaning: Meaning): Extension[] {
+  const { writing } = meaning;
+  const { isByPerson } = writing;
+
+  /** Lines that belong to a list, and those that people write below words which left it. */
+  const listed = new Set<number>();
+  const besideList = new Set<number>();
+  const item = container(
+    list,
+    (at) => !meaning.isWithin(at) && meaning.isItem(at),
+    function (at) {
+      const { line } = this.now();
+      const written = meaning.lineAt(at);
+      const isBeside =
+        isByPerson &&
+        /^(?!\s*$| {0,3}(?:[-*+]|\d{1,9}[.)])[ \t])/.test(written) &&
+        (besideList.has(line - 1) || /^(?!\s|>|[-*+] |\d+[.)] )./.test(meaning.lineAbove(at)));
+      (isBeside ? besideList : listed).add(line);
+      nestNearer(this, written, meaning.lineAbove(at) === "");
+      return !isBeside;
+    },
+  );
+  const quote = container(blockQuote, function (at) {
+    return Boolean(this.containerState?.open || !meaning.isWithin(at)) && meaning.isQuote(at);
+  });
+  const block = (rule: Construct, isMeant: Question = () => true) =>
+    asked(rule, function (at) {
+      return !meaning.isWithin(at) && !meaning.isBegun(at) && isMeant.call(this, at);
+    });
+  const heading = block(headingAtx, function (at) {
+    const indent = indentOf(this);
+    return listed.has(this.now().line) || meaning.isHeading(at, indent, this.interrupt === true);
+  });
+  const line = block(thematicBreak, (at) => meaning.isUnderline(at));
+  const fence = block(withInnerCode(meaning), (at) => meaning.isFence(at));
+
+  /** Its first words are yet to come. */
+  const begun: Construct = {
+    tokenize(effects, ok, nok) {
+      if (!meaning.isBegun(this.now().offset)) return nok;
+      return stretch(this, effects, ok, { kind: "hidden", end: meaning.text.length });
+    },
+  };
+  const words = paragraph(meaning, () => true);
+  const indented = paragraph(meaning, function (at) {
+    const isFree = meaning.lineStart(at) === at && !listed.has(this.now().line);
+    return isByPerson && isFree && meaning.isIndented(at);
+  });
+
+  const sign: Construct = {
+    tokenize(effects, ok, nok) {
+      const found = meaning.stretchAt(this.now().offset);
+      return found ? stretch(this, effects, ok, found) : nok;
+    },
+  };
+  const names = [...writing.links.keys()].map((name) => name.toUpperCase());
+  const linkEnd = asked(labelEnd, function () {
+    const { defined } = this.parser;
+    if (defined.length === 0) defined.push(...names);
+    return true;
+  });
+  const lineEnd: Construct = {
+    tokenize(effects, ok, nok) {
+      return isByPerson || writing.areWords ? endLine(this, effects, ok, listed) : nok;
+    },
+  };
+  const text: Extension["text"] = {
+    ...withCodes("\\$&@＠﹫", sign),
+    ...withCodes("h", {
+      ...sign,
+      previous: (code) => !/[a-z]/i.test(String.fromCharCode(code ?? 0)),
+    }),
+    ...withCodes("<[!", [sign, { ...plain, add: "after" }]),
+    ...withCodes("]", [sign, linkEnd, plain]),
+    ...withCodes("`", { ...sign, previous: codeText.previous as never }),
+    ...withCodes("*_", [sign, run]),
+    ...withCodes("~", run),
+    [-2]: sign,
+    [-3]: lineEnd,
+    [-4]: lineEnd,
+    [-5]: lineEnd,
+  };
+  if (writing.areWords)
+    return [extensions, replaced, { flowInitial: inBlanks(words), flow: { null: words }, text }];
+  return [
+    extensions,
+    replaced,
+    {
+      document: { ...withCodes("*+-0123456789", item), ...withCodes(">", quote) },
+      flowInitial: inBlanks(indented),
+      flow: {
+        ...withCodes("#", heading),
+        ...withCodes("*_", block(thematicBreak)),
+        ...withCodes("-", [block(setextUnderline, (at) => meaning.isUnderline(at)), line]),
+        ...withCodes(
+          "=",
+          block(setextUnderline, (at) => meaning.isUnderline(at)),
+        ),
+        ...withCodes(
+          "<",
+          block(htmlFlow, (at) => meaning.tagEnd(at) !== undefined),
+        ),
+        ...withCodes("`~", fence),
+        null: [begun, block(withBarsInCode(meaning)), words],
+      },
+      text,
+    },
+  ];
+}
+
+/**
+ * A sign that means nothing. The parser puts its own pieces of text together one by one, which would
+ * cost the square of their number.
+ */
+const plain: Construct = {
+  tokenize: (effects, ok) => (code) => {
+    effects.enter("words");
+    effects.consume(code);
+    effects.exit("words");
+    return ok;
+  },
+};
+
+/** Whether marks mean slanted, loud or struck words is told once all of them are known. */
+const run: Construct = {
+  tokenize(effects, ok) {
+    let mark: Code = null;
+    const inside: State = (code) => {
+      if (code === mark) {
+        effects.consume(code);
+        return inside;
+      }
+      effects.exit("run");
+      return ok(code);
+    };
+    return (code) => {
+      mark = code;
+      effects.enter("run");
+      effects.consume(code);
+      return inside;
+    };
+  },
+};
+
+function stretch(context: TokenizeContext, effects: Effects, ok: State, found: Stretch): State {
+  const type = found.kind === "text" ? "words" : "stretchData";
+  const isOver = (code: Code) =>
+    code === null || (code !== -1 && context.now().offset >= found.end);
+  const inside: State = (code) => {
+    if (isLineEnd(code) || isOver(code)) {
+      effects.exit(type);
+      return between(code);
+    }
+    effects.consume(code);
+    return inside;
+  };
+  const between: State = (code) => {
+    if (isOver(code)) {
+      if (type !== "words") effects.exit("stretch");
+      return ok(code);
+    }
+    if (isLineEnd(code)) {
+      effects.enter("lineEnding");
+      effects.consume(code);
+      effects.exit("lineEnding");
+      return between;
+    }
+    effects.enter(type);
+    return inside(code);
+  };
+  return (code) => {
+    if (type !== "words") effects.enter("stretch", { _stretch: found });
+    return between(code);
+  };
+}
+
+/** Behind the end of a line, its blanks are words unless they place it in a list. */
+function endLine(
+  context: TokenizeContext,
+  effects: Effects,
+  ok: State,
+  listed: ReadonlySet<number>,
+): State {
+  const blanks: State = (code) => {
+    if (isBlank(code)) {
+      effects.consume(code);
+      return blanks;
+    }
+    effects.exit("linePrefix");
+    return ok(code);
+  };
+  const behind: State = (code) => {
+    if (!isBlank(code) || !listed.has(context.now().line)) return ok(code);
+    effects.enter("linePrefix");
+    return blanks(code);
+  };
+  return (code) => {
+    effects.enter("lineEnding");
+    effects.consume(code);
+    effects.exit("lineEnding");
+    return behind;
+  };
+}
+
+function indentOf({ events }: TokenizeContext): number {
+  const [, token] = events.at(-1) ?? [];
+  return token?.type === "linePrefix" ? token.end.offset - token.start.offset : 0;
+}
+
+/**
+ * What belongs to an item stands where its words begin. Below "10. " that is one place farther than
+ * below "9. ", which agents forget; and people put two blanks before it below any number.
+ */
+function nestNearer({ containerState }: TokenizeContext, line: string, isBelowBlank: boolean) {
+  if (containerState?.type !== "listOrdered") return false;
+  const [found, { length: indent } = "", mark] =
+    /^( *)(?:([-*+]|\d{1,9}[.)]) +)?(?!`{3}|~{3})\S/.exec(line) ?? [];
+  const size = Number(containerState.size);
+  const isNear = found !== undefined && indent > 1 && indent < size && size <= 4 * indent;
+  // Two blanks before another number only set it below the others.
+  const isInner = mark ? !/^\d/.test(mark) || /^1\D/.test(mark) : isBelowBlank;
+  if (isNear && isInner) containerState.size = indent;
+  return isNear;
+}
+
+/** A paragraph whose lines go on where a formula or code in them does. */
+function paragraph(meaning: Meaning, isMeant: Question): Construct {
+  return {
+    ...content,
+    tokenize(effects, ok, nok) {
+      if (this.interrupt || !isMeant.call(this, this.now().offset)) return nok;
+      const check: Effects["check"] =
+        (rule, ...states) =>
+        (code) => {
+          const goesOn = meaning.goesOnBehind(this.now().offset);
+          return (effects.check(goesOn ? moreWords : rule, ...states) as State)(code);
+        };
+      return content.tokenize.call(this, { ...effects, check }, ok, nok);
+    },
+  };
+}
+
+const moreWords: Construct = {
+  partial: true,
+  tokenize(effects, ok, nok) {
+    const blanks: State = (code) => {
+      if (!isBlank(code) && !isLineEnd(code)) return (code === null ? nok : ok)(code);
+      effects.consume(code);
+      return blanks;
+    };
+    return blanks;
+  },
+};
+
+/** The marks of code within a page of markdown don't end that page. */
+function withInnerCode(meaning: Meaning): Construct {
+  return {
+    ...codeFenced,
+    tokenize(effects, ok, nok) {
+      const end = meaning.innerCodeEnd(this.now().offset);
+      const attempt: Effects["attempt"] = (rule, closes, goesOn) => (code) =>
+        this.now().offset + 1 < end
+          ? (goesOn as State)(code)
+          : (effects.attempt(rule, closes, goesOn) as State)(code);
+      return codeFenced.tokenize.call(this, end ? { ...effects, attempt } : effects, ok, nok);
+    },
+  };
+}
+
+/** Bars in code part no cells where a row would have too many. */
+function withBarsInCode(meaning: Meaning): Construct {
+  let columns = 0;
+  return {
+    ...(table as Construct),
+    tokenize(effects, ok, nok) {
+      const at = this.now().offset;
+      const below = meaning.lineAt(at + meaning.lineAt(at).length + 1).replace(/^[ \t>]+/, "");
+      if (below.includes("|") && columnRule.test(below.trimEnd())) {
+        // It may as well become something else, as below the name of a folder.
+        if (!/^\|/.test(meaning.lineAt(at)) && meaning.isBegun(at + meaning.lineAt(at).length + 1))
+          return nok;
+        columns = cellsOf(below);
+      }
+      const bars = meaning.barsInCode(at, columns);
+      const rule = (table as Construct).tokenize;
+      if (!bars?.size) return rule.call(this, effects, ok, nok);
+      let isDone = false;
+      let given: Code = null;
+      const done =
+        (state: State): State =>
+        (code) => {
+          isDone = true;
+          return state(code);
+        };
+      const asWords =
+        (state: State): State =>
+        (code) => {
+          given = code;
+          const next = state(bars.has(this.now().offset) ? 120 : code);
+          return isDone || !next ? next : asWords(next);
+        };
+      const consume = () => effects.consume(given);
+      return asWords(rule.call(this, { ...effects, consume }, done(ok), done(nok)));
+    },
+  };
+}

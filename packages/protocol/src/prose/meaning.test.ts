@@ -1,0 +1,214 @@
+import type { Nodes } from "mdast";
+import { describe, expect, test } from "vitest";
+import { readProse, treeOf } from "./prose-text.ts";
+import { wholeTree } from "./whole-tree.ts";
+
+const names: Readonly<Record<string, string>> = {
+  strong: "b",
+  emphasis: "i",
+  delete: "s",
+  inlineCode: "code",
+  link: "a",
+  heading: "h",
+  blockquote: "quote",
+  listItem: "item",
+  code: "pre",
+  tableRow: "row",
+  tableCell: "cell",
+  thematicBreak: "line",
+};
+
+/** "*so*" as "{i so}" */
+function read(node: Nodes): string {
+  const inner =
+    "children" in node
+      ? node.children.map(read).join(node.type === "root" ? "¶" : "")
+      : "value" in node
+        ? node.value
+        : "";
+  if (/^(?:root|paragraph|text|html)$/.test(node.type)) return inner;
+  const name = node.type === "part" ? node.kind : (names[node.type] ?? node.type);
+  return `{${name}${inner && ` ${inner}`}}`;
+}
+
+function shown(text: string, isOpen = false, isCutOff = false, isByPerson = false): string {
+  const { passages } = readProse(text, isOpen, isCutOff, isByPerson);
+  return passages.map((passage) => read(treeOf(passage, { isByPerson }))).join("¶");
+}
+
+describe("What its writer meant as it stands is no mark", () => {
+  test.each([
+    ["price<limit means buy", "price<limit means buy"],
+    ["Dear <first name>, <b>hello</b>", "Dear <first name>, <b>hello</b>"],
+    ["a List<B> of <https://a.example>", "a List<B> of {a https://a.example}"],
+    ["2*3*4, **but** not **Bold**ly", "2*3*4, {b but} not {b Bold}ly"],
+    ["**2*3*4 = 24** and *one*s", "{b 2*3*4 = 24} and {i one}s"],
+    ["**Total:**5, **a,**b", "{b Total:}5, **a,**b"],
+    ["**[a](b.html)**c, **5\\%**d", "{b {a a}}c, {b 5%}d"],
+    ["count(*) and sum(*), [*]", "count(*) and sum(*), [*]"],
+    ["*.* or *so*, a/**/*.b **c/**", "*.* or {i so}, a/**/*.b {b c/}"],
+    ['find "*.ts" "*/b/*" (*^_^*) *so*.', 'find "*.ts" "*/b/*" (*^_^*) {i so}.'],
+    ["*...so* and *.ts", "{i ...so} and *.ts"],
+    ["* 5 * * 1-5 run\n* 5 times", "* 5 * * 1-5 run¶{list {item 5 times}}"],
+    ["20~25 and 30~35, ~~gone~~", "20~25 and 30~35, {s gone}"],
+    ["steps[0](event) and [a](b.html)", "steps[0](event) and {a a}"],
+    ["- >5 people\n- > 6", "{list {item >5 people}{item > 6}}"],
+    ["C:\\.git and \\*so\\*", "C:\\.git and *so*"],
+    ["[TODO]: call", "[TODO]: call"],
+    ["So\\\n[TODO]: call", "So{break}[TODO]: call"],
+    ["[To do\n[Ann]: call", "[To do\n[Ann]: call"],
+    ["[To do\n[Ann\n[Ben]: call", "[To do\n[Ann\n[Ben]: call"],
+    ["[Report\n[draft]](https://a.example)", "{a Report\n[draft]}"],
+    ["[a](b<c>d) or x](</b><script>)", "{a a} or x](</b><script>)"],
+    ["a[0][1](event)", "a[0][1](event)"],
+    [">50% do\n\n>1 a\n>2 b", ">50% do¶{quote 1 a\n2 b}"],
+    ["  4 | a\n> 5 | b\n    | ^\n\n> 1 | 2\n> 3 | 4", "4 | a\n> 5 | b\n| ^¶{quote 1 | 2\n3 | 4}"],
+    [">.<\n\n>:( no\n\n>.5 or", ">.<¶>:( no¶>.5 or"],
+    ["^_^ ¯\\_(ツ)_/¯ ^_^", "^_^ ¯\\_(ツ)_/¯ ^_^"],
+    ["in __new__, **not** __so__", "in __new__, {b not} {b so}"],
+    ["__tests__/a, b/__mocks__", "__tests__/a, b/__mocks__"],
+    ["x = *p; /* so */ a/*_b.c *c*", "x = *p; /* so */ a/*_b.c {i c}"],
+    ["a.*b.*c but *so.* On", "a.*b.*c but {i so.} On"],
+    ["s/[ab]*\\n(\\s*)x/, *so*", "s/[ab]*\\n(\\s*)x/, {i so}"],
+    ["@_ or $_; a-*-b-*-c '_' _so_", "@_ or $_; a-*-b-*-c '_' {i so}"],
+    ["*5$*; $a =~ /b/ or $c =~ /d/", "{i 5$}; $a =~ /b/ or $c =~ /d/"],
+    ["|   `-- b\n`-- c", "|   `-- b\n`-- c"],
+    ["```md\n```py\na\n```\n```\n2*3*4", "{pre ```py\na\n```}¶2*3*4"],
+    ["```md\n```py\na\n```\n2*3*4", "{pre ```py\na}¶2*3*4"],
+    [
+      "|a|b|\n|-|-|\n|`x | y`|2|\n|`x|`|\n\n`x|y`",
+      "{table {row {cell a}{cell b}}{row {cell {code x | y}}{cell 2}}{row {cell `x}{cell `}}}¶{code x|y}",
+    ],
+    ["```npm *i*\n", "```npm {i i}"],
+    ["`a<b` a<b\n```\na<b\n```", "{code a<b} a<b¶{pre a<b}"],
+  ])("%j", (written, meant) => {
+    expect(shown(written)).toBe(meant);
+  });
+
+  test.each([
+    ["Dear __NAME__", "Dear __NAME__"],
+    ["<b>AT&amp;T</b>", "<b>AT&amp;T</b>"],
+    ["\\\\server\\new", "\\\\server\\new"],
+    ["1986. A year", "1986. A year"],
+    [" 5\n+ 6\n---\n11", " 5\n+ 6\n---\n11"],
+    ["单价*数量*折扣", "单价*数量*折扣"],
+    ["```a\n\n*b```\n2*3\n```\nc``` *d*", "{code a\n\n*b}\n2*3\n{code \nc} {i d}"],
+    ["```a\nb\n``` \n*c*", "{pre b}¶{i c}"],
+    ["*one*-*two*", "{i one}-{i two}"],
+    ["web:\n  ports:\n      - 80\n  # so", "web:\n  ports:\n      - 80\n  # so"],
+    ["a\n\n  if b:\n    c\n\n    - d", "a¶  if b:\n    c¶    - d"],
+    ["- a\n\n    b", "{list {item ab}}"],
+    ["/**\n * a\n */\n* b", "/**\n * a\n */\n* b"],
+    ["  # a\n\n  # b\n  c", "{h a}¶  # b\n  c"],
+    ["> if a:\n>   b\n> - c\n>   d", "{quote if a:\n  b{list {item c\nd}}}"],
+    ["To do:\n- \n- tea\n  or\n\n  so", "To do:\n-¶{list {item tea\norso}}"],
+  ])("of a person: %j", (written, meant) => {
+    expect(shown(written, false, false, true)).toBe(meant);
+  });
+});
+
+test.each([
+  ["costs $5 and $6, or US$7 and A$8", "costs $5 and $6, or US$7 and A$8"],
+  ["$HOME/$USER, $name$ and 5$ or 6$", "$HOME/$USER, $name$ and 5$ or 6$"],
+  ["$$ or $$$", "$$ or $$$"],
+  [
+    "so $E = mc^2$, $x$ and \\(a_1\\)",
+    "so {formula $E = mc^2$}, {formula $x$} and {formula \\(a_1\\)}",
+  ],
+  ["\\[\na\n\nb = c\n\\]", "{display \\[\na\n\nb = c\n\\]}"],
+  [
+    "\\begin{align}\na &= b\n\\end{align} \\begin \\begin{x}",
+    "{display \\begin{align}\na &= b\n\\end{align}} \\begin \\begin{x}",
+  ],
+  ["`$x$` and a\\[0\\] \\(see there\\)", "{code $x$} and a[0] (see there)"],
+  ["$$x", "$$x"],
+])("Formulas are told from prices: %j", (written, meant) => {
+  expect(shown(written)).toBe(meant);
+});
+
+test.each([
+  ["a **bold", "a {b bold}"],
+  ["a **bold*", "a {b bold}"],
+  ["**a *b `c", "{b a {i b {code c}}}"],
+  ["next **", "next "],
+  ["next\n-", "next"],
+  ["see [the guide](https://a.exa", "see the guide"],
+  ["so [1](https://a.example) [2](https://a.exa", "so {a 1} 2"],
+  ["so [[1]](https://a.exa", "so [1]"],
+  ["see [the guide][g] there", "see the guide there"],
+  ["so [1][2] there", "so [1][2] there"],
+  ["x = [1, 2", "x = [1, 2"],
+  ["x = [[1, 2]", "x = [[1, 2]"],
+  ["![a pict", ""],
+  ["![a](b.png ", ""],
+  ["a <stro", "a "],
+  ["a < b and price<lim", "a < b and price<lim"],
+  ["if a<b and c>d", "if a<b and c>d"],
+  ["$PATH | grep '^a", "$PATH | grep '^a"],
+  ["so \\(a^", "so …"],
+  ["so \\begin{al", "so …"],
+  ["so \\begin{align}\nx", "so …"],
+  ["let $f(x) = ", "let …"],
+  ["| a | b", "{table {row {cell a}{cell b}}}"],
+  ["|a|b", "{table {row {cell a}{cell b}}}"],
+  ["|a|b|\n|-|-|\n|`x|y`", "{table {row {cell a}{cell b}}{row {cell {code x|y}}}}"],
+  ["|a|b|\n|-|-|\n|`x|y", "{table {row {cell a}{cell b}}{row {cell {code x|y}}}}"],
+  ["- so:\n  | a | b", "{list {item so:{table {row {cell a}{cell b}}}}}"],
+  ["> | a | b |\n> |:-", "{quote {table {row {cell a}{cell b}}}}"],
+  ["so:\n|Nam", "so:"],
+  ["so:\n1. **", "so:"],
+  ["so:\n- **", "so:"],
+  ["so:\n- <b", "so:"],
+  ["**so:**\n1.", "{b so:}"],
+  ["```\na\n```\n2.", "{pre a}"],
+  ["see <htt", "see htt"],
+  ["see **[", "see "],
+  ["*so **`", "{i so }"],
+  ["**so *it*", "{b so {i it}}"],
+  ["so:\n- [x] **", "so:"],
+  ["| a | b |\n|:-:|--", "{table {row {cell a}{cell b}}}"],
+  ["```js\nlet a;\n``", "{pre let a;}"],
+  ["```mermaid\ngraph", "{pre graph}"],
+  ["```ts\ntype A =\n  | 'a", "{pre type A =\n  | 'a}"],
+])("While %j arrives nothing shows that the next letters would take away", (written, meant) => {
+  expect(shown(written, true)).toBe(meant);
+});
+
+test.each([
+  ["a **bold", "a {b bold}"],
+  ["see `the co", "see {code the co}"],
+  ["**a *b `c", "{b a {i b {code c}}}"],
+  ["next **", "next "],
+  ["see [the guide](https://a.exa", "see the guide"],
+  ["```js\nlet a;\n``", "{pre let a;}"],
+  ["<b>so", "<b>so"],
+  ["The sum:\n42", "The sum:\n42"],
+  ["let $f(x) = ", "let $f(x) ="],
+  ["```mermaid\ngraph", "{pre graph}"],
+])("What was cut off keeps its words, and no mark without a partner: %j", (written, meant) => {
+  expect(shown(written, false, true)).toBe(meant);
+});
+
+test("A long text of marks without an end is read in moments", () => {
+  const timeOf = (part: string, length: number) => {
+    const started = performance.now();
+    wholeTree(part.repeat(length / part.length));
+    return performance.now() - started;
+  };
+  for (const part of [
+    "\\(a ",
+    "$a ",
+    "`a ``b ",
+    "*a_ ",
+    "<a b='",
+    "[a](",
+    "[a][",
+    "[a](b) ",
+    "<b>",
+    "<!--",
+    "__a ",
+    "a* ",
+    "- ",
+  ])
+    expect(timeOf(part, 80_000), part).toBeLessThan(40 * timeOf("a. b ", 80_000) + 2000);
+});
