@@ -16,14 +16,19 @@ const known = new Map<string, string>();
 const MOST_KNOWN = 2000;
 
 /** What an agent wrote comes without its tags. */
-export function stripPreviewMarkup(preview: string, by: "agent" | "person" = "agent"): string {
+export function stripPreviewMarkup(
+  preview: string,
+  by: "agent" | "person" = "agent",
+  items: "with item marks" | "without item marks" = "with item marks",
+): string {
   const text = withoutCardMark(cutText(preview, LONGEST_PREVIEW));
   if (!mayHoldMarks.test(text)) return inOneLine(text);
-  const key = by + text;
+  const key = by + items + text;
   let line = known.get(key);
   if (line === undefined) {
     const isCut = text.length >= PREVIEW_LENGTH - 1;
-    const words = wordsOf(text, { isByPerson: by === "person", isCut, hasItemMarks: true });
+    const hasItemMarks = items === "with item marks";
+    const words = wordsOf(text, { isByPerson: by === "person", isCut, hasItemMarks });
     line = inOneLine(words.text);
     if (known.size >= MOST_KNOWN) known.clear();
     known.set(key, line);

@@ -98,7 +98,7 @@ const readOtherwise = {
     630, 631, 642, 643,
   ],
   "What a name stands for is read where nobody names it, or where it is no address.": [
-    193, 194, 195, 196, 198, 200, 201, 202, 203, 204, 207, 208, 210, 217, 218, 317, 540, 545,
+    193, 194, 195, 196, 198, 200, 201, 202, 203, 204, 207, 208, 210, 217, 218, 317, 540, 541, 545,
   ],
   "A link that leads nowhere is text.": [485, 486, 487, 491, 500, 567, 596, 598, 599, 601],
   "An address that can't be opened has no English remark.": [346, 597, 600],

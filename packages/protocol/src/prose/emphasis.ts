@@ -42,107 +42,75 @@ const product = /^\*[^\s*]+\*[\p{L}\p{N}]/u;
 /** At the end of a text that broke off, whatever is open ends. */
 export function joinRuns(
   children: readonly PhrasingContent[],
-  meaning: Meaning,
+  { text, writing }: Meaning,
   isAtEnd: boolean,
 ): PhrasingContent[] {
-  const runs = new Runs(meaning, isAtEnd);
-  for (const child of children) runs.add(child);
-  return runs.end();
-}
+  const done: PhrasingContent[] = [];
+  const begun: Begun[] = [];
 
-class Runs {
-  readonly #meaning: Meaning;
-  readonly #isAtEnd: boolean;
-  readonly #done: PhrasingContent[] = [];
-  readonly #begun: Begun[] = [];
+  /** Answers how many marks that took. */
+  const end = (one: Begun, most: number): number => {
+    const used = Math.min(2, one.left, most);
+    const within = joined(done.splice(one.at + 1));
+    one.left -= used;
+    done[one.at] = { type: "text", value: one.mark.repeat(one.left) };
+    begun.length = begun.indexOf(one) + (one.left === 0 ? 0 : 1);
+    const type = one.mark === "~" ? "delete" : used === 2 ? "strong" : "emphasis";
+    if (within.length > 0) done.push({ type, children: within });
+    return used;
+  };
 
-  constructor(meaning: Meaning, isAtEnd: boolean) {
-    this.#meaning = meaning;
-    this.#isAtEnd = isAtEnd;
-  }
-
-  add(child: PhrasingContent): void {
-    if (child.type === "run") this.#read(child.value, child.position?.start.offset ?? 0);
-    else this.#done.push(child);
-  }
-
-  end(): PhrasingContent[] {
-    if (this.#isAtEnd) {
-      const ended = new Set<string>();
-      while (this.#begun.length > 0) {
-        const last = this.#begun.length - 1;
-        const { mark = "", left = 0, isSure = false } = this.#begun[last] ?? {};
-        // Nobody begins the same twice: what "*a, *b" says are no marks.
-        if (isSure && !ended.has(mark + left)) this.#endBegun(last, left);
-        else this.#begun.pop();
-        if (isSure) ended.add(mark + left);
-      }
-    }
-    return joined(this.#done);
-  }
-
-  #read(run: string, at: number): void {
-    const { text, writing } = this.#meaning;
-    const end = at + run.length;
+  const read = (run: string, at: number) => {
+    const behindRun = at + run.length;
+    // What the last run ends does so in any case.
+    if (isAtEnd && behindRun >= text.length) return;
     const mark = run.charAt(0);
     const before = [...text.slice(Math.max(0, at - 2), at)].at(-1) ?? "";
     // "*...and so on*" is slanted, and "*.txt" isn't.
-    const behind = text.startsWith("..", end)
+    const [behind = " "] = text.startsWith("..", behindRun)
       ? "…"
-      : String.fromCodePoint(text.codePointAt(end) ?? 32);
-    const isOpen = this.#begun.some(
-      (begun) => begun.isSure && begun.mark === mark && begun.left <= run.length,
-    );
+      : text.slice(behindRun, behindRun + 2);
+    const isOpen = begun.some((one) => one.isSure && one.mark === mark && one.left <= run.length);
     const isEnd = isOpen && !isBlank(before);
-    // What it ends ends there in any case.
-    if (this.#isAtEnd && end >= text.length) return;
-    const isProduct = writing.isByPerson && !isEnd && run === "*" && word.test(before);
     const isText =
       isMeant(run, before, behind) ||
       (!isOpen && isOfOther(run, before, behind)) ||
-      (isProduct && product.test(text.slice(at, at + 100)));
-    const sides = isText ? { mayBegin: false, mayEnd: false } : sidesOf(mark, before, behind);
-    if (isEnd && run === "**" && endOfLabel.test(before) && word.test(behind)) sides.mayEnd = true;
-    const left = sides.mayEnd ? this.#endWith(mark, run.length, sides.mayBegin) : run.length;
+      (writing.isByPerson && !isEnd && word.test(before) && product.test(text.slice(at, at + 100)));
+    let { mayBegin, mayEnd } = sidesOf(mark, before, behind);
+    if (isText) mayBegin = mayEnd = false;
+    if (isEnd && run === "**" && endOfLabel.test(before) && word.test(behind)) mayEnd = true;
+    let left = run.length;
+    const mayPair = (one: Begun) =>
+      one.mark === mark &&
+      (mark === "~"
+        ? one.left === left
+        : !(one.mayEnd || mayBegin) || left % 3 === 0 || (one.left + left) % 3 !== 0);
+    for (
+      let one = mayEnd && begun.findLast(mayPair);
+      one;
+      one = left > 0 && begun.findLast(mayPair)
+    )
+      left -= end(one, left);
     if (left === 0) return;
-    this.#done.push({ type: "text", value: mark.repeat(left) });
-    if (!sides.mayBegin || this.#begun.length >= MOST_BEGUN || (mark === "~" && left > 2)) return;
-    const isSure =
-      run !== "~" &&
-      !(isEnd && left === run.length) &&
-      !isBlank(behind) &&
-      !/[.,;:=/?!)\]}]/.test(behind);
-    this.#begun.push({ mark, left, at: this.#done.length - 1, mayEnd: sides.mayEnd, isSure });
-  }
+    done.push({ type: "text", value: mark.repeat(left) });
+    if (!mayBegin || begun.length >= MOST_BEGUN || (mark === "~" && left > 2)) return;
+    const isFree = !isEnd || left < run.length;
+    const isSure = isFree && run !== "~" && !isBlank(behind) && !/[.,;:=/?!)\]}]/.test(behind);
+    begun.push({ mark, left, at: done.length - 1, mayEnd, isSure });
+  };
 
-  #endWith(mark: string, length: number, mayBegin: boolean): number {
-    let left = length;
-    while (left > 0) {
-      const index = this.#begun.findLastIndex((begun) => {
-        if (begun.mark !== mark) return false;
-        if (mark === "~") return begun.left === left;
-        const isDoubtful = (begun.mayEnd || mayBegin) && left % 3 !== 0;
-        return !isDoubtful || (begun.left + left) % 3 !== 0;
-      });
-      if (index < 0) break;
-      left -= this.#endBegun(index, left);
-    }
-    return left;
+  for (const child of children)
+    if (child.type === "run") read(child.value, child.position?.start.offset ?? 0);
+    else done.push(child);
+  const ended = new Set<string>();
+  for (let one = isAtEnd && begun.at(-1); one; one = begun.at(-1)) {
+    const key = one.mark + one.left;
+    // Nobody begins the same twice: what "*a, *b" says are no marks.
+    if (one.isSure && !ended.has(key)) end(one, one.left);
+    else begun.pop();
+    if (one.isSure) ended.add(key);
   }
-
-  /** Answers how many marks that took. */
-  #endBegun(index: number, most: number): number {
-    const begun = this.#begun[index];
-    if (!begun) return most;
-    const used = Math.min(2, begun.left, most);
-    const children = joined(this.#done.splice(begun.at + 1));
-    begun.left -= used;
-    this.#done[begun.at] = { type: "text", value: begun.mark.repeat(begun.left) };
-    this.#begun.length = begun.left === 0 ? index : index + 1;
-    const type = begun.mark === "~" ? "delete" : used === 2 ? "strong" : "emphasis";
-    if (children.length > 0) this.#done.push({ type, children });
-    return used;
-  }
+  return joined(done);
 }
 
 /** Texts beside each other are one. */

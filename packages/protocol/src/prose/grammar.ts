@@ -83,7 +83,7 @@ function container(rule: Construct, isMeant: Question, goesOn: Question = () => 
   const next = { tokenize: withOwnRules(rule.continuation as Construct) };
   function withOwnRules({ tokenize }: Construct): Construct["tokenize"] {
     const own = (tried: unknown) =>
-      tried === rule ? mine : tried === thematicBreak ? parting : tried;
+      tried === rule ? mine : tried === thematicBreak ? asked(thematicBreak, () => true) : tried;
     return function (effects, ok, nok) {
       const attempt = (tried: never, ...states: [State, State]) =>
         effects.attempt(own(tried) as never, ...states);
@@ -95,28 +95,19 @@ function container(rule: Construct, isMeant: Question, goesOn: Question = () => 
   return Object.assign(mine, { continuation: asked(next, goesOn) });
 }
 
-const parting = asked(thematicBreak, () => true);
-
 export function grammarOf(meaning: Meaning): Extension[] {
   const { writing } = meaning;
   const { isByPerson } = writing;
 
-  /** Lines that belong to a list, and those that people write below words which left it. */
+  /** Lines that belong to lists. */
   const listed = new Set<number>();
-  const besideList = new Set<number>();
   const item = container(
     list,
     (at) => !meaning.isWithin(at) && meaning.isItem(at),
     function (at) {
-      const { line } = this.now();
-      const written = meaning.lineAt(at);
-      const isBeside =
-        isByPerson &&
-        /^(?!\s*$| {0,3}(?:[-*+]|\d{1,9}[.)])[ \t])/.test(written) &&
-        (besideList.has(line - 1) || /^(?!\s|>|[-*+] |\d+[.)] )./.test(meaning.lineAbove(at)));
-      (isBeside ? besideList : listed).add(line);
-      nestNearer(this, written, meaning.lineAbove(at) === "");
-      return !isBeside;
+      listed.add(this.now().line);
+      nestNearer(this, meaning.lineAt(at), meaning.lineAbove(at) === "");
+      return true;
     },
   );
   const quote = container(blockQuote, function (at) {
@@ -130,7 +121,9 @@ export function grammarOf(meaning: Meaning): Extension[] {
     const indent = indentOf(this);
     return listed.has(this.now().line) || meaning.isHeading(at, indent, this.interrupt === true);
   });
-  const line = block(thematicBreak, (at) => meaning.isUnderline(at));
+  const parting = block(thematicBreak, (at) => meaning.isUnderline(at));
+  const underline = block(setextUnderline, (at) => meaning.isUnderline(at));
+  const html = block(htmlFlow, (at) => meaning.tagEnd(at) !== undefined);
   const fence = block(withInnerCode(meaning), (at) => meaning.isFence(at));
 
   /** Its first words are yet to come. */
@@ -143,7 +136,7 @@ export function grammarOf(meaning: Meaning): Extension[] {
   const words = paragraph(meaning, () => true);
   const indented = paragraph(meaning, function (at) {
     const isFree = meaning.lineStart(at) === at && !listed.has(this.now().line);
-    return isByPerson && isFree && meaning.isIndented(at);
+    return isFree && isByPerson === true && meaning.isIndented(at);
   });
 
   const sign: Construct = {
@@ -152,15 +145,28 @@ export function grammarOf(meaning: Meaning): Extension[] {
       return found ? stretch(this, effects, ok, found) : nok;
     },
   };
-  const names = [...writing.links.keys()].map((name) => name.toUpperCase());
+  const names = [...(writing.links?.keys() ?? [])].map((name) => name.toUpperCase());
   const linkEnd = asked(labelEnd, function () {
     const { defined } = this.parser;
     if (defined.length === 0) defined.push(...names);
     return true;
   });
+  /** A sign that means nothing is a piece of its own: the parser joins its own one by one. */
+  const plain: Construct = {
+    tokenize(effects, ok) {
+      return stretch(this, effects, ok, { kind: "text", end: this.now().offset + 1 });
+    },
+  };
+  /** The blanks behind it are words unless they place the next line in a list. */
   const lineEnd: Construct = {
     tokenize(effects, ok, nok) {
-      return isByPerson || writing.areWords ? endLine(this, effects, ok, listed) : nok;
+      if (!(isByPerson || writing.areWords) || listed.has(this.now().line + 1)) return nok;
+      return (code) => {
+        effects.enter("lineEnding");
+        effects.consume(code);
+        effects.exit("lineEnding");
+        return ok;
+      };
     },
   };
   const text: Extension["text"] = {
@@ -172,8 +178,7 @@ export function grammarOf(meaning: Meaning): Extension[] {
     ...withCodes("<[!", [sign, { ...plain, add: "after" }]),
     ...withCodes("]", [sign, linkEnd, plain]),
     ...withCodes("`", { ...sign, previous: codeText.previous as never }),
-    ...withCodes("*_", [sign, run]),
-    ...withCodes("~", run),
+    ...withCodes("*_~", sign),
     [-2]: sign,
     [-3]: lineEnd,
     [-4]: lineEnd,
@@ -190,15 +195,9 @@ export function grammarOf(meaning: Meaning): Extension[] {
       flow: {
         ...withCodes("#", heading),
         ...withCodes("*_", block(thematicBreak)),
-        ...withCodes("-", [block(setextUnderline, (at) => meaning.isUnderline(at)), line]),
-        ...withCodes(
-          "=",
-          block(setextUnderline, (at) => meaning.isUnderline(at)),
-        ),
-        ...withCodes(
-          "<",
-          block(htmlFlow, (at) => meaning.tagEnd(at) !== undefined),
-        ),
+        ...withCodes("-", [underline, parting]),
+        ...withCodes("=", underline),
+        ...withCodes("<", html),
         ...withCodes("`~", fence),
         null: [begun, block(withBarsInCode(meaning)), words],
       },
@@ -207,44 +206,12 @@ export function grammarOf(meaning: Meaning): Extension[] {
   ];
 }
 
-/**
- * A sign that means nothing. The parser puts its own pieces of text together one by one, which would
- * cost the square of their number.
- */
-const plain: Construct = {
-  tokenize: (effects, ok) => (code) => {
-    effects.enter("words");
-    effects.consume(code);
-    effects.exit("words");
-    return ok;
-  },
-};
-
-/** Whether marks mean slanted, loud or struck words is told once all of them are known. */
-const run: Construct = {
-  tokenize(effects, ok) {
-    let mark: Code = null;
-    const inside: State = (code) => {
-      if (code === mark) {
-        effects.consume(code);
-        return inside;
-      }
-      effects.exit("run");
-      return ok(code);
-    };
-    return (code) => {
-      mark = code;
-      effects.enter("run");
-      effects.consume(code);
-      return inside;
-    };
-  },
-};
-
+/** So many letters as one piece, and each end of a line among them. */
 function stretch(context: TokenizeContext, effects: Effects, ok: State, found: Stretch): State {
-  const type = found.kind === "text" ? "words" : "stretchData";
-  const isOver = (code: Code) =>
-    code === null || (code !== -1 && context.now().offset >= found.end);
+  const { kind, end } = found;
+  const type = kind === "text" ? "words" : kind === "run" ? "run" : "stretchData";
+  const isWhole = type === "stretchData";
+  const isOver = (code: Code) => code === null || (code !== -1 && context.now().offset >= end);
   const inside: State = (code) => {
     if (isLineEnd(code) || isOver(code)) {
       effects.exit(type);
@@ -255,49 +222,18 @@ function stretch(context: TokenizeContext, effects: Effects, ok: State, found: S
   };
   const between: State = (code) => {
     if (isOver(code)) {
-      if (type !== "words") effects.exit("stretch");
+      if (isWhole) effects.exit("stretch");
       return ok(code);
     }
-    if (isLineEnd(code)) {
-      effects.enter("lineEnding");
-      effects.consume(code);
-      effects.exit("lineEnding");
-      return between;
-    }
-    effects.enter(type);
-    return inside(code);
-  };
-  return (code) => {
-    if (type !== "words") effects.enter("stretch", { _stretch: found });
-    return between(code);
-  };
-}
-
-/** Behind the end of a line, its blanks are words unless they place it in a list. */
-function endLine(
-  context: TokenizeContext,
-  effects: Effects,
-  ok: State,
-  listed: ReadonlySet<number>,
-): State {
-  const blanks: State = (code) => {
-    if (isBlank(code)) {
-      effects.consume(code);
-      return blanks;
-    }
-    effects.exit("linePrefix");
-    return ok(code);
-  };
-  const behind: State = (code) => {
-    if (!isBlank(code) || !listed.has(context.now().line)) return ok(code);
-    effects.enter("linePrefix");
-    return blanks(code);
-  };
-  return (code) => {
-    effects.enter("lineEnding");
+    effects.enter(isLineEnd(code) ? "lineEnding" : type);
+    if (!isLineEnd(code)) return inside(code);
     effects.consume(code);
     effects.exit("lineEnding");
-    return behind;
+    return between;
+  };
+  return (code) => {
+    if (isWhole) effects.enter("stretch", { _stretch: found });
+    return between(code);
   };
 }
 

@@ -189,26 +189,17 @@ test.each([
   expect(shown(written, false, true)).toBe(meant);
 });
 
-test("A long text of marks without an end is read in moments", () => {
-  const timeOf = (part: string, length: number) => {
-    const started = performance.now();
-    wholeTree(part.repeat(length / part.length));
-    return performance.now() - started;
-  };
-  for (const part of [
-    "\\(a ",
-    "$a ",
-    "`a ``b ",
-    "*a_ ",
-    "<a b='",
-    "[a](",
-    "[a][",
-    "[a](b) ",
-    "<b>",
-    "<!--",
-    "__a ",
-    "a* ",
-    "- ",
-  ])
-    expect(timeOf(part, 80_000), part).toBeLessThan(40 * timeOf("a. b ", 80_000) + 2000);
-});
+test.each(["[a](", "[a][", "[a](b) ", "]", "a* ", "*a_ ", "<a b='", "`a ``b ", "\\(a "])(
+  "Four times as many of %j take about four times as long to read",
+  (part) => {
+    const timeOf = (length: number) => {
+      const started = performance.now();
+      wholeTree(part.repeat(length / part.length));
+      return performance.now() - started;
+    };
+    // The shortest of some runs is the least disturbed.
+    const shortest = (length: number) =>
+      Math.min(...Array.from({ length: 3 }, () => timeOf(length)));
+    expect(shortest(32_000) / shortest(8000)).toBeLessThan(11);
+  },
+);

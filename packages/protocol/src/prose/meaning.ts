@@ -11,19 +11,19 @@ import { cellsOf, columnRule } from "./tables.ts";
 
 export interface Writing {
   /** People write neither HTML nor names of characters. */
-  readonly isByPerson: boolean;
+  readonly isByPerson?: boolean;
   /** All that looks like HTML is text. */
-  readonly hasNoTags: boolean;
+  readonly hasNoTags?: boolean;
   /** The next letters go here: what they may close is closed, what they must tell waits. */
-  readonly isOpen: boolean;
+  readonly isOpen?: boolean;
   /** Nothing more comes, though its writer wasn't done: what is open is closed, and nothing waits. */
   readonly isCutOff?: boolean | undefined;
   /** Names of those that are told at the end of the text. */
-  readonly notes: ReadonlySet<string>;
+  readonly notes?: ReadonlySet<string>;
   /** Where links lead that are called by a name, by these names. */
-  readonly links: ReadonlyMap<string, LinkTarget>;
+  readonly links?: ReadonlyMap<string, LinkTarget>;
   /** More of the text is to come, be it elsewhere: it may tell where others lead. */
-  readonly isArriving: boolean;
+  readonly isArriving?: boolean;
   /** Where somebody is mentioned. Whatever their name holds, it is no mark. */
   readonly mentions?: readonly MentionPlace[] | undefined;
   /** They begin neither lists nor headings, and each line stays one. */
@@ -44,13 +44,15 @@ export interface MentionPlace {
 
 /** So many letters are one thing, and no mark among them counts. */
 export interface Stretch {
-  readonly kind: "text" | "blank" | "hidden" | "begun" | "code" | "address" | PartKind;
+  readonly kind: "text" | "run" | "hidden" | "begun" | "code" | "address" | PartKind;
   readonly end: number;
   /** Which mention. */
   readonly index?: number;
 }
 
-export type PartKind = "formula" | "display" | "note" | "mention";
+const parts = ["formula", "display", "note", "mention"] as const;
+export type PartKind = (typeof parts)[number];
+export const isPart = (kind: string): kind is PartKind => parts.includes(kind as PartKind);
 
 /** Nobody puts more lists and quotes into one another, and reading them costs their depth squared. */
 const MOST_NESTED = 75;
@@ -144,9 +146,9 @@ export class Meaning {
   constructor(text: string, writing: Writing) {
     this.text = text;
     this.writing = writing;
-    this.isUnended = writing.isOpen || writing.isCutOff === true;
+    this.isUnended = Boolean(writing.isOpen || writing.isCutOff);
     this.#tags = new Tags(text);
-    this.#nested = new NestedCode(writing.isOpen);
+    this.#nested = new NestedCode(writing.isOpen === true);
     this.#lastCommentEnd = text.lastIndexOf("-->");
     this.#mentions = new Map(writing.mentions?.map((mention) => [mention.start, mention]));
   }
@@ -269,7 +271,7 @@ export class Meaning {
       marks,
       from,
       isQuoted: text.slice(lineStart, at).includes(">"),
-      mayEndInLine: writing.isByPerson && marks.startsWith("`") && lineStart === at,
+      mayEndInLine: writing.isByPerson === true && marks.startsWith("`") && lineStart === at,
     });
     if (found?.isInLine && !line.slice(marks.length).includes("`")) {
       this.#codeInLines.set(at, found.end);
@@ -292,7 +294,7 @@ export class Meaning {
     const mayBeComment = !hasNoTags && at < this.#lastCommentEnd;
     const length =
       (mayBeComment && this.#match(comment, at)?.[0].length) ||
-      this.#tags.lengthAt(at, hasNoTags, this.isUnended);
+      this.#tags.lengthAt(at, hasNoTags === true, this.isUnended);
     return length && at + length;
   }
 
@@ -305,7 +307,8 @@ export class Meaning {
         return this.#codeAt(at);
       case "*":
       case "_":
-        return this.#nameAt(at);
+      case "~":
+        return this.#runAt(at);
       case "\\":
         return this.#backslashAt(at);
       case "$":
@@ -322,7 +325,7 @@ export class Meaning {
       case "[":
         return this.#bracketAt(at);
       case "\t":
-        return this.#isLastCell(at) ? { kind: "blank", end: at + 1 } : undefined;
+        return this.#isLastCell(at) ? { kind: "text", end: at + 1 } : undefined;
       default:
         return undefined;
     }
@@ -364,14 +367,18 @@ export class Meaning {
     return /^\s*`*$/.test(rest) ? this.#wait() : { kind: "code", end: text.length };
   }
 
-  #nameAt(at: number): Stretch | undefined {
+  /** Whether it means slanted, loud or struck words is told once all of them are known. */
+  #runAt(at: number): Stretch {
     const before = this.text.charAt(at - 1);
     const name = /[a-z\d]/i.test(before) ? null : this.#match(innerName, at);
     const isName =
       name && (this.writing.isByPerson || /[./]/.test(before) || this.#match(usedName, at));
-    const isStar = this.text.charAt(at) === "*";
-    const found = isName ? name : this.#match(isStar ? starred : letterNumber, at);
-    return found ? { kind: "text", end: at + found[0].length } : undefined;
+    const found = (isName && name) || this.#match(starred, at) || this.#match(letterNumber, at);
+    if (found) return { kind: "text", end: at + found[0].length };
+    const mark = this.text.charAt(at);
+    let end = at + 1;
+    while (this.text.charAt(end) === mark) end += 1;
+    return { kind: "run", end };
   }
 
   #backslashAt(at: number): Stretch | undefined {
@@ -442,7 +449,7 @@ export class Meaning {
     const isImage = this.text.charAt(at) === "!";
     const [found, name = ""] = this.#match(note, isImage ? at + 1 : at) ?? [];
     if (found)
-      return this.writing.notes.has(name) && !isImage
+      return this.writing.notes?.has(name) && !isImage
         ? { kind: "note", end: at + found.length }
         : undefined;
     const isFirst = /(?:^|\n)[ \t>]*$/.test(this.text.slice(Math.max(0, at - 20), at));
@@ -460,7 +467,7 @@ export class Meaning {
   #namedLinkAt(at: number): Stretch | undefined {
     const { links, isArriving } = this.writing;
     const [found, words = "", name = ""] = (isArriving && this.#match(namedLink, at)) || [];
-    if (!found || links.has(sameName(name)) || /[\w)\]]/.test(this.text.charAt(at - 1)))
+    if (!found || links?.has(sameName(name)) || /[\w)\]]/.test(this.text.charAt(at - 1)))
       return undefined;
     return this.#onlyWords(at, words, at + found.length);
   }

@@ -1,13 +1,13 @@
 // The tree of a text, as its writer meant it.
 
 import type { Code, Definition, List, ListItem, Literal, Nodes, Parents, Root } from "mdast";
-import { type CompileContext, type Extension, fromMarkdown } from "mdast-util-from-markdown";
+import { type Extension, fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import type { Token } from "micromark-util-types";
 import { tellsLanguage } from "../fenced-code.ts";
 import { joinRuns } from "./emphasis.ts";
 import { grammarOf } from "./grammar.ts";
-import { Meaning, type PartKind, type Stretch, type Writing } from "./meaning.ts";
+import { isPart, Meaning, type PartKind, type Stretch, type Writing } from "./meaning.ts";
 import { withTableBegun } from "./tables.ts";
 
 /** A formula with its marks, a note's name in its brackets, or a mention. */
@@ -52,7 +52,7 @@ export function parseProse(
     // The parser leaves out the first mark of a file's encoding.
     return fromMarkdown(source.replace(/^\ufeff/, "$&$&"), {
       extensions: grammarOf(meaning),
-      mdastExtensions: [new TreeMaker(meaning, inHtml).extension, gfmFromMarkdown()],
+      mdastExtensions: [treeWith(meaning, inHtml), gfmFromMarkdown()],
     });
   };
   const tree = read(text);
@@ -64,185 +64,92 @@ export function parseProse(
 }
 
 /** Words that can have no looks, and begin neither lists nor headings. */
-export const parseWords = (text: string): Root =>
-  parseProse(text, {
-    isByPerson: false,
-    hasNoTags: false,
-    isArriving: false,
-    isOpen: false,
-    notes: new Set(),
-    links: new Map(),
-    areWords: true,
-  });
+export const parseWords = (text: string): Root => parseProse(text, { areWords: true });
 
 function endsInCode(node: Nodes): boolean {
   const last = "children" in node ? node.children.at(-1) : undefined;
   return last ? endsInCode(last) : node.type === "code";
 }
 
-class TreeMaker {
-  readonly #meaning: Meaning;
-  readonly #inHtml: PartInHtml;
+function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
+  const { text, writing, isUnended } = meaning;
   /** Their lines stay apart. */
-  readonly #codeInLines = new Set<Nodes>();
-  #htmlDone = 0;
-  #hasFormula = false;
+  const codeInLines = new Set<Nodes>();
+  let htmlDone = 0;
+  let hasFormula = false;
 
-  constructor(meaning: Meaning, inHtml: PartInHtml) {
-    this.#meaning = meaning;
-    this.#inHtml = inHtml;
-  }
-
-  get extension(): Extension {
-    const maker = this;
-    return {
-      transforms: [
-        (tree) => {
-          maker.#finish(tree, maker.#meaning.isUnended);
-          if (maker.#hasFormula) tree.data = { hasFormula: true };
-        },
-      ],
-      enter: {
-        run(token) {
-          this.enter({ type: "run", value: this.sliceSerialize(token) }, token);
-        },
-        words(token) {
-          this.config.enter.data?.call(this, token);
-        },
-        stretch() {
-          this.buffer();
-        },
-      },
-      exit: {
-        run(token) {
-          this.exit(token);
-        },
-        words(token) {
-          this.config.exit.data?.call(this, token);
-        },
-        stretch(token) {
-          this.resume();
-          maker.#addStretch(this, token);
-        },
-        labelMarker() {
-          const label = this.stack.at(-1);
-          if (label && "children" in label) maker.#joinRuns(label as Parents, false);
-        },
-        htmlFlowData(token) {
-          const data = this.stack.pop();
-          if (data?.type === "text") data.value += maker.#htmlOf(token);
-        },
-      },
-    };
-  }
-
-  #addStretch(context: CompileContext, token: Token): undefined {
-    const { kind, index } = token._stretch as Stretch;
-    const value = context.sliceSerialize(token);
-    // A link holds no others.
-    const isInLink = context.stack.some(({ type }) => type === "link");
-    const add = (node: Nodes) => {
-      context.enter(node as never, token);
-      context.exit(token);
-      return undefined;
-    };
-    switch (kind) {
-      case "text":
-      case "hidden":
-        return;
-      case "blank": {
-        const { enter, exit } = context.config;
-        enter.data?.call(context, token);
-        exit.data?.call(context, token);
-        return;
-      }
-      case "begun":
-        return add({ type: "text", value: "…" });
-      case "code": {
-        const code: Nodes = {
-          type: "inlineCode",
-          value: value
-            .replace(/^`+|`+$/g, "")
-            .replaceAll("\\|", "|")
-            .trimEnd(),
-        };
-        this.#codeInLines.add(code);
-        return add(code);
-      }
-      case "address": {
-        const words = { type: "text", value } as const;
-        return add(isInLink ? words : { type: "link", url: value, children: [words] });
-      }
-      default:
-        if (isInLink && kind === "mention") return add({ type: "text", value });
-        this.#hasFormula ||= kind !== "note" && kind !== "mention";
-        return add({ type: "part", kind, value, index });
+  function nodeOf({ kind, index }: Stretch, value: string, isInLink: boolean): Nodes | undefined {
+    if (kind === "begun") return { type: "text", value: "…" };
+    if (kind === "code") {
+      const written = value.replace(/^`+|`+$/g, "").replaceAll("\\|", "|");
+      const code: Nodes = { type: "inlineCode", value: written.trimEnd() };
+      codeInLines.add(code);
+      return code;
     }
+    const isWords = kind === "address" || kind === "mention";
+    const words = { type: "text", value } as const;
+    // A link holds no others.
+    if (isWords && isInLink) return words;
+    if (kind === "address") return { type: "link", url: value, children: [words] };
+    if (!isPart(kind)) return undefined;
+    hasFormula ||= kind === "formula" || kind === "display";
+    return { type: "part", kind, value, index };
   }
 
   /** What is no tag in HTML is text there as well. */
-  #htmlOf({ start, end }: Token): string {
-    const { text } = this.#meaning;
+  function htmlOf({ start, end }: Token): string {
     const written: string[] = [];
-    let done = Math.max(start.offset, this.#htmlDone);
+    let done = Math.max(start.offset, htmlDone);
     const sign = /[\\$<&[@＠﹫]|http/g;
     sign.lastIndex = done;
     for (let found = sign.exec(text); found && found.index < end.offset; found = sign.exec(text)) {
-      const stretch = this.#meaning.stretchAt(found.index);
-      if (!stretch) {
-        sign.lastIndex = this.#meaning.tagEnd(found.index) ?? sign.lastIndex;
-        continue;
-      }
-      const { kind, index } = stretch;
+      const stretch = meaning.stretchAt(found.index);
+      sign.lastIndex = stretch?.end ?? meaning.tagEnd(found.index) ?? sign.lastIndex;
+      if (!stretch) continue;
       const value = text.slice(found.index, stretch.end);
+      const node = stretch.kind === "mention" ? undefined : nodeOf(stretch, value, true);
       written.push(text.slice(done, found.index));
-      this.#hasFormula ||= kind === "formula" || kind === "display";
-      if (kind === "formula" || kind === "display" || kind === "note")
-        written.push(this.#inHtml({ type: "part", kind, value, index }));
-      else if (kind !== "hidden") written.push(asText(value));
+      if (node?.type === "part") written.push(inHtml(node));
+      else if (stretch.kind !== "hidden") written.push(asText(value));
       done = stretch.end;
-      sign.lastIndex = done;
     }
-    this.#htmlDone = done;
+    htmlDone = done;
     return written.join("") + text.slice(done, end.offset);
   }
 
-  #joinRuns(node: Parents, isAtEnd: boolean): void {
+  function join(node: Parents, isAtEnd: boolean): void {
     if (node.children.some(({ type }) => type === "run"))
-      node.children = joinRuns(node.children as never, this.#meaning, isAtEnd) as never;
+      node.children = joinRuns(node.children as never, meaning, isAtEnd) as never;
   }
 
   /** Whatever the parser's tree says less than the text did. */
-  #finish(node: Nodes, isAtEnd: boolean): void {
+  function finish(node: Nodes, isAtEnd: boolean): void {
     if ("value" in node) node.value = node.value.replace(/\r\n?/g, "\n");
-    if (node.type === "inlineCode" && !this.#codeInLines.has(node))
+    if (node.type === "inlineCode" && !codeInLines.has(node))
       node.value = node.value.replaceAll("\n", " ");
-    if (node.type === "code") this.#finishCode(node, isAtEnd);
-    if ("identifier" in node) this.#leadTo(node);
+    if (node.type === "code") finishCode(node, isAtEnd);
+    // Links that are called by a name lead where the text says elsewhere.
+    if (node.type === "linkReference" || node.type === "imageReference") {
+      const { url = "", title } = writing.links?.get(node.identifier) ?? {};
+      Object.assign(node, { type: node.type.replace("Reference", ""), url, title });
+    }
     if (!("children" in node)) return;
-    if (node.type === "list" && node.ordered) keepNumbers(node, this.#meaning.text);
+    if (node.type === "list" && node.ordered) keepNumbers(node, text);
     const last = node.children.at(-1);
     for (const child of node.children)
-      this.#finish(child, isAtEnd && child === last && child.type !== "link");
-    this.#joinRuns(node, isAtEnd);
+      finish(child, isAtEnd && child === last && child.type !== "link");
+    join(node, isAtEnd);
     // Marks alone show nothing yet.
     const isEmpty = last && "children" in last && last.children.length === 0;
     if (isAtEnd && isEmpty && !/^(?:table|link)/.test(last.type)) node.children.pop();
   }
 
-  /** Links that are called by a name lead where the text says elsewhere. */
-  #leadTo(node: Nodes): void {
-    if (node.type !== "linkReference" && node.type !== "imageReference") return;
-    const { url = "", title } = this.#meaning.writing.links.get(node.identifier) ?? {};
-    Object.assign(node, { type: node.type.replace("Reference", ""), url, title });
-  }
-
-  #finishCode(code: Code, isAtEnd: boolean): void {
-    const { text, writing } = this.#meaning;
+  function finishCode(code: Code, isAtEnd: boolean): void {
+    const { start, end } = code.position ?? {};
     const lastLine = text.slice(text.lastIndexOf("\n") + 1).replace(/^[ \t>]+/, "");
-    const marks = /^[ \t>]*(`{3,}|~{3,})/.exec(text.slice(code.position?.start.offset))?.[1] ?? "";
+    const marks = /^[ \t>]*(`{3,}|~{3,})/.exec(text.slice(start?.offset))?.[1] ?? "";
     const isClosed = marks !== "" && lastLine.startsWith(marks);
-    if (isAtEnd && !isClosed && (code.position?.end.offset ?? 0) >= text.length) {
+    if (isAtEnd && !isClosed && (end?.offset ?? 0) >= text.length) {
       // The next letters may make it the end of the code.
       if (lastLine !== "" && marks.startsWith(lastLine))
         code.value = code.value.slice(0, -lastLine.length).trimEnd();
@@ -250,6 +157,50 @@ class TreeMaker {
     }
     beginCode(code);
   }
+
+  return {
+    transforms: [
+      (tree) => {
+        finish(tree, isUnended);
+        if (hasFormula) tree.data = { hasFormula };
+      },
+    ],
+    enter: {
+      run(token) {
+        this.enter({ type: "run", value: this.sliceSerialize(token) }, token);
+      },
+      words(token) {
+        this.config.enter.data?.call(this, token);
+      },
+      stretch() {
+        this.buffer();
+      },
+    },
+    exit: {
+      run(token) {
+        this.exit(token);
+      },
+      words(token) {
+        this.config.exit.data?.call(this, token);
+      },
+      stretch(token) {
+        this.resume();
+        const isInLink = this.stack.some(({ type }) => type === "link");
+        const node = nodeOf(token._stretch as Stretch, this.sliceSerialize(token), isInLink);
+        if (!node) return;
+        this.enter(node as never, token);
+        this.exit(token);
+      },
+      labelMarker() {
+        const label = this.stack.at(-1);
+        if (label && "children" in label) join(label as Parents, false);
+      },
+      htmlFlowData(token) {
+        const data = this.stack.pop();
+        if (data?.type === "text") data.value += htmlOf(token);
+      },
+    },
+  };
 }
 
 /** People begin code right behind its marks, where the parser looks for its language. */

@@ -9,10 +9,9 @@ export function groupSenderKey({ kind, id, name }: GroupMessage["sender"]): stri
   return `${kind}:${id || name}`;
 }
 
-/** One plain line; marks are dropped wherever a line begins with them. */
-export function replyPreviewText(text: string): string {
-  return stripPreviewMarkup(text.replace(/^[ \t]*(?:[#>*-]+[ \t]+)+/gm, ""));
-}
+/** One plain line without the marks of items. */
+export const replyPreviewText = (text: string): string =>
+  stripPreviewMarkup(text, "agent", "without item marks");
 
 type LineSource = Pick<GroupMessage, "content" | "is_cut_off" | "error" | "attachments" | "ui"> & {
   readonly sender: { readonly name: string; readonly kind?: string };
