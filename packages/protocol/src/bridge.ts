@@ -161,6 +161,8 @@ export interface OfficeViewerLabels {
   readonly hiddenRows: string;
   /** Shown when a search comes to a {cell} that can't be seen. */
   readonly hiddenCell: string;
+  /** Shown with a pivot table at a {cell} of which the file has no values. */
+  readonly emptyPivot: string;
   /** Shown for a protected file. */
   readonly locked: string;
   readonly wrongPassword: string;

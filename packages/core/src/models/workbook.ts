@@ -195,6 +195,8 @@ export interface Worksheet {
   /** Where several formats change the same, the first one counts. */
   readonly conditionalFormats: readonly ConditionalFormat[];
   readonly tables?: readonly SheetTable[];
+  /** Where pivot tables stand. Some programs store nothing of what these work out. */
+  readonly pivotRanges?: readonly CellRange[];
   readonly sparklines?: readonly SparklineGroup[];
   /** Cells of other sheets that formulas of this one ask for. */
   readonly borrowed?: readonly BorrowedCells[];

@@ -21,6 +21,18 @@ const unmarked = {
   vertAlign: "baseline",
 } as const;
 
+/**
+ * What a cell can hold. A small file that was made to harm has a text of many megabytes, and
+ * thousands of cells that show it.
+ */
+const MOST_LETTERS = 32_767;
+
+/** The text of a cell, with a sign where the rest of a longer one is left out. */
+export function cellText(text: string): string {
+  if (text.length <= MOST_LETTERS) return text;
+  return `${text.slice(0, MOST_LETTERS - 1).replace(/[\ud800-\udbff]$/, "")}…`;
+}
+
 export function readRichText(item: XmlElement, colors: CellColors): RichText {
   const texts = item.children.filter(({ name }) => name === "x:t" || name === "x:r");
   const runs = texts.map((element) => {
@@ -31,7 +43,9 @@ export function readRichText(item: XmlElement, colors: CellColors): RichText {
       ...(properties && { font: { ...unmarked, ...readFont(properties, colors) } }),
     };
   });
-  const text = runs.map((run) => run.text).join("");
+  const whole = runs.map((run) => run.text).join("");
+  const text = cellText(whole);
+  if (text !== whole) return { text };
   return runs.some((run) => "font" in run) ? { text, runs } : { text };
 }
 

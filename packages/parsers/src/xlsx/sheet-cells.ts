@@ -13,7 +13,7 @@ import {
 import { ArrayCells } from "./array-cells.ts";
 import type { CellColors } from "./cell-colors.ts";
 import { readCellPlace, readCellRange } from "./cell-places.ts";
-import { readRichText, unescaped } from "./rich-text.ts";
+import { cellText, readRichText, unescaped } from "./rich-text.ts";
 import { heightWithin } from "./sheet-measures.ts";
 
 /** What a workbook has to say of its cells. */
@@ -95,7 +95,7 @@ function readValue(cell: XmlElement, book: CellsBook): CellValue {
     case "s":
       return { type: "shared", si: Number(stored) };
     case "str":
-      return { type: "text", text: unescaped(stored) };
+      return { type: "text", text: cellText(unescaped(stored)) };
     case "b":
       return { type: "boolean", boolean: stored.trim() === "1" };
     case "e":

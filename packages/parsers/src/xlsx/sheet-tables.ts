@@ -1,7 +1,7 @@
 // The tables of a sheet, as far as they can be seen: which cells they have, and how their
 // style looks there.
 
-import type { SheetTable, TablePart, TablePartKind } from "@orvane/core/models/workbook";
+import type { CellRange, SheetTable, TablePart, TablePartKind } from "@orvane/core/models/workbook";
 import { isUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
@@ -17,16 +17,36 @@ import { readCellRange } from "./cell-places.ts";
 import { readChange, readLine } from "./cell-styles.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
-export function readTables(workbook: WorkbookFile, sheet: XmlElement, part: string): SheetTable[] {
+/** The tables that sum up others. */
+export function pivotsOf({ file }: WorkbookFile, sheetPart: string): XmlElement[] {
+  return file
+    .relationshipsOf(sheetPart)
+    .all.flatMap(({ kind, part }) =>
+      kind === "pivotTable" && part !== undefined ? [file.readXml(part)] : [],
+    );
+}
+
+/** Where they stand. Those for which nothing is chosen yet have nothing to show. */
+export function pivotRanges(pivots: readonly XmlElement[]): CellRange[] {
+  return pivots.flatMap((pivot) => {
+    const range = readCellRange(attribute(child(pivot, "x:location"), "ref"));
+    const isFilled = ["x:rowFields", "x:colFields", "x:dataFields"].some((name) =>
+      child(pivot, name),
+    );
+    return range && isFilled ? [range] : [];
+  });
+}
+
+export function readTables(
+  workbook: WorkbookFile,
+  sheet: XmlElement,
+  part: string,
+  pivots: readonly XmlElement[],
+): SheetTable[] {
   const { file } = workbook;
   const named = childrenOf(child(sheet, "x:tableParts"), "x:tablePart");
   const relationships = file.relationshipsOf(part);
   const ownStyleOf = ownStyles(workbook);
-  const pivots = relationships.all.flatMap(({ kind, part: pivot }) => {
-    if (kind !== "pivotTable" || pivot === undefined) return [];
-    const table = readPivotTable(workbook, file.readXml(pivot), ownStyleOf);
-    return table ? [table] : [];
-  });
   const tables = named.flatMap((element) => {
     const tablePart = relationships.partOf(attribute(element, "r:id") ?? "");
     const table =
@@ -35,7 +55,8 @@ export function readTables(workbook: WorkbookFile, sheet: XmlElement, part: stri
         : readTable(workbook, file.readXml(tablePart), ownStyleOf);
     return table ? [table] : [];
   });
-  return [...tables, ...pivots];
+  const sums = pivots.flatMap((pivot) => readPivotTable(workbook, pivot, ownStyleOf) ?? []);
+  return [...tables, ...sums];
 }
 
 type StyleReader = (name: string) => readonly TablePart[];
@@ -76,7 +97,7 @@ function readTable(
   return parts.length > 0 ? { range, headerRows, totalRows, parts } : undefined;
 }
 
-/** Their results stand in the cells, but their looks don't. */
+/** Their results stand in the cells, if anywhere, but their looks don't. */
 function readPivotTable(
   workbook: WorkbookFile,
   pivot: XmlElement,

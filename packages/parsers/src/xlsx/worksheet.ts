@@ -29,7 +29,7 @@ import {
   usualColumnWidth,
   widthWithin,
 } from "./sheet-measures.ts";
-import { readTables } from "./sheet-tables.ts";
+import { pivotRanges, pivotsOf, readTables } from "./sheet-tables.ts";
 import { readSparklines } from "./sparklines.ts";
 import { withLinkedTexts } from "./text-boxes.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -43,7 +43,9 @@ export function readWorksheet(
 ): Worksheet {
   const format = child(root, "x:sheetFormatPr");
   const view = child(child(root, "x:sheetViews"), "x:sheetView");
-  const tables = unlessUnreadable(() => readTables(workbook, root, part));
+  const pivots = unlessUnreadable(() => pivotsOf(workbook, part));
+  const tables = unlessUnreadable(() => readTables(workbook, root, part, pivots));
+  const pivotPlaces = pivotRanges(pivots);
   const sparklines = readSparklines(root, workbook.colors);
   const links = readCellLinks(workbook, part, root);
   const comments = unlessUnreadable(() => readCellComments(workbook, part));
@@ -70,6 +72,7 @@ export function readWorksheet(
     ...(booleanAttribute(view, "showZeros") === false && { hidesZeros: true }),
     conditionalFormats: readConditionalFormats(root, workbook.colors),
     ...(tables.length > 0 && { tables }),
+    ...(pivotPlaces.length > 0 && { pivotRanges: pivotPlaces }),
     ...(sparklines.length > 0 && { sparklines }),
     ...(links.length > 0 && { links }),
     ...(comments.length > 0 && { comments }),

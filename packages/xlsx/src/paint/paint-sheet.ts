@@ -153,8 +153,13 @@ function paintHeadings(
         const [name, middle] = [columnName(col), x + size / 2];
         if (size > 0 && hasRoom(name, middle, size))
           write(name, isPicked === true, middle, HEADING_HEIGHT / 2);
-        context.fillStyle = frame.line;
-        context.fillRect(x + size - thin, 0, thin, HEADING_HEIGHT);
+        if (size === 0) continue;
+        // The next ones are hidden.
+        const isGap = col < lastColumn && columns.size(col + 1) === 0;
+        const thickness = isGap ? GAP_LINE : thin;
+        const edge = isGap && isMirrored ? x : x + size - thickness;
+        context.fillStyle = isGap ? frame.picked : frame.line;
+        context.fillRect(edge, 0, thickness, HEADING_HEIGHT);
       }
     });
   }

@@ -1,6 +1,6 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { CellFont } from "@orvane/core/models/workbook";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { wrappedLines } from "./cell-lines.ts";
 
 /** Every UTF-16 unit is one pixel wide. */
@@ -19,4 +19,11 @@ test.each([
   const runs = texts.map((text) => ({ text, font: { bold: true } }));
   const lines = wrappedLines(context, { text: texts.join(""), runs, side: "left" }, font, width);
   expect(lines.map((pieces) => pieces.map(({ text }) => text).join(""))).toEqual(expected);
+});
+
+test("no more lines are looked for than a row has room for", () => {
+  const measured = vi.spyOn(context, "measureText");
+  const text = "a".repeat(30_000);
+  expect(wrappedLines(context, { text, side: "left" }, font, 10, 5)).toHaveLength(6);
+  expect(measured.mock.calls.length).toBeLessThan(100);
 });

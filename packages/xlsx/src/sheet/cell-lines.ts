@@ -77,19 +77,28 @@ export function isWrapped({ wrapText, alignH, alignV }: CellFormat): boolean {
   return wrapText || spreadOf(alignH) !== undefined || spreadOf(alignV) !== undefined;
 }
 
-/** Lines end between words where they can, and otherwise between letters. */
+/**
+ * Lines end between words where they can, and otherwise between letters. Nobody looks for more than
+ * `most` of them: the last one has the rest of the text.
+ */
 export function wrappedLines(
   context: Context2d,
   cell: CellText,
   font: CellFont,
   width: number,
+  most = Number.POSITIVE_INFINITY,
 ): Piece[][] {
   const pieces = piecesOf(cell, font);
-  return linesOf(pieces, width, rulerOf(context, pieces));
+  return linesOf(pieces, width, rulerOf(context, pieces), most);
 }
 
-function linesOf(pieces: Piece[], width: number, widthBetween: Ruler): Piece[][] {
-  const starts = findLineStarts(textOf(pieces), width, widthBetween);
+function linesOf(
+  pieces: Piece[],
+  width: number,
+  widthBetween: Ruler,
+  most = Number.POSITIVE_INFINITY,
+): Piece[][] {
+  const starts = findLineStarts(textOf(pieces), width, widthBetween, most);
   if (starts.length === 0) return [pieces];
   const lines = cutPieces(pieces, starts);
   return lines.map((line, index) => (index < lines.length - 1 ? withoutSpacesAtEnd(line) : line));
@@ -165,7 +174,7 @@ function rulerOf(context: Context2d, pieces: readonly Piece[]): Ruler {
 }
 
 /** Where each line but the first begins. */
-function findLineStarts(text: string, width: number, widthBetween: Ruler): number[] {
+function findLineStarts(text: string, width: number, widthBetween: Ruler, most: number): number[] {
   const starts: number[] = [];
   let used = 0;
   const add = (start: number, end: number, needed: number) => {
@@ -180,6 +189,7 @@ function findLineStarts(text: string, width: number, widthBetween: Ruler): numbe
     let from = start;
     const letters = text.slice(start, end);
     for (const offset of [...graphemeClusterOffsets(letters), letters.length]) {
+      if (starts.length >= most) return;
       const to = start + offset;
       const own = widthBetween(from, to);
       if (used > 0 && used + own > width) {
@@ -192,6 +202,7 @@ function findLineStarts(text: string, width: number, widthBetween: Ruler): numbe
   };
   let start = 0;
   for (const end of wordEnds(text)) {
+    if (starts.length >= most) break;
     let letterEnd = end;
     while (letterEnd > start && isSpace(text.charCodeAt(letterEnd - 1))) letterEnd -= 1;
     if (letterEnd > start) add(start, letterEnd, widthBetween(start, letterEnd));

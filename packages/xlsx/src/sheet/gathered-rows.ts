@@ -103,6 +103,11 @@ export class GatheredRows {
     }
     if (!isWrapped(format) || !context) return lineHeight;
     const width = this.columns.size(col) - TAKEN_WIDTH - (format.indent ?? 0) * INDENT_WIDTH;
-    return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
+    if (width <= 0) return lineHeight;
+    // No row is higher, however long the text.
+    const most = Math.ceil(
+      (heightWithin(Number.POSITIVE_INFINITY) * PIXELS_PER_POINT) / lineHeight,
+    );
+    return lineHeight * wrappedLines(context, text, font, width, most).length;
   }
 }

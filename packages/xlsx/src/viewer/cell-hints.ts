@@ -1,6 +1,6 @@
 // What cells have to say beside their text: remarks on the cell that is pointed at, or else on
 // the one that is picked, links, which are followed with a click or with Enter, and what of the
-// text has no room.
+// text has no room, which is also told of a cell that keys have picked.
 
 import type { CellComment } from "@orvane/core/models/workbook";
 import { buildCommentMessage } from "@orvane/core/viewer/comments/comment-cards";
@@ -39,6 +39,8 @@ export class CellHints {
   readonly #hooks: CellHintsHooks;
   /** Tells those who can't see it when another remark is shown. */
   readonly #place: HTMLElement;
+  /** The pointer tells of cut texts by itself. */
+  #isPickedByKeys = false;
   #pointedAt: CellPlace | undefined;
   /** After a click on a link, the same place is one of another sheet. */
   #pointedSheet: OpenSheet | undefined;
@@ -46,7 +48,8 @@ export class CellHints {
   #cellLink: FoundLink | undefined;
   /** All that it says, if its text is cut. */
   #cutText: string | undefined;
-  #comment: CellComment | undefined;
+  /** A remark, or all of a text that is cut. */
+  #told: CellComment | string | undefined;
   #pressed: CellPlace | undefined;
 
   constructor(root: HTMLElement, surface: SheetSurface, picker: CellPicker, hooks: CellHintsHooks) {
@@ -74,6 +77,7 @@ export class CellHints {
           this.#pointAt(undefined);
       });
     host.addEventListener("pointerdown", (event) => {
+      this.#isPickedByKeys = false;
       this.#pressed = event.button === 0 && !event.shiftKey ? this.#cellAt(event) : undefined;
     });
     host.addEventListener("click", (event) => {
@@ -85,6 +89,7 @@ export class CellHints {
       else if (drawn.link) this.#hooks.onFollow(drawn.link);
     });
     host.addEventListener("keydown", (event) => {
+      this.#isPickedByKeys ||= /^(?:Arrow|Page|Home|End)/.test(event.key);
       if (event.key === "Enter" && !event.altKey && !event.ctrlKey && !event.metaKey)
         this.#follow(picker.selection.focus);
     });
@@ -92,7 +97,8 @@ export class CellHints {
 
   /** Called after every change of what is to be seen. */
   update(): void {
-    const sheet = this.#hooks.shown()?.sheet;
+    const shown = this.#hooks.shown();
+    const sheet = shown?.sheet;
     const { focus, isFirst } = this.#picker.selection;
     // A remark on the first cell would cover what people have come to read.
     const places = [this.#pointedAt, isFirst ? undefined : focus].filter(
@@ -100,25 +106,41 @@ export class CellHints {
     );
     const comment =
       sheet && places.map((place) => commentAt(sheet, place)).find((one) => one !== undefined);
-    if (comment !== this.#comment) {
-      this.#comment = comment;
-      this.#place.replaceChildren(...(comment ? [this.#cardOf(comment)] : []));
+    const told = comment ?? (shown && this.#isPickedByKeys ? cutTextAt(shown, focus) : undefined);
+    if (told !== this.#told) {
+      this.#told = told;
+      this.#place.replaceChildren(...(told === undefined ? [] : [this.#cardOf(told)]));
+      // Keys that pick a cell have its text read out anyway.
+      this.#place.ariaHidden = String(typeof told === "string");
     }
     const { window, zoom, host } = this.#surface;
-    const area = sheet && comment && areaInWindow(sheet, window, wholeCell(sheet, comment));
+    const area =
+      sheet &&
+      told !== undefined &&
+      areaInWindow(sheet, window, wholeCell(sheet, comment ?? focus));
     this.#place.hidden = !area;
     if (!area) return;
     const cell = new DOMRect(...[area.x, area.y, area.width, area.height].map((at) => at * zoom));
-    const { x, y } = placeOfCard(cell, this.#place.offsetHeight, host);
+    const height = this.#place.offsetHeight;
+    // The cells beside it are what a cut text is read together with.
+    const { x, y } = comment ? placeOfCard(cell, height, host) : placeBelow(cell, height, host);
     const start = host.offsetLeft + host.clientLeft;
     Object.assign(this.#place.style, { left: `${start + x}px`, top: `${host.offsetTop + y}px` });
   }
 
-  #cardOf({ messages }: CellComment): HTMLElement {
+  #cardOf(told: CellComment | string): HTMLElement {
     const card = this.#place.ownerDocument.createElement("div");
     card.className = "ooxml-comment-card";
-    card.role = "note";
     card.style.cssText = `position:static;width:${CARD_WIDTH}px;max-height:240px;overflow:auto;cursor:auto;box-shadow:0 2px 12px rgb(0 0 0 / 0.25)`;
+    if (typeof told === "string") {
+      card.role = "tooltip";
+      Object.assign(card.style, { borderInlineStartWidth: "1px", whiteSpace: "pre-wrap" });
+      card.style.overflowWrap = "anywhere";
+      card.textContent = told;
+      return card;
+    }
+    const { messages } = told;
+    card.role = "note";
     card.style.setProperty(
       "--ooxml-comment-author-accent",
       authorAccentColour(messages[0]?.author),
@@ -172,18 +194,25 @@ export class CellHints {
  * Beside the cell, or below or above it where a narrow view has no room. They touch: on the way to
  * the card nobody points at another cell.
  */
-function placeOfCard(
-  { left, right, top, bottom }: DOMRect,
+function placeOfCard(cell: DOMRect, height: number, host: HTMLElement): SurfacePoint {
+  const { left, right, top } = cell;
+  const fitsBehind = right + CARD_WIDTH <= host.clientWidth;
+  if (!fitsBehind && left < CARD_WIDTH) return placeBelow(cell, height, host);
+  const x = fitsBehind ? right : left - CARD_WIDTH;
+  return { x, y: Math.max(0, Math.min(top, host.clientHeight - height)) };
+}
+
+function placeBelow(
+  { left, top, bottom }: DOMRect,
   height: number,
   { clientWidth, clientHeight }: HTMLElement,
 ): SurfacePoint {
-  const fitsBehind = right + CARD_WIDTH <= clientWidth;
-  if (fitsBehind || left >= CARD_WIDTH) {
-    const x = fitsBehind ? right : left - CARD_WIDTH;
-    return { x, y: Math.max(0, Math.min(top, clientHeight - height)) };
-  }
   const x = Math.max(0, Math.min(left, clientWidth - CARD_WIDTH));
   return { x, y: bottom + height <= clientHeight ? bottom : Math.max(0, top - height) };
+}
+
+function cutTextAt({ sheet, cells }: ShownCells, place: CellPlace): string | undefined {
+  return cutText(sheet, cells, cornerOf(sheet, place));
 }
 
 function cornerOf(sheet: OpenSheet, place: CellPlace): CellPlace {

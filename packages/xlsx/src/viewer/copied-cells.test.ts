@@ -13,8 +13,8 @@ function copied(source: ReturnType<typeof openWorkbook>, range: CellRange) {
   const cells = new CellBook(model, "en-US");
   const sheet = openSheet(readSheet(source), cells);
   const links = new SheetLinks(sheet, cells, model.workbook.sheets);
-  const { text, table = "" } = allSteps(copyCells(sheet, cells, links, range));
-  return { text, table };
+  const { table = "", ...others } = allSteps(copyCells(sheet, cells, links, range));
+  return { table, ...others };
 }
 
 test("only what is shown is copied, and quoted only where it must be", () => {
@@ -94,4 +94,20 @@ test.each([
   const selection = { anchor: { row, col }, focus: { row: toRow, col: toCol } };
   const { startRow, startCol, endRow, endCol } = copiedRange(sheet, selection);
   expect([startRow, startCol, endRow, endCol]).toEqual(expected);
+});
+
+test("texts that are longer than a clipboard can take end with the last row that fits", () => {
+  const rows = Array.from({ length: 2200 }, () => '<row><c t="s"><v>0</v></c></row>').join("");
+  const strings = `<si><t>${"a".repeat(40_000)}</t></si>`;
+  const source = openWorkbook({ sheets: [`<sheetData>${rows}</sheetData>`], strings });
+  const { text, table, lastRow } = copied(source, {
+    startRow: 1,
+    endRow: 2200,
+    startCol: 1,
+    endCol: 1,
+  });
+  expect(lastRow).toBe(2048);
+  expect(text.split("\n")).toHaveLength(2048);
+  expect(text.slice(0, 32_768)).toMatch(/^a{32766}…\n$/);
+  expect(table).toBe("");
 });

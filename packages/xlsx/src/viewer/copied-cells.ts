@@ -34,9 +34,14 @@ export interface CopiedCells {
    * cells have none: it takes ten times the room of their text, and minutes to be read.
    */
   readonly table?: string;
+  /** The rows behind this one are missing: a text can't be as long as all of them. */
+  readonly lastRow?: number;
 }
 
 const MANY_CELLS = 300_000;
+/** Cells may also be few and long. Two million of usual ones stay far below this. */
+const MOST_LETTERS = 64 * 1024 * 1024;
+const MOST_LETTERS_OF_TABLE = 16 * 1024 * 1024;
 
 /** So many that the page can't wait for them. */
 export function areMany({ rows, columns }: OpenSheet, range: CellRange): boolean {
@@ -58,21 +63,33 @@ export function* copyCells(
   const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
   const style = `border-collapse:collapse;white-space:pre;font:${cssFont(usual)}`;
   const direction = sheet.columns.isMirrored ? ' dir="rtl"' : "";
-  const hasTable = !areMany(sheet, range);
+  let hasTable = !areMany(sheet, range);
+  let letters = 0;
   const lines: string[] = [];
-  const table = [
+  let table = [
     `<meta charset="utf-8"><table ${namespace}${direction} style="${markupText(style)}">`,
   ];
-  for (const row of copiedRows(sheet, range)) {
+  const copied = (rest?: Pick<CopiedCells, "lastRow">): CopiedCells => ({
+    text: lines.join("\n"),
+    ...(hasTable && { table: [...table, "</table>"].join("") }),
+    ...rest,
+  });
+  for (const places of copiedRows(sheet, range)) {
     const line: string[] = [];
     const written: string[] = [];
-    for (const place of row) {
+    for (const place of places) {
       const { row, col, cell } = place;
       const look = shownLook(sheet, cells, row, col, cell);
       // Other programs know truths, but no ticks in check boxes.
       const plainLook = { numberFormat: look.numberFormat };
       const text = cell && shownText(sheet, cells, cell, plainLook);
       line.push(quoted(text?.text ?? ""));
+      letters += text?.text.length ?? 0;
+      if (letters > MOST_LETTERS) return copied({ lastRow: row - 1 });
+      if (hasTable && letters > MOST_LETTERS_OF_TABLE) {
+        hasTable = false;
+        table = [];
+      }
       if (!hasTable) continue;
       const shown = look.hidesValue ? undefined : text;
       const address = cell && shown && links.sharedAddress(cell);
@@ -82,8 +99,7 @@ export function* copyCells(
     if (hasTable) table.push(["<tr>", ...written, "</tr>"].join(""));
     yield;
   }
-  table.push("</table>");
-  return { text: lines.join("\n"), ...(hasTable && { table: table.join("") }) };
+  return copied();
 }
 
 /** Only where the text would be taken for several cells, or its first quote for one of these. */

@@ -9,11 +9,13 @@ export const englishNotes = {
   filteredRows: "A filter shows {shown} of {count} rows.",
   hiddenRows: "Hidden rows: {count}.",
   hiddenCell: "{cell} is in a hidden row or column.",
+  emptyPivot:
+    "The pivot table in {cell} was saved without its values. A spreadsheet program works them out when it opens the file.",
 };
 
 export type SheetNoteTexts = Readonly<Record<keyof typeof englishNotes, string>>;
 
-type Subject = "rows" | "hidden" | "match";
+type Subject = "rows" | "hidden" | "pivot" | "match";
 
 export class SheetNotes {
   readonly #texts: SheetNoteTexts;

@@ -309,7 +309,13 @@ test("a cell without room for its text tells all of it to those who point at it"
   const whole = ["Wider than one", "4006381333931", "123456789012.3 kg"];
   const running = "Too wide for both of these";
   expect(tips).toEqual(["", "", ...whole.flatMap((text) => [text, ""]), running, running]);
-  await userEvent.hover(host, { position: { x: 60, y: 52 } });
+  // Keys tell as much, and a click leaves what lies beside the cell in sight.
+  const tip = () => container.querySelector("[role=tooltip]")?.textContent;
+  await userEvent.click(host, { position: { x: 60, y: 32 } });
+  await userEvent.keyboard("{ArrowDown}");
+  await vi.waitFor(() => expect(tip()).toBe("Wider than one"));
+  await userEvent.click(host, { position: { x: 60, y: 52 } });
+  await vi.waitFor(() => expect(tip()).toBeUndefined());
   await viewer.showSheet(1);
   await userEvent.hover(host, { position: { x: 61, y: 52 } });
   expect(host.title).toBe("");
@@ -619,4 +625,16 @@ test("a search goes through what all sheets show, and tells of what is hidden", 
   expect(await viewer.findText("1,529")).toHaveLength(1);
   expect(await viewer.findText("nobody")).toHaveLength(0);
   expect(await viewer.findNext()).toBeUndefined();
+});
+
+test.each([
+  ["is told of if it has no values", "<c/>", "<rowFields/>", true],
+  ["says nothing if it has some", "<c><v>1</v></c>", "<rowFields/>", false],
+  ["says nothing if nothing is chosen for it", "<c/>", "", false],
+])("a pivot table %s", async (_name, cell, fields, isTold) => {
+  const sheets = [`<sheetData><row r="2">${cell}</row></sheetData>`];
+  const pivot = `<location ref="A2:C4" firstDataRow="1"/>${fields}`;
+  await viewer.load(workbookFile({ sheets, pivot }).slice().buffer);
+  const note = container.querySelector("[role=status]")?.textContent;
+  expect(note?.includes("pivot table in A2")).toBe(isTold);
 });

@@ -15,6 +15,8 @@ import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
 import { columnName } from "@orvane/core/formulas/column-names";
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
+import { covers } from "@orvane/core/models/cell-ranges";
+import type { CellRange } from "@orvane/core/models/workbook";
 import { allSteps, takeSteps } from "@orvane/core/next-task";
 import type { PaintedWords } from "@orvane/core/painted-words";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
@@ -29,6 +31,7 @@ import { clampZoom, wheelZoomStep, zoomInStep, zoomOutStep } from "@orvane/core/
 import { emptyWorksheet } from "@orvane/parsers/xlsx/sheet-measures";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
+import { isEmpty } from "../sheet/cell-areas.ts";
 import { countHiddenRows } from "../sheet/hidden-rows.ts";
 import { endingAtCut, type OpenSheet, openSheet, reaching } from "../sheet/open-sheet.ts";
 import { type FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
@@ -232,6 +235,7 @@ export class XlsxViewer {
     this.#bar.showSheets(workbook.sheets, index);
     this.#notes.say("rows");
     this.#notes.say("hidden");
+    this.#notes.say("pivot");
     this.#notes.say("match");
     this.#leaveSheet();
     const turn = ++this.#sheetTurn;
@@ -278,7 +282,11 @@ export class XlsxViewer {
       this.#surface.show(this.#blank);
       this.#paint();
     });
-    const rest = workbook.openSheet(index, show).then(show, (error) => {
+    const showWhole = (sheet: OpenSheet) => {
+      show(sheet);
+      if (isWanted()) this.#tellEmptyPivot(sheet);
+    };
+    const rest = workbook.openSheet(index, show).then(showWhole, (error) => {
       if (!isShown) {
         reject(error);
         show(emptySheet(asError(error).message));
@@ -338,6 +346,22 @@ export class XlsxViewer {
     );
     const text = filtered ? "filteredRows" : hidden > 0 ? "hiddenRows" : undefined;
     this.#notes.say("hidden", text, { shown: shown!, count: count! });
+  }
+
+  /** The place of one would pass for an empty one. */
+  #tellEmptyPivot({ worksheet: { pivotRanges = [], rows, isCut } }: OpenSheet): void {
+    const last = isCut ? (rows.at(-1)?.index ?? 0) : LAST_ROW;
+    const hasValues = (range: CellRange) =>
+      rows.some(
+        ({ index, cells }) =>
+          range.startRow <= index &&
+          index <= range.endRow &&
+          cells.some((cell) => covers(range, index, cell.col) && !isEmpty(cell)),
+      );
+    const empty = pivotRanges.find((range) => range.startRow <= last && !hasValues(range));
+    if (!empty) return;
+    const cell = `${columnName(empty.startCol)}${empty.startRow}`;
+    this.#notes.say("pivot", "emptyPivot", { cell });
   }
 
   #counted(number: number): string {
@@ -514,14 +538,16 @@ export class XlsxViewer {
     }
     this.#copiedAhead = undefined;
     sheet.conditions.grantTime(COPYING_MS);
-    const { text, table } =
+    const { text, table, lastRow } =
       ahead?.cells ?? allSteps(copyCells(sheet, workbook.cells, links, range));
     event.clipboardData?.setData("text/plain", text);
     this.#picker.hasCopied = true;
     if (table) event.clipboardData?.setData("text/html", table);
     // Whoever adds up what they paste has to know.
-    if (sheet.worksheet.isCut && range.endRow >= lastRead)
-      this.#onCutCopy?.(this.#notes.textOf("cutCopy", { last: this.#counted(lastRead) }));
+    const isCut = sheet.worksheet.isCut && range.endRow >= lastRead;
+    const last = lastRow ?? (isCut ? lastRead : undefined);
+    if (last !== undefined)
+      this.#onCutCopy?.(this.#notes.textOf("cutCopy", { last: this.#counted(last) }));
   }
 
   /** A copy has to be answered at once. When everything is there, the question is put again. */

@@ -137,6 +137,7 @@ function contentOf(
       filteredRows: t("settings.threads.preview_filtered_rows", raw),
       hiddenRows: t("settings.threads.preview_hidden_rows", raw),
       hiddenCell: t("settings.threads.preview_hidden_cell", raw),
+      emptyPivot: t("settings.threads.preview_empty_pivot", raw),
       locked: t("settings.threads.preview_locked"),
       wrongPassword: t("settings.threads.preview_wrong_password"),
       unlock: t("settings.agents.page_open"),

@@ -812,6 +812,8 @@ export const spanish: PageTranslation = {
   "settings.threads.preview_filtered_rows": "Hay un filtro: se ven {shown} de {count} filas.",
   "settings.threads.preview_hidden_rows": "Filas ocultas: {count}.",
   "settings.threads.preview_hidden_cell": "{cell} está en una fila o columna oculta.",
+  "settings.threads.preview_empty_pivot":
+    "La tabla dinámica de {cell} se guardó sin sus valores. Una hoja de cálculo los obtiene al abrir el archivo.",
   "settings.threads.preview_locked": "Este archivo necesita su contraseña.",
   "settings.threads.preview_wrong_password": "La contraseña no es correcta. Inténtalo de nuevo.",
   "settings.threads.preview_too_old":

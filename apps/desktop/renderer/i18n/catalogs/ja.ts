@@ -801,6 +801,8 @@ export const japanese: PageTranslation = {
     "フィルターにより、{count} 行中 {shown} 行が表示されています。",
   "settings.threads.preview_hidden_rows": "非表示の行: {count}",
   "settings.threads.preview_hidden_cell": "{cell} は非表示の行または列にあります。",
+  "settings.threads.preview_empty_pivot":
+    "{cell} のピボットテーブルは値なしで保存されています。値は表計算ソフトでファイルを開くと計算されます。",
   "settings.threads.preview_locked": "このファイルを開くにはパスワードが必要です。",
   "settings.threads.preview_wrong_password": "パスワードが違います。もう一度お試しください。",
   "settings.threads.preview_too_old":

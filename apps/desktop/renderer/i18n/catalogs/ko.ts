@@ -783,6 +783,8 @@ export const korean: PageTranslation = {
   "settings.threads.preview_filtered_rows": "필터가 켜져 있어 {count}행 중 {shown}행만 보여요.",
   "settings.threads.preview_hidden_rows": "숨겨진 행: {count}개",
   "settings.threads.preview_hidden_cell": "{cell} 셀은 숨겨진 행이나 열에 있어요.",
+  "settings.threads.preview_empty_pivot":
+    "{cell}의 피벗 테이블은 값 없이 저장되었어요. 스프레드시트 프로그램에서 파일을 열면 값이 계산돼요.",
   "settings.threads.preview_locked": "이 파일을 열려면 비밀번호가 필요해요.",
   "settings.threads.preview_wrong_password": "비밀번호가 맞지 않아요. 다시 시도하세요.",
   "settings.threads.preview_too_old":

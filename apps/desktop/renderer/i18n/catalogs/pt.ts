@@ -811,6 +811,8 @@ export const portuguese: PageTranslation = {
   "settings.threads.preview_filtered_rows": "Há um filtro: aparecem {shown} de {count} linhas.",
   "settings.threads.preview_hidden_rows": "Linhas ocultas: {count}.",
   "settings.threads.preview_hidden_cell": "{cell} está em uma linha ou coluna oculta.",
+  "settings.threads.preview_empty_pivot":
+    "A tabela dinâmica em {cell} foi salva sem os valores. Um programa de planilhas os calcula ao abrir o arquivo.",
   "settings.threads.preview_locked": "Este arquivo precisa da senha.",
   "settings.threads.preview_wrong_password": "Senha incorreta. Tente de novo.",
   "settings.threads.preview_too_old":

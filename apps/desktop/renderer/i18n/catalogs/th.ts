@@ -745,6 +745,8 @@ export const thai: PageTranslation = {
   "settings.threads.preview_filtered_rows": "มีตัวกรองอยู่ จึงแสดง {shown} จาก {count} แถว",
   "settings.threads.preview_hidden_rows": "แถวที่ซ่อนไว้: {count}",
   "settings.threads.preview_hidden_cell": "{cell} อยู่ในแถวหรือคอลัมน์ที่ซ่อนไว้",
+  "settings.threads.preview_empty_pivot":
+    "ตาราง Pivot ที่ {cell} ถูกบันทึกโดยไม่มีค่า โปรแกรมสเปรดชีตจะคำนวณค่าเมื่อเปิดไฟล์",
   "settings.threads.preview_locked": "ไฟล์นี้ต้องใช้รหัสผ่าน",
   "settings.threads.preview_wrong_password": "รหัสผ่านไม่ถูกต้อง ลองอีกครั้ง",
   "settings.threads.preview_too_old": "ไฟล์นี้เก่ากว่าปี 1997 บันทึกเป็นรูปแบบใหม่กว่านี้เพื่อดูที่นี่",

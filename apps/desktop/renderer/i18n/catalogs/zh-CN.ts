@@ -745,6 +745,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.preview_filtered_rows": "筛选已开启：显示 {shown} 行，共 {count} 行。",
   "settings.threads.preview_hidden_rows": "已隐藏 {count} 行。",
   "settings.threads.preview_hidden_cell": "{cell} 位于隐藏的行或列中。",
+  "settings.threads.preview_empty_pivot":
+    "{cell} 的数据透视表保存时不含数值，用电子表格程序打开文件时才会计算。",
   "settings.threads.preview_locked": "打开此文件需要密码。",
   "settings.threads.preview_wrong_password": "密码不正确，请重试。",
   "settings.threads.preview_too_old": "此文件的格式早于 1997 年。请另存为较新的格式后再预览。",

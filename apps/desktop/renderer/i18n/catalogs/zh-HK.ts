@@ -745,6 +745,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.preview_filtered_rows": "篩選已開啟：顯示 {shown} 列，共 {count} 列。",
   "settings.threads.preview_hidden_rows": "已隱藏 {count} 列。",
   "settings.threads.preview_hidden_cell": "{cell} 位於已隱藏的列或欄中。",
+  "settings.threads.preview_empty_pivot":
+    "{cell} 的樞紐分析表儲存時不含數值，用試算表程式開啟檔案時才會計算。",
   "settings.threads.preview_locked": "開啟此檔案需要密碼。",
   "settings.threads.preview_wrong_password": "密碼不正確，請再試一次。",
   "settings.threads.preview_too_old": "此檔案的格式早於 1997 年。請另存為較新的格式後再預覽。",

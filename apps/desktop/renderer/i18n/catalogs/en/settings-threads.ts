@@ -85,6 +85,8 @@ export const settingsThreads = {
   "settings.threads.preview_filtered_rows": "A filter shows {shown} of {count} rows.",
   "settings.threads.preview_hidden_rows": "Hidden rows: {count}.",
   "settings.threads.preview_hidden_cell": "{cell} is in a hidden row or column.",
+  "settings.threads.preview_empty_pivot":
+    "The pivot table in {cell} was saved without its values. A spreadsheet program works them out when it opens the file.",
   "settings.threads.preview_locked": "This file needs its password.",
   "settings.threads.preview_wrong_password": "This password is wrong. Try again.",
   "settings.threads.preview_too_old":
