@@ -2,13 +2,19 @@
 
 import type { AxisCommon, TickMark } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
-import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
+import {
+  attribute,
+  booleanAttribute,
+  child,
+  descendant,
+  type XmlElement,
+} from "../xml/xml-element.ts";
 import { axisTexts } from "./axis-title.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readNumber } from "./chart-values.ts";
 import type { ExtendedLook } from "./extended-look.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
-import { readTitle } from "./titles.ts";
+import { readLabelRotation, readTitle } from "./titles.ts";
 
 /** The second value axis is that of the shares in a pareto chart. */
 export function readExtendedAxes(
@@ -68,6 +74,7 @@ function readAxis(
     majorTickMark: readTicks(axis, "cx:majorTickMarks"),
     minorTickMark: readTicks(axis, "cx:minorTickMarks"),
     tickLabelPos: child(axis, "cx:tickLabels") ? "nextTo" : "none",
+    labelRotation: readLabelRotation(descendant(axis, "cx:txPr", "a:bodyPr")),
     formatCode: (ownFormat ?? dataFormat) || undefined,
     ...axisTexts(text, title),
   };

@@ -28,6 +28,24 @@ function readExtended(
   );
 }
 
+test("the texts of newer charts run from top to bottom, too", () => {
+  const look = `<cx:txPr><a:bodyPr vert="wordArtVert"/></cx:txPr>`;
+  const series = `<cx:series layoutId="waterfall"><cx:dataId val="0"/><cx:dataLabels>${look}</cx:dataLabels></cx:series>`;
+  const chart = readPart(
+    element(
+      "cx:chartSpace",
+      `<cx:chartData><cx:data id="0"><cx:numDim type="val">${level([1])}</cx:numDim></cx:data></cx:chartData>
+       <cx:chart><cx:title>${look}</cx:title><cx:plotArea><cx:plotAreaRegion>${series}</cx:plotAreaRegion>
+         <cx:axis id="0"><cx:valScaling/>${look}</cx:axis></cx:plotArea></cx:chart>`,
+    ),
+  );
+  expect(chart).toMatchObject({
+    titleRotation: "wordArtVert",
+    valAxisLabelRotation: "wordArtVert",
+    series: [{ seriesDataLabels: { rotation: "wordArtVert" } }],
+  });
+});
+
 test.each([
   [
     "histograms have the bins that their author chose",

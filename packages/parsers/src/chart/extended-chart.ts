@@ -33,7 +33,7 @@ import {
 import { AUTOMATIC_LINE_WIDTH, type ExtendedLook, extendedLook } from "./extended-look.ts";
 import { readLegendSide } from "./legend.ts";
 import { MOST_POINTS } from "./stored-points.ts";
-import { readTitle, titleMembers } from "./titles.ts";
+import { readLabelRotation, readTitle, titleMembers } from "./titles.ts";
 
 const MOST_SERIES = 255;
 
@@ -215,6 +215,7 @@ function readLabels(
     fontFace: text.fontFace,
     fontBold: text.bold,
     fontColor: text.color,
+    rotation: readLabelRotation(descendant(labels, "cx:txPr", "a:bodyPr")),
     labelBox: readBoxStyle(child(labels, "cx:spPr"), context),
   };
   return { seriesDataLabels, ...(hidden.length > 0 && { dataLabelOverrides: hidden }) };

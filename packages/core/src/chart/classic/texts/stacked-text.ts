@@ -46,51 +46,18 @@ export interface StackedText {
   readonly glyphs: readonly PlacedGlyph<Glyph>[];
 }
 
-const MOST_EXCESS = 1.4;
-
-function lengthOf(glyphs: readonly OrientedGlyph[]): number {
-  return glyphs.reduce((sum, { advance }) => sum + advance, 0);
-}
-
 /** A column that would be longer than `longest` goes on in another one. */
 export function stackText(
-  runs: readonly StackedRun[],
+  allRuns: readonly StackedRun[],
   mode: UprightMode,
   longest = Number.POSITIVE_INFINITY,
   alignment: TextAlignment = "l",
 ): StackedText {
-  const letterings = new Map<string, Lettering>();
-  const letteringOf = ({ font }: StackedRun) => {
-    const known = letterings.get(font) ?? readLettering(font);
-    letterings.set(font, known);
-    return known;
-  };
-  const beginsRight = mode === "wordArtVertRtl" || mode === "eaVert";
-  const isMixed = mode === "eaVert" || mode === "mongolianVert";
-  const glyphsOf = (text: string, run: StackedRun): Glyph[] => {
-    const lettering = letteringOf(run);
-    const advances = {
-      upright: lettering.cell,
-      verticalGlyph: lettering.size,
-      rotated: (own: string) => textWidth(own, run.font),
-    };
-    const oriented = (isMixed ? stretchesOf(text) : [text]).flatMap((stretch): OrientedGlyph[] =>
-      isMixed && !standsUpright(stretch)
-        ? [{ text: stretch, kind: "rotated", advance: advances.rotated(stretch) }]
-        : orientStackedGlyphs(stretch, lettering, advances),
-    );
-    const thickness = lettering.cell;
-    return oriented.map((glyph) => {
-      const space = glyph.text.trim() === "";
-      return { ...glyph, thickness, space, run, lettering };
-    });
-  };
+  const runs = withinLimit(allRuns);
+  const glyphsOf = glyphSource(mode);
   const wrap = Number.isFinite(longest);
-  const words = runs.flatMap((run) =>
-    wholeWords(run.text).map((word) => lengthOf(glyphsOf(word, run))),
-  );
-  // A word that is only a little longer stays whole.
-  const room = Math.max(longest, ...words.filter((length) => length <= longest * MOST_EXCESS));
+  const height = wrap ? roomForWords(runs, longest, glyphsOf) : 0;
+  const beginsRight = mode === "wordArtVertRtl" || mode === "eaVert";
   const { glyphs, blockWidth } = placeTextBodyLines(
     [
       {
@@ -101,24 +68,77 @@ export function stackText(
     ],
     {
       direction: beginsRight ? "wordArtVertRtl" : "wordArtVert",
-      rect: { left: 0, top: 0, width: 0, height: wrap ? room : 0 },
+      // The columns count from this place to either side.
+      rect: { left: 0, top: 0, width: 0, height },
       wrap,
       pxPerPt: 1,
       glyphs: glyphsOf,
     },
   );
   const seen = glyphs.filter(({ space }) => !space);
-  const top = Math.min(...seen.map(({ cellTop }) => cellTop));
-  const bottom = Math.max(...seen.map(({ cellTop, advance }) => cellTop + advance));
+  let [top, bottom] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  for (const { cellTop, advance } of seen) {
+    top = Math.min(top, cellTop);
+    bottom = Math.max(bottom, cellTop + advance);
+  }
   return {
     w: blockWidth,
-    h: seen.length > 0 ? bottom - top : 0,
+    h: Math.max(0, bottom - top),
     glyphs: seen.map((glyph) => ({
       ...glyph,
       axisX: glyph.axisX + (beginsRight ? blockWidth : 0),
       cellTop: glyph.cellTop - top,
     })),
   };
+}
+
+/** No chart has room for more. */
+const MOST_LETTERS = 1000;
+
+function withinLimit(runs: readonly StackedRun[]): StackedRun[] {
+  let left = MOST_LETTERS;
+  return runs.flatMap((run) => {
+    const text = run.text.slice(0, left);
+    left -= text.length;
+    return text === "" ? [] : [{ ...run, text }];
+  });
+}
+
+type GlyphSource = (text: string, run: StackedRun) => Glyph[];
+
+function glyphSource(mode: UprightMode): GlyphSource {
+  const letterings = new Map<string, Lettering>();
+  const isMixed = mode === "eaVert" || mode === "mongolianVert";
+  return (text, run) => {
+    const lettering = letterings.get(run.font) ?? readLettering(run.font);
+    letterings.set(run.font, lettering);
+    const { cell: thickness, size } = lettering;
+    const rotated = (own: string) => textWidth(own, run.font);
+    const advances = { upright: thickness, verticalGlyph: size, rotated };
+    const oriented = (isMixed ? stretchesOf(text) : [text]).flatMap((stretch): OrientedGlyph[] =>
+      isMixed && !standsUpright(stretch)
+        ? [{ text: stretch, kind: "rotated", advance: rotated(stretch) }]
+        : orientStackedGlyphs(stretch, lettering, advances),
+    );
+    return oriented.map((glyph) => {
+      const space = glyph.text.trim() === "";
+      return { ...glyph, thickness, space, run, lettering };
+    });
+  };
+}
+
+/** A word that is only a little longer than its column stays whole. */
+const MOST_EXCESS = 1.4;
+
+function roomForWords(runs: readonly StackedRun[], longest: number, glyphsOf: GlyphSource) {
+  let room = longest;
+  for (const run of runs) {
+    for (const word of wholeWords(run.text)) {
+      const length = glyphsOf(word, run).reduce((sum, { advance }) => sum + advance, 0);
+      if (length <= longest * MOST_EXCESS) room = Math.max(room, length);
+    }
+  }
+  return room;
 }
 
 /** Lines that were laid out across, each of which becomes a column. */
