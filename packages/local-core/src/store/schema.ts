@@ -705,4 +705,9 @@ export const schemaSteps: readonly string[] = [
   DELETE FROM computer_access
     WHERE account_id IN (SELECT id FROM accounts WHERE gone_at IS NOT NULL);
   `,
+  `
+  -- The numbers of items are found in older messages as well.
+  INSERT OR REPLACE INTO state
+    SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
+  `,
 ];

@@ -35,7 +35,7 @@ const sign = /[\p{P}\p{S}]/u;
 const eastAsian = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef\u{20000}-\u{3ffff}]/u;
 const isBlank = (character: string) => character.trim() === "";
 /** "**Total:**5" */
-const endOfLabel = /[:：.!?…"”’)%]/;
+const endOfLabel = /[:：.!?…"”’)%]|\p{Emoji_Presentation}/u;
 /** "price*amount" in a language without spaces between words. */
 const product = /^\*[^\s*]+\*[\p{L}\p{N}]/u;
 

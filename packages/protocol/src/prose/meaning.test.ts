@@ -43,7 +43,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["a List<B> of <https://a.example>", "a List<B> of {a https://a.example}"],
     ["2*3*4, **but** not **Bold**ly", "2*3*4, {b but} not {b Bold}ly"],
     ["**2*3*4 = 24** and *one*s", "{b 2*3*4 = 24} and {i one}s"],
-    ["**Total:**5, **a,**b", "{b Total:}5, **a,**b"],
+    ["**Total:**5, **a,**b, **😀**a", "{b Total:}5, **a,**b, {b 😀}a"],
     ["**[a](b.html)**c, **5\\%**d", "{b {a a}}c, {b 5%}d"],
     ["count(*) and sum(*), [*]", "count(*) and sum(*), [*]"],
     ["*.* or *so*, a/**/*.b **c/**", "*.* or {i so}, a/**/*.b {b c/}"],
