@@ -54,6 +54,8 @@ export class RelayLink {
       if (isMain) this.#main = relay;
       for (const order of this.#standing.values()) this.#give(order, relay);
       if (role.view) this.#give({ kind: "watchEscape", ...role.view.keys }, relay);
+      const top = role.view?.top;
+      if (top !== undefined) this.#give({ kind: "scrollTo", top }, relay);
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
       if (this.#relays.get(keyOf(executionContextId)) === this.#main) this.#main = undefined;

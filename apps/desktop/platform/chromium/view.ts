@@ -23,6 +23,7 @@ export class ChromiumView implements View, Guest {
   /** How often its scripts have asked something in a dialog of the browser. */
   #questions = 0;
   #focused = false;
+  #top: number | undefined;
   #bounds: Rect | null = null;
   #name: string | undefined;
   /** Every site that it asked for anything, and that may have stored something. */
@@ -170,7 +171,13 @@ export class ChromiumView implements View, Guest {
     await this.#reader?.call("Runtime.evaluate", { expression: "focus()", userGesture: true });
   }
 
+  /** Where its documents begin, as those of PDFs come late. */
+  get top(): number | undefined {
+    return this.#top;
+  }
+
   scrollTo(top: number): void {
+    this.#top = top;
     this.#page.relays.orderView(this, { kind: "scrollTo", top });
   }
 

@@ -58,7 +58,7 @@ export class PageKeys {
       event.preventDefault();
       event.stopImmediatePropagation();
       this.#report({ kind: "keyForView", view: view.name, key: pressedKey(event) });
-    } else if (isMenus || isAhead || this.#isTaken(event)) {
+    } else if (isMenus || isAhead || this.#isTooEarly(event) || this.#isTaken(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
     } else if (this.escape?.use !== "offered") this.#keepFromBrowser(event);
@@ -116,10 +116,14 @@ export class PageKeys {
     return true;
   }
 
+  /** To mark all of a file on its way would mark all that is around it. */
+  #isTooEarly(event: KeyboardEvent): boolean {
+    return selectsAll(event) && this.#views?.searcher !== undefined;
+  }
+
   #isToRead(event: KeyboardEvent): boolean {
     if (event.altKey) return false;
-    const selectsAll = event.key.toLowerCase() === "a" && (event.ctrlKey || event.metaKey);
-    return selectsAll || readingKeys.has(event.key) || this.#isFind(event);
+    return selectsAll(event) || readingKeys.has(event.key) || this.#isFind(event);
   }
 
   #isForOwner(event: KeyboardEvent, use: "taken" | "shared" | undefined): boolean {
@@ -170,6 +174,10 @@ function pressedKey(event: KeyboardEvent): PressedViewKey {
 /** The host closes the browser's search bar by this, which no keyboard sends. */
 function isForSearchBar({ key, keyCode }: KeyboardEvent): boolean {
   return key === "Unidentified" && keyCode === 27;
+}
+
+function selectsAll({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  return key.toLowerCase() === "a" && (ctrlKey || metaKey) && !altKey;
 }
 
 function isBare({ ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {

@@ -27,7 +27,7 @@ export type RelayReport =
   | { readonly kind: "escape" }
   /** The browser's search bar opens, for a view. */
   | { readonly kind: "search" }
-  /** How far a view's page is scrolled down. */
+  /** How far a view's page is scrolled down; in PDFs that is a share of all pages. */
   | { readonly kind: "scrolled"; readonly top: number }
   /** The view keeps taking the focus. */
   | { readonly kind: "interrupted"; readonly view: string }

@@ -22,7 +22,7 @@ import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
 import { PageNotices } from "./notices.ts";
 import type { DeliveryPart, HostOrder, RelayReport } from "./relay-messages.ts";
-import { returnToPlace, tellScrollPlace } from "./scroll-place.ts";
+import { returnToPdfPlace, returnToPlace, tellPdfPlace, tellScrollPlace } from "./scroll-place.ts";
 import { PageViews } from "./views.ts";
 
 declare global {
@@ -215,6 +215,7 @@ function serveFrame(): void {
     stayHere(follow);
     tellScrollPlace((top) => report({ kind: "scrolled", top }));
   }
+  if (isPdfViewer) tellPdfPlace((top) => report({ kind: "scrolled", top }));
   addEventListener("focus", () => report({ kind: "focus", focused: true }));
   addEventListener("blur", () => report({ kind: "focus", focused: false }));
   const pressed = (by: "mouse" | "key") => (event: Event) => {
@@ -232,7 +233,8 @@ function serveFrame(): void {
     if (order.kind === "watchChord") keys.heldChord = order.chord;
     if (order.kind === "watchKeys") keys.watched = order;
     if (order.kind === "watchEscape") keys.escape = order;
-    if (order.kind === "scrollTo" && window.parent === window.top) returnToPlace(order.top);
+    if (order.kind === "scrollTo" && isPdfViewer) returnToPdfPlace(order.top);
+    else if (order.kind === "scrollTo" && window.parent === window.top) returnToPlace(order.top);
     if (order.kind === "hearKeys" && window.parent === window.top) hearKeys();
   };
 }

@@ -110,6 +110,7 @@ class OfficeSandboxPage {
       // The field stands below the sheets, and takes no cell away.
       part("main").dataset.kind = "sheets";
       this.#find.search(viewer);
+      void keepPlace(viewer);
     }
     // Whoever has typed the password reads on by keyboard. Others may be writing a message.
     if (document.hasFocus() && part("find").hidden) focusContent();

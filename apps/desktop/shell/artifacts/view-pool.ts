@@ -146,7 +146,7 @@ export class ArtifactSandboxPool {
     this.#applyPlacement(record);
     record.opened = view.load(path);
     await record.opened;
-    const top = content.kind === "html" ? this.#readingPlaces.find(content) : undefined;
+    const top = keepsNoPlace(content) ? this.#readingPlaces.find(content) : undefined;
     if (top !== undefined) view.scrollTo(Number(top));
   }
 
@@ -191,7 +191,7 @@ export class ArtifactSandboxPool {
     });
     view.onScroll((top) => {
       const { content } = record;
-      if (content.kind === "html") this.#readingPlaces.keep(content, String(top));
+      if (keepsNoPlace(content)) this.#readingPlaces.keep(content, String(top));
     });
     view.onLink((url) => this.#openClickedLink(record, url));
     view.onDownload(({ url, suggestedName }) =>
@@ -305,6 +305,11 @@ function differsInAppearance(
   if (!("dark" in shown && "dark" in content) || isDeepStrictEqual(shown, content)) return false;
   const { dark, labels } = content;
   return isDeepStrictEqual({ ...shown, dark, labels }, content);
+}
+
+/** Viewers of ours tell where their reader is, and lead there, by themselves. */
+function keepsNoPlace({ kind }: ArtifactViewContent): boolean {
+  return kind === "html" || kind === "pdf";
 }
 
 function backgroundOf(content: ArtifactViewContent): string {

@@ -46,6 +46,15 @@ export class CommentMargin {
     return isShown() ? gapPx * zoom() + this.#width : 0;
   }
 
+  /** The zoom at which a unit and its margin fit into a width together. */
+  fittingZoom(width: number, contentWidth: number): number | undefined {
+    const { gapPx, widthPx, isShown } = this.#hooks;
+    if (!isShown()) return undefined;
+    const zoom = width / (contentWidth + gapPx + widthPx);
+    const isReadable = zoom * widthPx >= LEAST_WIDTH_PX;
+    return isReadable ? zoom : (width - LEAST_WIDTH_PX) / (contentWidth + gapPx);
+  }
+
   /** How much the cards are magnified, and how wide they are before that. */
   cardSize(): { readonly zoom: number; readonly width: number } {
     const zoom = Math.max(this.#hooks.zoom(), LEAST_TEXT_PX / this.#hooks.fontSizePx);

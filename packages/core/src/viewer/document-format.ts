@@ -10,6 +10,7 @@ import type { OutlineRect } from "./element-layer.ts";
 import type { FindHighlight, FindHooks } from "./find-controller.ts";
 import type { MeasureFactory } from "./find-highlights.ts";
 import type { SlotFeatures, UnitSlot } from "./page-slot.ts";
+import type { RunLooks } from "./selection/copied-html.ts";
 import type { RunBox } from "./selection/text-map.ts";
 import type { TextReading } from "./selection/unit-text.ts";
 import type { TextRun } from "./text-matcher.ts";
@@ -97,6 +98,10 @@ export interface DocumentFormat<Types extends FormatTypes>
     unit: number,
     width: number,
   ): Promise<readonly Types["run"][]>;
+  /** The same with fonts and links, where that takes longer. */
+  collectLooks?(document: Types["document"], unit: number): Promise<readonly Types["run"][]>;
+  /** What is copied beside the text of a run. */
+  looksOf?(document: Types["document"], run: Types["run"], unit: number): RunLooks;
   locationOf(unit: number): Types["location"];
   failuresOf(document: Types["document"]): PartFailures<Types["failure"]>;
   failureKey(failure: Types["failure"]): unknown;

@@ -327,6 +327,15 @@ export abstract class DocumentViewer<
       hasPlace: isSearched,
       readRuns: async (unit) =>
         this.document ? readUnitRuns(format, this.document, unit, width(unit)) : [],
+      readLooks: async (unit) => {
+        const { document } = this;
+        if (!document) return [];
+        const collect = format.collectLooks?.bind(format);
+        return collect
+          ? collect(document, unit)
+          : readUnitRuns(format, document, unit, width(unit));
+      },
+      looksOf: (run, unit) => this.document && format.looksOf?.(this.document, run, unit),
       whenComplete: async () => {
         if (this.document) await whenEnded(this.document);
       },

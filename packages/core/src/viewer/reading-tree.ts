@@ -20,6 +20,8 @@ export interface ReadingPart {
   readonly level?: number;
   /** The place of a row in its table, or of a cell in its row. It counts from 0. */
   readonly index?: number;
+  /** How many columns a cell covers, if it is more than one. */
+  readonly columns?: number | undefined;
 }
 
 /** Text comes in reading order, each piece with its parts from the outside in. */

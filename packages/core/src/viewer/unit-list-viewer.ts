@@ -186,8 +186,9 @@ export abstract class UnitListViewer<
 
   protected open(): Promise<unknown> {
     const paints: WaitList = [];
-    this.list.layOut(paints);
+    // The zoom depends on what stands beside the pages.
     this.list.comments?.refresh();
+    this.list.layOut(paints);
     return Promise.all(paints);
   }
 

@@ -118,6 +118,8 @@ export class UnitList<Run> {
       spacer,
       column,
       metrics,
+      fittingAll: (...sizes) => this.comments?.margin.fittingZoom(...sizes),
+      left: (place) => this.#left(place),
       syncSpacer,
       onZoom: () => {
         this.#pool.invalidate();
@@ -373,8 +375,12 @@ export class UnitList<Run> {
   #left(place: number): number {
     const { clientWidth } = this.viewport.scrollHost;
     const dpr = defaultDevicePixelRatio();
-    const centred = (clientWidth - this.column.width(place)) / 2;
-    const left = Math.max(this.#metrics.horizontalPadding().left, centred);
+    const own = this.#metrics.horizontalPadding();
+    const room = clientWidth - this.column.width(place);
+    const besides = room - (this.comments?.margin.extent() ?? 0);
+    // A hair is lost where widths are rounded.
+    const fitsAll = besides > own.left + own.right - 1;
+    const left = Math.max(own.left, (fitsAll ? besides : room) / 2);
     return Math.round(left * dpr) / dpr;
   }
 

@@ -35,6 +35,10 @@ export interface ZoomHooks {
   readonly spacer: HTMLElement;
   readonly column: UnitColumn;
   readonly metrics: ViewerLayoutMetrics;
+  /** The zoom at which what stands beside the units fits, too, if there is anything. */
+  fittingAll(width: number, contentWidth: number): number | undefined;
+  /** How far a unit stands from the left. */
+  left(position: number): number;
   /** Gives the scroll host the size of the whole stack. */
   syncSpacer(): void;
   /** The zoom has changed, and everything lies where it should. */
@@ -42,6 +46,8 @@ export interface ZoomHooks {
   /** There is a width now, or another one, at which the zoom stays. */
   onResize(): void;
 }
+
+const LEAST_READABLE = 0.8;
 
 interface Anchor {
   readonly x: number;
@@ -119,7 +125,7 @@ export class ZoomController {
   /** Keeps the top of the viewport in place, or the point of the host that is given. */
   setScale(requested: number, anchor?: Anchor): void {
     const hooks = this.#hooks;
-    const { scrollHost, column, metrics } = hooks;
+    const { scrollHost, column } = hooks;
     const scale = this.#clamp(requested);
     if (!this.#established || column.count() === 0) {
       this.#pendingScale = scale;
@@ -135,11 +141,7 @@ export class ZoomController {
     const share = shareAbove(column, position, anchorOffset);
     // Above the first unit lies its inset, which does not grow.
     const isInTopInset = position === 0 && anchorOffset < column.offset(0);
-    /** Where the unit begins: it is centred while there is room beside it. */
-    const contentLeft = () => {
-      const room = scrollHost.clientWidth - column.width(position);
-      return Math.max(metrics.horizontalPadding().left, room / 2);
-    };
+    const contentLeft = () => hooks.left(position);
     const previousLeft = contentLeft();
 
     this.#scale = scale;
@@ -179,10 +181,10 @@ export class ZoomController {
   }
 
   fit(fit: ZoomFit): void {
-    const { column, metrics, scrollHost } = this.#hooks;
+    const { column, scrollHost } = this.#hooks;
     const content = fit === "width" ? column.sizeAt(scrollHost.scrollTop) : column.first;
     if (!content) return;
-    const containerWidth = metrics.fitWidth();
+    const containerWidth = this.#fitWidth(content.contentWidth);
     const containerHeight = scrollHost.clientHeight;
     const zoom = fitZoom({ ...content, containerWidth, containerHeight }, fit);
     if (zoom > 0) this.setScale(zoom);
@@ -206,9 +208,16 @@ export class ZoomController {
   }
 
   #baseScale(): number {
-    const { column, metrics } = this.#hooks;
-    const { contentWidth = 0 } = column.first ?? {};
-    return contentWidth > 0 ? metrics.fitWidth() / contentWidth : 0;
+    const { contentWidth = 0 } = this.#hooks.column.first ?? {};
+    return contentWidth > 0 ? this.#fitWidth(contentWidth) / contentWidth : 0;
+  }
+
+  /** Units leave room for what stands beside them, as long as both can be read. */
+  #fitWidth(contentWidth: number): number {
+    const { metrics, fittingAll } = this.#hooks;
+    const width = metrics.fitWidth();
+    const zoom = fittingAll(width, contentWidth) ?? 0;
+    return zoom >= LEAST_READABLE ? zoom * contentWidth : width;
   }
 
   #onWheel(event: WheelEvent): void {

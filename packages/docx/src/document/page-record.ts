@@ -99,6 +99,7 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
       change: run.change,
       endsLine: run.endsLine,
       isNoteNumber: run.isNoteNumber,
+      isLabel: run.isLabel,
       sourceRunIndex: run.sourceRunIndex,
       paragraph,
       font: fonts[run.font]!,

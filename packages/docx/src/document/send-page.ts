@@ -106,6 +106,7 @@ class PageWriter {
       change: run.change,
       endsLine: run.endsLine,
       isNoteNumber: run.isNoteNumber,
+      isLabel: run.isLabel,
       sourceRunIndex: run.sourceRunIndex,
       paragraph,
       font: this.#fonts.placeOf(run.font),

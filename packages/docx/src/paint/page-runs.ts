@@ -51,6 +51,8 @@ export interface PageRun {
   readonly endsLine?: boolean;
   /** It stands within the text, which goes on behind it. */
   readonly isNoteNumber?: boolean | undefined;
+  /** The number or sign before a paragraph, and the gap behind it. */
+  readonly isLabel?: boolean | undefined;
   /** The run of the paragraph, as the document has it, that the text comes from. */
   readonly sourceRunIndex?: number | undefined;
 }
@@ -158,7 +160,7 @@ export function collectPageText(
         clusterBoxes: [],
         ...more,
       });
-    const addTab = (bounds: RectPt) => addSign("\t", bounds);
+    const addTab = (bounds: RectPt, isLabel?: boolean) => addSign("\t", bounds, { isLabel });
     // They come from left to right, which is not how every language is read.
     const inOrder = items.toSorted((one, other) => one.range.start - other.range.start);
     for (const [index, item] of inOrder.entries()) {
@@ -203,13 +205,14 @@ export function collectPageText(
           hyperlink,
           change,
           isNoteNumber: item.noteReference && true,
+          isLabel: item.role === "numbering-marker" || undefined,
           font: routeCanvasFont(fontRoute, fontSizePt, fontWeight, style),
           textBounds: { ...bounds, yPt, heightPt },
         });
       }
       const next = inOrder[index + 1];
       const endsLabel = item.role === "numbering-marker" && next && next.range.start >= 0;
-      if (endsLabel) addTab(gapBetween(item.bounds, next.bounds));
+      if (endsLabel) addTab(gapBetween(item.bounds, next.bounds), true);
     }
     if (line.endsWithBreak && last?.run) last.run = { ...last.run, endsLine: true };
   };
@@ -239,11 +242,11 @@ function paragraphRecord(node: ParagraphNode, { layer, cells }: ParagraphPlace):
   return { id, paragraphId, source, continuation, ...place, parts };
 }
 
-function cellParts({ table, row, column, isHeader }: CellPlace): readonly ReadingPart[] {
+function cellParts({ table, row, column, columns, isHeader }: CellPlace): readonly ReadingPart[] {
   return [
     { role: "table", key: table },
     { role: "row", key: row, index: row },
-    { role: isHeader ? "columnheader" : "cell", key: column, index: column },
+    { role: isHeader ? "columnheader" : "cell", key: column, index: column, columns },
   ];
 }
 

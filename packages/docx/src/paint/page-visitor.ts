@@ -64,6 +64,7 @@ export interface CellPlace {
   readonly table: string;
   readonly row: number;
   readonly column: number;
+  readonly columns?: number | undefined;
   readonly isHeader: boolean;
   /** The page before has shown the row already. */
   readonly isRepeated: boolean;

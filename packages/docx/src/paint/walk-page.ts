@@ -166,8 +166,8 @@ class PageWalk {
     const table = sourceKey(source);
     for (const { cells, logicalRowIndex: row, isHeader = false, repeatedHeader } of rows) {
       const place = { table, row, isHeader, isRepeated: repeatedHeader };
-      for (const { blocks, clipBounds, background, verticalText, column } of cells) {
-        if (column !== undefined) this.#cells = [...outer, { ...place, column }];
+      for (const { blocks, clipBounds, background, verticalText, column, columns } of cells) {
+        if (column !== undefined) this.#cells = [...outer, { ...place, column, columns }];
         const ground = background ? { ...frame, ground: colorToCss(background) } : frame;
         const standing = (upright: PaintFrame) =>
           verticalText ? turned(upright, verticalText.transform) : upright;

@@ -179,6 +179,7 @@ function placeCell(
   return {
     cellIndex,
     column: cell.columnStart,
+    ...(cell.columnSpan > 1 && { columns: cell.columnSpan }),
     ...(background && { background }),
     flowBounds: bounds,
     ...(isClipped && { clipBounds: bounds }),

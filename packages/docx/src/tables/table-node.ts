@@ -34,6 +34,8 @@ export interface TableCellNode {
    * has none.
    */
   readonly column?: number;
+  /** How many it covers, if it is more than one. */
+  readonly columns?: number;
   readonly background?: string;
   /** A merged cell reaches over all its rows on this page. */
   readonly flowBounds: RectPt;

@@ -21,6 +21,7 @@ import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import { whenEnded } from "@orvane/core/viewer/laid-out-units";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
+import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { TextMatch } from "@orvane/core/viewer/text-matcher";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
 import type { PaintRequest } from "../document/document-calls.ts";
@@ -44,6 +45,7 @@ import {
   goesOn,
   isNoteNumber,
   locatePageRuns,
+  looksOf,
   startsParagraph,
   textBetween,
 } from "./page-reading.ts";
@@ -147,6 +149,14 @@ export class PageFormat implements DocumentFormat<PageTypes> {
 
   collectRuns(document: DocxDocument, unit: number): Promise<readonly PageRun[]> {
     return document.readText(unit);
+  }
+
+  collectLooks(document: DocxDocument, unit: number): Promise<readonly PageRun[]> {
+    return document.collectPageRuns(unit);
+  }
+
+  looksOf(_document: DocxDocument, run: PageRun): RunLooks {
+    return looksOf(run);
   }
 
   readonly startsPassage = startsParagraph;

@@ -3,6 +3,7 @@
 
 import { invert, transformPoint } from "@orvane/core/canvas/affine";
 import type { TextChange } from "@orvane/core/models/deleted-revision";
+import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
@@ -20,6 +21,20 @@ export function goesOn({ paragraph: before }: PageRun, { paragraph: next }: Page
     from.storyInstance === to.storyInstance &&
     from.path.join() === to.path.join()
   );
+}
+
+/** For programs that take copies with their looks. */
+export function looksOf({ paragraph, font, hyperlink, isNoteNumber, isLabel }: PageRun): RunLooks {
+  const { source, parts } = paragraph;
+  const { story, storyInstance, path } = source;
+  return {
+    paragraph: JSON.stringify([story, storyInstance, path]),
+    parts,
+    font,
+    link: hyperlink,
+    isRaised: isNoteNumber,
+    isLabel,
+  };
 }
 
 export function isNoteNumber(run: PageRun): boolean {

@@ -62,11 +62,13 @@ function drag(from: Point, to: Point, more?: MouseEventInit): void {
   mouse("mouseup", ...to);
 }
 
-function copied(): string {
+const copied = () => copiedAs("text/plain");
+
+function copiedAs(type: string): string {
   const clipboardData = new DataTransfer();
   const event = { clipboardData, bubbles: true, cancelable: true };
   host().dispatchEvent(new ClipboardEvent("copy", event));
-  return clipboardData.getData("text/plain");
+  return clipboardData.getData(type);
 }
 
 test("white space counts as the nearest place in the nearest line", async () => {
@@ -309,4 +311,31 @@ test("a sentence is found past the number of its note, and over the end of its p
   await viewer.findNext();
   const marked = () => container.querySelectorAll("[data-active=true]").length;
   await vi.waitFor(() => expect(marked()).toBeGreaterThan(1));
+});
+
+test("copies have their headings, lists, tables, links and bold words, and leave out what is hidden", async () => {
+  const run = (content: string, look = "") =>
+    `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${content}</w:t></w:r>`;
+  const deleted = `<w:del w:id="1" w:author="Ann"><w:r><w:delText>gone </w:delText></w:r></w:del>`;
+  await open(
+    [
+      text("Trees", '<w:outlineLvl w:val="1"/>'),
+      `<w:p>${run("We plant ")}${run("oaks", "<w:b/>")}${run(" and ", "<w:i/>")}${run("secret ", "<w:vanish/>")}${deleted}${run("elms &amp; more")}</w:p>`,
+      table([
+        ["Tree", "", "Price"],
+        ["Oak", "big", "150"],
+      ]),
+      pageBreak,
+      text("The end"),
+    ].join(""),
+  );
+  await userEvent.click(host());
+  await userEvent.keyboard("{Control>}a{/Control}");
+  await vi.waitFor(() =>
+    expect(copiedAs("text/html")).toBe(
+      "<h2>Trees</h2><p>We plant <b>oaks</b><i> and </i>elms &amp; more</p>" +
+        '<table border="1" cellspacing="0"><tr><td>Tree</td><td></td><td>Price</td></tr>' +
+        "<tr><td>Oak</td><td>big</td><td>150</td></tr></table><p>The end</p>",
+    ),
+  );
 });

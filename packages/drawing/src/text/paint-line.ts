@@ -29,6 +29,7 @@ export interface PaintedPart extends LetterSetting {
   readonly style: Pick<TextStyle, "font" | "drawSizePx" | "hyperlink">;
   /** What follows begins on a new line, however wide the box is. */
   readonly endsLine?: boolean;
+  readonly isLabel?: boolean;
   readonly paragraphIndex: number;
 }
 
@@ -69,7 +70,8 @@ function reportTexts(line: PlacedLine, report: NonNullable<LinePainting["report"
   if (bullet?.look.kind === "label") {
     const { x, width: w, isRtl, look } = bullet;
     const style = { font: look.font, drawSizePx: look.sizePx };
-    report({ text: `${look.plainText}\t`, style, paragraphIndex, isRtl }, { x, y, w, h });
+    const text = `${look.plainText}\t`;
+    report({ text, isLabel: true, style, paragraphIndex, isRtl }, { x, y, w, h });
   }
   const texts = line.pieces
     .map((piece) => ({ ...piece, text: textOf(piece) }))

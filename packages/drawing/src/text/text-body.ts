@@ -44,6 +44,8 @@ export interface PaintedTextRun extends LetterSetting {
   readonly text: string;
   /** What follows begins on a new line, however wide the box is. */
   readonly endsLine?: boolean | undefined;
+  /** The number or sign before a paragraph. */
+  readonly isLabel?: boolean;
   /** The place of the paragraph in its body. */
   readonly paragraphIndex: number;
   /** The distance from the corner of the shape's text box, before any rotation. */
@@ -246,6 +248,7 @@ function linePaintingOf(
   const report: LinePainting["report"] = (part, { x, y, w, h }) => {
     const { text, style, endsLine, paragraphIndex, letterSpacingPx, wordSpacingPx, isRtl } = part;
     onTextRun?.({
+      ...(part.isLabel && { isLabel: true }),
       text,
       endsLine,
       paragraphIndex,

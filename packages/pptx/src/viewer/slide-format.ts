@@ -13,6 +13,7 @@ import type {
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
+import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
 import { clickedElement, isCoveredAt, type TableExtents } from "@orvane/drawing/paint/element-hit";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
@@ -35,6 +36,7 @@ import { buildPptxHighlightLayer } from "./slide-highlight-layer.ts";
 import { SlideMedia } from "./slide-media.ts";
 import {
   locateSlideRuns,
+  looksOnSlide,
   slideAsideOf,
   startsSlidePassage,
   textBetweenOnSlide,
@@ -106,6 +108,10 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
 
   collectRuns(deck: PptxPresentation, slide: number, width: number) {
     return deck.collectSlideRuns(slide, width);
+  }
+
+  looksOf(deck: PptxPresentation, run: SlideTextRunReport, slide: number): RunLooks {
+    return looksOnSlide(run, deck.slideAt(slide), slide);
   }
 
   readonly startsPassage = startsSlidePassage;

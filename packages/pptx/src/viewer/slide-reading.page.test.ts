@@ -7,7 +7,12 @@ import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run"
 import { paintSlide, shapeAt, slideOf, tableOf } from "@orvane/drawing/paint/slide.fixture";
 import { paragraph, textBody } from "@orvane/drawing/text/text-canvas.fixture";
 import { expect, test } from "vitest";
-import { locateSlideRuns, slideAsideOf, textBetweenOnSlide } from "./slide-reading.ts";
+import {
+  locateSlideRuns,
+  looksOnSlide,
+  slideAsideOf,
+  textBetweenOnSlide,
+} from "./slide-reading.ts";
 import { buildPptxTextLayer } from "./slide-text-layer.ts";
 
 async function runsOf(elements: readonly SlideElement[], members = {}) {
@@ -32,13 +37,21 @@ test("a slide is copied line by line, with the signs of lists, formulas and tabs
   const points = [paragraph("Costs", { bullet }), paragraph("Let ", { bullet })];
   points[1] = { ...points[1]!, runs: [...points[1]!.runs, formula] };
   const list = shapeAt([0, 70, 100, 10], { textBody: textBody(points) });
-  const elementSources = ["layout", "slide", "slide", "slide"].map((origin) => ({ origin }));
+  const origins = ["layout", "slide", "slide", "slide"] as const;
+  const elementSources = origins.map((origin) => ({ origin }));
   const runs = await runsOf([footer, title, table, list], { elementSources });
   const marked = { ...wholeDocument, startsAside: undefined, endsAside: undefined };
   const reading = { asideOf: slideAsideOf, textBetween: textBetweenOnSlide };
-  const copied = new CopiedText(marked, reading);
+  const elements = [footer, title, table, list];
+  const slide = slideOf(elements, { elementSources });
+  const copied = new CopiedText(marked, reading, (run) => looksOnSlide(run, slide, 0));
   copied.add(0, { runs });
-  expect(copied.text).toBe("One\nTwo\na\t\tb\n\tc\n1.\tCosts\n2.\tLet x");
+  expect(copied.end()).toEqual({
+    text: "One\nTwo\na\t\tb\n\tc\n1.\tCosts\n2.\tLet x",
+    html:
+      '<p>One</p><p>Two</p><table border="1" cellspacing="0"><tr><td>a</td><td></td><td>b</td></tr>' +
+      "<tr><td></td><td>c</td></tr></table><ol><li>Costs</li><li>Let x</li></ol>",
+  });
 });
 
 test("a pointer finds the letters of a shape that is turned", async () => {

@@ -7,6 +7,7 @@ import type { ShownUnit } from "@orvane/core/viewer/document-format";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import { measureTextSlice } from "@orvane/core/viewer/layer-measures";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
+import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import { type SlideTextRunReport, toTextPlane } from "@orvane/drawing/paint/element-text-run";
 import { shapeBoxKey } from "./shape-boxes.ts";
@@ -70,6 +71,25 @@ export function partsWithin(
     { role: "list", key: "list" },
     { role: "listitem", key, level: lvl + 1 },
   ];
+}
+
+/** For programs that take copies with their looks. */
+export function looksOnSlide(
+  run: SlideTextRunReport,
+  slide: Slide | undefined,
+  unit: number,
+): RunLooks {
+  // Each slide counts its elements anew.
+  const around = partsAround(run, slide).map((part) =>
+    part.role === "table" ? { ...part, key: `${unit} ${part.key}` } : part,
+  );
+  return {
+    paragraph: `${unit} ${shapeBoxKey(run)} ${run.paragraphIndex}`,
+    parts: [...around, ...partsWithin(run, slide)],
+    font: run.font,
+    link: run.hyperlink,
+    isLabel: run.isLabel,
+  };
 }
 
 /** The shown size is that with which the runs were painted. */

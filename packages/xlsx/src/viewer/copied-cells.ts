@@ -4,6 +4,7 @@
 
 import { entryOf } from "@orvane/core/entry-of";
 import type { CellFont, CellRange, SheetCell } from "@orvane/core/models/workbook";
+import { markupText } from "@orvane/core/text/markup-text";
 import type { CellBook, CellLook, CellText } from "../sheet/cell-book.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { MergedBeside } from "../sheet/merged-beside.ts";
@@ -274,13 +275,4 @@ function cssFont({ size, name }: CellFont): string {
 
 function cssText(text: string): string {
   return `"${text.replace(/["\\\n]/g, (sign) => `\\${sign.charCodeAt(0).toString(16).padStart(4, "0")}`)}"`;
-}
-
-function markupText(text: string): string {
-  if (!/[&<>"]/.test(text)) return text;
-  return text
-    .replaceAll("&", "&amp;")
-    .replaceAll("<", "&lt;")
-    .replaceAll(">", "&gt;")
-    .replaceAll('"', "&quot;");
 }

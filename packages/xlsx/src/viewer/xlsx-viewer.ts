@@ -74,6 +74,13 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
 
 const paintSheetError = sheetErrorOverlay({ clampPartFailureMessage, graphemeClusterOffsets });
 
+/** Where a reader is in a workbook. A later viewer of it can go on there. */
+export interface BookPlace extends ReadingPlace {
+  readonly sheet: number;
+  /** Only where the person has chosen it. */
+  readonly zoom?: number | undefined;
+}
+
 interface ReadingPlace {
   readonly selection: CellSelection;
   /** How far the sheet was scrolled. If nobody knows, the selection is brought into sight. */
@@ -373,6 +380,24 @@ export class XlsxViewer {
     if (parseError === undefined) return undefined;
     const failure = { kind: "sheet", sheetName, message: parseError } as const;
     return errorPlaceholderToWire(resolveErrorPlaceholderText(this.#errorPlaceholder, failure));
+  }
+
+  get readingPlace(): BookPlace | undefined {
+    if (!this.#sheet) return undefined;
+    const { selection } = this.#picker;
+    const scrolled = this.#surface.window;
+    const { scrollX, scrollY } = scrolled;
+    const zoom = this.#hasChosenZoom ? this.#surface.zoom : undefined;
+    return { sheet: this.#sheetIndex, selection, scrolled: { scrollX, scrollY }, zoom };
+  }
+
+  /** Whoever has picked something or gone elsewhere by then stays. */
+  async goToPlace({ sheet, selection, scrolled, zoom }: BookPlace): Promise<void> {
+    if (!this.#owner.current?.sheets[sheet]) return;
+    if (zoom !== undefined) this.setZoom(zoom);
+    this.#leaveSheet();
+    this.#places.set(sheet, { selection, ...(scrolled && { scrolled }) });
+    await this.showSheet(sheet);
   }
 
   /** Looks through all sheets. What is found is gone to by the steps below. */

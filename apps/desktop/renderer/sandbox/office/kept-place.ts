@@ -1,22 +1,29 @@
 // Where the reader of a document was when it was last shown. The shell keeps that for whoever opens
 // the document again, since a view may end long before its reader is done with it.
 
-import type { ReadingPlace } from "@orvane/core/viewer/unit-list-viewer";
 import { PUT_AWAY, READING_PLACE } from "@orvane/protocol/bridge";
 import { part } from "../part.ts";
-import type { UnitViewer } from "./viewers.ts";
+
+interface PlacedViewer<Place> {
+  readonly readingPlace: Place | undefined;
+  goToPlace(place: Place): Promise<void>;
+}
 
 const REST_MS = 300;
+/** A reader of cells moves by picking others, too. */
+const moves = ["scroll", "keyup", "pointerup"] as const;
 
-async function keptPlace(): Promise<ReadingPlace | undefined> {
+async function keptPlace<Place>(): Promise<Place | undefined> {
   const answer = await fetch(READING_PLACE);
   return answer.status === 200 ? answer.json() : undefined;
 }
 
 /** Takes the reader to where they were, and tells the shell from then on where they are. */
-export async function keepPlace(viewer: UnitViewer): Promise<void> {
-  const place = await keptPlace().catch(() => undefined);
-  if (place) await viewer.goToPlace(place);
+export async function keepPlace<Place>(viewer: PlacedViewer<Place>): Promise<void> {
+  const here = JSON.stringify(viewer.readingPlace);
+  const place = await keptPlace<Place>().catch(() => undefined);
+  // Whoever was quicker stays.
+  if (place && JSON.stringify(viewer.readingPlace) === here) await viewer.goToPlace(place);
   let timer: ReturnType<typeof setTimeout> | undefined;
   const tell = () => {
     clearTimeout(timer);
@@ -25,9 +32,10 @@ export async function keepPlace(viewer: UnitViewer): Promise<void> {
     const query = new URLSearchParams({ is: JSON.stringify(readingPlace) });
     if (readingPlace) fetch(`${READING_PLACE}?${query}`).catch(() => {});
   };
-  const onScroll = () => {
+  const onMove = () => {
     timer ??= setTimeout(tell, REST_MS);
   };
-  part("host").addEventListener("scroll", onScroll, { capture: true, passive: true });
+  for (const move of moves)
+    part("host").addEventListener(move, onMove, { capture: true, passive: true });
   addEventListener("message", ({ data }) => data === PUT_AWAY && timer !== undefined && tell());
 }

@@ -11,6 +11,7 @@ import type { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { documentWorker } from "@orvane/docx/document/worker-ahead";
 import { paintingWorker, presentationWorker } from "@orvane/pptx/deck/workers-ahead";
 import { englishNotes, type SheetNoteTexts } from "@orvane/xlsx/viewer/sheet-notes";
+import type { BookPlace } from "@orvane/xlsx/viewer/xlsx-viewer";
 import { workbookWorker } from "@orvane/xlsx/workbook/worker-ahead";
 import type { SearchedViewer } from "./find-field.ts";
 
@@ -49,6 +50,8 @@ export interface UnitViewer extends DocumentViewer, SearchedViewer {
 
 /** Shows one sheet at a time, with controls of its own. */
 interface SheetViewer extends DocumentViewer, SearchedViewer {
+  readonly readingPlace: BookPlace | undefined;
+  goToPlace(place: BookPlace): Promise<void>;
   addTool(button: HTMLElement): void;
 }
 

@@ -1,6 +1,7 @@
 // The marked part of a document as text, put together unit by unit.
 
 import type { TextRun } from "../text-matcher.ts";
+import { CopiedHtml, type RunLooks } from "./copied-html.ts";
 import { comparePlaces, type TextPlace, type TextRange } from "./text-place.ts";
 import type { TextReading, UnitText } from "./unit-text.ts";
 
@@ -24,21 +25,32 @@ export function isMarkedAside(
   );
 }
 
+/** Nothing where nobody knows it. */
+export type LooksOf<Run extends TextRun> = (run: Run, unit: number) => RunLooks | undefined;
+
+export interface Copy {
+  readonly text: string;
+  /** Nothing where only the text is known. */
+  readonly html: string;
+}
+
 export class CopiedText<Run extends TextRun> {
   readonly #marked: MarkedText;
   readonly #reading: TextReading<Run>;
   readonly #text: JoinedRuns<Run>;
   readonly #deleted: JoinedRuns<Run>;
 
-  constructor(marked: MarkedText, reading: TextReading<Run>) {
+  constructor(marked: MarkedText, reading: TextReading<Run>, looksOf: LooksOf<Run>) {
     this.#marked = marked;
     this.#reading = reading;
-    this.#text = new JoinedRuns(reading);
-    this.#deleted = new JoinedRuns(reading);
+    this.#text = new JoinedRuns(reading, looksOf);
+    this.#deleted = new JoinedRuns(reading, looksOf);
   }
 
-  get text(): string {
-    return this.#text.text || this.#deleted.text;
+  /** Called when all has been added. */
+  end(): Copy {
+    const text = this.#text.end();
+    return text.text === "" ? this.#deleted.end() : text;
   }
 
   /** Units come one after the other. */
@@ -54,27 +66,32 @@ export class CopiedText<Run extends TextRun> {
       if (!isMarkedAside(this.#marked, unit, asideOf(run))) continue;
       const text = run.text.slice(letterIn(start, at, 0), letterIn(end, at, length));
       const isDeleted = this.#reading.changeOf?.(run) === "deletion";
-      if (text !== "") (isDeleted ? this.#deleted : this.#text).add(run, text);
+      if (text !== "") (isDeleted ? this.#deleted : this.#text).add(run, text, unit);
     }
   }
 }
 
 class JoinedRuns<Run extends TextRun> {
   readonly #reading: TextReading<Run>;
+  readonly #looksOf: LooksOf<Run>;
   readonly #parts: string[] = [];
+  readonly #html = new CopiedHtml();
   #last: Run | undefined;
 
-  constructor(reading: TextReading<Run>) {
+  constructor(reading: TextReading<Run>, looksOf: LooksOf<Run>) {
     this.#reading = reading;
+    this.#looksOf = looksOf;
   }
 
-  get text(): string {
-    return this.#parts.join("");
+  end(): Copy {
+    return { text: this.#parts.join(""), html: this.#html.end() };
   }
 
-  add(run: Run, text: string): void {
-    if (this.#last) this.#parts.push(this.#reading.textBetween(this.#last, run));
-    this.#parts.push(text);
+  add(run: Run, text: string, unit: number): void {
+    const between = this.#last ? this.#reading.textBetween(this.#last, run) : "";
+    this.#parts.push(between, text);
+    const looks = this.#looksOf(run, unit);
+    if (looks) this.#html.add(text, looks, between);
     this.#last = run;
   }
 }

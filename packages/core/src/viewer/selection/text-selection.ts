@@ -6,7 +6,13 @@ import type { Point } from "../../canvas/affine.ts";
 import { pauses } from "../../next-task.ts";
 import type { UnitSlot } from "../page-slot.ts";
 import type { TextRun } from "../text-matcher.ts";
-import { CopiedText, isMarkedAside, type MarkedText } from "./copied-text.ts";
+import {
+  CopiedText,
+  type Copy,
+  isMarkedAside,
+  type LooksOf,
+  type MarkedText,
+} from "./copied-text.ts";
 import { LayerMarks, runElement } from "./layer-marks.ts";
 import { type RunBox, TextMap } from "./text-map.ts";
 import {
@@ -27,6 +33,9 @@ export interface TextSelectionHooks<Run extends TextRun> {
   hasPlace(unit: number): boolean;
   /** Reads the runs of a unit that is not on the page. */
   readRuns(unit: number): Promise<readonly Run[]>;
+  /** The same with the looks of the text, which takes longer. */
+  readLooks(unit: number): Promise<readonly Run[]>;
+  readonly looksOf: LooksOf<Run>;
   /** Ends when all units are there. */
   whenComplete(): Promise<void>;
   reveal(unit: number): void;
@@ -44,6 +53,8 @@ interface ShownText<Run extends TextRun> {
 
 /** Nobody copies sooner after marking, and whoever is still marking is not held up. */
 const READING_DELAY_MS = 200;
+/** Of more units than these, only the text is copied: whoever copies waits for it. */
+const MOST_WITH_LOOKS = 200;
 
 export class TextSelection<Run extends TextRun> {
   readonly #hooks: TextSelectionHooks<Run>;
@@ -57,8 +68,8 @@ export class TextSelection<Run extends TextRun> {
   #isFocusAwaited = false;
   #marked: MarkedText | undefined;
   /** The text of what is marked now, once somebody has asked for it. */
-  #reading: Promise<string | undefined> | undefined;
-  #read: string | undefined;
+  #reading: Promise<Copy | undefined> | undefined;
+  #read: Copy | undefined;
   #readingTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(hooks: TextSelectionHooks<Run>) {
@@ -79,7 +90,11 @@ export class TextSelection<Run extends TextRun> {
 
   /** Nothing while some of it is still to be read. */
   get text(): string | undefined {
-    return this.#read ?? this.#textOnPage();
+    return this.#copy?.text;
+  }
+
+  get #copy(): Copy | undefined {
+    return this.#read ?? this.#copyOfPage();
   }
 
   /** The keys go on from here. The ends of the document are told as places on its units. */
@@ -336,16 +351,16 @@ export class TextSelection<Run extends TextRun> {
   }
 
   /** Nothing when some of the marked text has to be read first. */
-  #textOnPage(): string | undefined {
+  #copyOfPage(): Copy | undefined {
     const marked = this.#marked;
     if (!marked || !this.#isOnPage(marked)) return undefined;
-    const copied = new CopiedText(marked, this.#hooks.reading);
+    const copied = new CopiedText(marked, this.#hooks.reading, this.#hooks.looksOf);
     for (const unit of this.#markedUnits(marked)) copied.add(unit, this.textOf(unit)!);
-    return copied.text;
+    return copied.end();
   }
 
   /** Nothing when something else has been marked meanwhile. */
-  #readAll(): Promise<string | undefined> {
+  #readAll(): Promise<Copy | undefined> {
     const reading = this.#reading ?? this.#readMarked();
     this.#reading = reading;
     reading.catch((error) => {
@@ -355,20 +370,23 @@ export class TextSelection<Run extends TextRun> {
     return reading;
   }
 
-  async #readMarked(): Promise<string | undefined> {
+  async #readMarked(): Promise<Copy | undefined> {
     const marked = this.#marked;
     if (!marked) return undefined;
-    const { reading, readRuns, whenComplete } = this.#hooks;
+    const { reading, whenComplete, looksOf } = this.#hooks;
     if (marked.end.unit >= this.#hooks.unitCount()) await whenComplete();
-    const copied = new CopiedText(marked, reading);
+    const units = this.#markedUnits(marked);
+    const hasLooks = units.length <= MOST_WITH_LOOKS;
+    const copied = new CopiedText(marked, reading, hasLooks ? looksOf : () => undefined);
     const pause = pauses();
-    for (const unit of this.#markedUnits(marked)) {
+    for (const unit of units) {
       if (marked !== this.#marked) return undefined;
-      copied.add(unit, this.textOf(unit) ?? { runs: await readRuns(unit) });
+      const read = hasLooks ? this.#hooks.readLooks : this.#hooks.readRuns;
+      copied.add(unit, this.textOf(unit) ?? { runs: await read(unit) });
       await pause();
     }
     if (marked !== this.#marked) return undefined;
-    this.#read = copied.text;
+    this.#read = copied.end();
     return this.#read;
   }
 
@@ -378,10 +396,11 @@ export class TextSelection<Run extends TextRun> {
     const isHere = target === wrapper.ownerDocument.body || wrapper.contains(target as Node | null);
     if (!this.#marked || !isHere) return;
     event.preventDefault();
-    const { text } = this;
-    if (text !== undefined) {
+    const copy = this.#copy;
+    if (copy) {
       // Pages without text leave what was copied before.
-      if (text !== "") event.clipboardData?.setData("text/plain", text);
+      if (copy.text !== "") event.clipboardData?.setData("text/plain", copy.text);
+      if (copy.html !== "") event.clipboardData?.setData("text/html", copy.html);
       return;
     }
     // The answer has to be given at once; when the text is there, the question is put again.
