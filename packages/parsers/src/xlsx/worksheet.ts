@@ -19,6 +19,7 @@ import { readCellLinks } from "./cell-links.ts";
 import { readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { readFilteredRanges } from "./filtered-ranges.ts";
+import { readMissingPivots } from "./missing-pivots.ts";
 import { readOlderObjects } from "./older-objects.ts";
 import { cellReader } from "./referenced-cells.ts";
 import { readSheetDrawing } from "./sheet-drawings.ts";
@@ -116,8 +117,9 @@ export function readObjects(
   const { file } = workbook;
   const cells = cellReader(workbook);
   const older = readOlderObjects(workbook, sheetPart, root, cells);
+  const pivots = unlessUnreadable(() => readMissingPivots(workbook, sheetPart, cells));
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
-  if (part === undefined) return { ...older, objects: [...older.objects.values()] };
+  if (part === undefined) return { ...older, objects: [...pivots, ...older.objects.values()] };
   const readCell = (range: string) => cells.read(workbook.fullRange(range, sheetPart))[0]?.[0];
   const drawing = {
     file,
@@ -131,5 +133,8 @@ export function readObjects(
   };
   const { objects, partFailures = [] } = readSheetDrawing(drawing, older.objects);
   const failures = [...partFailures, ...(older.partFailures ?? [])];
-  return { objects, ...(failures.length > 0 && { partFailures: failures }) };
+  return {
+    objects: [...pivots, ...objects],
+    ...(failures.length > 0 && { partFailures: failures }),
+  };
 }

@@ -510,3 +510,17 @@ test("a rule of a kind that nobody knows is no reason to lose its sheet", () => 
     <conditionalFormatting sqref="A1">${rules.join("")}</conditionalFormatting>`;
   expect(readSheet(openWorkbook({ sheets: [sheet] })).rows).toHaveLength(1);
 });
+
+test("an outline stands for a pivot table whose results were never written", () => {
+  const pivot = '<location ref="B2:C3" firstDataRow="1"/>';
+  const objectsOver = (cell: string) =>
+    readSheet(openWorkbook({ sheets: [`<sheetData><row r="2">${cell}</row></sheetData>`], pivot }))
+      .objects;
+  expect(objectsOver('<c r="A2"><v>1</v></c><c r="B2" s="1"/>')).toMatchObject([
+    {
+      anchor: { from: { col: 1, row: 1 }, to: { col: 3, row: 3 } },
+      elements: [{ type: "shape", isUnavailable: true }],
+    },
+  ]);
+  expect(objectsOver('<c r="B2"><v>1</v></c>')).toEqual([]);
+});
