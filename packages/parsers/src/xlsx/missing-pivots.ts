@@ -7,15 +7,9 @@ import { attribute, child } from "../xml/xml-element.ts";
 import { readCellRange } from "./cell-places.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
-const outline = {
-  x: 0,
-  y: 0,
-  width: 1_000_000,
-  height: 1_000_000,
-  rotation: 0,
-  flipH: false,
-  flipV: false,
-};
+/** The cells stretch it to their own size. */
+const size = { width: 1_000_000, height: 1_000_000 };
+const place = { x: 0, y: 0, rotation: 0, flipH: false, flipV: false };
 
 export function readMissingPivots(
   workbook: WorkbookFile,
@@ -27,16 +21,17 @@ export function readMissingPivots(
     if (kind !== "pivotTable" || part === undefined) return [];
     const stated = attribute(child(file.readXml(part), "x:location"), "ref") ?? "";
     const range = readCellRange(stated);
-    const place = workbook.fullRange(stated, sheetPart);
+    const cellNames = workbook.fullRange(stated, sheetPart);
     // Nobody leaves out the results of so large a sheet.
-    if (!range || cells.areOfLongSheet?.(place)) return [];
-    if (cells.read(place).some((column) => column.some(({ text }) => text !== undefined)))
+    if (!range || cells.areOfLongSheet?.(cellNames)) return [];
+    if (cells.read(cellNames).some((column) => column.some(({ text }) => text !== undefined)))
       return [];
     const { startCol, startRow, endCol, endRow } = range;
     const anchor = {
       from: { col: startCol - 1, colOff: 0, row: startRow - 1, rowOff: 0 },
       to: { col: endCol, colOff: 0, row: endRow, rowOff: 0 },
     };
-    return [{ anchor, elements: [{ type: "shape", ...outline, isUnavailable: true }] }];
+    const outline = { type: "shape", ...place, ...size, isUnavailable: true } as const;
+    return [{ anchor, elements: [outline], ...size }];
   });
 }

@@ -519,7 +519,8 @@ test("an outline stands for a pivot table whose results were never written", () 
   expect(objectsOver('<c r="A2"><v>1</v></c><c r="B2" s="1"/>')).toMatchObject([
     {
       anchor: { from: { col: 1, row: 1 }, to: { col: 3, row: 3 } },
-      elements: [{ type: "shape", isUnavailable: true }],
+      elements: [{ width: 1_000_000, isUnavailable: true }],
+      width: 1_000_000,
     },
   ]);
   expect(objectsOver('<c r="B2"><v>1</v></c>')).toEqual([]);
