@@ -8,7 +8,7 @@ test("who listens hears the whole question before they can say yes, also with tw
   const ask = (message: string, detail: string) => {
     const options = { message, detail, buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
     showDialog(layer, options, () => undefined);
-    const dialog = page.getByRole("alertdialog", { name: message, includeHidden: true });
+    const dialog = page.getByRole("dialog", { name: message, includeHidden: true });
     return expect.element(dialog).toHaveAccessibleDescription(`${message} ${detail}`);
   };
   await ask("Connect this computer?", "Agents can run programs on it.");

@@ -33,12 +33,13 @@ export function showDialog(
   );
   const dialog = element(
     "dialog",
-    { className: "dialog", role: "alertdialog", ariaLabel: options.title ?? options.message },
+    { className: "dialog", ariaLabel: options.title ?? options.message },
     question,
     ...(options.checkbox ? [element("label", {}, box, options.checkbox.label)] : []),
     element("div", { className: "buttons" }, ...buttons),
   );
-  // Whoever listens hears what is asked before the button that says yes to it.
+  // Whoever listens hears what is asked before the button that says yes to it. As an alert, the
+  // whole dialog would be read out three times.
   dialog.setAttribute("aria-describedby", question.id);
   const close = (button: number) => {
     dialog.close();

@@ -34,6 +34,24 @@ export function focusComposer(surface: ComposerSurface): void {
     requestAnimationFrame(() => find()?.focus());
 }
 
+/**
+ * Whoever comes back from a frame has the page first, and then a field of it. A screen reader that
+ * finds the focus in the message box when it hears of the page says nothing, and goes on taking
+ * letters for its commands: so the box waits until the page was heard of, or a key is pressed.
+ */
+const PAGE_HEARD_MS = 400;
+let backSince = Number.NEGATIVE_INFINITY;
+
+export function comeBackFromFrame(): void {
+  backSince = performance.now();
+  const onKey = () => {
+    backSince = Number.NEGATIVE_INFINITY;
+  };
+  addEventListener("keydown", onKey, { capture: true, once: true });
+}
+
+export const isJustBack = () => performance.now() - backSince < PAGE_HEARD_MS;
+
 /** A composer, or what stands in its place until its draft is read. That one is disabled. */
 const COMPOSER = "textarea:is([data-composer], [data-composer-soon])";
 

@@ -17,6 +17,7 @@ import {
   hasUnits,
   type UnitViewer,
   viewers,
+  zoomDocument,
 } from "./office/viewers.ts";
 import { part, tellFailure } from "./part.ts";
 
@@ -194,10 +195,8 @@ class OfficeSandboxPage {
     const viewer = this.#viewer;
     const zoom = zoomStepOf(event);
     if (!viewer || event.defaultPrevented) return false;
-    if (zoom === "in") viewer.zoomIn();
-    else if (zoom === "out") viewer.zoomOut();
-    else if (zoom === "reset") viewer.fitWidth();
-    else return isBack(event) && hasUnits(viewer) && viewer.goBack();
+    if (!zoom) return isBack(event) && hasUnits(viewer) && viewer.goBack();
+    zoomDocument(viewer, zoom);
     return true;
   }
 

@@ -429,6 +429,10 @@ export class XlsxViewer {
     this.#applyZoom(zoom);
   }
 
+  getScale(): number {
+    return this.#surface.zoom;
+  }
+
   zoomIn(): void {
     this.setZoom(zoomInStep(this.#surface.zoom));
   }

@@ -7,7 +7,7 @@ import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workben
 import { Button } from "../../design/button.tsx";
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
-import { focusComposer } from "../../design/focus.ts";
+import { comeBackFromFrame, focusComposer } from "../../design/focus.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -98,6 +98,13 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     onClose();
     focusComposer(hasBackToThread ? "thread" : "main");
   });
+  const leaveView = useLatest(() => {
+    if (hasBackToThread) goBack();
+    else {
+      comeBackFromFrame();
+      onClose();
+    }
+  });
   const onKeyDown = (event: KeyboardEvent) => {
     const text =
       event.target === panel.current && panel.current.querySelector<HTMLElement>(FILE_TEXT);
@@ -149,7 +156,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
           workspaceId={workspaceId}
           standaloneWindow={standaloneWindow}
           onTextLoaded={shown.onTextLoaded}
-          onEscape={goBack}
+          onEscape={leaveView}
           onOpenDefaultApp={shown.openDefault}
           onSaveAs={shown.saveAs}
           onRetry={retry}

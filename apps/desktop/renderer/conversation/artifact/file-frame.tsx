@@ -21,6 +21,7 @@ import { matchesShortcut } from "../../design/keys.ts";
 import { useMenuKeys } from "../../design/panel-hotkey.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { LEAVES_BY_LINK } from "../../prose/headings.ts";
+import { sayZoom } from "../../sandbox/heard-zoom.ts";
 import { FindField, type SearchedViewer } from "../../sandbox/office/find-field.ts";
 import { followPinch, zoomText } from "../../sandbox/text-zoom.ts";
 import { keepPlace, keptPlace } from "./reading-places.ts";
@@ -216,7 +217,12 @@ export function useScrollPlace(area: RefObject<HTMLElement | null>, way: string)
 /** The zoom of a text that is drawn in the panel, by keys, wheel and two fingers. */
 function useTextZoom(area: RefObject<HTMLElement | null>, isText: () => boolean): number {
   const [zoom, setZoom] = useState(1);
+  const told = useRef(zoom);
   const isMeant = useLatest(isText);
+  useEffect(() => {
+    if (told.current !== zoom) sayZoom(zoom);
+    told.current = zoom;
+  }, [zoom]);
   useEffect(() => {
     const listening = new AbortController();
     const { signal } = listening;

@@ -9,7 +9,7 @@ import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useTypedTexts } from "../../data/typed-texts.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
-import { composerOf } from "../../design/focus.ts";
+import { composerOf, isJustBack } from "../../design/focus.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
@@ -69,7 +69,7 @@ export function useTypingAhead(): void {
     const isAwaited = (focused: Element | null) => {
       const { goingTo, activeConvStreamId, page } = getState();
       if (goingTo || page) return goingTo !== null;
-      const isHeld = waiting.isAddingTo(writtenTo(focused) ?? "");
+      const isHeld = isJustBack() || waiting.isAddingTo(writtenTo(focused) ?? "");
       return isHeld || composerOf(focused)?.disabled === true || !activeConvStreamId;
     };
     const place = (focused: Element | null): Destination => {
@@ -82,8 +82,8 @@ export function useTypingAhead(): void {
         isLeft: () => getJourney() !== journey,
         composer() {
           const { convStreamId: id } = destination;
-          const isReady = id && getState().goingTo === null && !waiting.isAddingTo(id);
-          return isReady ? composerFor(id) : null;
+          const isHeld = isJustBack() || getState().goingTo !== null;
+          return id && !isHeld && !waiting.isAddingTo(id) ? composerFor(id) : null;
         },
       };
       if (!destination.convStreamId)

@@ -42,6 +42,9 @@ interface WordsAheadOptions<Place> {
 /** A conversation that isn't there by then may never be. */
 const LATEST_MS = 15_000;
 
+/** A screen reader whose field is gone looks for another by itself, and doesn't say which. */
+const MISSED_MS = 1000;
+
 /** A page that nobody sees has no frames. */
 const nextFrame = () =>
   new Promise<void>((resolve) => {
@@ -198,7 +201,7 @@ export class WordsAhead<Place extends PlaceAhead> {
       if (this.#before?.isConnected) (this.#before as HTMLElement).focus({ preventScroll: true });
       else focusWhatShows();
     }
-    this.#field.remove();
+    setTimeout(() => this.#isWaiting || this.#field.remove(), MISSED_MS);
   }
 
   #step(): void {

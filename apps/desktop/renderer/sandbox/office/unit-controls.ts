@@ -1,7 +1,7 @@
 // The bar's buttons for a document of pages or slides, and where its reader is among them.
 
 import { part } from "../part.ts";
-import { isUnderReview, type UnitViewer } from "./viewers.ts";
+import { isUnderReview, type UnitViewer, zoomDocument } from "./viewers.ts";
 
 /** What a person does to read on elsewhere. */
 const moves = ["wheel", "pointerdown", "keydown", "touchstart"] as const;
@@ -29,9 +29,9 @@ export class UnitControls {
     const actions = {
       previous: () => this.#step(-1),
       next: () => this.#step(1),
-      "zoom-out": () => viewer.zoomOut(),
-      "zoom-reset": () => viewer.fitWidth(),
-      "zoom-in": () => viewer.zoomIn(),
+      "zoom-out": () => zoomDocument(viewer, "out"),
+      "zoom-reset": () => zoomDocument(viewer, "reset"),
+      "zoom-in": () => zoomDocument(viewer, "in"),
     };
     for (const [id, act] of Object.entries(actions)) part(id).addEventListener("click", act);
     if (isUnderReview(viewer)) {

@@ -10,9 +10,11 @@ import type { ReadingPlace } from "@orvane/core/viewer/unit-list-viewer";
 import type { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { documentWorker } from "@orvane/docx/document/worker-ahead";
 import { paintingWorker, presentationWorker } from "@orvane/pptx/deck/workers-ahead";
+import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import { englishNotes, type SheetNoteTexts } from "@orvane/xlsx/viewer/sheet-notes";
 import type { BookPlace } from "@orvane/xlsx/viewer/xlsx-viewer";
 import { workbookWorker } from "@orvane/xlsx/workbook/worker-ahead";
+import { sayZoom } from "../heard-zoom.ts";
 import type { SearchedViewer } from "./find-field.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
@@ -29,6 +31,7 @@ export interface DocumentViewer {
   zoomIn(): void;
   zoomOut(): void;
   fitWidth(): void;
+  getScale(): number;
   /** Shows the theme of the page, where styles alone don't do it. */
   showTheme?(): void;
   /** Sounds and films rest where they are. */
@@ -45,7 +48,6 @@ export interface UnitViewer extends DocumentViewer, SearchedViewer {
   /** Goes to where the last link was followed; false when there is none left. */
   goBack(): boolean;
   scrollToUnit(unit: number, options: ScrollOptions): void;
-  getScale(): number;
 }
 
 /** Shows one sheet at a time, with controls of its own. */
@@ -59,6 +61,13 @@ interface SheetViewer extends DocumentViewer, SearchedViewer {
 interface ReviewedViewer extends DocumentViewer {
   readonly hasTrackedChanges: boolean;
   setShowTrackedChanges(show: boolean): Promise<void>;
+}
+
+export function zoomDocument(viewer: DocumentViewer, step: ZoomStep): void {
+  if (step === "in") viewer.zoomIn();
+  else if (step === "out") viewer.zoomOut();
+  else viewer.fitWidth();
+  sayZoom(viewer.getScale());
 }
 
 export function isUnderReview(viewer: DocumentViewer): viewer is ReviewedViewer {
