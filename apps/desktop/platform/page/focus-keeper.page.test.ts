@@ -24,6 +24,19 @@ test("a frame that takes the focus gives it back, and is stopped when it goes on
   }
   expect(stopped).toHaveBeenCalledExactlyOnceWith(frame);
 
+  // Screen readers go there by themselves, but not while somebody types.
+  const button = document.createElement("button");
+  document.body.append(button);
+  keeper.trust(frame);
+  take();
+  await vi.waitFor(() => expect(document.activeElement).toBe(message));
+  button.focus();
+  take();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(document.activeElement).toBe(frame);
+  button.remove();
+  message.focus();
+
   // Whoever was sent there stays.
   keeper.give(frame);
   take();

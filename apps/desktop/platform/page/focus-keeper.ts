@@ -37,6 +37,7 @@ export class FocusKeeper {
   /** Where they belong: others may have come after them by then. */
   #caret = 0;
   readonly #tries = new WeakMap<HTMLIFrameElement, number>();
+  readonly #viewers = new WeakSet<HTMLIFrameElement>();
 
   /** A frame has the focus by right, but was yet to hear so when this was typed there. */
   onLetter = (_frame: HTMLIFrameElement, _letter: string) => {};
@@ -71,6 +72,14 @@ export class FocusKeeper {
   /** The browser's search bar has the keys, and hands them to where it has found something. */
   searching(): void {
     this.#next = "searched";
+  }
+
+  /**
+   * A viewer of ours takes the focus only when somebody reads on in it, as screen readers do without
+   * a key or a press. Whoever is typing elsewhere keeps it all the same.
+   */
+  trust(viewer: HTMLIFrameElement): void {
+    this.#viewers.add(viewer);
   }
 
   give(frame: HTMLIFrameElement): void {
@@ -139,7 +148,8 @@ export class FocusKeeper {
     }
     if (frame === this.#holder) return;
     const isFound = this.#next === "searched" && this.isSearched(frame);
-    if (isFound || this.#next === "any" || this.#next === frame.contentWindow) {
+    const isReadOn = this.#viewers.has(frame) && !isTextField(this.#holder);
+    if (isFound || isReadOn || this.#next === "any" || this.#next === frame.contentWindow) {
       this.#holder = frame;
       this.#next = undefined;
       this.#typed = "";

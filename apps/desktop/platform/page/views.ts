@@ -157,7 +157,10 @@ export class PageViews {
     if (content === "pdf") frame.name = PDF_FRAME;
     else frame.sandbox.value = sandboxOf(content);
     frame.allow = featurePolicy(content, document);
-    if (mayGuest(content, "focus")) this.#asking.add(frame);
+    if (mayGuest(content, "focus")) {
+      this.#asking.add(frame);
+      this.#focus.trust(frame);
+    }
     if (content === "viewer") this.#coming.add(frame);
     frame.addEventListener("load", () => {
       this.#coming.delete(frame);

@@ -20,6 +20,11 @@ export interface HeardSheet {
 
 /** Whoever scrolls or holds an arrow key down is not held up. */
 const REST_MS = 80;
+/**
+ * Screen readers hear first of the sheet, and then of the cell. Told both at once, they read out
+ * the whole row.
+ */
+const ENTERED_MS = 400;
 
 export class HeardCells {
   readonly #surface: SheetSurface;
@@ -27,9 +32,19 @@ export class HeardCells {
   #told: HeardSheet | undefined;
   #places = "";
   #cells = new CellElements();
+  #picked: HTMLElement | null = null;
+  #entering: ReturnType<typeof setTimeout> | undefined;
 
   constructor(surface: SheetSurface) {
     this.#surface = surface;
+    surface.host.addEventListener("focus", () => {
+      clearTimeout(this.#entering);
+      this.#entering = setTimeout(() => {
+        this.#entering = undefined;
+        this.#tellPicked();
+      }, ENTERED_MS);
+      this.#tellPicked();
+    });
   }
 
   /**
@@ -43,6 +58,11 @@ export class HeardCells {
 
   destroy(): void {
     clearTimeout(this.#timer);
+    clearTimeout(this.#entering);
+  }
+
+  #tellPicked(): void {
+    this.#surface.host.ariaActiveDescendantElement = this.#entering ? null : this.#picked;
   }
 
   #tell(heard: HeardSheet | undefined): void {
@@ -70,8 +90,9 @@ export class HeardCells {
       ariaMultiSelectable: heard ? "true" : null,
       ariaRowCount: lastRow ?? null,
       ariaColCount: lastColumn ?? null,
-      ariaActiveDescendantElement: (heard && cells?.elementAt(heard.focus)) ?? null,
     });
+    this.#picked = (heard && cells?.elementAt(heard.focus)) ?? null;
+    this.#tellPicked();
   }
 }
 

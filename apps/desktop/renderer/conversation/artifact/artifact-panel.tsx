@@ -11,6 +11,7 @@ import { comeBackFromFrame, focusComposer } from "../../design/focus.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
+import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FilePreviewTrackerContext, useFilePreviewTelemetry } from "../files/preview-telemetry.ts";
 import { onlyBeside, takesAll } from "../panel-room.ts";
@@ -175,17 +176,16 @@ function NewerVersion({ workspaceId, file }: NewerVersionProps) {
   const { t } = useI18n();
   const { openArtifact } = useWorkbenchActions();
   const newer = useNewerFile(workspaceId, file);
+  const news = newer && t("desktop.preview.newer");
+  useEffect(() => (news ? say(news) : undefined), [news]);
+  if (!newer) return null;
   return (
-    <div role="status" className="shrink-0">
-      {newer && (
-        <p className="flex items-center gap-3 border-b bg-muted px-4 py-1.5 text-ui">
-          {t("desktop.preview.newer")}
-          <Button size="sm" variant="outline" onClick={() => openArtifact(newer)}>
-            {t("desktop.preview.show_newer")}
-          </Button>
-        </p>
-      )}
-    </div>
+    <p className="flex shrink-0 items-center gap-3 border-b bg-muted px-4 py-1.5 text-ui">
+      {news}
+      <Button size="sm" variant="outline" onClick={() => openArtifact(newer)}>
+        {t("desktop.preview.show_newer")}
+      </Button>
+    </p>
   );
 }
 

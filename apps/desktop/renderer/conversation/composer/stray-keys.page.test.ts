@@ -208,9 +208,9 @@ test("What is typed for a conversation that takes too long is its draft", async 
   await userEvent.keyboard("Dear Ivy");
   const later = performance.now() + 20_000;
   const clock = vi.spyOn(performance, "now").mockReturnValue(later);
-  await vi.waitFor(() => expect(clock.mock.calls.length).toBeGreaterThan(2));
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  clock.mockRestore();
+  await vi
+    .waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(false), 10_000)
+    .finally(() => clock.mockRestore());
   release();
   await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("Dear Ivy"), 5000);
 });
