@@ -11,6 +11,10 @@ export interface DialogAnswer {
 
 let questions = 0;
 
+/** Screen readers notice only what comes into an element that they know already. */
+const KNOWN_MS = 200;
+const HEARD_MS = 5000;
+
 export function showDialog(
   layer: Layer,
   options: MessageOptions,
@@ -54,5 +58,19 @@ export function showDialog(
   dialog.onkeydown = (event) => event.stopPropagation();
   layer.add(dialog);
   dialog.showModal();
+  tell(dialog, [options.message, options.detail].filter(Boolean).join(" "));
   buttons[options.defaultId]?.focus();
+}
+
+/**
+ * A question often comes as the button that led to it goes away. A screen reader that has lost its
+ * place that way says nothing of where the focus is, but tells all news.
+ */
+function tell(dialog: HTMLElement, words: string): void {
+  const news = element("div", { className: "heard", ariaLive: "assertive" });
+  dialog.append(news);
+  setTimeout(() => {
+    news.textContent = words;
+    setTimeout(() => news.remove(), HEARD_MS);
+  }, KNOWN_MS);
 }

@@ -19,9 +19,9 @@ import { useLatest } from "../../data/latest.ts";
 import { focusZoneOf } from "../../design/focus.ts";
 import { matchesShortcut } from "../../design/keys.ts";
 import { useMenuKeys } from "../../design/panel-hotkey.ts";
+import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { LEAVES_BY_LINK } from "../../prose/headings.ts";
-import { sayZoom } from "../../sandbox/heard-zoom.ts";
 import { FindField, type SearchedViewer } from "../../sandbox/office/find-field.ts";
 import { followPinch, zoomText } from "../../sandbox/text-zoom.ts";
 import { keepPlace, keptPlace } from "./reading-places.ts";
@@ -220,8 +220,9 @@ function useTextZoom(area: RefObject<HTMLElement | null>, isText: () => boolean)
   const told = useRef(zoom);
   const isMeant = useLatest(isText);
   useEffect(() => {
-    if (told.current !== zoom) sayZoom(zoom);
+    if (told.current === zoom) return undefined;
     told.current = zoom;
+    return say(`${Math.round(zoom * 100)}%`);
   }, [zoom]);
   useEffect(() => {
     const listening = new AbortController();

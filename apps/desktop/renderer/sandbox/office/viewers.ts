@@ -14,8 +14,8 @@ import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import { englishNotes, type SheetNoteTexts } from "@orvane/xlsx/viewer/sheet-notes";
 import type { BookPlace } from "@orvane/xlsx/viewer/xlsx-viewer";
 import { workbookWorker } from "@orvane/xlsx/workbook/worker-ahead";
-import { sayZoom } from "../heard-zoom.ts";
 import type { SearchedViewer } from "./find-field.ts";
+import { tellZoom } from "./heard-zoom.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
 interface ViewerNotices {
@@ -67,7 +67,7 @@ export function zoomDocument(viewer: DocumentViewer, step: ZoomStep): void {
   if (step === "in") viewer.zoomIn();
   else if (step === "out") viewer.zoomOut();
   else viewer.fitWidth();
-  sayZoom(viewer.getScale());
+  tellZoom(viewer.getScale());
 }
 
 export function isUnderReview(viewer: DocumentViewer): viewer is ReviewedViewer {
