@@ -1,57 +1,52 @@
 // The renderer parses each block of a text by itself. Here it is handed what our own parser made
-// of them.
+// of them: it knows blocks by names, and asks for their trees.
 
-import type { Block as ProseBlock } from "@orvane/protocol/prose/blocks";
+import type { Block } from "@orvane/protocol/prose/blocks";
 import type { Root } from "mdast";
-import { createElement, type ReactNode, useMemo, useState } from "react";
-import { Block, type BlockProps, Streamdown, type StreamdownProps } from "streamdown";
+import { useMemo } from "react";
+import { Streamdown, type StreamdownProps } from "streamdown";
 import type { Processor } from "unified";
 import { handlers } from "./part-elements.ts";
 
-type Steps = NonNullable<BlockProps["remarkPlugins"]>;
+const names = new WeakMap<Block, string>();
+const blocksByName = new Map<string, WeakRef<Block>>();
+const forgotten = new FinalizationRegistry<string>((name) => blocksByName.delete(name));
+let last = 0;
 
-function giveTree(this: Processor, { tree }: { readonly tree: () => Root }) {
-  this.parser = tree;
+function nameOf(block: Block): string {
+  let name = names.get(block);
+  if (name === undefined) {
+    last += 1;
+    name = String(last);
+    names.set(block, name);
+    blocksByName.set(name, new WeakRef(block));
+    forgotten.register(block, name);
+  }
+  return name;
 }
 
-class DrawnBlocks {
-  blocks: readonly ProseBlock[] = [];
-  /** The renderer draws a block again when its list of steps is another one. */
-  readonly #known = new WeakMap<ProseBlock, { readonly given: Steps; readonly steps: Steps }>();
-
-  readonly Block = (props: BlockProps): ReactNode =>
-    createElement(Block, { ...props, remarkPlugins: this.#stepsOf(props) });
-
-  #stepsOf({ index, remarkPlugins: given = [] }: BlockProps): Steps {
-    const block = this.blocks[index];
-    if (!block) return given;
-    let known = this.#known.get(block);
-    if (known?.given !== given) {
-      known = { given, steps: [...given, [giveTree, { tree: () => block.tree }]] };
-      this.#known.set(block, known);
-    }
-    return known.steps;
-  }
+function giveTrees(this: Processor) {
+  this.parser = (name: string): Root =>
+    blocksByName.get(name)?.deref()?.tree ?? { type: "root", children: [] };
 }
 
 const toPage = { handlers } as NonNullable<StreamdownProps["remarkRehypeOptions"]>;
 
 interface DrawnMarkdownProps extends StreamdownProps {
-  readonly blocks: readonly ProseBlock[];
+  readonly blocks: readonly Block[];
 }
 
-export function DrawnMarkdown({ blocks, ...props }: DrawnMarkdownProps) {
-  const [drawn] = useState(() => new DrawnBlocks());
-  drawn.blocks = blocks;
-  const split = useMemo(() => () => blocks.map(({ text }) => text), [blocks]);
+export function DrawnMarkdown({ blocks, remarkPlugins, ...props }: DrawnMarkdownProps) {
+  const split = useMemo(() => () => blocks.map(nameOf), [blocks]);
+  const steps = useMemo(() => [...(remarkPlugins ?? []), giveTrees], [remarkPlugins]);
   return (
     <Streamdown
       {...props}
+      remarkPlugins={steps}
       // What a text leaves open is seen to by now.
       parseIncompleteMarkdown={false}
       remarkRehypeOptions={toPage}
       parseMarkdownIntoBlocksFn={split}
-      BlockComponent={drawn.Block}
     >
       {blocks.map(({ text }) => text).join("")}
     </Streamdown>

@@ -23,7 +23,6 @@ import type {
   TokenizeContext,
 } from "micromark-util-types";
 import type { Meaning, Stretch } from "./meaning.ts";
-import { cellsOf, columnRule } from "./tables.ts";
 
 declare module "micromark-util-types" {
   interface TokenTypeMap {
@@ -133,6 +132,11 @@ export function grammarOf(meaning: Meaning): Extension[] {
       return stretch(this, effects, ok, { kind: "hidden", end: meaning.text.length });
     },
   };
+  // Below the name of a folder, its rule may as well become something else.
+  const tables = block(table as Construct, (at) => {
+    const line = meaning.lineAt(at);
+    return line.startsWith("|") || !meaning.isBegun(at + line.length + 1);
+  });
   const words = paragraph(meaning, () => true);
   const indented = paragraph(meaning, function (at) {
     const isFree = meaning.lineStart(at) === at && !listed.has(this.now().line);
@@ -199,7 +203,7 @@ export function grammarOf(meaning: Meaning): Extension[] {
         ...withCodes("=", underline),
         ...withCodes("<", html),
         ...withCodes("`~", fence),
-        null: [begun, block(withBarsInCode(meaning)), words],
+        null: [begun, tables, words],
       },
       text,
     },
@@ -298,44 +302,6 @@ function withInnerCode(meaning: Meaning): Construct {
           ? (goesOn as State)(code)
           : (effects.attempt(rule, closes, goesOn) as State)(code);
       return codeFenced.tokenize.call(this, end ? { ...effects, attempt } : effects, ok, nok);
-    },
-  };
-}
-
-/** Bars in code part no cells where a row would have too many. */
-function withBarsInCode(meaning: Meaning): Construct {
-  let columns = 0;
-  return {
-    ...(table as Construct),
-    tokenize(effects, ok, nok) {
-      const at = this.now().offset;
-      const below = meaning.lineAt(at + meaning.lineAt(at).length + 1).replace(/^[ \t>]+/, "");
-      if (below.includes("|") && columnRule.test(below.trimEnd())) {
-        // It may as well become something else, as below the name of a folder.
-        if (!/^\|/.test(meaning.lineAt(at)) && meaning.isBegun(at + meaning.lineAt(at).length + 1))
-          return nok;
-        columns = cellsOf(below);
-      }
-      const bars = meaning.barsInCode(at, columns);
-      const rule = (table as Construct).tokenize;
-      if (!bars?.size) return rule.call(this, effects, ok, nok);
-      let isDone = false;
-      let given: Code = null;
-      const done =
-        (state: State): State =>
-        (code) => {
-          isDone = true;
-          return state(code);
-        };
-      const asWords =
-        (state: State): State =>
-        (code) => {
-          given = code;
-          const next = state(bars.has(this.now().offset) ? 120 : code);
-          return isDone || !next ? next : asWords(next);
-        };
-      const consume = () => effects.consume(given);
-      return asWords(rule.call(this, { ...effects, consume }, done(ok), done(nok)));
     },
   };
 }

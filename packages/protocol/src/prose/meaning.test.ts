@@ -1,7 +1,7 @@
 import type { Nodes } from "mdast";
 import { describe, expect, test } from "vitest";
+import { parseProse } from "./parse.ts";
 import { readProse, treeOf } from "./prose-text.ts";
-import { wholeTree } from "./whole-tree.ts";
 
 const names: Readonly<Record<string, string>> = {
   strong: "b",
@@ -189,17 +189,22 @@ test.each([
   expect(shown(written, false, true)).toBe(meant);
 });
 
-test.each(["[a](", "[a][", "[a](b) ", "]", "a* ", "*a_ ", "<a b='", "`a ``b ", "\\(a "])(
-  "Four times as many of %j take about four times as long to read",
-  (part) => {
-    const timeOf = (length: number) => {
-      const started = performance.now();
-      wholeTree(part.repeat(length / part.length));
-      return performance.now() - started;
-    };
-    // The shortest of some runs is the least disturbed.
-    const shortest = (length: number) =>
-      Math.min(...Array.from({ length: 3 }, () => timeOf(length)));
-    expect(shortest(32_000) / shortest(8000)).toBeLessThan(11);
-  },
-);
+test("A long text of marks without an end is read in moments", () => {
+  const started = performance.now();
+  for (const part of [
+    "\\(a ",
+    "$a ",
+    "`a ``b ",
+    "*a_ ",
+    "<a b='",
+    "[a](",
+    `[a](${"(ab".repeat(14)} c `,
+    "[a][",
+    "<b>",
+    "<!--",
+    "__a ",
+    "```md\n```a\n```\n",
+  ])
+    for (const isOpen of [true, false]) parseProse(part.repeat(6000 / part.length), { isOpen });
+  expect(performance.now() - started).toBeLessThan(30_000);
+});

@@ -7,7 +7,7 @@ import { NestedCode } from "../nested-code.ts";
 import { ownMark, starredName } from "../own-marks.ts";
 import { Tags } from "../prose-tags.ts";
 import { formulaAt } from "./formulas.ts";
-import { cellsOf, columnRule } from "./tables.ts";
+import { columnRule } from "./tables.ts";
 
 export interface Writing {
   /** People write neither HTML nor names of characters. */
@@ -119,8 +119,6 @@ const begunNumber = /[ \t>]*\d{1,2}[.)]?(?:[ \t]+[*_~`]*)?$/y;
 /** A list may begin below a heading's colon, and go on below an item or its code. */
 const aboveNumber = /^$|[:：][*_]*$|^\s*(?:[-*+] |\d+[.)] |`{3}|~{3})|^\s/;
 const begunDefinition = /\[(?:\^[^\]\n]*|[\w-]{0,20})(?:\](?::[ \t]*[a-z]{0,8})?)?$/iy;
-const wholeCode = /(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)/g;
-const begunCode = /(?<!`)(`+)(?!`)(?:.*?(?<!`)\1(?!`)|.*)/g;
 const blankLine = /\n[ \t]*\n/;
 
 /** Names of links are the same in small and large letters, however their words stand apart. */
@@ -480,18 +478,5 @@ export class Meaning {
     const isOfNumbers = /^[\d\s[]/.test(words) && !found.includes("](");
     if (/[\w)\]]/.test(this.text.charAt(at - 1)) || isOfNumbers) return undefined;
     return this.#onlyWords(at, words, this.text.length);
-  }
-
-  /** Where bars stand in the code of a row. They part it into more cells than its table has. */
-  barsInCode(at: number, columns: number): ReadonlySet<number> | undefined {
-    const row = this.lineAt(at);
-    if (!row.includes("`")) return undefined;
-    // More cells may follow.
-    const goesOn = this.writing.isOpen && at + row.length === this.text.length;
-    if (!goesOn && cellsOf(row) <= columns) return undefined;
-    const bars = new Set<number>();
-    for (const { 0: code, index } of row.matchAll(goesOn ? begunCode : wholeCode))
-      for (const bar of code.matchAll(/(?<!\\)\|/g)) bars.add(at + index + bar.index);
-    return bars;
   }
 }

@@ -1,6 +1,6 @@
 // The tree of a text, as its writer meant it.
 
-import type { Code, Definition, List, ListItem, Literal, Nodes, Parents, Root } from "mdast";
+import type { Code, Definition, List, ListItem, Literal, Nodes, Parents, Root, Table } from "mdast";
 import { type Extension, fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import type { Token } from "micromark-util-types";
@@ -38,6 +38,9 @@ declare module "mdast" {
 export type PartInHtml = (part: Part) => string;
 
 export const asText = (text: string) => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+
+/** Nobody writes code into a row of more cells. */
+const MOST_JOINED = 100;
 
 /** This follows the language of a diagram of which more is to come. */
 export const unfinished = "unfinished";
@@ -135,6 +138,7 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
     }
     if (!("children" in node)) return;
     if (node.type === "list" && node.ordered) keepNumbers(node, text);
+    if (node.type === "table") joinCells(node, isAtEnd);
     const last = node.children.at(-1);
     for (const child of node.children)
       finish(child, isAtEnd && child === last && child.type !== "link");
@@ -142,6 +146,27 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
     // Marks alone show nothing yet.
     const isEmpty = last && "children" in last && last.children.length === 0;
     if (isAtEnd && isEmpty && !/^(?:table|link)/.test(last.type)) node.children.pop();
+  }
+
+  /** Bars in code part no cells where a row would have too many, or more of it is to come. */
+  function joinCells({ children: rows }: Table, isAtEnd: boolean): void {
+    const columns = rows[0]?.children.length ?? 0;
+    for (const { children: cells, position } of rows) {
+      const goesOn = isAtEnd && writing.isOpen && cells === rows.at(-1)?.children;
+      const hasCode = text.slice(position?.start.offset, position?.end.offset).includes("`");
+      if (!hasCode || cells.length > MOST_JOINED || !(goesOn || cells.length > columns)) continue;
+      for (let at = 0; at < cells.length; at += 1) {
+        const start = cells[at]?.position?.start.offset;
+        const upTo = cells.slice(at).map((last) => text.slice(start, last.position?.end.offset));
+        const whole = upTo.findIndex((written) => written.split("`").length % 2 === 1);
+        const more = whole < 0 && goesOn ? upTo.length - 1 : whole;
+        if (more < 1) continue;
+        const written = upTo[more]?.replace(/^\|\s*|\s*\|$/g, "") ?? "";
+        const [words] = parseProse(written, { ...writing, areWords: true }, inHtml).children;
+        const children = words?.type === "paragraph" ? words.children : [];
+        cells.splice(at, more + 1, { type: "tableCell", children });
+      }
+    }
   }
 
   function finishCode(code: Code, isAtEnd: boolean): void {
