@@ -2,6 +2,7 @@
 // what the older one stores. Each part is made when it is asked for.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { exchangeColors } from "@orvane/core/metafile/exchange-colors";
 import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { fillMarkup } from "../office-art/art-markup.ts";
@@ -316,6 +317,11 @@ export class PptParts implements OfficeParts {
         const [record] = artRecords(stored);
         const picture = record && readPicture(record);
         return picture && this.#pictures.link(`own-${stored.byteOffset}`, picture);
+      },
+      linkRecolored: (picture, colors) => {
+        const key = Array.from(colors, (pair) => pair.join("-")).join();
+        const read = () => exchangeColors(picture.read(), colors);
+        return this.#pictures.link(`${picture.link}/${key}`, { ...picture, read });
       },
       linkOf: (action) => this.#linkMarkup(action),
       soundOf: (object) => (this.#sounds.has(soundPart(object)) ? soundPart(object) : undefined),

@@ -47,6 +47,7 @@ export const pptType = {
   footers: 4057,
   footerFacts: 4058,
   textLink: 4063,
+  recoloring: 4071,
   slideList: 4080,
   linkedAction: 4082,
   actionFacts: 4083,

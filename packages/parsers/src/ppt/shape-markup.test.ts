@@ -14,6 +14,7 @@ const sources: ShapeSources = {
   pictureAt: () => undefined,
   linkOf: () => undefined,
   soundOf: () => undefined,
+  linkRecolored: (picture) => picture,
   levelsOf: () => [{ paragraph: {}, letters: { size: 40 } }],
   fields: { date: undefined, footer: undefined },
   fonts: [],
@@ -130,4 +131,41 @@ test("what a shape doesn't say of its text stays open, and the text turns as it 
   const turned = { ...record(artType.properties, [0x89, 0, 2, 0, 0, 0]), instance: 1 };
   const { frame } = drawn({ flipV: true, properties: new ArtProperties([turned]) });
   expect([...frame!.attributes]).toEqual([["rot", "10800000"]]);
+});
+
+test("a formula has the colours that its slide gives it", () => {
+  const wide = (...color: readonly number[]) => color.flatMap((part) => [part, part]);
+  const entry = (counts: number, to: readonly number[], scheme: number, from: readonly number[]) =>
+    [counts, 0, ...wide(...to), scheme, 0, 0, 0, ...wide(...from)].concat(Array(26).fill(0));
+  const entries = [
+    ...entry(1, [0, 0, 0], 3, [0, 0, 0]),
+    ...entry(1, [1, 2, 3], 0xfe, [255, 0, 0]),
+    ...entry(0, [9, 9, 9], 0xfe, [0, 255, 0]),
+  ];
+  const stored = [1, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, ...entries];
+  const clientData = record(artType.clientData, [
+    ...header(pptType.recoloring, stored.length),
+    ...stored,
+  ]);
+  const formula = {
+    link: "a",
+    mimeType: "image/x-wmf",
+    storedBytes: 0,
+    read: () => new Uint8Array(),
+  };
+  let colors: unknown;
+  const markup = shapeMarkup(
+    { ...usual, kind: 75, clientData },
+    {
+      ...sources,
+      schemeHex: (index) => (index === 3 ? "FFEE00" : undefined),
+      pictureAt: () => formula,
+      linkRecolored: (picture, exchange) => {
+        colors = Object.fromEntries(exchange);
+        return { ...picture, link: "b" };
+      },
+    },
+  );
+  expect(colors).toEqual({ 0: 0x00eeff, 255: 0x030201 });
+  expect(descendant(markup, "p:blipFill", "a:blip")?.attributes.get("r:embed")).toBe("b");
 });

@@ -1,7 +1,9 @@
 // The shapes of a slide or master as the members of a newer one.
 
+import type { ColorExchange } from "@orvane/core/metafile/exchange-colors";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtSurroundings, lookMarkup, showsBackground } from "../office-art/art-markup.ts";
+import type { LinkedPicture } from "../office-art/art-pictures.ts";
 import { artProperty, artSwitch } from "../office-art/art-properties.ts";
 import type { ArtRecord } from "../office-art/art-records.ts";
 import type { ArtRect, ArtShape } from "../office-art/art-shapes.ts";
@@ -21,6 +23,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { type AddedBullet, readAddedBullets } from "./added-bullets.ts";
 import { EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
+import { readRecoloring } from "./recolored-pictures.ts";
 import { tableMarkup } from "./table-markup.ts";
 import {
   needsOwnLevels,
@@ -36,6 +39,7 @@ export interface ShapeSources extends ArtSurroundings, TextSources {
   readonly outlineBullets: ReadonlyMap<number, readonly (AddedBullet | undefined)[]>;
   /** The link to the sound of an object in the deck. */
   readonly soundOf: (object: number) => string | undefined;
+  readonly linkRecolored: (picture: LinkedPicture, colors: ColorExchange) => LinkedPicture;
 }
 
 const placeholderTypes: Readonly<Record<number, string>> = {
@@ -125,7 +129,7 @@ export function shapeMarkup(
   if (showsPicture(shape, sources)) {
     return element("p:pic", {}, [
       names("Pic", soundMarkup(shape, sources)),
-      ...pictureParts("p", shape, frame, sources),
+      ...pictureParts("p", shape, frame, withRecoloring(shape, sources)),
     ]);
   }
   const wordArt = wordArtMarkup(shape, sources);
@@ -155,6 +159,20 @@ export function shapeMarkup(
     element("p:spPr", {}, [transformMarkup(shape, frame), ...look]),
     textMarkup(shape, sources),
   ]);
+}
+
+/** The pictures of this shape in the colours that it gives them. */
+function withRecoloring({ clientData }: ArtShape, sources: ShapeSources): ShapeSources {
+  const { pictureAt, linkOwnPicture, linkRecolored, schemeHex } = sources;
+  const colors = readRecoloring(clientData, schemeHex);
+  if (!colors) return sources;
+  const recolored = (picture: LinkedPicture | undefined) =>
+    picture && linkRecolored(picture, colors);
+  return {
+    ...sources,
+    pictureAt: (index) => recolored(pictureAt(index)),
+    ...(linkOwnPicture && { linkOwnPicture: (stored) => recolored(linkOwnPicture(stored)) }),
+  };
 }
 
 function slideFrame({ clientAnchor, childAnchor }: ArtShape): ShapeFrame {
