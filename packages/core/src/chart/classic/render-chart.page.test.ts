@@ -345,6 +345,21 @@ test("labels around a pie of two parts stay below its title", () => {
   expect(Math.min(...labels)).toBeGreaterThan(title + 10);
 });
 
+test("a title that was turned and moved beside the plot has one line, and takes no room above", () => {
+  const title = "Tons for each year since then";
+  const plain = { categories: ["a"], series: [testSeries([1])], title, titleFontSizeHpt: 1200 };
+  const highest = (fields: Partial<ChartModel>) => {
+    const { texts, words } = paint({ ...plain, titleRotation: -90, ...fields });
+    const labels = texts.filter(({ text }) => !title.includes(text));
+    return { words, top: Math.min(...labels.map(({ canvasY }) => canvasY)) };
+  };
+  const titleManualLayout = { xMode: "edge", yMode: "edge", x: 0, y: 0.1 } as const;
+  const [above, beside] = [highest({}), highest({ titleManualLayout })];
+  expect(above.words).not.toContain(title);
+  expect(beside.words).toContain(title);
+  expect(beside.top).toBeLessThan(above.top - 50);
+});
+
 test("the titles of main axes keep their place and box, and a title that would leave the chart moves back", () => {
   const layout = { xMode: "edge", yMode: "edge", x: 0.6, y: 0.05 } as const;
   const { texts, pixel } = paint({

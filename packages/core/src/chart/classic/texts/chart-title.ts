@@ -31,6 +31,7 @@ const PADDING_PT = 5;
 /** A title that doesn't lie flat takes at most this share of the chart's height. */
 const LARGEST_SHARE = 0.4;
 const LARGEST_STACK_SHARE = 0.5;
+const LARGEST_SHARE_BESIDE = 0.9;
 
 interface TitleBody {
   readonly lines: readonly RichLine[];
@@ -56,10 +57,18 @@ function layOutTitle(chart: ChartModel, longest: number, fontPx: number): TitleB
   return { lines, own, ...turnedSize(own.w, own.h, turn) };
 }
 
-function longestLine({ titleRotation: turn = 0 }: ChartModel, w: number, h: number): number {
-  if (typeof turn === "string") return h * LARGEST_STACK_SHARE;
+/** A title that was turned and moved mostly stands beside the plot, which leaves it more room. */
+function isBesidePlot({ titleRotation, titleManualLayout }: ChartModel): boolean {
+  return titleRotation !== undefined && titleManualLayout !== undefined;
+}
+
+function longestLine(chart: ChartModel, w: number, h: number): number {
+  const { titleRotation: turn = 0 } = chart;
+  const beside = isBesidePlot(chart) ? LARGEST_SHARE_BESIDE : undefined;
+  if (typeof turn === "string") return h * (beside ?? LARGEST_STACK_SHARE);
   const angle = radians(turn);
-  return Math.min(w / Math.abs(Math.cos(angle)), (h * LARGEST_SHARE) / Math.abs(Math.sin(angle)));
+  const down = h * (beside ?? LARGEST_SHARE);
+  return Math.min(w / Math.abs(Math.cos(angle)), down / Math.abs(Math.sin(angle)));
 }
 
 function titleLines(chart: ChartModel, width: number, fontPx: number): RichLine[] {
@@ -92,9 +101,7 @@ export function measureTitleBand(
   const topPad = PADDING_PT * scale;
   const longest = longestLine(chart, w, h);
   const common = { topPad, fontPx, longest };
-  // A title that was turned and moved mostly stands beside the plot.
-  const isBeside = chart.titleRotation !== undefined && chart.titleManualLayout !== undefined;
-  if (!chart.title || isBeside) return { bandH: topPad, ...common };
+  if (!chart.title || isBesidePlot(chart)) return { bandH: topPad, ...common };
   return { bandH: topPad + layOutTitle(chart, longest, fontPx).h + topPad, ...common };
 }
 
