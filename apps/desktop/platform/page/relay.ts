@@ -15,14 +15,14 @@ import {
 } from "./context-menu.ts";
 import { showDialog } from "./dialogs.ts";
 import { DraggedFile } from "./dragged-file.ts";
-import { FocusKeeper, tellFocusKeeper } from "./focus-keeper.ts";
+import { FocusKeeper, PDF_FRAME, tellFocusKeeper } from "./focus-keeper.ts";
 import { PageKeys } from "./keys.ts";
 import { Layer } from "./layer.ts";
 import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
 import { PageNotices } from "./notices.ts";
 import type { DeliveryPart, HostOrder, RelayReport } from "./relay-messages.ts";
-import { returnToPdfPlace, returnToPlace, tellPdfPlace, tellScrollPlace } from "./scroll-place.ts";
+import { returnToPlace, tellScrollPlace } from "./scroll-place.ts";
 import { PageViews } from "./views.ts";
 
 declare global {
@@ -211,11 +211,13 @@ function serveFrame(): void {
     report(link);
   };
   watchLinks(follow);
-  if (window.parent === window.top) {
-    stayHere(follow);
-    tellScrollPlace((top) => report({ kind: "scrolled", top }));
-  }
-  if (isPdfViewer) tellPdfPlace((top) => report({ kind: "scrolled", top }));
+  if (window.parent === window.top) stayHere(follow);
+  // The pages of a PDF are scrolled in that frame, too.
+  const isPdf = [...location.ancestorOrigins].some((origin) =>
+    origin.startsWith("chrome-extension:"),
+  );
+  const isScrolled = isPdf || (window.parent === window.top && window.name !== PDF_FRAME);
+  if (isScrolled) tellScrollPlace((top) => report({ kind: "scrolled", top }), isPdf);
   addEventListener("focus", () => report({ kind: "focus", focused: true }));
   addEventListener("blur", () => report({ kind: "focus", focused: false }));
   const pressed = (by: "mouse" | "key") => (event: Event) => {
@@ -233,8 +235,7 @@ function serveFrame(): void {
     if (order.kind === "watchChord") keys.heldChord = order.chord;
     if (order.kind === "watchKeys") keys.watched = order;
     if (order.kind === "watchEscape") keys.escape = order;
-    if (order.kind === "scrollTo" && isPdfViewer) returnToPdfPlace(order.top);
-    else if (order.kind === "scrollTo" && window.parent === window.top) returnToPlace(order.top);
+    if (order.kind === "scrollTo" && isScrolled) returnToPlace(order.top, isPdf);
     if (order.kind === "hearKeys" && window.parent === window.top) hearKeys();
   };
 }

@@ -68,6 +68,14 @@ test("comments beside a small unit can still be read", () => {
   expect(margin.extent()).toBeCloseTo(204.8);
 });
 
+test.each([
+  ["a wide view shows both as large as they are", 1086, 1],
+  ["cards are never narrower than they can be read", 600, 400 / 806],
+])("units leave room for what is said about them: %s", (_name, width, zoom) => {
+  expect(createMargin(() => true).fittingZoom(width, 794)).toBeCloseTo(zoom);
+  expect(createMargin(() => false).fittingZoom(width, 794)).toBeUndefined();
+});
+
 test("a margin on the left leaves the units where they are on the screen", () => {
   container.dir = "rtl";
   frame.scrollHost.dir = "ltr";

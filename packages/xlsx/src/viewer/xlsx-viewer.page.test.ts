@@ -205,6 +205,23 @@ test("a sheet is found again as it was left, and arrows move through its cells",
   await vi.waitFor(isShown(tab));
 });
 
+test("a later viewer goes on at the sheet, the cell and the height of the one before", async () => {
+  const long = `<sheetData>${'<row><c t="str"><v>a</v></c></row>'.repeat(200)}</sheetData>`;
+  const book = workbookFile({ sheets: [first, long], styles });
+  await viewer.load(book.slice().buffer);
+  await viewer.showSheet(1);
+  const host = () => container.querySelector<HTMLElement>("[tabindex]")!;
+  host().scrollTop = 900;
+  const place = viewer.readingPlace!;
+  viewer.destroy();
+  viewer = new XlsxViewer(container, { onError });
+  await viewer.load(book.slice().buffer);
+  expect(viewer.readingPlace).not.toEqual(place);
+  await viewer.goToPlace(JSON.parse(JSON.stringify(place)));
+  expect(viewer.readingPlace).toEqual(place);
+  expect(host().scrollTop).toBe(900);
+});
+
 test("the sheet asked for last comes first, and nothing of the one before is copied as its", async () => {
   const rows = "<row><c><v>1</v></c></row>".repeat(20_000);
   const file = workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`, second], styles });
