@@ -56,10 +56,8 @@ const replaced: Extension = {
 
 const isLineEnd = (code: Code) => code !== null && code < -2;
 const isBlank = (code: Code) => code === 32 || code === -1 || code === -2;
-const code = (sign: string) => sign.charCodeAt(0);
 const withCodes = (signs: string, value: Construct | Construct[]) =>
-  Object.fromEntries([...signs].map((sign) => [code(sign), value]));
-
+  Object.fromEntries([...signs].map((sign) => [sign.charCodeAt(0), value]));
 const inBlanks = (value: Construct) => ({ [-2]: value, [-1]: value, 32: value });
 
 type Question = (this: TokenizeContext, at: number) => boolean;
@@ -251,7 +249,7 @@ function indentOf({ events }: TokenizeContext): number {
  * below "9. ", which agents forget; and people put two blanks before it below any number.
  */
 function nestNearer({ containerState }: TokenizeContext, line: string, isBelowBlank: boolean) {
-  if (containerState?.type !== "listOrdered") return false;
+  if (containerState?.type !== "listOrdered") return;
   const [found, { length: indent } = "", mark] =
     /^( *)(?:([-*+]|\d{1,9}[.)]) +)?(?!`{3}|~{3})\S/.exec(line) ?? [];
   const size = Number(containerState.size);
@@ -259,7 +257,6 @@ function nestNearer({ containerState }: TokenizeContext, line: string, isBelowBl
   // Two blanks before another number only set it below the others.
   const isInner = mark ? !/^\d/.test(mark) || /^1\D/.test(mark) : isBelowBlank;
   if (isNear && isInner) containerState.size = indent;
-  return isNear;
 }
 
 /** A paragraph whose lines go on where a formula or code in them does. */
