@@ -107,6 +107,7 @@ export type ArtSwitch = readonly [property: number, bit: number];
 
 export const artSwitch = {
   fitsShapeToText: [artProperty.textSwitches, 0x2],
+  hasAutomaticMargins: [artProperty.textSwitches, 0x8],
   isBold: [artProperty.wordArtSwitches, 0x20],
   isItalic: [artProperty.wordArtSwitches, 0x10],
   isGray: [artProperty.pictureSwitches, 0x4],

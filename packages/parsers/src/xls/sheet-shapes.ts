@@ -2,7 +2,7 @@
 
 import type { CellFont } from "@orvane/core/models/workbook";
 import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
-import { artProperty } from "../office-art/art-properties.ts";
+import { artProperty, artSwitch } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
@@ -88,9 +88,14 @@ export function shapeMarkup(
   ]);
 }
 
+/** In EMU. Boxes around single letters have no room for those of newer shapes. */
+const automaticMargins = { lIns: "27432", tIns: "22860", rIns: "27432", bIns: "22860" };
+
 function textMarkup({ properties }: ArtShape, { body, paragraphs }: DrawnText): XmlElement {
   const room = bodyMarkup("a:bodyPr", properties);
-  const attributes = new Map([...room.attributes, ...Object.entries(body)]);
+  const isAutomatic = properties.isOn(artSwitch.hasAutomaticMargins);
+  const stated = { ...(isAutomatic && automaticMargins), ...body };
+  const attributes = new Map([...room.attributes, ...Object.entries(stated)]);
   return element("p:txBody", {}, [{ ...room, attributes }, ...paragraphs]);
 }
 

@@ -1037,12 +1037,15 @@ const onChart = words(1000, 0, 2000, 0, 3000, 0, 4000, 0);
 test.each([
   [
     "newer",
+    // Its margins are left to the program, which leaves room for a single letter.
+    { lIns: 27_432 },
     () => {
       const facts = art(artType.shapeFacts, 202, [4, 1], [4, 0]);
+      const margins = art(artType.properties, 1, [2, 0xbf], [4, 0x80008]);
       const anchor = art(artType.clientAnchor, 0, ...words(0), ...onChart);
       const data = [art(artType.clientData, 0), art(artType.text, 0)];
       return [
-        record(recordType.drawing, treeOf(art(artType.shape, 0, facts, anchor, ...data))),
+        record(recordType.drawing, treeOf(art(artType.shape, 0, facts, margins, anchor, ...data))),
         record(recordType.object, ...words(21, 18, 6, 1), new Uint8Array(14)),
         record(recordType.drawnText, ...words(0, 0, 0, 0, 0, 4, 0, 0, 0)),
         record(recordType.continued, [1, 0], "Late"),
@@ -1051,6 +1054,7 @@ test.each([
   ],
   [
     "older",
+    {},
     () => {
       const place = words(0, 1000, 0, 2000, 0, 3000, 0, 4000);
       const common = [...words(6, 1, 0), ...place, ...words(0, 0, 0, 0)];
@@ -1058,7 +1062,7 @@ test.each([
       return [record(recordType.object, [4, 1], ...common, new Uint8Array(10), ofText, "Late")];
     },
   ],
-])("a chart of the %s edition has the notes that were drawn on it", (edition, drawn) => {
+])("a chart of the %s edition has the notes that were drawn on it", (edition, margins, drawn) => {
   // A chart that is drawn on another one has its stream within that of the other.
   const inner = [record(recordType.beginning, ...words(0x600, 32)), record(recordType.end)];
   const series = node(chartType.series, words(1, 1, 2, 2), record(chartType.seriesGroup, [2, 0]));
@@ -1067,7 +1071,7 @@ test.each([
   const sheets = [[...drawn(), ...inner, chart]];
   const file = writtenWorkbook({ sheets, isChart: true, isOlder: edition === "older" });
   expect(elementsOn(readSheet(open(file)), "chart")[0]?.chart.chartTextBoxes).toMatchObject([
-    { x: 0.25, y: 0.5, w: 0.5, h: 0.5, paragraphs: [{ runs: [{ text: "Late" }] }] },
+    { x: 0.25, y: 0.5, w: 0.5, h: 0.5, ...margins, paragraphs: [{ runs: [{ text: "Late" }] }] },
   ]);
 });
 
