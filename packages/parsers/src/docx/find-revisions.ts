@@ -2,7 +2,7 @@
 // first page is laid out. The markup is looked through, since reading all of it takes longer.
 
 import type { OfficeParts } from "../package/office-package.ts";
-import { decodeXml } from "../xml/xml-element.ts";
+import { decodeXml } from "../xml/decode-xml.ts";
 
 const stories: ReadonlySet<string> = new Set(["header", "footer", "footnotes", "endnotes"]);
 

@@ -30,5 +30,7 @@ export async function inflateByBrowser(
       throw new Error(`There are more than ${mostBytes} bytes`);
     }
     content.add(value);
+    // Otherwise all chunks of a large part lie there until somebody clears up.
+    value.buffer.transfer(0);
   }
 }

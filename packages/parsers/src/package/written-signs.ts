@@ -2,7 +2,7 @@
 // looked for in every text part, whatever it is good for, which is far quicker than to read
 // the parts.
 
-import { decodeXml } from "../xml/xml-element.ts";
+import { decodeXml } from "../xml/decode-xml.ts";
 import type { OfficeParts } from "./office-package.ts";
 
 /** What lists, dates and page numbers write by themselves. */

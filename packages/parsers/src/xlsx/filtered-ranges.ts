@@ -16,7 +16,7 @@ import { readCellRange } from "./cell-places.ts";
 export function readFilteredRanges(
   file: OfficePackage,
   sheetPart: string,
-  sheet: XmlElement = file.readLongXml(sheetPart, "x:sheetData").tree,
+  sheet: XmlElement = file.readLongXml(sheetPart, "x:sheetData", { item: "row" }).tree,
 ): FilteredRange[] {
   const tables = file
     .relationshipsOf(sheetPart)

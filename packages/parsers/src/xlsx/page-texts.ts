@@ -10,7 +10,7 @@ export interface PageTexts {
 }
 
 export function readPageTexts({ file }: WorkbookFile, sheetPart: string): PageTexts {
-  const { tree } = file.readLongXml(sheetPart, "x:sheetData");
+  const { tree } = file.readLongXml(sheetPart, "x:sheetData", { item: "row" });
   const texts = child(tree, "x:headerFooter");
   return pageTexts(
     child(texts, "x:oddHeader")?.text ?? "",

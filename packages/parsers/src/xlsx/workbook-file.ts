@@ -134,7 +134,7 @@ export class WorkbookFile {
   storedRowsOf(name: string): Iterable<SheetRow> | undefined {
     const part = this.partOfSheetNamed(name);
     if (part === undefined) return undefined;
-    return readRows(this.file.readLongXml(part, "x:sheetData").children, this);
+    return readRows(this.file.readLongXml(part, "x:sheetData", { item: "row" }).children, this);
   }
 
   /** Undefined for a sheet that the package does not have. */

@@ -12,7 +12,7 @@ import { WorkbookFile } from "./workbook-file.ts";
 import { readObjects, readWorksheet } from "./worksheet.ts";
 import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
 
-const LONG_MARKUP = 80 * 1024 * 1024;
+const LONG_MARKUP = 160 * 1024 * 1024;
 const CELLS_OF_LONG_MARKUP = 500_000;
 
 export class XlsxSource implements DocumentSource<WorkbookModel, number, WorksheetUnit> {
@@ -84,7 +84,7 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     const workbook = this.#workbook;
     const part = this.#partOf(index);
     if (part === undefined) throw new Error("The package does not have the sheet");
-    const { tree, children } = workbook.file.readLongXml(part, "x:sheetData");
+    const { tree, children } = workbook.file.readLongXml(part, "x:sheetData", { item: "row" });
     const worksheet = readWorksheet(workbook, tree, part, name);
     const rows = workbook.results.addTo(name, readRows(children, workbook));
     const pictures = new CellPictures(workbook, worksheet);

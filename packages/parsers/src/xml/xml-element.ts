@@ -4,6 +4,8 @@
 // else the fallback, stands in its place. Document types are refused.
 
 import { ParserLimitError } from "../package/parser-limits.ts";
+import { decodeXml } from "./decode-xml.ts";
+import { cutXml } from "./long-markup.ts";
 import { isUnderstood } from "./namespaces.ts";
 import { XmlFault, type XmlHandler, XmlScanner } from "./xml-scanner.ts";
 
@@ -76,6 +78,11 @@ export interface LongReading {
   readonly wrappers?: ReadonlySet<string>;
   /** Whether a wrapper that begins with this element is handed out itself after all. */
   readonly staysWhole?: (beginning: XmlElement) => boolean;
+  /**
+   * The local name that all its children have. A part of many megabytes is then decoded in pieces,
+   * each of which begins with one of them.
+   */
+  readonly item?: string;
   /** Decides what the tree has of the long element's markup. The prefix is "w:" or the like. */
   readonly keep?: (content: string, prefix: string) => string;
 }
@@ -89,11 +96,19 @@ export function parseLongXml(
   limits: XmlLimits,
   part: string,
   longElement: string,
-  { wrappers = new Set(), staysWhole, keep = () => "" }: LongReading = {},
+  { wrappers = new Set(), staysWhole, item, keep = () => "" }: LongReading = {},
 ): LongXml {
+  const local = longElement.slice(longElement.indexOf(":") + 1);
+  const long = { name: longElement, wrappers, staysWhole };
+  const pieces = item === undefined ? undefined : cutXml(bytes, local, item);
+  if (pieces) {
+    return {
+      tree: new TreeReader(pieces.around, limits, part).readAll(),
+      children: childrenIn(pieces.texts, (text) => new TreeReader(text, limits, part, long)),
+    };
+  }
   const text = decodeXml(bytes);
   const letters = text.length;
-  const local = longElement.slice(longElement.indexOf(":") + 1);
   const [opening, prefix = ""] = new RegExp(`<(\\w+:)?${local}(?:\\s[^<>]*)?>`).exec(text) ?? [];
   const start = opening === undefined || opening.endsWith("/>") ? -1 : text.indexOf(opening);
   const end = text.lastIndexOf(`</${prefix}${local}`);
@@ -106,12 +121,18 @@ export function parseLongXml(
   const around = text.slice(0, content) + kept + text.slice(end);
   // Its end tag tells whether all that began in it has ended.
   const whole = text.slice(0, text.indexOf(">", end) + 1);
-  const long = { name: longElement, wrappers, staysWhole };
   return {
     tree: new TreeReader(around, limits, part).readAll(),
     children: new TreeReader(whole, limits, part, long).readChildren(),
     letters,
   };
+}
+
+function* childrenIn(
+  texts: Iterable<string>,
+  open: (text: string) => TreeReader,
+): Generator<XmlElement> {
+  for (const text of texts) yield* open(text).readChildren();
 }
 
 class TreeReader implements XmlHandler {
@@ -234,18 +255,6 @@ function resolveAlternates({ children }: OpenElement): readonly OpenElement[] {
   const [first] = choice.children;
   if (first) first.fallback = fallback;
   return choice.children;
-}
-
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what XML does not allow
-const forbiddenCharacters = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g;
-
-/** Parts are UTF-8 or UTF-16, told apart by their first bytes. */
-export function decodeXml(bytes: Uint8Array): string {
-  const [first, second] = bytes;
-  const isBigEndian = first === 0xfe || (first === 0 && second === 0x3c);
-  const isLittleEndian = first === 0xff || (first === 0x3c && second === 0);
-  const encoding = isBigEndian ? "utf-16be" : isLittleEndian ? "utf-16le" : "utf-8";
-  return new TextDecoder(encoding).decode(bytes).replace(forbiddenCharacters, "");
 }
 
 export function child(element: XmlElement | undefined, name: string): XmlElement | undefined {

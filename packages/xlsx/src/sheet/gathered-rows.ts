@@ -63,14 +63,16 @@ export class GatheredRows {
     for (const [at, row] of rows.entries()) {
       this.rows.push(packed[at]!);
       this.byIndex.set(row.index, packed[at]!);
-      const height = this.#heightOf(row);
+      // Packed ones are unpacked whenever they are asked for.
+      const { cells } = row;
+      const height = this.#heightOf(row, cells);
       if (height !== this.usualHeight) this.heights.set(row.index, height);
       this.lastRow = Math.max(this.lastRow, row.index);
-      for (const { col } of row.cells) this.lastColumn = Math.max(this.lastColumn, col);
+      for (const { col } of cells) this.lastColumn = Math.max(this.lastColumn, col);
     }
   }
 
-  #heightOf({ hidden, height, cells }: SheetRow): number {
+  #heightOf({ hidden, height }: SheetRow, cells: readonly SheetCell[]): number {
     if (hidden) return 0;
     if (height !== null) return height * PIXELS_PER_POINT;
     let needed = this.usualHeight;

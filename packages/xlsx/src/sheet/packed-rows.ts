@@ -23,27 +23,50 @@ interface PackedCells {
   readonly others: readonly SheetCell[];
 }
 
-export function packRows(rows: readonly SheetRow[]): SheetRow[] {
-  const count = rows.reduce((sum, { cells }) => sum + cells.length, 0);
-  const others: SheetCell[] = [];
-  const packed = { places: new Uint32Array(count), values: new Float64Array(count), others };
-  let at = 0;
+type RowHead = Omit<SheetRow, "cells">;
+
+/** The same as a record, which is a third as long as one of the cells. */
+export interface PackedRecord {
+  readonly rows: readonly (RowHead & { readonly count: number })[];
+  readonly places: readonly number[];
+  readonly values: readonly number[];
+  readonly others: readonly SheetCell[];
+}
+
+/** Those that came as a record are packed already. */
+export function packRows(rows: readonly SheetRow[]): readonly SheetRow[] {
+  return rows.every((row) => row instanceof PackedRow) ? rows : openRows(recordOf(rows));
+}
+
+export function openRows({ rows, others, ...record }: PackedRecord): SheetRow[] {
+  const packed = {
+    places: Uint32Array.from(record.places),
+    values: Float64Array.from(record.values),
+    others,
+  };
+  let end = 0;
   return rows.map((row) => {
-    const start = at;
-    for (const cell of row.cells) {
-      const kind = kindOf(cell);
-      const { value, col, styleIndex = 0 } = cell;
-      packed.places[at] =
-        ((kind === OTHER ? 0 : styleIndex) << (KIND_BITS + COLUMN_BITS)) |
-        ((col - 1) << KIND_BITS) |
-        kind;
-      if (kind === OTHER) packed.values[at] = others.push(cell) - 1;
-      else if (value.type === "number") packed.values[at] = value.number;
-      else if (value.type === "shared") packed.values[at] = value.si;
-      at += 1;
-    }
-    return new PackedRow(row, packed, start, at);
+    const start = end;
+    end += row.count;
+    return new PackedRow(row, packed, start, end);
   });
+}
+
+export function recordOf(rows: readonly SheetRow[]): PackedRecord {
+  const places: number[] = [];
+  const values: number[] = [];
+  const others: SheetCell[] = [];
+  for (const cell of rows.flatMap(({ cells }) => cells)) {
+    const kind = kindOf(cell);
+    const { value, col, styleIndex = 0 } = cell;
+    const style = kind === OTHER ? 0 : styleIndex;
+    places.push((style << (KIND_BITS + COLUMN_BITS)) | ((col - 1) << KIND_BITS) | kind);
+    if (kind === OTHER) values.push(others.push(cell) - 1);
+    else if (value.type === "number") values.push(value.number);
+    else values.push(value.type === "shared" ? value.si : 0);
+  }
+  const heads = rows.map(({ cells, ...row }) => ({ ...row, count: cells.length }));
+  return { rows: heads, places, values, others };
 }
 
 function kindOf(cell: SheetCell): number {
@@ -72,7 +95,7 @@ class PackedRow implements SheetRow {
   readonly #end: number;
 
   constructor(
-    { index, height, hidden, styleIndex }: SheetRow,
+    { index, height, hidden, styleIndex }: RowHead,
     packed: PackedCells,
     start: number,
     end: number,

@@ -10,7 +10,6 @@ import type {
   WorkbookModel,
   Worksheet,
   WorksheetSize,
-  WorksheetUnit,
 } from "@orvane/core/models/workbook";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import type { LoadOptions } from "@orvane/core/source/load-options";
@@ -32,6 +31,8 @@ import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
 import { CellBook } from "../sheet/cell-book.ts";
 import { GatheredRows } from "../sheet/gathered-rows.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
+import { openRows } from "../sheet/packed-rows.ts";
+import type { SentUnit } from "./packed-source.ts";
 import { workbookWorker } from "./worker-ahead.ts";
 
 export interface XlsxLoadOptions extends LoadOptions, WorksheetLimitOptions {
@@ -40,7 +41,7 @@ export interface XlsxLoadOptions extends LoadOptions, WorksheetLimitOptions {
   readonly ods?: ModelSource<"xlsx"> | undefined;
 }
 
-type WorkbookReader = SourceReader<WorkbookModel, number, WorksheetUnit, WorkbookLimits>;
+type WorkbookReader = SourceReader<WorkbookModel, number, SentUnit, WorkbookLimits>;
 
 /** So many rows of a long sheet are shown at first, and then always so many times more. */
 const FIRST_ROWS = 100;
@@ -293,7 +294,7 @@ export class XlsxWorkbook {
         const whole = { ...worksheet, ...unit.added, rows: gathered.rows };
         return { sheet: openSheet(whole, this.cells, gathered), size: unit.size };
       } else {
-        gathered.add(unit.rows);
+        gathered.add(unit.kind === "packed" ? openRows(unit.packed) : unit.rows);
         const { rows } = gathered;
         if (!kept.onPart || rows.length < shownAt) continue;
         kept.part = openSheet({ ...worksheet, rows: [...rows] }, this.cells, gathered);

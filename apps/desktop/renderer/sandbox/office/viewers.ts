@@ -127,9 +127,9 @@ const MEBIBYTE = 1024 * 1024;
 /** A view is ended that takes more than 512 MB, also while its worker reads a sheet. */
 const sheetLimits = {
   maxRows: 1_048_576,
-  maxCells: 1_250_000,
+  maxCells: 1_500_000,
   maxOwnedUtf8Bytes: 48 * MEBIBYTE,
-  maxJsonBytes: 112 * MEBIBYTE,
+  maxJsonBytes: 120 * MEBIBYTE,
 };
 
 function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
