@@ -195,7 +195,7 @@ class OfficeSandboxPage {
     const viewer = this.#viewer;
     const zoom = zoomStepOf(event);
     if (!viewer || event.defaultPrevented) return false;
-    if (!zoom) return isBack(event) && hasUnits(viewer) && viewer.goBack();
+    if (!zoom) return isBack(event) && viewer.goBack();
     zoomDocument(viewer, zoom);
     return true;
   }

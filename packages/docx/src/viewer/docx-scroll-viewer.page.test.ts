@@ -212,6 +212,17 @@ test("a comment stands beside what it is about, with its answers, and can be gon
   container.querySelector<HTMLElement>("[data-ooxml-comment-marker]")!.click();
   expect(card()!.getBoundingClientRect().right).toBeLessThanOrEqual(seenEnd());
   expect(document.activeElement?.textContent).toBe(pressed.textContent);
+
+  // Where there is room for both, nobody has to move it.
+  container.style.width = `${container.clientWidth * 2}px`;
+  const isInSight = () => {
+    const all = [...container.querySelectorAll(".ooxml-comment-card, canvas")];
+    const [start, end] = [container.getBoundingClientRect().left, seenEnd()];
+    const boxes = all.map((one) => one.getBoundingClientRect());
+    return boxes.every(({ left, right }) => left >= start && right <= end);
+  };
+  await expect.poll(isInSight).toBe(true);
+  expect(viewer.getScale()).toBeGreaterThan(0.8);
 });
 
 test("a comment on lines that run around a picture tints the words alone", async () => {

@@ -338,12 +338,15 @@ test("a cell without room for its text tells all of it to those who point at it"
   expect(host.title).toBe("");
 });
 
-test("a link leads to a cell far behind all content", async () => {
+test("a link leads to a cell far behind all content, and back", async () => {
   const sheet = `${first}<hyperlinks><hyperlink ref="A1" location="C999"/></hyperlinks>`;
   await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;
   await userEvent.click(host, { position: { x: 60, y: 34 } });
   await vi.waitFor(() => expect(host.scrollTop).toBeGreaterThan(970 * 20));
+  expect(viewer.goBack()).toBe(true);
+  await vi.waitFor(() => expect(host.scrollTop).toBe(0));
+  expect(viewer.goBack()).toBe(false);
 });
 
 test("a selection that is dragged past the edge goes on while it scrolls", async () => {

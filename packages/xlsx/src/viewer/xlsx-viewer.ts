@@ -128,6 +128,8 @@ export class XlsxViewer {
   #sheetIndex = 0;
   /** Where the reader was in the sheets that were shown before. */
   readonly #places = new Map<number, ReadingPlace>();
+  /** Where links were followed, the last one at the end. */
+  #trail: BookPlace[] = [];
   /** Raised whenever another sheet is asked for. */
   #sheetTurn = 0;
   #endWait = () => {};
@@ -212,6 +214,7 @@ export class XlsxViewer {
       beforeReplace: () => {
         this.#leaveSheet();
         this.#places.clear();
+        this.#trail = [];
       },
       afterReplace: (workbook) => {
         this.#objects?.release();
@@ -391,7 +394,13 @@ export class XlsxViewer {
     return { sheet: this.#sheetIndex, selection, scrolled: { scrollX, scrollY }, zoom };
   }
 
-  /** Whoever has picked something or gone elsewhere by then stays. */
+  /** Goes to where the last link was followed; false when there is none left. */
+  goBack(): boolean {
+    const place = this.#trail.pop();
+    if (place) this.goToPlace(place).catch((error) => this.#errors.report(error));
+    return place !== undefined;
+  }
+
   async goToPlace({ sheet, selection, scrolled, zoom }: BookPlace): Promise<void> {
     if (!this.#owner.current?.sheets[sheet]) return;
     if (zoom !== undefined) this.setZoom(zoom);
@@ -511,6 +520,8 @@ export class XlsxViewer {
   #follow(link: FoundLink): void {
     if (link.kind === "address") openExternalHyperlink(link.url);
     if (link.kind !== "place") return;
+    const { readingPlace } = this;
+    if (readingPlace) this.#trail.push(readingPlace);
     const { sheet, from: anchor, to: focus } = link;
     const selection = {
       anchor,

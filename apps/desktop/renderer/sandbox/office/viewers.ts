@@ -34,6 +34,8 @@ export interface DocumentViewer {
   getScale(): number;
   /** Shows the theme of the page, where styles alone don't do it. */
   showTheme?(): void;
+  /** Goes to where the last link was followed; false when there is none left. */
+  goBack(): boolean;
   /** Sounds and films rest where they are. */
   pauseMedia?(): void;
   destroy(): void;
@@ -45,8 +47,6 @@ export interface UnitViewer extends DocumentViewer, SearchedViewer {
   readonly mainUnit: number;
   readonly readingPlace: ReadingPlace | undefined;
   goToPlace(place: ReadingPlace): Promise<void>;
-  /** Goes to where the last link was followed; false when there is none left. */
-  goBack(): boolean;
   scrollToUnit(unit: number, options: ScrollOptions): void;
 }
 
