@@ -52,6 +52,9 @@ const quiet = [
   "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
   // Frames that are told so may not take the focus by script.
   "--enable-features=BlockingFocusWithoutUserActivation",
+  // Half of what a page or a worker may set aside for new objects, and never gives back. Long
+  // documents take no longer for it.
+  "--js-flags=--max-semi-space-size=8",
   "--password-store=basic",
   "--hide-crash-restore-bubble",
   // Without it a bar over the page warns of the rules for names below, and of missing keys.

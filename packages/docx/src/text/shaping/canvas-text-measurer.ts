@@ -2,6 +2,7 @@
 // keeps layout testable without any font.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { createSurface } from "@orvane/core/canvas/surfaces";
 import { unquoteFamily } from "@orvane/core/fonts/family-key";
 import { defaultFontSet } from "@orvane/core/fonts/font-set";
 import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
@@ -67,7 +68,7 @@ export function createCanvasTextMeasurer({
   namedFamiliesDraw = () => false,
   lineHeightRatio = () => undefined,
 }: CanvasMeasuring): TextMeasurer {
-  const setFormat = createFormatSetter(context);
+  const inContext = createFormattedContext(context);
   const faces = [...loadedFaces()];
   const routes = new WeakMap<FontRoute, Map<string, MeasuredFormat>>();
   let last: { readonly request: MeasureRequest; readonly format: MeasuredFormat } | undefined;
@@ -94,12 +95,11 @@ export function createCanvasTextMeasurer({
   }
 
   function beginFormat(format: CanvasFormat): MeasuredFormat {
-    setFormat(format);
-    const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(" ");
-    const texts = new LetterSums((text) => {
-      setFormat(format);
-      return inkedText(measureText(context, text));
-    }, format.kerning !== "none");
+    const { fontBoundingBoxAscent, fontBoundingBoxDescent } = inContext(format).measureText(" ");
+    const texts = new LetterSums(
+      (text) => inkedText(measureText(inContext(format), text)),
+      format.kerning !== "none",
+    );
     return { texts, ascent: fontBoundingBoxAscent, descent: fontBoundingBoxDescent };
   }
 
@@ -150,6 +150,26 @@ function isSameFormat(one: MeasureRequest, other: MeasureRequest): boolean {
     one.letterSpacingPt === other.letterSpacingPt &&
     (one.letterSpacingPt === 0 || one.fontSizePt === other.fontSizePt)
   );
+}
+
+/** The browser keeps all that a canvas has measured for as long as it has the canvas. */
+const MOST_TEXTS_OF_CANVAS = 5000;
+
+/** Gives the context, or one like it, ready to measure a text. */
+function createFormattedContext(first: Context2d): (format: CanvasFormat) => Context2d {
+  let context = first;
+  let setFormat = createFormatSetter(context);
+  let texts = 0;
+  return (format) => {
+    texts += 1;
+    if (texts > MOST_TEXTS_OF_CANVAS) {
+      texts = 0;
+      context = createSurface(1, 1)?.context ?? context;
+      setFormat = createFormatSetter(context);
+    }
+    setFormat(format);
+    return context;
+  };
 }
 
 /** Setting a font is dear, and most texts have the one before's. */
