@@ -62,11 +62,56 @@ function workbenchAtOnce(): Plugin {
   };
 }
 
+/**
+ * How many kilobytes come before the first page of a document shows, at most. Whoever opens one
+ * waits for all of it to be read: what only some files need is imported once a file asks for it.
+ */
+const heaviest: ReadonlyMap<string, number> = new Map([
+  ["text-viewer", 270],
+  ["word-document.worker", 1180],
+  ["deck-viewer", 240],
+  ["presentation.worker", 290],
+  ["painting.worker", 530],
+  ["sheet-viewer", 420],
+  ["workbook.worker", 455],
+]);
+
+/** Tells the weight of each viewer, and ends a build with one that has grown too heavy. */
+function viewerWeights(): Plugin {
+  return {
+    name: "viewer-weights",
+    apply: "build",
+    generateBundle(_options, bundle) {
+      const weigh = (file: string, counted: Set<string>): number => {
+        const chunk = bundle[file];
+        if (chunk?.type !== "chunk" || counted.has(file)) return 0;
+        counted.add(file);
+        const others = chunk.imports.map((each) => weigh(each, counted));
+        return others.reduce((sum, each) => sum + each, Buffer.byteLength(chunk.code));
+      };
+      for (const [file, { name = "" }] of Object.entries(bundle)) {
+        const most = heaviest.get(name);
+        if (most === undefined) continue;
+        const weight = Math.round(weigh(file, new Set()) / 1000);
+        if (weight > most) this.error(`${name} weighs ${weight} kB, and may weigh ${most}`);
+        console.log(`${name}: ${weight} kB`);
+      }
+    },
+  };
+}
+
 const renderer = fileURLToPath(new URL("renderer", import.meta.url));
 
 export default {
   root: renderer,
-  plugins: [react(), tailwindcss(), avatarPictures(), paintAfterStart(), workbenchAtOnce()],
+  plugins: [
+    react(),
+    tailwindcss(),
+    avatarPictures(),
+    paintAfterStart(),
+    workbenchAtOnce(),
+    viewerWeights(),
+  ],
   build: {
     outDir: "../dist/renderer",
     emptyOutDir: true,
@@ -85,6 +130,7 @@ export default {
   },
   worker: {
     format: "es",
+    plugins: () => [viewerWeights()],
     rolldownOptions: {
       output: {
         entryFileNames: ({ facadeModuleId }) =>

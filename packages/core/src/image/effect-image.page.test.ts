@@ -75,8 +75,11 @@ test("a worker comes to the same result as the page", async () => {
 });
 
 test("a worker that paints pages applies effects itself", async () => {
-  const url = new URL("./effects/effects-within.worker.fixture.ts", import.meta.url);
-  const worker = new Worker(url, { type: "module" });
+  // Written as one expression, it is bundled as a worker, and may fetch further modules.
+  const worker = new Worker(
+    new URL("./effects/effects-within.worker.fixture.ts", import.meta.url),
+    { type: "module" },
+  );
   const job: EffectJob = {
     recipe: { effects: [{ type: "grayscale" }] },
     source: { picture: await picture(60, 40), width: 60, height: 40 },

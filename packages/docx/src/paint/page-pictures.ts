@@ -2,11 +2,8 @@
 // shows its placeholder, and the rest of the page is painted all the same.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import {
-  type ChartPainter,
-  type ChartRenderers,
-  prepareChart,
-} from "@orvane/core/chart/prepare-chart";
+import { prepareChart } from "@orvane/core/chart/late-chart";
+import type { ChartPainter, ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { PicturePainter } from "@orvane/core/drawingml/draw-shape";
 import type { Fill, ImageFill, Rect } from "@orvane/core/drawingml/drawing-records";

@@ -2,7 +2,8 @@
 // typeset it. Where an equation has failed, that version is painted instead.
 
 import type { SlideElement } from "@orvane/core/models/slide";
-import { elementTextBodies, equationsOf, laidOutEquation } from "../text/slide-equations.ts";
+import { elementTextBodies } from "../text/element-text-bodies.ts";
+import { equationsOf, laidOutEquation } from "../text/slide-equations.ts";
 
 export interface ShownElement {
   readonly element: SlideElement;

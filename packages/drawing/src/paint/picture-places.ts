@@ -11,7 +11,7 @@ import {
 } from "@orvane/core/image/shown-pictures";
 import type { MediaElement, SlideElement, TableElement, TextBody } from "@orvane/core/models/slide";
 import { bulletPoints } from "../text/bullet.ts";
-import { elementTextBodies } from "../text/slide-equations.ts";
+import { elementTextBodies } from "../text/element-text-bodies.ts";
 
 export interface PictureLoaders {
   readonly fetchImage?: ImageLoader | undefined;

@@ -10,7 +10,8 @@ import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { MathNode } from "@orvane/core/models/equation";
-import type { Slide, SlideElement, SlideMath, TextBody } from "@orvane/core/models/slide";
+import type { Slide, SlideMath, TextBody } from "@orvane/core/models/slide";
+import { elementTextBodies } from "./element-text-bodies.ts";
 import type { TextStyle } from "./text-style.ts";
 
 export interface EquationBox {
@@ -72,13 +73,6 @@ export async function prepareSlideEquations(slide: Slide, math: MathRenderer): P
       if (isImageLimitOrEffectError(error)) throw error;
     }
   }
-}
-
-export function elementTextBodies(element: SlideElement): TextBody[] {
-  if (element.type === "shape") return element.textBody ? [element.textBody] : [];
-  if (element.type !== "table") return [];
-  const cells = element.rows.flatMap((row) => row.cells);
-  return cells.map(({ textBody }) => textBody).filter((body) => body !== undefined);
 }
 
 export function equationsOf({ paragraphs }: TextBody): SlideMath[] {

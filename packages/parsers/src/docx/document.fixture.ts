@@ -4,11 +4,15 @@ import { DocumentBody } from "@orvane/core/models/document-pieces";
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { prepareCharts } from "../chart/late-charts.ts";
 import { themeMarkup } from "../drawing/drawing-markup.fixture.ts";
 import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import { DocxSource } from "./docx-source.ts";
+
+// Files are read at once here.
+await prepareCharts({});
 
 const openXml = "http://schemas.openxmlformats.org";
 const office = "http://schemas.microsoft.com/office";

@@ -84,6 +84,8 @@ export interface OfficeParts {
   read(part: string): Uint8Array<ArrayBuffer>;
   pictureTypeOf(part: string): string;
   readonly partNames: Iterable<string>;
+  /** Older formats don't have them. */
+  readonly contentTypes?: Iterable<string>;
   /** The author left tracked changes visible, for print too. Newer documents don't say. */
   readonly showsRevisions?: boolean;
   /** Tracked changes were found while the parts were made. Others are looked through for them. */
@@ -165,6 +167,10 @@ export class OfficePackage implements OfficeParts {
 
   get partNames(): Iterable<string> {
     return this.#zip.names;
+  }
+
+  get contentTypes(): Iterable<string> {
+    return [...this.#typesByExtension.values(), ...this.#typesByPart.values()];
   }
 
   /** Known before the part is read, but not to be relied on. */

@@ -2,11 +2,15 @@
 
 import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { prepareCharts } from "../chart/late-charts.ts";
 import { namespaces, themeMarkup } from "../drawing/drawing-markup.fixture.ts";
 import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import { PptxSource } from "./pptx-source.ts";
+
+// Files are read at once here.
+await prepareCharts({});
 
 export type Parts = Readonly<Record<string, string | Uint8Array>>;
 

@@ -21,11 +21,14 @@ import {
   raisedText,
 } from "../markdown/markdown-text.ts";
 import { readableSigns } from "../markdown/readable-signs.ts";
+import type { PptxSource } from "./pptx-source.ts";
 
 /** One slide after the other. */
-export function* writeMarkdown(slides: Iterable<Slide>): Generator<string> {
+export function* writeMarkdown(deck: PptxSource): Generator<string> {
+  const { slideCount } = deck;
+  if (slideCount > 1) yield `(${slideCount} slides)`;
   const told = new Set<string>();
-  for (const slide of slides) {
+  for (const slide of deck.readPieces(0)) {
     const notes = slide.notes === undefined ? [] : [quotation(slide.notes)];
     const comments = (slide.comments ?? []).map(
       ({ author, text }) =>

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import { deck, element, frame, open, paragraph, readOnly, shape, sheet } from "./deck.fixture.ts";
+import { writeMarkdown } from "./markdown.ts";
 
 test("tells how a deck is made up, and what is said about its slides", () => {
   const speech = sheet(
@@ -73,7 +74,7 @@ test("writes the texts of a deck as Markdown", () => {
     shape(2, frame(0, 0, 1, 1), { text: paragraph("Plan") }) +
     shape(3, frame(0, 0, 1, 1), { text: body }) +
     shape(4, frame(0, 0, 1, 1), { text: check });
-  expect([...open(deck([sheet("p:sld", drawings)])).writeMarkdown()]).toEqual([
+  expect([...writeMarkdown(open(deck([sheet("p:sld", drawings)])))]).toEqual([
     "## Slide 5\n\nPlan\n\na) One\n  - 1 \\* 2\nb) ~~Two~~\na) New\n\n✓",
   ]);
 });
@@ -84,7 +85,7 @@ test("writes the title of a slide first, and what a design says once", () => {
   const slide = sheet("p:sld", shape(2, place, { text: paragraph("Oak") }) + title);
   const layout = sheet("p:sldLayout", shape(2, place, { text: paragraph("Orvane") }));
   const file = deck([slide, slide], {}, { "ppt/slideLayouts/layout1.xml": layout });
-  expect([...open(file).writeMarkdown()]).toEqual([
+  expect([...writeMarkdown(open(file))]).toEqual([
     "(2 slides)",
     "## Slide 5\n\nPlan\n\nOak\n\n[on all slides of this design: Orvane]",
     "## Slide 6\n\nPlan\n\nOak",

@@ -9,7 +9,6 @@ import type { DocumentSource } from "../source/document-source.ts";
 import { readBootstrap } from "./deck-bootstrap.ts";
 import { DeckFile } from "./deck-file.ts";
 import { readEmbeddedFont } from "./embedded-fonts.ts";
-import { writeMarkdown } from "./markdown.ts";
 import { readSlide } from "./slide.ts";
 
 export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> {
@@ -21,6 +20,10 @@ export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> 
   constructor(file: OfficeParts) {
     this.file = file;
     this.#deck = new DeckFile(file);
+  }
+
+  get slideCount(): number {
+    return this.#deck.slides.length;
   }
 
   readFrame(): DeckBootstrap {
@@ -44,11 +47,5 @@ export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> 
     if ([...this.file.partNames].length === 0) return everySign;
     this.#signs ??= findWrittenSigns(this.file);
     return this.#signs;
-  }
-
-  *writeMarkdown(): Iterable<string> {
-    const { length } = this.#deck.slides;
-    if (length > 1) yield `(${length} slides)`;
-    yield* writeMarkdown(this.readPieces(0));
   }
 }

@@ -4,7 +4,7 @@
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
-import { readChart } from "../chart/read-chart.ts";
+import { readChart } from "../chart/late-charts.ts";
 import { type DrawingContext, drawingContext, type Sourced } from "../drawing/drawing-context.ts";
 import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
 import type { GroupFill } from "../drawing/group-fill.ts";

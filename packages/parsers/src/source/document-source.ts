@@ -6,7 +6,7 @@ import type { OfficeParts } from "../package/office-package.ts";
 
 /** Records may hold whatever survives as JSON. */
 export interface DocumentSource<Frame, Place, Piece> {
-  readonly file: Pick<OfficeParts, "usage" | "beginOperation" | "read">;
+  readonly file: Pick<OfficeParts, "usage" | "beginOperation" | "read"> & Partial<OfficeParts>;
   readFrame(): Frame;
   /** Makes the pieces from there quick to read, for those who can wait a moment. */
   prepareReading?(from: Place): Promise<void> | undefined;

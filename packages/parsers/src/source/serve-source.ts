@@ -6,6 +6,7 @@ import { type DocumentFormat, noResourceUsage } from "@orvane/core/errors/resour
 import { everySign, prepareDocumentFont } from "@orvane/core/fonts/document-font";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { ownBuffer, serveDocument } from "@orvane/core/worker/serve-document";
+import { prepareCharts } from "../chart/late-charts.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { codedFailure } from "./coded-failure.ts";
 import type { DocumentSource } from "./document-source.ts";
@@ -93,6 +94,7 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
       limit = MOST_LETTERS * limits.internalLimitScale;
       try {
         source = await open(new Uint8Array(file), limits);
+        await prepareCharts(source.file);
         return send(source.readFrame());
       } catch (failure) {
         throw coded(failure, "open");

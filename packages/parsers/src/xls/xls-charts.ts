@@ -5,7 +5,7 @@ import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import type { SheetCell } from "@orvane/core/models/workbook";
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
-import { readChart } from "../chart/read-chart.ts";
+import { readChart } from "../chart/late-charts.ts";
 import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
 import { plainTheme, standardColorMap } from "../drawing/theme.ts";
 import type { ArtSurroundings } from "../office-art/art-markup.ts";

@@ -12,12 +12,16 @@ import {
   normalizeWorksheetLimits,
   type WorksheetLimits,
 } from "@orvane/core/worker/worksheet-policy";
+import { prepareCharts } from "../chart/late-charts.ts";
 import { themeMarkup } from "../drawing/drawing-markup.fixture.ts";
 import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { XlsxSource } from "./xlsx-source.ts";
+
+// Files are read at once here.
+await prepareCharts({});
 
 const openXml = "http://schemas.openxmlformats.org";
 const namespaces = `xmlns="${openXml}/spreadsheetml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;

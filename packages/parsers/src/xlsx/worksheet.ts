@@ -3,7 +3,7 @@
 
 import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
 import type { CellRange, Worksheet } from "@orvane/core/models/workbook";
-import { readChart } from "../chart/read-chart.ts";
+import { readChart } from "../chart/late-charts.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { unlessUnreadable } from "../source/coded-failure.ts";
 import {

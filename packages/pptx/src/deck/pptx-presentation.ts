@@ -14,7 +14,6 @@ import {
 } from "@orvane/core/worker/resource-metrics";
 import { resolveViewerMode } from "@orvane/core/worker/viewer-mode";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
-import { renderSlide } from "@orvane/drawing/paint/render-slide";
 import { paintBeside, type SlidePaintOptions } from "../painter/paint-beside.ts";
 import { readRuns } from "../painter/painting-calls.ts";
 import {
@@ -24,6 +23,9 @@ import {
   type PptxLoadOptions,
 } from "./open-deck.ts";
 import { resolveSlideLink } from "./slide-links.ts";
+
+/** Only pages without a painting worker need it. */
+const slidePainting = () => import("@orvane/drawing/paint/render-slide");
 
 export interface SlideFailure extends PartFailure {
   readonly slideIndex: number;
@@ -185,6 +187,7 @@ export class PptxPresentation {
       }
     }
     const all = { ...this.paintOptions, ...options };
+    const { renderSlide } = await slidePainting();
     await renderSlide(canvas, shown, slideWidth, slideHeight, all, onTextRun);
   }
 
@@ -208,6 +211,7 @@ export class PptxPresentation {
       }
     }
     const runs: SlideTextRunReport[] = [];
+    const { renderSlide } = await slidePainting();
     await renderSlide(
       new OffscreenCanvas(1, 1),
       slide,

@@ -2,6 +2,7 @@
 // and commented.
 
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
+import { createLazyLoader } from "@orvane/core/lazy-module";
 import type { Slide } from "@orvane/core/models/slide";
 import type { SlotRender } from "@orvane/core/viewer/canvas-slot-renderer";
 import type {
@@ -15,7 +16,7 @@ import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
-import { clickedElement, isCoveredAt, type TableExtents } from "@orvane/drawing/paint/element-hit";
+import type { TableExtents } from "@orvane/drawing/paint/element-hit";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import type { TableExtent } from "@orvane/drawing/paint/paint-table";
 import { PptxPresentation, type SlideFailure } from "../deck/pptx-presentation.ts";
@@ -25,9 +26,7 @@ import { createSlideLoadingIndicator } from "./loading-indicator.ts";
 import type { HiddenSlideMode } from "./shown-slides.ts";
 import { slideCommentFormat } from "./slide-comments.ts";
 import {
-  elementOutlineOn,
   elementSelectionContext,
-  hitTestSlideElement,
   MAX_ELEMENT_CONTEXT_CHARACTERS,
   readPptxTextSelectionContext,
   type SlideElementContext,
@@ -46,6 +45,12 @@ import type { SlideLink, SlideLocation, SlideTypes } from "./slide-types.ts";
 import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts";
 
 type ErrorListener = (error: unknown) => void;
+
+/** Whoever waits for the picture comes first. */
+const hits = createLazyLoader(async () => {
+  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 500 }));
+  return import("./slide-hits.ts");
+});
 
 export class SlideFormat implements DocumentFormat<SlideTypes> {
   readonly missingMessage = "Presentation not loaded";
@@ -104,6 +109,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
       onPaintComplete: () => this.#tables.set(slide, tables),
     };
     await deck.paintSlide(canvas, slide, options, onRun);
+    hits.load().catch(onPictureFailure);
   }
 
   collectRuns(deck: PptxPresentation, slide: number, width: number) {
@@ -142,7 +148,6 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
   readonly createLoading = (wrapper: HTMLElement) =>
     createSlideLoadingIndicator(wrapper, this.#options.loadingLabel);
   readonly comments = slideCommentFormat;
-  readonly outline = elementOutlineOn;
   readonly textContext = readPptxTextSelectionContext;
 
   buildTextLayer(
@@ -185,14 +190,19 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
   ): SlideElementContext | undefined {
     const { point, tolerance } = this.#placeOn(deck, slot, x, y);
     const options = { tolerance, maxTextCharacters: MAX_ELEMENT_CONTEXT_CHARACTERS };
-    return hitTestSlideElement(deck, slot.unit, point, options, this.#extentsOn(deck, slot.unit));
+    const extents = this.#extentsOn(deck, slot.unit);
+    return hits.loaded?.hitTestSlideElement(deck, slot.unit, point, options, extents);
   }
 
   linkAt(deck: PptxPresentation, slot: UnitSlot, x: number, y: number): SlideLink | undefined {
     const { point, tolerance } = this.#placeOn(deck, slot, x, y);
     const elements = deck.slideAt(slot.unit)?.elements ?? [];
     const extents = this.#extentsOn(deck, slot.unit);
-    return clickedElement(elements, point, tolerance, extents)?.hyperlink;
+    return hits.loaded?.clickedElement(elements, point, tolerance, extents)?.hyperlink;
+  }
+
+  outline(deck: PptxPresentation, slide: number, element: SlideElementContext) {
+    return hits.loaded?.elementOutlineOn(deck, slide, element);
   }
 
   /** Whether the pointer is on something that lies over the element. The layer fills the slide. */
@@ -209,7 +219,8 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
       y: ((clientY - top) / height) * deck.slideHeight,
     };
     const elements = deck.slideAt(slide)?.elements ?? [];
-    return isCoveredAt(elements, element, point, this.#extentsOn(deck, slide));
+    const extents = this.#extentsOn(deck, slide);
+    return hits.loaded?.isCoveredAt(elements, element, point, extents) ?? false;
   }
 
   mediaOn(deck: PptxPresentation, slide: number, host: HTMLElement, onError: ErrorListener) {

@@ -7,7 +7,6 @@ import type { Size } from "../image-limits.ts";
 import { type DecodeTarget, resizing } from "../image-targets.ts";
 import { type Pixels, transformImagePixels } from "../pixel-pass.ts";
 import type { ImageEffectRecipe } from "./recipe.ts";
-import { runImageEffects } from "./run.ts";
 import { unsupportedEffect } from "./work-budget.ts";
 
 export interface EffectJob {
@@ -53,6 +52,7 @@ export async function runEffectJob(job: EffectJob): Promise<ImageBitmap> {
   const picture = await createImageBitmap(source.picture, resizing(source, size));
   if (!recipe) return picture;
   try {
+    const { runImageEffects } = await import("./run.ts");
     const change = (pixels: Pixels) => runImageEffects(pixels, recipe, images);
     const result = await transformImagePixels(picture, change, { ...target, strict: true });
     if (result === picture) throw unsupportedEffect("Image effects unavailable");

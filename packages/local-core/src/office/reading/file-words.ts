@@ -62,7 +62,8 @@ export async function* fileWords(kind: DocumentKind, file: Uint8Array): AsyncGen
     }
     case "slides": {
       const { PptxSource } = await import("@orvane/parsers/pptx/pptx-source");
-      yield* new PptxSource(await openParts(bytes)).writeMarkdown();
+      const { writeMarkdown } = await import("@orvane/parsers/pptx/markdown");
+      yield* writeMarkdown(new PptxSource(await openParts(bytes)));
       return;
     }
     case "sheets": {
@@ -90,6 +91,13 @@ async function withoutProtection(file: Uint8Array): Promise<Uint8Array> {
 
 /** Its content tells how a file is stored: many are named wrongly. */
 async function openParts(bytes: Uint8Array): Promise<OfficeParts> {
+  const parts = await openStored(bytes);
+  const { prepareCharts } = await import("@orvane/parsers/chart/late-charts");
+  await prepareCharts(parts);
+  return parts;
+}
+
+async function openStored(bytes: Uint8Array): Promise<OfficeParts> {
   const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
   const { olderFormatOf } = await import("@orvane/parsers/compound/older-format");
   const compound = CompoundFile.open(bytes);
@@ -114,10 +122,14 @@ async function openPackage(bytes: Uint8Array) {
 
 async function openWorkbook(bytes: Uint8Array) {
   const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
+  const { prepareCharts } = await import("@orvane/parsers/chart/late-charts");
   if (CompoundFile.open(bytes)) {
+    await prepareCharts({});
     const { XlsSource } = await import("@orvane/parsers/xls/xls-source");
     return new XlsSource(bytes, limits, true);
   }
   const { XlsxSource } = await import("@orvane/parsers/xlsx/xlsx-source");
-  return new XlsxSource(await openPackage(bytes), limits);
+  const file = await openPackage(bytes);
+  await prepareCharts(file);
+  return new XlsxSource(file, limits);
 }

@@ -11,7 +11,7 @@ import type {
   UnavailableRun,
 } from "@orvane/core/models/word-drawings";
 import type { Revision } from "@orvane/core/models/word-text";
-import { readChart } from "../../chart/read-chart.ts";
+import { readChart } from "../../chart/late-charts.ts";
 import { readEffects } from "../../drawing/effects.ts";
 import { readFill } from "../../drawing/fills.ts";
 import {
