@@ -46,6 +46,9 @@ export interface KeyAhead {
 /** Names an office document to its viewer, which starts before there is one. It is encoded as in a URL. */
 export const FILE_NAME_HEADER = "orvane-file-name";
 
+/** Tells a viewer that has started before there was a document which format that one has. */
+export const FILE_FORMAT_HEADER = "orvane-file-format";
+
 /** An element of a page with this attribute gets the menu's keys, too, while it has the focus. */
 export const RECORDS_KEYS = "data-records-keys";
 
@@ -143,10 +146,14 @@ export interface OfficeViewerLabels {
   readonly findNext: string;
   readonly findPrevious: string;
   readonly close: string;
-  /** The name of a page or slide, with {number} and {count}. */
-  readonly unit: string;
-  readonly previousUnit: string;
-  readonly nextUnit: string;
+  /** The name of a page, with {number} and {count}. */
+  readonly page: string;
+  readonly previousPage: string;
+  readonly nextPage: string;
+  /** The same of a slide. */
+  readonly slide: string;
+  readonly previousSlide: string;
+  readonly nextSlide: string;
   /** Shown when a text took longer to be read than the browser waits for a copy. */
   readonly copyAgain: string;
   /** Shown with a sheet that is too large to be shown whole, with {last} and {count}. */
@@ -211,7 +218,10 @@ export type ArtifactViewContent =
       readonly labels: ModelViewerLabels;
       readonly dark: boolean;
     } & ArtifactSource)
-  /** A viewer without a source starts, and waits until the slot is opened with one. */
+  /**
+   * A viewer without a source starts, and waits until the slot is opened with one, of whatever
+   * format: its own is that of the document which will probably come.
+   */
   | ({
       readonly kind: "office";
       readonly format: "docx" | "xlsx" | "pptx";

@@ -2,7 +2,13 @@
 // its address, the document from its own host.
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
-import { FILE_NAME_HEADER, type KeyAhead, PUT_AWAY, WANTS_FOCUS } from "@orvane/protocol/bridge";
+import {
+  FILE_FORMAT_HEADER,
+  FILE_NAME_HEADER,
+  type KeyAhead,
+  PUT_AWAY,
+  WANTS_FOCUS,
+} from "@orvane/protocol/bridge";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import "../design/styles.css";
 import { followAppearance } from "./appearance.ts";
@@ -15,8 +21,10 @@ import {
   type DocumentViewer,
   hasSheets,
   hasUnits,
+  keepViewer,
+  loadViewer,
+  prepareViewers,
   type UnitViewer,
-  viewers,
   zoomDocument,
 } from "./office/viewers.ts";
 import { part, tellFailure } from "./part.ts";
@@ -26,6 +34,7 @@ const NOTICE_MS = 10_000;
 class OfficeSandboxPage {
   readonly #query = new URLSearchParams(location.search);
   #viewer: DocumentViewer | undefined;
+  #format = "";
   /** The name of the text that stands in for the document. */
   #status = "loading";
   /** It is there for keys that come before the document. */
@@ -66,9 +75,10 @@ class OfficeSandboxPage {
   #nameParts(): void {
     this.#sayStatus(this.#status);
     part("unlock").textContent = this.#query.get("unlock");
+    const unit = this.#format === "pptx" ? "Slide" : "Page";
     for (const [id, name] of [
-      ["previous", "previousUnit"],
-      ["next", "nextUnit"],
+      ["previous", `previous${unit}`],
+      ["next", `next${unit}`],
       ["zoom-out", "zoomOut"],
       ["zoom-reset", "zoomReset"],
       ["zoom-in", "zoomIn"],
@@ -94,17 +104,28 @@ class OfficeSandboxPage {
     const response = fetchFile("/document");
     const file = response.then((answer) => answer.arrayBuffer());
     file.catch(() => {});
-    const named = this.#query.get("format") ?? "";
-    const viewer = await this.#open(await loadViewer(named), file).catch(async (error) => {
+    const isChosen = new AbortController();
+    const choose = () => isChosen.abort();
+    response.then(choose, choose);
+    const expected = this.#query.get("format") ?? "";
+    // The viewer is there before its file.
+    this.#viewer = this.#create(expected, await loadViewer(expected));
+    prepareViewers(isChosen.signal).catch((error) =>
+      console.warn("[OfficeSandbox] viewers can't be made ready:", error),
+    );
+    const { headers } = await response;
+    const named = headers.get(FILE_FORMAT_HEADER) ?? expected;
+    if (named !== expected) this.#close();
+    const viewer = await this.#open(named, file).catch(async (error) => {
       const bytes = new Uint8Array(await file);
       const { formatOfFile } = await import("@orvane/parsers/source/format-of-file");
       const format = formatOfFile(bytes);
       if (!format || format === named) throw error;
       this.#close();
-      return this.#open(await loadViewer(format), file);
+      return this.#open(format, file);
     });
     part("status").hidden = true;
-    nameContent((await response).headers.get(FILE_NAME_HEADER) ?? "");
+    nameContent(headers.get(FILE_NAME_HEADER) ?? "");
     if (hasUnits(viewer)) this.#showControls(viewer);
     if (hasSheets(viewer)) {
       viewer.addTool(part("find-open"));
@@ -117,11 +138,9 @@ class OfficeSandboxPage {
     if (document.hasFocus() && part("find").hidden) focusContent();
   }
 
-  /**
-   * The viewer is there before its file. A protected file opens as soon as somebody knows its
-   * password.
-   */
-  async #open(createViewer: CreateViewer, file: Promise<ArrayBuffer>): Promise<DocumentViewer> {
+  #create(format: string, createViewer: CreateViewer, password?: string): DocumentViewer {
+    this.#format = format;
+    this.#nameParts();
     const notices = {
       onVisibleUnit: (_top: number, total: number, isComplete: boolean) => {
         this.#units = { total, isComplete };
@@ -131,8 +150,15 @@ class OfficeSandboxPage {
       onLateCopy: () => this.#tell(this.#query.get("copyAgain") ?? ""),
       onCutCopy: (note: string) => this.#tell(note),
     };
+    return createViewer(part("host"), notices, { texts: this.#query, password });
+  }
+
+  /** A protected file opens as soon as somebody knows its password. */
+  async #open(format: string, file: Promise<ArrayBuffer>): Promise<DocumentViewer> {
+    keepViewer(format);
+    const createViewer = await loadViewer(format);
     for (let password: string | undefined; ; ) {
-      const viewer = createViewer(part("host"), notices, { texts: this.#query, password });
+      const viewer = this.#viewer ?? this.#create(format, createViewer, password);
       this.#viewer = viewer;
       try {
         await viewer.load(await file);
@@ -236,10 +262,6 @@ function nameContent(encodedName: string): void {
   const content = contentPart();
   if (encodedName && content && !content.ariaLabel)
     Object.assign(content, { role: "region", ariaLabel: decodeURIComponent(encodedName) });
-}
-
-function loadViewer(format: string): Promise<CreateViewer> {
-  return (viewers.get(format) ?? viewers.get("docx")!)();
 }
 
 function isLocked(error: unknown): boolean {

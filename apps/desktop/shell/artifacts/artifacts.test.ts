@@ -69,9 +69,12 @@ test("a viewer that waits gets its document, and no view gives way to it", async
   const view = await open("ready", viewer);
   const url = `https://${view.options.host}/document`;
   const answer = view.options.answer({ url, method: "GET", headers: new Headers() });
-  await open("ready", { ...viewer, mediaUrl: pdf.mediaUrl });
+  // It shows whatever format comes, and hears which.
+  await open("ready", { ...viewer, format: "pptx", mediaUrl: pdf.mediaUrl });
   expect(host.openedViews).toHaveLength(1);
-  expect((await answer).body).toEqual(media.body);
+  const { body, headers } = await answer;
+  expect(body).toEqual(media.body);
+  expect(new Headers(headers as [string, string][]).get("orvane-file-format")).toBe("pptx");
 
   // One in the other theme is another viewer.
   await open("light", viewer);

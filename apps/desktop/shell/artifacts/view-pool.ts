@@ -78,8 +78,7 @@ export class ArtifactSandboxPool {
   ): Promise<void> {
     const key = keyOf(owner, slotId);
     const known = this.#views.get(key);
-    // The same address is the same viewer.
-    if (known?.giveDocument && known.path === this.#startPath(content)) {
+    if (known?.giveDocument && this.#isSameViewer(known, content)) {
       known.giveDocument(content);
       Object.assign(known, { content, giveDocument: undefined, lastUsedAt: Date.now() });
       return;
@@ -148,6 +147,12 @@ export class ArtifactSandboxPool {
     await record.opened;
     const top = keepsNoPlace(content) ? this.#readingPlaces.find(content) : undefined;
     if (top !== undefined) view.scrollTo(Number(top));
+  }
+
+  /** The same address is the same viewer, which shows documents of every format. */
+  #isSameViewer({ path, content: known }: ArtifactViewRecord, content: ArtifactViewContent) {
+    const isOffice = known.kind === "office" && content.kind === "office";
+    return isOffice && path === this.#startPath({ ...content, format: known.format });
   }
 
   #startPath(content: ArtifactViewContent): string {

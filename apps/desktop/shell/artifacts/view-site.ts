@@ -4,7 +4,11 @@
 
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
-import { type ArtifactViewContent, FILE_NAME_HEADER } from "@orvane/protocol/bridge";
+import {
+  type ArtifactViewContent,
+  FILE_FORMAT_HEADER,
+  FILE_NAME_HEADER,
+} from "@orvane/protocol/bridge";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { artifactMediaResponse } from "../schemes/artifact-media.ts";
@@ -77,7 +81,11 @@ export class ViewSite {
         const policy = policyHeader(OFFICE_VIEWER_CSP);
         if (pathname !== "/document") return this.#viewerFile(request.url, policy);
         const name = encodeURIComponent((content.name ?? "").toWellFormed());
-        const headers: HeaderList = [...policy, [FILE_NAME_HEADER, name]];
+        const headers: HeaderList = [
+          ...policy,
+          [FILE_NAME_HEADER, name],
+          [FILE_FORMAT_HEADER, content.format],
+        ];
         return document("application/octet-stream", 50, headers);
       }
     }

@@ -17,8 +17,8 @@ type FontStyles = Promise<{ readonly default: string }>;
 interface ShippedFont {
   readonly family: string;
   readonly styles: readonly string[];
-  /** They tell its faces; each is fetched for the characters that it has. */
-  readonly sheets: () => readonly FontStyles[];
+  /** It tells the font's faces; each is fetched for the characters that it has. */
+  readonly sheet: () => FontStyles;
   /**
    * The face is made this high, whatever its own height. The sum is how far apart it keeps
    * the lines.
@@ -33,27 +33,17 @@ const everyStyle = ["", "italic ", "bold ", "italic bold "];
 const carlito: ShippedFont = {
   family: "Carlito",
   styles: everyStyle,
-  sheets: () => [
-    import("@fontsource/carlito/400.css?inline"),
-    import("@fontsource/carlito/400-italic.css?inline"),
-    import("@fontsource/carlito/700.css?inline"),
-    import("@fontsource/carlito/700-italic.css?inline"),
-  ],
+  sheet: () => import("./shipped-styles/carlito.ts"),
 };
 const caladea: ShippedFont = {
   family: "Caladea",
   styles: everyStyle,
-  sheets: () => [
-    import("@fontsource/caladea/400.css?inline"),
-    import("@fontsource/caladea/400-italic.css?inline"),
-    import("@fontsource/caladea/700.css?inline"),
-    import("@fontsource/caladea/700-italic.css?inline"),
-  ],
+  sheet: () => import("./shipped-styles/caladea.ts"),
 };
 const symbols: ShippedFont = {
   family: "Noto Sans Symbols 2",
   styles: [""],
-  sheets: () => [import("@fontsource/noto-sans-symbols-2/symbols-400.css?inline")],
+  sheet: () => import("@fontsource/noto-sans-symbols-2/symbols-400.css?inline"),
   // These are the heights of the usual symbol fonts. Its own is half as much again as that of a
   // text, so each line with a check box would stand apart.
   height: { ascentOverride: "89.9%", descentOverride: "21%" },
@@ -71,7 +61,7 @@ const naskhFaces = [
 const smallNaskh: ShippedFont = {
   family: "Small Naskh",
   styles: ["", "bold "],
-  sheets: () => [Promise.resolve({ default: naskhFaces.join("") })],
+  sheet: () => Promise.resolve({ default: naskhFaces.join("") }),
   scale: { sizeAdjust: "75%" },
 };
 
@@ -232,11 +222,11 @@ async function loadFaces(font: ShippedFont, text: string, fontSet: FontFaceSet):
 
 /** Stylesheets are for pages alone; so that workers have the same faces, they are read here. */
 async function declareFaces(
-  { family, sheets, height, scale }: ShippedFont,
+  { family, sheet, height, scale }: ShippedFont,
   fontSet: FontFaceSet,
 ): Promise<void> {
-  const texts = (await Promise.all(sheets())).map((sheet) => sheet.default);
-  for (const [, rule = ""] of texts.join("").matchAll(/@font-face\s*{([^}]*)}/g)) {
+  const { default: styles } = await sheet();
+  for (const [, rule = ""] of styles.matchAll(/@font-face\s*{([^}]*)}/g)) {
     const value = (name: string) => rule.match(new RegExp(`\\b${name}:\\s*([^;]+)`))?.[1]?.trim();
     const descriptors = {
       weight: value("font-weight"),

@@ -24,4 +24,10 @@ export class WorkerAhead {
     this.#ready = undefined;
     return worker;
   }
+
+  /** Nobody will take the one that waits. */
+  end(): void {
+    this.#ready?.terminate();
+    this.#ready = undefined;
+  }
 }

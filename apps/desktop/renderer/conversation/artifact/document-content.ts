@@ -101,18 +101,6 @@ function contentOf(
     last: "{last}",
     shown: "{shown}",
   };
-  const units =
-    format === "pptx"
-      ? {
-          unit: t("settings.threads.preview_slide", raw),
-          previousUnit: t("settings.threads.preview_previous_slide"),
-          nextUnit: t("settings.threads.preview_next_slide"),
-        }
-      : {
-          unit: t("settings.threads.preview_page", raw),
-          previousUnit: t("settings.threads.preview_previous_page"),
-          nextUnit: t("settings.threads.preview_next_page"),
-        };
   return {
     kind,
     format,
@@ -120,7 +108,12 @@ function contentOf(
     mediaUrl: url,
     labels: {
       ...labels,
-      ...units,
+      page: t("settings.threads.preview_page", raw),
+      previousPage: t("settings.threads.preview_previous_page"),
+      nextPage: t("settings.threads.preview_next_page"),
+      slide: t("settings.threads.preview_slide", raw),
+      previousSlide: t("settings.threads.preview_previous_slide"),
+      nextSlide: t("settings.threads.preview_next_slide"),
       copyAgain: t("settings.threads.preview_copy_again"),
       zoomIn: t("settings.threads.zoom_in"),
       zoomOut: t("settings.threads.zoom_out"),

@@ -49,8 +49,15 @@ function viewerOf(content: ArtifactViewContent): ArtifactViewContent | undefined
   return { kind, format, labels, dark };
 }
 
+/** A viewer shows documents of every format. */
+function nameOfViewer(content: ArtifactViewContent): string {
+  return JSON.stringify({ ...viewerOf(content), format: undefined });
+}
+
 function slotReadyFor(content: ArtifactViewContent): string | undefined {
-  return ready?.viewer === JSON.stringify(viewerOf(content)) ? ready?.slot : undefined;
+  return content.kind === "office" && ready?.viewer === nameOfViewer(content)
+    ? ready.slot
+    : undefined;
 }
 
 function isDark(content: ArtifactViewContent): boolean {
@@ -97,7 +104,7 @@ export function prepareViewer(bridge: ArtifactViewBridge, content: ArtifactViewC
 function startReady(bridge: ArtifactViewBridge, viewer: ArtifactViewContent): void {
   const slot = crypto.randomUUID();
   watch(bridge);
-  ready = { slot, viewer: JSON.stringify(viewer) };
+  ready = { slot, viewer: nameOfViewer(viewer) };
   bridge.open(slot, viewer).catch((error: unknown) => {
     console.warn("[Files] a viewer could not be started ahead:", error);
   });

@@ -188,7 +188,7 @@ test("A viewer that has started in a calm moment shows the document that is open
   };
   const first = calm();
   expect(opened).toBe(2);
-  openAhead(bridge, sheet);
+  openAhead(bridge, { ...sheet, format: "docx" });
   expect([slot, opened]).toEqual([first, 3]);
 
   const second = calm();

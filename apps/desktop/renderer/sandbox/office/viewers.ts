@@ -1,17 +1,13 @@
-// The viewers of documents by their format. Each is fetched when a document needs it.
+// The viewers of documents by their format. Each is fetched when a document needs it, or while
+// nobody has chosen one yet.
 
-import { mathRenderer } from "@orvane/core/equations/math-renderer";
-import type { PartFailure } from "@orvane/core/errors/part-failure-log";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
-import { tiffCodec } from "@orvane/core/image/tiff-codec";
-import { englishWords, type PaintedWords } from "@orvane/core/painted-words";
 import type { ReadingPlace } from "@orvane/core/viewer/unit-list-viewer";
 import type { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { documentWorker } from "@orvane/docx/document/worker-ahead";
 import { paintingWorker, presentationWorker } from "@orvane/pptx/deck/workers-ahead";
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
-import { englishNotes, type SheetNoteTexts } from "@orvane/xlsx/viewer/sheet-notes";
 import type { BookPlace } from "@orvane/xlsx/viewer/xlsx-viewer";
 import { workbookWorker } from "@orvane/xlsx/workbook/worker-ahead";
 import type { SearchedViewer } from "./find-field.ts";
@@ -82,20 +78,7 @@ export function hasSheets(viewer: DocumentViewer): viewer is SheetViewer {
   return "addTool" in viewer;
 }
 
-/** The page's theme, for what is painted and takes no styles. */
-function pageColors() {
-  const style = getComputedStyle(document.documentElement);
-  const color = (name: string) => style.getPropertyValue(`--${name}`).trim();
-  return {
-    ground: color("muted"),
-    line: color("border"),
-    strongLine: color("strong"),
-    text: color("muted-foreground"),
-    picked: color("primary"),
-  };
-}
-
-interface ViewerRequest {
+export interface ViewerRequest {
   /** Texts by the names that the page's address gives them. */
   readonly texts: URLSearchParams;
   readonly password: string | undefined;
@@ -107,147 +90,54 @@ export type CreateViewer = (
   request: ViewerRequest,
 ) => DocumentViewer;
 
-function namesUnits(texts: URLSearchParams) {
-  const name = texts.get("unit") ?? "";
-  return (number: number, count: number) =>
-    name.replace("{number}", String(number)).replace("{count}", String(count));
+interface ViewerCode {
+  readonly workers: readonly WorkerAhead[];
+  readonly load: () => Promise<{ readonly createViewer: CreateViewer }>;
 }
 
-/** Whatever the address leaves out is said in English. */
-function paintedWords(texts: URLSearchParams): PaintedWords {
-  const words = Object.entries(englishWords).map(([name, usual]) => [
-    name,
-    texts.get(name) ?? usual,
-  ]);
-  return { ...englishWords, ...Object.fromEntries(words) };
-}
-
-const MEBIBYTE = 1024 * 1024;
-
-/** A view is ended that takes more than 512 MB, also while its worker reads a sheet. */
-const sheetLimits = {
-  maxRows: 1_048_576,
-  maxCells: 1_500_000,
-  maxOwnedUtf8Bytes: 48 * MEBIBYTE,
-  maxJsonBytes: 120 * MEBIBYTE,
+const texts: ViewerCode = {
+  workers: [documentWorker],
+  load: () => import("./text-viewer.ts"),
 };
 
-function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
-  const names = Object.keys(englishNotes) as (keyof SheetNoteTexts)[];
-  return Object.fromEntries(names.map((name) => [name, texts.get(name) ?? englishNotes[name]]));
-}
+const viewers = new Map<string, ViewerCode>([
+  ["docx", texts],
+  [
+    "pptx",
+    { workers: [presentationWorker, paintingWorker], load: () => import("./deck-viewer.ts") },
+  ],
+  ["xlsx", { workers: [workbookWorker], load: () => import("./sheet-viewer.ts") }],
+]);
 
-function documentOptions(format: string, { texts, password }: ViewerRequest) {
-  return {
-    password,
-    regionalFormat: texts.get("region") || "auto",
-    words: paintedWords(texts),
-    errorPlaceholder: { title: texts.get("failed") ?? "" },
-    tiff: tiffCodec,
-    onError: (error: Error) => console.warn(`[OfficeSandbox] ${format} render error:`, error),
-  };
-}
-
-function pagedOptions(format: string, request: ViewerRequest) {
-  return {
-    ...documentOptions(format, request),
-    enableTextSelection: true,
-    progressiveLayout: true,
-    background: "transparent",
-    gap: 16,
-    /** Leaves room for the control bar. */
-    paddingBottom: 64,
-    comments: true,
-    nameUnit: namesUnits(request.texts),
-    math: mathRenderer,
-    onPartFailure: (failure: PartFailure) =>
-      console.warn(
-        "[OfficeSandbox] a part of the document can't be shown:",
-        JSON.stringify(failure),
-      ),
-  };
-}
-
-/** What most documents ask for, while it is still on its way. */
-function prepare(...workers: readonly WorkerAhead[]): void {
+export async function loadViewer(format: string): Promise<CreateViewer> {
+  const { workers, load } = viewers.get(format) ?? texts;
   for (const worker of workers) worker.prepare();
+  return (await load()).createViewer;
+}
+
+/** A page that has no document after so long was started before somebody chose one. */
+const CHOOSING_MS = 400;
+
+/**
+ * Has ready what documents of any format ask for. Whoever has waited for one already would only
+ * wait longer for it.
+ */
+export async function prepareViewers(signal: AbortSignal): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, CHOOSING_MS));
+  if (signal.aborted) return;
   // The fonts come in parts: one has the usual letters, another "ő" and the like.
   void loadStandInFonts([{ families: ["Calibri", "Cambria", "Symbol"], text: "ő" }]);
   void probeNativeRouteSentinels(document.fonts);
+  for (const format of viewers.keys()) {
+    await loadViewer(format);
+    if (signal.aborted) return;
+  }
+  const { findUsualFonts } = await import("@orvane/docx/document/usual-fonts");
+  if (!signal.aborted) requestIdleCallback(findUsualFonts);
 }
 
-export const viewers = new Map<string, () => Promise<CreateViewer>>([
-  [
-    "docx",
-    async () => {
-      prepare(documentWorker);
-      const [{ DocxScrollViewer }, { legacyDoc }, { findUsualFonts }] = await Promise.all([
-        import("@orvane/docx"),
-        import("@orvane/docx/document/legacy-doc"),
-        import("@orvane/docx/document/usual-fonts"),
-      ]);
-      requestIdleCallback(findUsualFonts);
-      return (host, { onVisibleUnit, ...notices }, request) =>
-        new DocxScrollViewer(host, {
-          ...pagedOptions("docx", request),
-          legacyDoc,
-          // Nobody shall agree to what they never noticed.
-          showTrackedChanges: true,
-          onVisiblePageChange: onVisibleUnit,
-          ...notices,
-        });
-    },
-  ],
-  [
-    "pptx",
-    async () => {
-      prepare(presentationWorker, paintingWorker);
-      const [{ PptxScrollViewer }, { legacyPpt }] = await Promise.all([
-        import("@orvane/pptx"),
-        import("@orvane/pptx/deck/legacy-ppt"),
-      ]);
-      return (host, { onVisibleUnit, ...notices }, request) => {
-        const { texts } = request;
-        return new PptxScrollViewer(host, {
-          ...pagedOptions("pptx", request),
-          legacyPpt,
-          enableMediaPlayback: true,
-          hiddenSlideMode: "dim",
-          loadingLabel: texts.get("loadingSlide") ?? "",
-          mediaLabels: {
-            playVideo: texts.get("playVideo") ?? "",
-            playAudio: texts.get("playAudio") ?? "",
-            unplayable: texts.get("unplayable") ?? "",
-          },
-          onVisibleSlideChange: onVisibleUnit,
-          ...notices,
-        });
-      };
-    },
-  ],
-  [
-    "xlsx",
-    async () => {
-      prepare(workbookWorker);
-      const [{ XlsxViewer }, { legacyXls }] = await Promise.all([
-        import("@orvane/xlsx"),
-        import("@orvane/xlsx/workbook/legacy-xls"),
-      ]);
-      return (host, { onLateCopy, onCutCopy }, request) => {
-        const { texts } = request;
-        const viewer = new XlsxViewer(host, {
-          ...documentOptions("xlsx", request),
-          legacyXls,
-          notes: sheetNotes(texts),
-          zoomLabel: texts.get("zoom") ?? "",
-          showZoomSlider: true,
-          frame: pageColors(),
-          onLateCopy,
-          onCutCopy,
-          xlsxWorksheetLimits: sheetLimits,
-        });
-        return Object.assign(viewer, { showTheme: () => viewer.setFrame(pageColors()) });
-      };
-    },
-  ],
-]);
+/** Ends the workers that wait for documents of other formats. */
+export function keepViewer(format: string): void {
+  for (const [name, { workers }] of viewers)
+    if (name !== format) for (const worker of workers) worker.end();
+}

@@ -1,0 +1,22 @@
+import { PptxScrollViewer } from "@orvane/pptx";
+import { legacyPpt } from "@orvane/pptx/deck/legacy-ppt";
+import { pagedOptions } from "./viewer-options.ts";
+import type { CreateViewer } from "./viewers.ts";
+
+export const createViewer: CreateViewer = (host, { onVisibleUnit, ...notices }, request) => {
+  const { texts } = request;
+  return new PptxScrollViewer(host, {
+    ...pagedOptions("pptx", "slide", request),
+    legacyPpt,
+    enableMediaPlayback: true,
+    hiddenSlideMode: "dim",
+    loadingLabel: texts.get("loadingSlide") ?? "",
+    mediaLabels: {
+      playVideo: texts.get("playVideo") ?? "",
+      playAudio: texts.get("playAudio") ?? "",
+      unplayable: texts.get("unplayable") ?? "",
+    },
+    onVisibleSlideChange: onVisibleUnit,
+    ...notices,
+  });
+};

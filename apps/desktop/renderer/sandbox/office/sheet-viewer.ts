@@ -1,0 +1,49 @@
+import { XlsxViewer } from "@orvane/xlsx";
+import { englishNotes, type SheetNoteTexts } from "@orvane/xlsx/viewer/sheet-notes";
+import { legacyXls } from "@orvane/xlsx/workbook/legacy-xls";
+import { documentOptions } from "./viewer-options.ts";
+import type { CreateViewer } from "./viewers.ts";
+
+const MEBIBYTE = 1024 * 1024;
+
+/** A view is ended that takes more than 512 MB, also while its worker reads a sheet. */
+const sheetLimits = {
+  maxRows: 1_048_576,
+  maxCells: 1_500_000,
+  maxOwnedUtf8Bytes: 48 * MEBIBYTE,
+  maxJsonBytes: 120 * MEBIBYTE,
+};
+
+function sheetNotes(texts: URLSearchParams): Partial<SheetNoteTexts> {
+  const names = Object.keys(englishNotes) as (keyof SheetNoteTexts)[];
+  return Object.fromEntries(names.map((name) => [name, texts.get(name) ?? englishNotes[name]]));
+}
+
+/** The page's theme, for what is painted and takes no styles. */
+function pageColors() {
+  const style = getComputedStyle(document.documentElement);
+  const color = (name: string) => style.getPropertyValue(`--${name}`).trim();
+  return {
+    ground: color("muted"),
+    line: color("border"),
+    strongLine: color("strong"),
+    text: color("muted-foreground"),
+    picked: color("primary"),
+  };
+}
+
+export const createViewer: CreateViewer = (host, { onLateCopy, onCutCopy }, request) => {
+  const { texts } = request;
+  const viewer = new XlsxViewer(host, {
+    ...documentOptions("xlsx", request),
+    legacyXls,
+    notes: sheetNotes(texts),
+    zoomLabel: texts.get("zoom") ?? "",
+    showZoomSlider: true,
+    frame: pageColors(),
+    onLateCopy,
+    onCutCopy,
+    xlsxWorksheetLimits: sheetLimits,
+  });
+  return Object.assign(viewer, { showTheme: () => viewer.setFrame(pageColors()) });
+};
