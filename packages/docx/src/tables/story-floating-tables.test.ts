@@ -1,7 +1,7 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
 import { expect, test } from "vitest";
-import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { isSeparator, pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import { type RectPt, transformedBounds } from "../text/rects.ts";
@@ -269,6 +269,7 @@ test("a note keeps its tables, and its objects find the page and its column", ()
     footnotes: `<w:footnote w:id="1">${note}</w:footnote>`,
   });
   const places = first!.roots.flatMap(({ node, pointToPage: { e, f } }) => {
+    if (isSeparator(node)) return [];
     const found = node.kind === "table" ? [node] : node.drawings;
     return found.map(({ flowBounds: { xPt, yPt } }) => [xPt + e, yPt + f]);
   });
