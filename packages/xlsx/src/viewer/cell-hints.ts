@@ -134,8 +134,13 @@ export class CellHints {
     card.style.cssText = `position:static;width:${CARD_WIDTH}px;max-height:240px;overflow:auto;cursor:auto;box-shadow:0 2px 12px rgb(0 0 0 / 0.25)`;
     if (typeof told === "string") {
       card.role = "tooltip";
-      Object.assign(card.style, { borderInlineStartWidth: "1px", whiteSpace: "pre-wrap" });
-      card.style.overflowWrap = "anywhere";
+      Object.assign(card.style, {
+        width: "fit-content",
+        maxWidth: `${CARD_WIDTH}px`,
+        borderInlineStartWidth: "1px",
+        whiteSpace: "pre-wrap",
+        overflowWrap: "anywhere",
+      });
       card.textContent = told;
       return card;
     }
