@@ -2,6 +2,7 @@
 // is held back, then the application menu's accelerators. Works in every frame, as
 // the keys go to the one that has the focus. Views and pages of our own may answer the last first.
 
+import { isBack } from "@orvane/protocol/back-key";
 import { MENU_KEY, RECORDS_KEYS } from "@orvane/protocol/bridge";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { isChord, type KeyChord } from "../accelerators.ts";
@@ -19,6 +20,8 @@ export class PageKeys {
   /** This order goes to the frames of views. */
   escape: Order<"watchEscape"> | undefined;
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [], find: [] };
+  /** Goes back within the page of a view; false when there is nowhere to go. */
+  goBack = () => false;
   /** Words are typed for a viewer that the focus has yet to reach. */
   #isLooking = false;
 
@@ -127,6 +130,7 @@ export class PageKeys {
   }
 
   #isForOwner(event: KeyboardEvent, use: "taken" | "shared" | undefined): boolean {
+    if (isBack(event) && this.goBack()) return true;
     if (this.escape?.isSearched && this.#isFind(event)) {
       this.#report({ kind: "search" });
       return false;

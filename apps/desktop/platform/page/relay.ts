@@ -22,7 +22,7 @@ import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
 import { PageNotices } from "./notices.ts";
 import type { DeliveryPart, HostOrder, RelayReport } from "./relay-messages.ts";
-import { returnToPlace, tellScrollPlace } from "./scroll-place.ts";
+import { followTrail, returnToPlace, tellScrollPlace } from "./scroll-place.ts";
 import { PageViews } from "./views.ts";
 
 declare global {
@@ -211,7 +211,10 @@ function serveFrame(): void {
     report(link);
   };
   watchLinks(follow);
-  if (window.parent === window.top) stayHere(follow);
+  if (window.parent === window.top) {
+    stayHere(follow);
+    keys.goBack = followTrail();
+  }
   // The pages of a PDF are scrolled in that frame, too.
   const isPdf = [...location.ancestorOrigins].some((origin) =>
     origin.startsWith("chrome-extension:"),

@@ -43,3 +43,16 @@ export function returnToPlace(place: number, isPdf: boolean): void {
   };
   step();
 }
+
+/** Links within a page lead away from where it was read. The answer leads back there, one by one. */
+export function followTrail(): () => boolean {
+  const trail: number[] = [];
+  navigation.addEventListener("navigate", ({ hashChange, userInitiated }) => {
+    if (hashChange && userInitiated) trail.push(scrollY);
+  });
+  return () => {
+    const top = trail.pop();
+    if (top !== undefined) scrollTo({ top, behavior: "instant" });
+    return top !== undefined;
+  };
+}

@@ -2,6 +2,7 @@
 // its address, the document from its own host.
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
+import { isBack } from "@orvane/protocol/back-key";
 import {
   FILE_FORMAT_HEADER,
   FILE_NAME_HEADER,
@@ -268,12 +269,6 @@ function isLocked(error: unknown): boolean {
   return (
     error instanceof OoxmlError && (error.code === "encrypted" || error.code === "invalid-password")
   );
-}
-
-/** As the workbench goes back: Alt and the left arrow, or Command and the bracket. */
-function isBack({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
-  if (ctrlKey || shiftKey) return false;
-  return altKey ? key === "ArrowLeft" && !metaKey : key === "[" && metaKey;
 }
 
 const page = new OfficeSandboxPage();
