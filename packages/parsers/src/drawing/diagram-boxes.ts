@@ -32,7 +32,11 @@ export function diagramBoxes(data: XmlElement | undefined, size: Size): XmlEleme
   if (boxes.length === 0) return undefined;
   const height = size.height / boxes.length;
   const inner = { width: size.width, height: height * (1 - GAP) };
-  const points = Math.min(...boxes.map((paragraphs) => fittingPoints(paragraphs, inner)));
+  // Not by spreading: a diagram may have more boxes than a call takes arguments.
+  const points = boxes.reduce(
+    (least, paragraphs) => Math.min(least, fittingPoints(paragraphs, inner)),
+    MOST_POINTS,
+  );
   return element(
     "p:spTree",
     {},

@@ -39,7 +39,7 @@ export function diagramPoints(data: XmlElement | undefined): DiagramPoint[][] {
     const waiting = [{ id: top, level: 0 }];
     for (let next = waiting.pop(); next; next = waiting.pop()) {
       const { id, level } = next;
-      if (told.has(id)) continue;
+      if (told.has(id) || !points.has(id)) continue;
       told.add(id);
       const texts = childrenOf(child(points.get(id), "dgm:t"), "a:p").filter(lettersOf);
       found.push({ level, texts });

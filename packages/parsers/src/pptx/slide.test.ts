@@ -372,6 +372,7 @@ test("an organisation chart that was never drawn has a row of boxes for each lev
     <a:graphic><a:graphicData><dgm:relIds r:dm="data"/></a:graphicData></a:graphic></p:graphicFrame>`;
   const chart = 'loTypeId="urn:microsoft.com/office/officeart/2005/8/layout/orgChart1"';
   const names = ["Head", "Sales", "North", "South", "Office"];
+  const toNobody = '<dgm:cxn srcId="Head" destId="gone" srcOrd="9"/>';
   const owners: Readonly<Record<string, string>> = { Head: "all", North: "Sales", South: "Sales" };
   const data = element(
     "dgm:dataModel",
@@ -379,7 +380,7 @@ test("an organisation chart that was never drawn has a row of boxes for each lev
       .map((id) => `<dgm:pt modelId="${id}"><dgm:t>${paragraph(id)}</dgm:t></dgm:pt>`)
       .join("")}</dgm:ptLst><dgm:cxnLst>${names
       .map((id, at) => `<dgm:cxn srcId="${owners[id] ?? "Head"}" destId="${id}" srcOrd="${at}"/>`)
-      .join("")}</dgm:cxnLst>`,
+      .join("")}${toNobody}</dgm:cxnLst>`,
   );
   const links = ["data diagramData ../diagrams/data1.xml"];
   const boxes = read(diagram, links, { "ppt/diagrams/data1.xml": data }).flatMap((box) => {

@@ -69,13 +69,18 @@ interface OpenNode {
   readonly children: OpenNode[];
 }
 
-/** `start` is behind the record that begins the chart's stream. */
-export function readChartNodes(stream: Uint8Array, start: number): readonly ChartNode[] {
+/** `start` is behind the record that begins the chart's stream. Each record is counted. */
+export function readChartNodes(
+  stream: Uint8Array,
+  start: number,
+  count: () => void,
+): readonly ChartNode[] {
   const top: OpenNode[] = [];
   const open = [top];
   /** Charts may have been drawn on this one. Their streams lie within its own. */
   let others = 0;
   for (const record of xlsRecords(stream, start)) {
+    count();
     const siblings = open.at(-1) ?? top;
     if (record.type === recordType.beginning) others += 1;
     else if (record.type === recordType.end) {

@@ -19,6 +19,7 @@ import { MadeParts } from "./made-parts.ts";
 import { type NamedArea, readAreas } from "./named-areas.ts";
 import type { XlsCells } from "./xls-cells.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
+import { recordType } from "./xls-records.ts";
 import { collectRecords, type SheetFrame } from "./xls-sheet.ts";
 
 export interface ChartCells {
@@ -40,9 +41,13 @@ interface NamedSheet {
 const chartPart = "xl/chart";
 const drawingPart = "xl/drawing";
 
-/** All charts of a sheet may show so many cells together. Their series count with them. */
+/**
+ * All charts of a sheet may show so many cells together. Their series, records and shapes count
+ * with them: a chart whose end is missing has those of all that come behind it.
+ */
 const MOST_CELLS = 1_000_000;
 const CELLS_OF_SOURCE = 150;
+const CELLS_OF_SHAPE = 50;
 
 /** The charts of one sheet. */
 export class XlsCharts {
@@ -73,7 +78,9 @@ export class XlsCharts {
     const { edition, date1904, fontOf, styles } = this.#globals;
     const areas = new Map<string, readonly NamedArea[]>();
     const own: StoredPicture[] = [];
-    const nodes = readChartNodes(this.#stream, start);
+    const nodes = readChartNodes(this.#stream, start, () => {
+      this.#room -= 1;
+    });
     const markup = chartMarkup(nodes, {
       ...this.#cells.art,
       edition,
@@ -100,7 +107,9 @@ export class XlsCharts {
     });
     if (!markup) return undefined;
     const context = drawingContext(plainTheme, standardColorMap, () => undefined);
-    const drawing = chartDrawing(collectRecords(this.#stream, start), nodes, {
+    const records = collectRecords(this.#stream, start);
+    this.#room -= CELLS_OF_SHAPE * (records.get(recordType.object)?.length ?? 0);
+    const drawing = chartDrawing(records, nodes, {
       ...this.#cells.art,
       fontOf,
       decode: edition.decode,

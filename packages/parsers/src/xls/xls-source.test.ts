@@ -933,6 +933,19 @@ test.each([
   expect([...picture.subarray(0, 2), picture[10]]).toEqual([0x42, 0x4d, 26]);
 });
 
+test("charts without an end, each of which has all that come behind it, are not all read", () => {
+  const place = words(1, 0, 2, 0, 4, 0, 9, 0);
+  const object = record(recordType.object, [4, 1], ...words(5, 1, 0), ...place);
+  const group = node(chartType.group, words(...Array(10).fill(0)), record(chartType.lines, [2, 0]));
+  const chart = node(chartType.chart, [], node(chartType.axisGroup, words(0), group));
+  const begin = record(recordType.view);
+  const sheet = Array.from({ length: 200 }, () => [object, begin, chart]).flat();
+  const source = open(writtenWorkbook({ isOlder: true, sheets: [sheet] }));
+  const { length } = elementsOn(readSheet(source), "chart");
+  expect(length).toBeGreaterThan(50);
+  expect(length).toBeLessThan(150);
+});
+
 test.each([
   ["hold while the formats are as they were", 0, 20, "FA7D00"],
   ["count for nothing once an older program has changed them", 1, 20, null],

@@ -35,11 +35,14 @@ export function cellText(text: string): string {
 
 export function readRichText(item: XmlElement, colors: CellColors): RichText {
   const texts = item.children.filter(({ name }) => name === "x:t" || name === "x:r");
-  const runs = texts.map((element) => {
+  const runs = texts.flatMap((element) => {
     if (element.name === "x:t") return { text: unescaped(element.text) };
+    const text = unescaped(child(element, "x:t")?.text ?? "");
+    // Any number of them fits into a text, and each cell that shows it goes through all.
+    if (text === "") return [];
     const properties = child(element, "x:rPr");
     return {
-      text: unescaped(child(element, "x:t")?.text ?? ""),
+      text,
       ...(properties && { font: { ...unmarked, ...readFont(properties, colors) } }),
     };
   });

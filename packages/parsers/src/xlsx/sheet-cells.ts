@@ -92,24 +92,28 @@ function readValue(cell: XmlElement, book: CellsBook): CellValue {
   const stored = child(cell, "x:v")?.text;
   if (stored === undefined) return { type: "empty" };
   switch (type) {
-    case "s":
-      return { type: "shared", si: Number(stored) };
+    case "s": {
+      const si = Number(stored);
+      return Number.isFinite(si) ? { type: "shared", si } : { type: "empty" };
+    }
     case "str":
       return { type: "text", text: cellText(unescaped(stored)) };
     case "b":
       return { type: "boolean", boolean: stored.trim() === "1" };
     case "e":
-      return { type: "error", error: stored };
+      return { type: "error", error: cellText(stored) };
     case "d": {
       // Dates are stored as ISO text there.
       const ms = Date.parse(stored.endsWith("Z") ? stored : `${stored}Z`);
-      if (Number.isNaN(ms)) return { type: "text", text: stored };
+      if (Number.isNaN(ms)) return { type: "text", text: cellText(stored) };
       return { type: "number", number: dateToSerial(new Date(ms), book.usesDate1904) };
     }
     default: {
       if (stored.trim() === "") return { type: "empty" };
       const number = Number(stored);
-      return Number.isFinite(number) ? { type: "number", number } : { type: "text", text: stored };
+      return Number.isFinite(number)
+        ? { type: "number", number }
+        : { type: "text", text: cellText(stored) };
     }
   }
 }

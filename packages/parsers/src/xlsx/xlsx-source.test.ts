@@ -79,6 +79,23 @@ test("cells keep their values, whatever way they are stored", () => {
   expect(second).toMatchObject({ index: 2, cells: [{ row: 2, col: 1 }] });
 });
 
+test("cells show no text that isn't theirs, and none without an end", () => {
+  const long = "x".repeat(40_000);
+  const cells = `<c t="s"><v>none</v></c><c><v>${long}</v></c><c t="d"><v>${long}</v></c>`;
+  const parts = "<r><rPr><b/></rPr><t/></r>".repeat(9);
+  const source = openWorkbook({
+    sheets: [`<sheetData><row>${cells}</row></sheetData>`],
+    strings: `<si>${parts}<r><t>First</t></r></si>`,
+  });
+  expect(source.readFrame().sharedStrings).toEqual([{ text: "First" }]);
+  const text = `${"x".repeat(32_766)}…`;
+  expect(readSheet(source).rows[0]?.cells.map(({ value }) => value)).toEqual([
+    { type: "empty" },
+    { type: "text", text },
+    { type: "text", text },
+  ]);
+});
+
 test("a talk takes the place of the note that older programs get of it", () => {
   const note = (cell: string, author: number, text: string) =>
     `<comment ref="${cell}" authorId="${author}"><text><t>${text}</t></text></comment>`;

@@ -25,6 +25,7 @@ test.each([
   ["with a prefix", "x:", {}],
   ["behind the mark of its encoding", "", {}],
   ["with a comment that looks like rows", "", { 9000: '<!-- <row r="0"> -->' }],
+  ["with a note to programs that does", "", { 9000: `<?note ${"<row ".repeat(20_000)}?>` }],
   ["with a row that is longer than a piece", "", { 9000: `<row r="${"9".repeat(200_000)}"/>` }],
 ])("a long part %s is read in pieces as it is as a whole", (name, prefix, others) => {
   const mark = name.includes("mark") ? "\ufeff" : "";

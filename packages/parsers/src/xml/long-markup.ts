@@ -17,6 +17,9 @@ export interface XmlPieces {
   readonly texts: Iterable<string>;
 }
 
+/** In a comment, a text, a note to programs, a choice or an extension may stand such an element. */
+const unusual = /<[!?]|AlternateContent|extLst/;
+
 /** Every byte is one sign, so that places in the text are places among the bytes. */
 const signs = new TextDecoder("latin1");
 
@@ -59,8 +62,7 @@ function* piecesOf(
       break;
     }
     let piece = decodeXml(content.subarray(start, end));
-    // What looks like an element of its own may stand in a comment, a text or a choice.
-    if (piece.includes("<!") || piece.includes("AlternateContent")) {
+    if (unusual.test(piece)) {
       end = content.length;
       piece = decodeXml(content.subarray(start));
     }
