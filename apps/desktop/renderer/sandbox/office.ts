@@ -31,6 +31,7 @@ import {
 import { part, tellFailure } from "./part.ts";
 
 const NOTICE_MS = 10_000;
+const SHOWING_MS = 1000;
 
 class OfficeSandboxPage {
   readonly #query = new URLSearchParams(location.search);
@@ -126,6 +127,8 @@ class OfficeSandboxPage {
       return this.#open(format, file);
     });
     part("status").hidden = true;
+    // Whoever waits for the first picture comes before the room that others take.
+    setTimeout(() => keepViewer(this.#format), SHOWING_MS);
     nameContent(headers.get(FILE_NAME_HEADER) ?? "");
     if (hasUnits(viewer)) this.#showControls(viewer);
     if (hasSheets(viewer)) {
@@ -156,7 +159,6 @@ class OfficeSandboxPage {
 
   /** A protected file opens as soon as somebody knows its password. */
   async #open(format: string, file: Promise<ArrayBuffer>): Promise<DocumentViewer> {
-    keepViewer(format);
     const createViewer = await loadViewer(format);
     for (let password: string | undefined; ; ) {
       const viewer = this.#viewer ?? this.#create(format, createViewer, password);
@@ -230,6 +232,7 @@ class OfficeSandboxPage {
   fail(error: unknown): void {
     console.warn("[OfficeSandbox] failed to load document:", error);
     tellFailure();
+    keepViewer("");
     this.#find.destroy();
     this.#close();
     part("host").replaceChildren();

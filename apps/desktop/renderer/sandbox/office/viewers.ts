@@ -132,7 +132,11 @@ export async function prepareViewers(signal: AbortSignal): Promise<void> {
     await loadViewer(format);
     if (signal.aborted) return;
   }
-  const { findUsualFonts } = await import("@orvane/docx/document/usual-fonts");
+  const [{ findUsualFonts }] = await Promise.all([
+    import("@orvane/docx/document/usual-fonts"),
+    // Slides ask for it right after their first picture.
+    import("@orvane/pptx/viewer/slide-hits"),
+  ]);
   if (!signal.aborted) requestIdleCallback(findUsualFonts);
 }
 
