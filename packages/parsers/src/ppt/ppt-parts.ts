@@ -2,7 +2,6 @@
 // what the older one stores. Each part is made when it is asked for.
 
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { exchangeColors } from "@orvane/core/metafile/exchange-colors";
 import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { fillMarkup } from "../office-art/art-markup.ts";
@@ -318,11 +317,7 @@ export class PptParts implements OfficeParts {
         const picture = record && readPicture(record);
         return picture && this.#pictures.link(`own-${stored.byteOffset}`, picture);
       },
-      linkRecolored: (picture, colors) => {
-        const key = Array.from(colors, (pair) => pair.join("-")).join();
-        const read = () => exchangeColors(picture.read(), colors);
-        return this.#pictures.link(`${picture.link}/${key}`, { ...picture, read });
-      },
+      linkRecolored: (picture, colors) => this.#pictures.linkRecolored(picture, colors),
       linkOf: (action) => this.#linkMarkup(action),
       soundOf: (object) => (this.#sounds.has(soundPart(object)) ? soundPart(object) : undefined),
     };

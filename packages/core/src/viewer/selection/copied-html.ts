@@ -21,6 +21,11 @@ export interface RunLooks {
   readonly isLabel?: boolean | undefined;
 }
 
+/** A file may have a link of many megabytes, and thousands of words that lead there. */
+const LONGEST_LINK = 8192;
+/** Longer copies have only their text. */
+const MOST_LETTERS = 64 * 1024 * 1024;
+
 interface OpenElement {
   readonly tag: string;
   readonly key: string | number;
@@ -43,9 +48,11 @@ export class CopiedHtml {
   #isMany = false;
   readonly #open: OpenElement[] = [];
   #paragraph: Paragraph | undefined;
+  #isTooLong = false;
 
   /** `between` is what the text has between this run and the last one. */
   add(text: string, looks: RunLooks, between: string): void {
+    if (this.#isTooLong) return;
     let paragraph = this.#paragraph;
     if (paragraph?.key !== looks.paragraph) {
       if (paragraph) this.#write(paragraph);
@@ -62,10 +69,12 @@ export class CopiedHtml {
     if (marks !== paragraph.marks) paragraph.html += closing(paragraph.marks) + marks;
     paragraph.marks = marks;
     paragraph.html += markupText(text);
+    this.#isTooLong = this.#html.length + paragraph.html.length > MOST_LETTERS;
   }
 
   /** What has come until now. Nothing may be added then. */
   end(): string {
+    if (this.#isTooLong) return "";
     const last = this.#paragraph;
     this.#paragraph = undefined;
     if (!last) return this.#html;
@@ -159,7 +168,8 @@ const cellTags: Partial<Record<ReadingPart["role"], string>> = {
 
 function marksOf({ font, link, isRaised }: RunLooks): string {
   const isBold = /\b(?:bold|[6-9]00) [\d.]+px/.test(font);
-  const url = link?.kind === "external" && canOpenExternally(link.url) ? link.url : undefined;
+  const address = link?.kind === "external" && link.url.length <= LONGEST_LINK ? link.url : "";
+  const url = canOpenExternally(address) && address;
   return [
     url && `<a href="${markupText(url)}">`,
     isBold && "<b>",
