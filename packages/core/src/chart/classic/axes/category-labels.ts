@@ -13,6 +13,7 @@ import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
 import {
   fitLabel,
+  MOST_LETTERS,
   wholeWords,
   wrapLabel,
   wrapLabelWithin,
@@ -85,7 +86,10 @@ export function labelLineHeight(fontPx: number, scale: number): number {
 /** Every n-th of the labels that there is room for at all. */
 function labelsAt(scale: CategoryScale, skip: number): AxisLabel[] {
   const labels: AxisLabel[] = [];
-  for (let index = 0; index < scale.count; index += skip) labels.push(scale.label(index));
+  for (let index = 0; index < scale.count; index += skip) {
+    const { fraction, text } = scale.label(index);
+    labels.push({ fraction, text: { ...text, text: text.text.slice(0, MOST_LETTERS) } });
+  }
   return labels;
 }
 
@@ -140,10 +144,10 @@ export function layoutCategoryLabels(
     return { ...lettering, skip, ...layFlat(context, kept, needed, width, lineHeight) };
   }
   const room = Math.max(1, band * fewest - SPACING * scale);
-  const widestWord = Math.max(
-    0,
-    ...labels.flatMap(({ text }) => wholeWords(text.text).map(widthOf)),
-  );
+  // Not by spreading: there may be more words than a call takes arguments.
+  const widestWord = labels
+    .flatMap(({ text }) => wholeWords(text.text))
+    .reduce((widest, word) => Math.max(widest, widthOf(word)), 0);
   if (authored === 0 && widestWord > room) {
     const skip = wanted < 1 ? Math.ceil((widestWord + SPACING * scale) / band) : fewest;
     const kept = labelsAt(categories, skip);

@@ -580,6 +580,24 @@ test("crowded names from top to bottom leave some out, and cut none", () => {
   expect(names.every((name) => categories.includes(`n${name}`))).toBe(true);
 });
 
+test.each<[string, Partial<ChartModel>]>([
+  ["names", { categories: Array(100).fill("a\n".repeat(20_000)), catAxisFontSizeHpt: 100 }],
+  ["titles", { title: "word ".repeat(20_000) }],
+  [
+    "labels",
+    {
+      series: [
+        testSeries([1], { name: "a\n".repeat(50_000), seriesDataLabels: { showSerName: true } }),
+      ],
+    },
+  ],
+])("%s without an end are written as far as a chart has room", (_name, fields) => {
+  const { words } = paint({ categories: ["a"], series: [testSeries([1])], ...fields });
+  const letters = words.reduce((sum, word) => sum + word.length, 0);
+  expect(letters).toBeGreaterThan(0);
+  expect(letters).toBeLessThan(30_000);
+});
+
 test("the least value below lying bars stays on the chart", () => {
   const series = [testSeries([-4_000_000, 4_000_000])];
   const { texts } = paint({ chartType: "clusteredBarH", categories: ["a", "b"], series });

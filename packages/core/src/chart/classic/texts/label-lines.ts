@@ -11,6 +11,9 @@ import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import { layoutTextLines } from "../../../text/body/line-layout.ts";
 import { graphemeClusterOffsets } from "../../../text/grapheme-clusters.ts";
 
+/** No chart has room for more in a name or label. To lay out all of a longer one takes seconds. */
+export const MOST_LETTERS = 1000;
+
 /** The words of a text, without scripts that are written without spaces. */
 export function wholeWords(text: string): readonly string[] {
   return text.match(unbreakable) ?? [];
@@ -25,7 +28,7 @@ export function wrapLabel(
   label: string | FormattedText,
   maxWidth: number,
 ): string[] {
-  const text = formattedTextString(label);
+  const text = formattedTextString(label).slice(0, MOST_LETTERS);
   const fits = !text.includes("\n") && context.measureText(text).width <= maxWidth;
   if (fits) return [text];
   const held = typeof label === "string" ? null : maskHeldBreaks(text, label.heldBreaks);

@@ -21,6 +21,9 @@ const BASELINE_RATIO = 0.9;
 /** Raised and lowered letters have this share of the others' size. */
 const SMALL_LETTERS = 0.65;
 
+/** No chart has room for more, even in a note that covers all of it. */
+const MOST_LETTERS = 10_000;
+
 interface RichPiece {
   readonly text: string;
   readonly font: string;
@@ -67,7 +70,13 @@ export function layoutRichLines(
   scale: number,
   defaults: RichDefaults,
 ): RichLine[] {
-  const texts = wholeCharacters(runs.map(({ text }) => text.replace(/\r\n?/g, "\n")));
+  let left = MOST_LETTERS;
+  const shown = runs.map(({ text }) => {
+    const part = text.slice(0, left);
+    left -= part.length;
+    return part.replace(/\r\n?/g, "\n");
+  });
+  const texts = wholeCharacters(shown);
   const styled = runs.map((run, index) => {
     const size =
       run.fontSizeHpt === undefined ? defaults.size : fontSizeToUnits(run.fontSizeHpt, scale);

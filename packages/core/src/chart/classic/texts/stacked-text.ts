@@ -15,7 +15,7 @@ import {
 import { graphemeClusters } from "../../../text/grapheme-clusters.ts";
 import { verticalOrientationOf } from "../../../text/unicode/character-properties.ts";
 import type { UprightMode } from "../../axis-model.ts";
-import { wholeWords } from "./label-lines.ts";
+import { MOST_LETTERS, wholeWords } from "./label-lines.ts";
 import type { RichLine } from "./rich-lines.ts";
 import { fontBox, textWidth } from "./text-width.ts";
 
@@ -91,9 +91,6 @@ export function stackText(
     })),
   };
 }
-
-/** No chart has room for more. */
-const MOST_LETTERS = 1000;
 
 function withinLimit(runs: readonly StackedRun[]): StackedRun[] {
   let left = MOST_LETTERS;
