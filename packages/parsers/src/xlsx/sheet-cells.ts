@@ -1,7 +1,7 @@
 // The rows of a sheet with the values that were stored for them.
 
 import { dateToSerial } from "@orvane/core/excel-number-format/date-serials";
-import { LAST_ROW } from "@orvane/core/formulas/formula-tree";
+import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import {
   attribute,
@@ -57,6 +57,7 @@ function readCells(
   for (const element of row.children) {
     if (element.name !== "x:c") continue;
     col = readCellPlace(attribute(element, "r"))?.col ?? col + 1;
+    if (col > LAST_COLUMN) continue;
     const cell: Writable<SheetCell> = { row: rowIndex, col, value: readValue(element, book) };
     const written = child(element, "x:f");
     if (written) {

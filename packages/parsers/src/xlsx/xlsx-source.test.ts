@@ -81,7 +81,8 @@ test("cells keep their values, whatever way they are stored", () => {
 
 test("cells show no text that isn't theirs, and none without an end", () => {
   const long = "x".repeat(40_000);
-  const cells = `<c t="s"><v>none</v></c><c><v>${long}</v></c><c t="d"><v>${long}</v></c>`;
+  const beyondLast = '<c r="XFD1"><v>1</v></c><c><v>2</v></c>';
+  const cells = `<c t="s"><v>none</v></c><c><v>${long}</v></c><c t="d"><v>${long}</v></c>${beyondLast}`;
   const parts = "<r><rPr><b/></rPr><t/></r>".repeat(9);
   const source = openWorkbook({
     sheets: [`<sheetData><row>${cells}</row></sheetData>`],
@@ -93,6 +94,7 @@ test("cells show no text that isn't theirs, and none without an end", () => {
     { type: "empty" },
     { type: "text", text },
     { type: "text", text },
+    { type: "number", number: 1 },
   ]);
 });
 

@@ -361,12 +361,13 @@ export class XlsxViewer {
   /** The place of one would pass for an empty one. */
   #tellEmptyPivot({ worksheet: { pivotRanges = [], rows, isCut } }: OpenSheet): void {
     const last = isCut ? (rows.at(-1)?.index ?? 0) : LAST_ROW;
+    // The cells of a row are unpacked whenever they are asked for.
     const hasValues = (range: CellRange) =>
       rows.some(
-        ({ index, cells }) =>
-          range.startRow <= index &&
-          index <= range.endRow &&
-          cells.some((cell) => covers(range, index, cell.col) && !isEmpty(cell)),
+        (row) =>
+          range.startRow <= row.index &&
+          row.index <= range.endRow &&
+          row.cells.some((cell) => covers(range, row.index, cell.col) && !isEmpty(cell)),
       );
     const empty = pivotRanges.find((range) => range.startRow <= last && !hasValues(range));
     if (!empty) return;
