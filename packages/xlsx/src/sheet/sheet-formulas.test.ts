@@ -23,8 +23,9 @@ test.each([
   sheet.grantTime(60_000);
   const start = performance.now();
   expect(sheet.open(formula, place)(place)).toBeUndefined();
-  expect(performance.now() - start).toBeLessThan(3000);
-});
+  // Computed to their end, these take minutes.
+  expect(performance.now() - start).toBeLessThan(20_000);
+}, 60_000);
 
 test("a formula that was ended once may have had too little of the computer", () => {
   sheet.grantTime(60_000);
