@@ -338,7 +338,8 @@ test("Screen readers reach what messages hold, and the menus over them", async (
     const { violations } = await axe.run({ exclude: "aside[aria-label=Orchard]" });
     return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`);
   };
-  expect(await faults()).toEqual([]);
+  // The field for words that were typed ahead goes a moment after the conversation has come.
+  await expect.poll(faults, { timeout: 10_000 }).toEqual([]);
   await page.getByText("The pears are ripe").click({ button: "right" });
   await expect.element(page.getByRole("menu")).toBeVisible();
   // While it still fades in, its text is paler than it will be.
