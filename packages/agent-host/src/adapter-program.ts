@@ -14,11 +14,11 @@ import {
   type Listener,
   ProgramTrouble,
   type PromptPart,
+  programTrouble,
   type SessionWish,
   type Step,
   type StepKind,
   type TroubleKind,
-  troubleFrom,
 } from "./talk.ts";
 
 const ADAPTER_PROTOCOL = "fleet-local-agent-v1";
@@ -168,7 +168,7 @@ const codes: ReadonlyMap<unknown, TroubleKind> = new Map([
 function adapterTrouble(told: Told): ProgramTrouble {
   const kind = codes.get(told.code);
   const message = textIn(told, "message");
-  return kind ? new ProgramTrouble(kind, message) : troubleFrom(message);
+  return kind ? new ProgramTrouble(kind, message) : programTrouble(message);
 }
 
 const stepKinds: readonly unknown[] = ["read", "search", "change", "command", "site"];

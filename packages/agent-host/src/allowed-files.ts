@@ -36,7 +36,7 @@ export class AllowedFiles {
     const changes = (deed.kind === "change" ? deed.changes : []).map(
       async (change): Promise<ShownChange> => {
         const path = await placeOf(change.path);
-        return { ...change, path, whole: await textOf(path) };
+        return { ...change, path, whole: await fileText(path) };
       },
     );
     const shown = await Promise.all(changes);
@@ -87,13 +87,13 @@ export class AllowedFiles {
     const isChange = after !== undefined;
     if (!(isChange && isSetting(place)) && (await isInside(this.#folder, place))) return true;
     if (!isChange) return this.#readable.has(place);
-    const now = await textOf(place);
+    const now = await fileText(place);
     return this.#changes.some((one) => one.path === place && leadsTo(one, now, after));
   }
 }
 
 /** Whatever a file holds, somebody may change it while the person is asked. */
-export const textOf = (path: string) =>
+export const fileText = (path: string) =>
   readText(path)
     .catch(async () => (await readPlainFile(path)).toString("latin1"))
     .catch(() => null);

@@ -11,7 +11,7 @@ import {
   type SessionUpdate,
   type ToolCallUpdate,
 } from "@agentclientprotocol/sdk";
-import { AllowedFiles, textOf } from "./allowed-files.ts";
+import { AllowedFiles, fileText } from "./allowed-files.ts";
 import { isSameDeed } from "./deed.ts";
 import { truePath } from "./folder.ts";
 import type { ProgramLimits } from "./program-limits.ts";
@@ -198,7 +198,7 @@ export class ProgramAnswer {
     const place = await truePath(path);
     if (await this.#allowed.has(place, after))
       return act(place).catch((error) => refuse(error, path));
-    const before = after === undefined ? null : await textOf(place);
+    const before = after === undefined ? null : await fileText(place);
     const step: Step = {
       id: randomUUID(),
       title: place,
@@ -215,7 +215,7 @@ export class ProgramAnswer {
       // A link may have taken its place while the question was open.
       if ((await truePath(place)) !== place)
         throw new RequestError(REFUSED, `${path} leads elsewhere by now`);
-      if (after !== undefined && (await textOf(place)) !== before)
+      if (after !== undefined && (await fileText(place)) !== before)
         throw new RequestError(REFUSED, `${path} holds something else by now`);
       const result = await act(place).catch((error) => refuse(error, path));
       state = "done";

@@ -9,7 +9,7 @@ import {
   ndJsonStream,
 } from "@agentclientprotocol/sdk";
 import { linedOutput, type RunningProgram } from "./lifeline.ts";
-import { ProgramTrouble, troubleFrom } from "./talk.ts";
+import { ProgramTrouble, programTrouble } from "./talk.ts";
 
 const SIGNED_OUT = -32_000;
 
@@ -40,7 +40,7 @@ export class ProgramConnection {
       const { code, message, data } = error as { code?: number; message: string; data?: unknown };
       if (code === SIGNED_OUT) throw new ProgramTrouble("signed_out", message);
       const details = data === undefined ? "" : ` ${JSON.stringify(data)}`;
-      throw troubleFrom(message + details);
+      throw programTrouble(message + details);
     }
   }
 
@@ -72,7 +72,7 @@ export class ProgramConnection {
   async #crash(): Promise<ProgramTrouble> {
     this.end();
     const complaint = await this.#running.complaint();
-    const { kind } = troubleFrom(complaint);
+    const { kind } = programTrouble(complaint);
     const isExplained = kind === "signed_out" || kind === "quota";
     return new ProgramTrouble(isExplained ? kind : "crashed", complaint || "The program ended");
   }

@@ -109,7 +109,7 @@ export class ProgramTrouble extends Error {
 }
 
 /** What a program's own words about a failure mean. */
-export function troubleFrom(message: string): ProgramTrouble {
+export function programTrouble(message: string): ProgramTrouble {
   const kinds: readonly (readonly [TroubleKind, RegExp])[] = [
     ["quota", /quota|rate.?limit|too many requests|\b429\b|insufficient.{0,20}(?:credit|balance)/i],
     ["signed_out", /authenticat|unauthori[sz]ed|log.?in|sign.?in|api.?key|credential|\b40[13]\b/i],

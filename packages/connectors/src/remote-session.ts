@@ -15,7 +15,7 @@ import type {
 } from "@modelcontextprotocol/sdk/validation/types.js";
 import { ConnectorFailure } from "./failure.ts";
 import { guardedFetch } from "./guarded-fetch.ts";
-import { plainText } from "./plain-text.ts";
+import { harmlessText } from "./plain-text.ts";
 import { type ListedTool, type RemoteTool, readTools } from "./tool-list.ts";
 
 const GREETING_MS = 20_000;
@@ -108,7 +108,7 @@ export async function lookAround(client: Client): Promise<ServerFacts> {
   const { title, name = "" } = client.getServerVersion() ?? {};
   return {
     tools: await listTools(client),
-    toldName: plainText(title || name, LONGEST_NAME)
+    toldName: harmlessText(title || name, LONGEST_NAME)
       .replace(/\s+/g, " ")
       .trim(),
   };

@@ -2,7 +2,7 @@
 
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { unescaped } from "@orvane/protocol/unescaped";
-import { plainText } from "./plain-text.ts";
+import { harmlessText } from "./plain-text.ts";
 
 const LONGEST_TEXT = 100_000;
 const MOST_FILES = 10;
@@ -55,7 +55,7 @@ export function readAnswer({ content, structuredContent, isError }: CallToolResu
   // Servers repeat structured content as text for those who read only that.
   if (texts.length === 0 && structuredContent)
     texts.push(JSON.stringify(structuredContent, null, 2));
-  return { isError: isError === true, text: plainText(texts.join("\n\n"), LONGEST_TEXT), files };
+  return { isError: isError === true, text: harmlessText(texts.join("\n\n"), LONGEST_TEXT), files };
 }
 
 function nameOf(uri: string): string | undefined {

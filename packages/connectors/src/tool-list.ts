@@ -4,7 +4,7 @@
 
 import { createHash } from "node:crypto";
 import { isRecord } from "@orvane/protocol/raw-record";
-import { plainText } from "./plain-text.ts";
+import { harmlessText } from "./plain-text.ts";
 
 const MOST_TOOLS = 200;
 const LONGEST_DESCRIPTION = 2000;
@@ -44,7 +44,7 @@ function readTool(listed: ListedTool): RemoteTool | undefined {
   const said = stableText({ name, description, annotations });
   return {
     name,
-    description: plainText(description, LONGEST_DESCRIPTION),
+    description: harmlessText(description, LONGEST_DESCRIPTION),
     inputSchema: JSON.parse(schema),
     print: createHash("sha256").update(`${said}\n${schema}`).digest("base64url"),
   };

@@ -18,7 +18,7 @@ import {
   type Tool,
   type ToolAnswer,
 } from "./talk.ts";
-import { pauseBeforeRetry, troubleFrom } from "./trouble.ts";
+import { pauseBeforeRetry, serverTrouble } from "./trouble.ts";
 
 /** Who uses more tools for one question is lost. */
 const MOST_STEPS = 40;
@@ -259,7 +259,7 @@ async function askPatiently(question: Question): Promise<Answer> {
     } catch (error) {
       if (talk.stopped.aborted) return answer;
       const wait = answer.length > 0 ? undefined : pauseBeforeRetry(error, attempt);
-      if (wait === undefined) throw troubleFrom(error, server);
+      if (wait === undefined) throw serverTrouble(error, server);
       talk.retrying?.();
       await pause(wait, undefined, { signal: talk.stopped }).catch(() => undefined);
       if (talk.stopped.aborted) return answer;

@@ -24,7 +24,7 @@ const messages: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
 };
 
 /** Errors that are not the server's come back as they are. */
-export function troubleFrom(error: unknown, { name, key }: ServerSettings): unknown {
+export function serverTrouble(error: unknown, { name, key }: ServerSettings): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause)
     if (cause instanceof ModelTrouble) return cause;
   if (error instanceof OpenAI.APIConnectionError)

@@ -4,7 +4,7 @@ import { clientOf } from "./client.ts";
 import { countOf, fieldsOf } from "./fields.ts";
 import type { ServerSettings } from "./settings.ts";
 import { ModelTrouble, type Usage } from "./talk.ts";
-import { pauseBeforeRetry, troubleFrom } from "./trouble.ts";
+import { pauseBeforeRetry, serverTrouble } from "./trouble.ts";
 
 const MOST_ANSWER_BYTES = 1024 * 1024;
 /** Where the composer's codes are not those that models know. */
@@ -39,7 +39,7 @@ export async function writeDown(
       return { text: text.trim(), usage: { input: countOf(input), output: countOf(output) } };
     } catch (error) {
       const wait = stopped.aborted ? undefined : pauseBeforeRetry(error, attempt, "harmless");
-      if (wait === undefined) throw troubleFrom(error, server);
+      if (wait === undefined) throw serverTrouble(error, server);
       await pause(wait, undefined, { signal: stopped }).catch(() => undefined);
     }
   }

@@ -1,6 +1,6 @@
 import type { ElementContent } from "hast";
 
-export function textOf(node: ElementContent | undefined): string {
+export function nodeText(node: ElementContent | undefined): string {
   if (node?.type === "text") return node.value;
-  return node?.type === "element" ? node.children.map(textOf).join("") : "";
+  return node?.type === "element" ? node.children.map(nodeText).join("") : "";
 }

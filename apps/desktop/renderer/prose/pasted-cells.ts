@@ -2,7 +2,7 @@
 // them. They show as the table that they were.
 
 import type { Element, ElementContent, Root } from "hast";
-import { textOf } from "./node-text.ts";
+import { nodeText } from "./node-text.ts";
 
 type Row = readonly (readonly ElementContent[])[];
 
@@ -18,7 +18,7 @@ const listMark = /^(?:[^\p{L}\p{N}\s]|\(?[\p{L}\p{N}]{1,3}[.)])$/u;
 function rowsOf({ children }: Element): readonly Row[] | undefined {
   const rows: ElementContent[][][] = [[[]]];
   for (const child of children) {
-    if (child.type !== "text" && parting.test(textOf(child))) return undefined;
+    if (child.type !== "text" && parting.test(nodeText(child))) return undefined;
     const pieces = child.type === "text" ? child.value.split(parting) : [child];
     for (const piece of pieces) {
       const row = rows.at(-1);
@@ -33,7 +33,7 @@ function rowsOf({ children }: Element): readonly Row[] | undefined {
 
 /** Code is indented with tabs as well, and office programs put one behind the mark of an item. */
 function areCells(rows: readonly Row[]): boolean {
-  const first = rows.map(([cell = []]) => cell.map(textOf).join("").trim());
+  const first = rows.map(([cell = []]) => cell.map(nodeText).join("").trim());
   const isList = rows.every(({ length }, at) => length === 2 && listMark.test(first[at] ?? ""));
   return rows.length > 1 && rows[0]?.length !== 1 && first.some((words) => words !== "") && !isList;
 }

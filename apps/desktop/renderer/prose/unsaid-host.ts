@@ -1,7 +1,7 @@
 // A link whose words are an address is believed to lead there.
 
 import type { Element } from "hast";
-import { textOf } from "./node-text.ts";
+import { nodeText } from "./node-text.ts";
 
 /** It may stand in quotes or brackets. */
 const namedHost =
@@ -18,7 +18,7 @@ const lookalike =
 /** Notes where a link leads, if its words name another place or one that only looks like it. */
 export function sayHost(link: Element): Element {
   const { href } = link.properties;
-  const host = typeof href === "string" ? unsaidHost(textOf(link), href) : undefined;
+  const host = typeof href === "string" ? unsaidHost(nodeText(link), href) : undefined;
   if (host !== undefined) link.properties.dataHost = host;
   return link;
 }

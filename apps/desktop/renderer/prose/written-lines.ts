@@ -7,7 +7,7 @@ import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
 import { findDirections } from "./directions.ts";
 import { lastSteps } from "./last-steps.ts";
-import { textOf } from "./node-text.ts";
+import { nodeText } from "./node-text.ts";
 import { checkMentions, formulaTag, sanitizer } from "./part-elements.ts";
 import { drawCells } from "./pasted-cells.ts";
 import { titleRemarks } from "./remark-titles.ts";
@@ -22,7 +22,7 @@ function isBesideWords(node: ElementContent | undefined): boolean {
 /** Loud words before a colon or alone in their line. */
 function isLabel(node: ElementContent | undefined, behind: ElementContent | undefined): boolean {
   const isLoud = node?.type === "element" && node.tagName === "strong";
-  return isLoud && (/[:：]$/.test(textOf(node)) || /^\s*(?:[:：\n]|$)/.test(textOf(behind)));
+  return isLoud && (/[:：]$/.test(nodeText(node)) || /^\s*(?:[:：\n]|$)/.test(nodeText(behind)));
 }
 
 /** Behind a formula on lines of its own, the page begins a new one by itself. */
@@ -30,7 +30,7 @@ const isDisplay = (node: ElementContent | undefined) =>
   node?.type === "element" && node.tagName === formulaTag && node.properties.dataKind === "display";
 
 const hidesAddress = (node: ElementContent) =>
-  node.type === "element" && node.tagName === "a" && !/^(?:https?:|www\.)/.test(textOf(node));
+  node.type === "element" && node.tagName === "a" && !/^(?:https?:|www\.)/.test(nodeText(node));
 
 /** Whether a line ends before the next one, or was only wrapped there. */
 type IsEnd = (line: string, next: string, hasLink: boolean) => boolean;
@@ -53,7 +53,7 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
   let hasLink = false;
   parent.children = children.flatMap((child, index): ElementContent[] => {
     if (child.type !== "text" || !child.value.includes("\n")) {
-      line = isBesideWords(child) ? line + textOf(child) : "";
+      line = isBesideWords(child) ? line + nodeText(child) : "";
       hasLink ||= hidesAddress(child);
       return [child];
     }
@@ -63,7 +63,7 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
     const [first = "", ...others] = text.split("\n");
     line += first;
     const ended = others.flatMap((value, at): ElementContent[] => {
-      const next = at === others.length - 1 ? value + textOf(children[index + 1]) : value;
+      const next = at === others.length - 1 ? value + nodeText(children[index + 1]) : value;
       const isLabelNext = value === "" && isLabel(children[index + 1], children[index + 2]);
       const isEnded =
         !(at === 0 && isDisplay(children[index - 1])) &&

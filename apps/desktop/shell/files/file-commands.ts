@@ -7,7 +7,7 @@ import type { WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import type { PageCommand, PageCommands, PageRequest } from "../page-command.ts";
 import { isDocumentPath } from "./document-path.ts";
-import { bytesOf, type ChosenPictures, isOutside } from "./outside-files.ts";
+import { type ChosenPictures, isOutside, pictureBytes } from "./outside-files.ts";
 import { saveFile } from "./save-file.ts";
 import type { UploadFileRegistry } from "./upload-files.ts";
 
@@ -148,7 +148,7 @@ export function fileCommands(parts: FileCommandParts) {
       if (isOutside(url)) {
         const picture = await chosenPictures.fetchPicture(url);
         if (!picture) return noPicture;
-        const bytes = await bytesOf(picture).catch(() => undefined);
+        const bytes = await pictureBytes(picture).catch(() => undefined);
         if (!bytes) return unreadable;
         return stage({ mimeType: picture.contentType, data: bytes.toString("base64") });
       }

@@ -41,7 +41,7 @@ function headerOf({ headers }: HostResponse, name: string): string | undefined {
 /** Whoever sends more than this sends no picture that anybody waits for. */
 const MOST_BYTES = 64 * 1024 * 1024;
 
-export async function bytesOf({ body }: Picture): Promise<Buffer> {
+export async function pictureBytes({ body }: Picture): Promise<Buffer> {
   if (body instanceof Uint8Array) return Buffer.from(body);
   const chunks: Uint8Array[] = [];
   let size = 0;

@@ -7,9 +7,9 @@ import { resolveRegionalFormat } from "../regional-format.ts";
 import { compileFormat } from "./compiled-format.ts";
 import { formatDate } from "./date-section.ts";
 import {
+  asFormatted,
   type FormattedText,
   joinFormattedText,
-  plainText,
   type TextFill,
 } from "./formatted-text.ts";
 import { generalCellText, generalText, isGeneralCode } from "./general-section.ts";
@@ -28,19 +28,19 @@ export function formatNumberWithCode(
   inGeneral: GeneralRule = generalText,
 ): FormattedText {
   if (code === undefined || isGeneralCode(code)) {
-    return plainText(inGeneral(value, numberSeparators(locale).decimal));
+    return asFormatted(inGeneral(value, numberSeparators(locale).decimal));
   }
   const choice = pickFormatSection(value, code);
-  if (choice === null) return plainText(inGeneral(value, numberSeparators(locale).decimal));
-  if (choice === "none") return plainText("#");
+  if (choice === null) return asFormatted(inGeneral(value, numberSeparators(locale).decimal));
+  if (choice === "none") return asFormatted("#");
 
   const { program, divisor = 1 } = compileFormat(code).candidates[choice.index] ?? {};
-  if (!program || program.kind === "empty") return plainText("");
+  if (!program || program.kind === "empty") return asFormatted("");
   const divided = value / divisor;
   const shown = choice.useMagnitude ? Math.abs(divided) : divided;
 
   if (program.kind === "date") {
-    return plainText(formatDate(shown, program.date, date1904, locale));
+    return asFormatted(formatDate(shown, program.date, date1904, locale));
   }
   const separators = numberSeparators(locale);
   if (program.kind === "general") {
@@ -48,9 +48,9 @@ export function formatNumberWithCode(
     const scaled = percent ? shown * 100 : shown;
     const sign = scaled < 0 ? "-" : "";
     const text = inGeneral(Math.abs(scaled), separators.decimal);
-    return plainText(sign + prefix + (program.numerals?.count(text) ?? text) + suffix);
+    return asFormatted(sign + prefix + (program.numerals?.count(text) ?? text) + suffix);
   }
-  if (!Number.isFinite(shown)) return plainText("#");
+  if (!Number.isFinite(shown)) return asFormatted("#");
   const digits = formatNumberSection(Math.abs(shown), program.number, separators);
   return shown < 0 ? joinFormattedText(["-", digits]) : digits;
 }
@@ -95,11 +95,11 @@ export function formatTextValueWithCode(
   locale = resolveRegionalFormat(),
 ): FormattedText {
   if (!code) {
-    return plainText(localizeNumericText(text, numeric, locale));
+    return asFormatted(localizeNumericText(text, numeric, locale));
   }
   const value = readNumber(text);
   return value === undefined
-    ? plainText(text)
+    ? asFormatted(text)
     : formatNumberWithCode(value, code, date1904, locale);
 }
 

@@ -16,7 +16,7 @@ export interface TextFill {
 
 export const noHeldBreaks: readonly number[] = Object.freeze([]);
 
-export function plainText(text: string): FormattedText {
+export function asFormatted(text: string): FormattedText {
   return { text, heldBreaks: noHeldBreaks };
 }
 

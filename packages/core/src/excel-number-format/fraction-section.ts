@@ -21,13 +21,10 @@ export function formatFractionSection(
   const numeratorAt = slash - 1;
   const wholeAt = tokens.findIndex(({ kind }) => kind === "num");
   const hasWhole = wholeAt < numeratorAt;
-  const places = tokens[slash + 1];
+  const below = tokens[slash + 1];
 
   let whole = hasWhole ? Math.floor(value) : 0;
-  let [numerator, denominator] = asFraction(
-    value - whole,
-    places?.kind === "den" ? places.text : "",
-  );
+  let [numerator, denominator] = asFraction(value - whole, below?.kind === "den" ? below.text : "");
   if (hasWhole && numerator >= denominator) {
     whole += 1;
     numerator -= denominator;
@@ -40,8 +37,8 @@ export function formatFractionSection(
       if (hasWhole && at === wholeAt) {
         if (!showWhole) return "";
         if (whole === 0) return "0";
-        const places = tokens.slice(0, numeratorAt).filter(({ kind }) => kind === "num");
-        return formatDigitRun(expandExponent(String(whole)), digitPattern(places), separators);
+        const digits = tokens.slice(0, numeratorAt).filter(({ kind }) => kind === "num");
+        return formatDigitRun(expandExponent(String(whole)), digitPattern(digits), separators);
       }
       if (hasWhole && at > wholeAt && at < numeratorAt) {
         return token.kind === "lit" && showWhole && showFraction ? token.text : "";

@@ -1,7 +1,7 @@
 // What a number section is made of: literal texts, runs of digit placeholders,
 // and either one exponent or one fraction.
 
-import { type FormattedText, joinFormattedText, plainText } from "./formatted-text.ts";
+import { asFormatted, type FormattedText, joinFormattedText } from "./formatted-text.ts";
 import { currencyText, unitAt } from "./lexer.ts";
 
 export type NumberToken =
@@ -57,7 +57,7 @@ export function readNumberTokens(section: string): NumberTokens {
 export function literalText(tokens: readonly NumberToken[]): FormattedText {
   return joinFormattedText(
     tokens.map((token) => {
-      if (token.kind === "fill") return { ...plainText(""), fill: { at: 0, text: token.text } };
+      if (token.kind === "fill") return { ...asFormatted(""), fill: { at: 0, text: token.text } };
       return token.kind === "lit" ? token.text : "";
     }),
   );

@@ -4,7 +4,7 @@ export interface TextPiece {
   readonly text: string;
 }
 
-export function textOf(pieces: readonly TextPiece[]): string {
+export function joinPieces(pieces: readonly TextPiece[]): string {
   return pieces.length === 1 ? pieces[0]!.text : pieces.map(({ text }) => text).join("");
 }
 

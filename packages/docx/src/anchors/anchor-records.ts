@@ -4,7 +4,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 
 /** The part that the page or the container knows. */
 export interface PageAnchorFrames {
@@ -52,7 +52,7 @@ interface ResolvedAnchor {
   readonly wrapSide?: AnchorAcquisition["wrap"]["side"];
   /** The bounds include the distances from text. An object without a wrap has none. */
   readonly wrapBounds?: RectPt;
-  readonly wrapPolygon?: readonly Point[];
+  readonly wrapPolygon?: readonly PointPt[];
   readonly inkBounds: RectPt;
 }
 export interface ResolvedAnchorAxis {

@@ -12,7 +12,7 @@ import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
-import { type Point, type RectPt, transformedBounds } from "../text/rects.ts";
+import { type PointPt, type RectPt, transformedBounds } from "../text/rects.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type {
   AnchorFrames,
@@ -31,7 +31,7 @@ import type {
 import { type AnchoredMember, type AnchoredRun, wrapExclusion } from "./object-wrap.ts";
 import { seenFromText } from "./seen-from-text.ts";
 import { effectsWithText, planShapePaint } from "./shape-paint.ts";
-import { placeIn } from "./shape-place.ts";
+import { placeInFrame } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 import { layoutTextBoxStory } from "./text-box-story.ts";
 import { lieDown, standingAt, uprightFrames, withUprightText } from "./upright-objects.ts";
@@ -371,7 +371,7 @@ function settle(
 ): RectPt {
   const cell = cellOf(request, behavior);
   const frame = cell && !standUp && wrap.kind !== "none" ? keptInCell(authored, cell) : authored;
-  const frozen: Point | undefined = request.frozenAnchorFrames?.get(occurrenceId);
+  const frozen: PointPt | undefined = request.frozenAnchorFrames?.get(occurrenceId);
   if (frozen) return standUp ? standingAt(frame, frozen, standUp) : { ...frame, ...frozen };
   if (behavior.allowOverlap || blockers.length === 0) return frame;
   const limit = cell ?? page;
@@ -434,7 +434,7 @@ function paintMembers(
   for (const { run, index, anchor } of members) {
     const source = { ...request.source, path: [...request.source.path, index] };
     const { text } = request.environment.layoutServices;
-    const place = placeIn(frame, anchor);
+    const place = placeInFrame(frame, anchor);
     switch (run.type) {
       case "image": {
         const { resourceKey } = run;

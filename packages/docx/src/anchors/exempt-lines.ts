@@ -9,12 +9,12 @@ import { anchorIds } from "../paragraph/slice-paragraph.ts";
 import { greatest, least } from "../text/extremes.ts";
 import { type Interval, outlineIntervals } from "../text/floats/wrap-polygons.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
-import type { Point } from "../text/rects.ts";
+import type { PointPt } from "../text/rects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 import type { WrapExclusion } from "./wrap-exclusion.ts";
 
 /** Each object leaves one line alone. These are the beginnings of those lines, by its occurrence. */
-export type ExemptLines = ReadonlyMap<string, Point>;
+export type ExemptLines = ReadonlyMap<string, PointPt>;
 
 export function findExemptLines(
   paragraph: ParagraphAcquisitionInput,
@@ -30,7 +30,7 @@ export function findExemptLines(
   if (candidates.length === 0) return new Map();
   const { paragraphXPt: xPt } = request.placement;
   return new Map(
-    candidates.flatMap((exclusion): [string, Point][] => {
+    candidates.flatMap((exclusion): [string, PointPt][] => {
       const { anchorOccurrenceId: id } = exclusion;
       const host = id && lines.find((line) => anchorIds(line).includes(id));
       return host && isFree(host, exclusion, paragraph)

@@ -1,7 +1,7 @@
 // The floats of a page, in the order in which they were placed. A measurement returns
 // what it would add; only the flow that accepts the measurement adds it.
 
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { AnchorCollision, AnchorOwnership } from "./anchor-records.ts";
 import type { WrapExclusion } from "./wrap-exclusion.ts";
 
@@ -38,7 +38,7 @@ export interface FlowRegistryDelta {
 /** What stands beside the text of a flow already. Replaced, never changed. */
 export interface FloatScene extends FlowRegistryDelta {
   /** Objects that keep the place they had when the flow was last tried, by their occurrence. */
-  readonly frozenAnchorFrames: ReadonlyMap<string, Point>;
+  readonly frozenAnchorFrames: ReadonlyMap<string, PointPt>;
 }
 
 export function withFloats<Scene extends FloatScene>(

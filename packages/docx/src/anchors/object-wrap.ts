@@ -5,10 +5,10 @@ import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import { radians } from "@orvane/core/radians";
 import { cornersOf } from "../paragraph/paragraph-wrap.ts";
 import { boundsOf, validateWrapPolygon } from "../text/floats/wrap-polygons.ts";
-import { intersectionOf, type Point, type RectPt, unionBounds } from "../text/rects.ts";
+import { intersectionOf, type PointPt, type RectPt, unionBounds } from "../text/rects.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type { AnchorOwnership } from "./anchor-records.ts";
-import { placeIn } from "./shape-place.ts";
+import { placeInFrame } from "./shape-place.ts";
 import type { WrapExclusion } from "./wrap-exclusion.ts";
 
 const FINEST_PT = 0.5;
@@ -37,7 +37,7 @@ export function wrapExclusion(
   const beyond = anchor.group ? boundsBeyond(placed, members) : undefined;
   const frame = beyond ?? placed;
   const { topPt, rightPt, bottomPt, leftPt } = wrap.distances;
-  const turned = (points: readonly Point[]) => turnedAbout(frame, points, turnDeg);
+  const turned = (points: readonly PointPt[]) => turnedAbout(frame, points, turnDeg);
   const seen = turnDeg % 360 === 0 ? frame : boundsOf(turned(cornersOf(frame)));
   const bounds = {
     xPt: seen.xPt - leftPt,
@@ -65,7 +65,7 @@ export function wrapExclusion(
 /** The members of a group can leave its frame, as all of them do when it is turned. */
 function boundsBeyond(frame: RectPt, members: readonly AnchoredMember[]): RectPt | undefined {
   const seen = members.map(({ anchor }) => {
-    const { rect, turn } = placeIn(frame, anchor);
+    const { rect, turn } = placeInFrame(frame, anchor);
     return boundsOf(turnedAbout(rect, cornersOf(rect), turn?.rotationDeg ?? 0));
   });
   const bounds = unionBounds(seen);
@@ -77,9 +77,9 @@ function boundsBeyond(frame: RectPt, members: readonly AnchoredMember[]): RectPt
 
 function turnedAbout(
   { xPt, yPt, widthPt, heightPt }: RectPt,
-  points: readonly Point[],
+  points: readonly PointPt[],
   degrees: number,
-): readonly Point[] {
+): readonly PointPt[] {
   if (degrees % 360 === 0) return points;
   const [middleX, middleY] = [xPt + widthPt / 2, yPt + heightPt / 2];
   const [cos, sin] = [Math.cos(radians(degrees)), Math.sin(radians(degrees))];
@@ -90,10 +90,10 @@ function turnedAbout(
 }
 
 /** Lines of text are searched against each point. */
-function thinned(outline: readonly Point[]): readonly Point[] {
+function thinned(outline: readonly PointPt[]): readonly PointPt[] {
   let points = outline;
   for (let leastPt = FINEST_PT; points.length > MOST_POINTS; leastPt *= 2) {
-    let last: Point | undefined;
+    let last: PointPt | undefined;
     points = points.filter((point) => {
       const isFar = !last || Math.hypot(point.xPt - last.xPt, point.yPt - last.yPt) >= leastPt;
       if (isFar) last = point;

@@ -1,6 +1,11 @@
 import { paragraph, part, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { layoutPages, openDocument, pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import {
+  blockText,
+  layoutPages,
+  openDocument,
+  pagesOf,
+} from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { walkPage } from "../paint/walk-page.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
@@ -243,7 +248,7 @@ test("text goes on from one box in the next", () => {
   const [host] = paragraphsOf(
     paragraph(linked(0, paragraph(run(words))) + linked(1, "") + linked(2, "")),
   );
-  const shown = host?.textBoxes.map(({ story }) => story.blocks.map(textOf).join(""));
+  const shown = host?.textBoxes.map(({ story }) => story.blocks.map(blockText).join(""));
   expect(shown?.map((text) => text.length > 30)).toEqual([true, true, true]);
   // The last one cuts what it has no room for, be it a part of a line.
   expect(shown?.join("").replaceAll("_", "").trim()).toBe(words.trim());

@@ -1,6 +1,6 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { inMode, pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { blockText, inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
@@ -201,5 +201,7 @@ test("a word stays whole around the picture that hangs on it", () => {
   const hanging = anchoredPicture("<wp:wrapNone/>");
   const body = paragraph(run(`${"x".repeat(45)} ab`) + hanging + run("cdefgh end")) + section;
   const [page] = pagesOf(body, pictureFiles);
-  expect(page?.roots.map(({ node }) => textOf(node))).toEqual([`${"x".repeat(45)} _abcdefgh end`]);
+  expect(page?.roots.map(({ node }) => blockText(node))).toEqual([
+    `${"x".repeat(45)} _abcdefgh end`,
+  ]);
 });

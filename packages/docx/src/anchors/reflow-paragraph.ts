@@ -27,7 +27,7 @@ import { least } from "../text/extremes.ts";
 import type { WrapFrame } from "../text/floats/float-records.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
-import type { Point } from "../text/rects.ts";
+import type { PointPt } from "../text/rects.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 import { type ExemptLines, findExemptLines, stillExempt, withExemptLines } from "./exempt-lines.ts";
@@ -156,7 +156,7 @@ function withPlaces(
   frozen: ParagraphLayoutRequest["frozenAnchorFrames"],
   anchors: readonly AnchorOccurrenceLayout[],
 ): ParagraphLayoutRequest["frozenAnchorFrames"] {
-  const places = anchors.flatMap(({ result, exclusion }): [string, Point][] => {
+  const places = anchors.flatMap(({ result, exclusion }): [string, PointPt][] => {
     if (result.status !== "resolved" || !exclusion) return [];
     const { xPt, yPt } = result.objectFrame;
     return [[result.occurrenceId, { xPt, yPt }]];

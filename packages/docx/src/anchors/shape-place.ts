@@ -13,7 +13,7 @@ export interface ShapePlace {
 }
 
 /** Where a member of a group stands; what stands alone fills the frame. */
-export function placeIn(frame: RectPt, { extent, group }: AnchorAcquisition): ShapePlace {
+export function placeInFrame(frame: RectPt, { extent, group }: AnchorAcquisition): ShapePlace {
   const child = group?.resolvedChildFrame;
   if (!child) return { rect: frame };
   // A group may have been given another size than its members were written for.

@@ -4,12 +4,12 @@
 import { type Affine, invert, multiply, transformPoint } from "@orvane/core/canvas/affine";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
-import { type Point, type RectPt, transformedBounds } from "../text/rects.ts";
+import { type PointPt, type RectPt, transformedBounds } from "../text/rects.ts";
 import type { AnchorFrames, AnchorOwnership } from "./anchor-records.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 
 /** The place of an object on the page, from its corner in the lying text. */
-export function standingAt(frame: RectPt, corner: Point, standUp: Affine): RectPt {
+export function standingAt(frame: RectPt, corner: PointPt, standUp: Affine): RectPt {
   const { widthPt, heightPt } = frame;
   return transformedBounds({ ...corner, widthPt: heightPt, heightPt: widthPt }, standUp);
 }
@@ -53,7 +53,7 @@ export function lieDown(layout: AnchorOccurrenceLayout, standUp: Affine): Anchor
   if (!transform) return layout;
   const { result, drawing, textBoxes, exclusion, collision } = layout;
   const inText = (rect: RectPt) => transformedBounds(rect, transform);
-  const point = ({ xPt, yPt }: Point): Point => {
+  const point = ({ xPt, yPt }: PointPt): PointPt => {
     const { x, y } = transformPoint(transform, { x: xPt, y: yPt });
     return { xPt: x, yPt: y };
   };

@@ -3,7 +3,7 @@
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { AxisOwnership } from "./anchor-records.ts";
 
 export interface WrapExclusion {
@@ -12,13 +12,13 @@ export interface WrapExclusion {
   readonly wrapSide?: AnchorAcquisition["wrap"]["side"];
   /** The bounds include the distances from text. */
   readonly bounds: RectPt;
-  readonly polygon: readonly Point[];
+  readonly polygon: readonly PointPt[];
   /** Why it isn't the outline that the document asks for. */
   readonly problem?: AnchorProblem;
   readonly anchorOccurrenceId?: string;
   readonly verticalOwnership?: AxisOwnership;
   /** One line keeps its full width: that with this top, in the column that begins here. */
-  readonly exemptLinePt?: Point;
+  readonly exemptLinePt?: PointPt;
 }
 
 export function areSameExclusions(

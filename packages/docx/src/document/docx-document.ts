@@ -24,7 +24,7 @@ import { resolveViewerMode, type ViewerModeOptions } from "@orvane/core/worker/v
 import { readPackage } from "@orvane/parsers/protection/read-package";
 import type { DocumentView } from "../layout/layout-source.ts";
 import type { PageRun } from "../paint/page-runs.ts";
-import type { Point } from "../text/rects.ts";
+import type { PointPt } from "../text/rects.ts";
 import { elementContextAt, type PageElementContext } from "../viewer/page-context.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
 import type {
@@ -287,7 +287,7 @@ export class DocxDocument {
   /** The uppermost element at a point of a page. */
   async getElementContextAt(
     index: number,
-    point: Point,
+    point: PointPt,
     options?: SelectionContextOptions,
   ): Promise<PageElementContext | undefined> {
     const page = await this.readPage(index);

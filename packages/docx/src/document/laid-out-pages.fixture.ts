@@ -15,11 +15,13 @@ import { createLayoutServices } from "../text/shaping/create-layout-services.ts"
 import { buildLayoutSource } from "./build-layout-source.ts";
 
 /** Cells are parted by "|" and rows by ";". */
-export function textOf(node: BlockNode): string {
+export function blockText(node: BlockNode): string {
   if (node.kind === "table")
     return `[${node.rows
       .map(({ cells }) =>
-        cells.map(({ blocks }) => blocks.map(({ layout }) => textOf(layout)).join("/")).join("|"),
+        cells
+          .map(({ blocks }) => blocks.map(({ layout }) => blockText(layout)).join("/"))
+          .join("|"),
       )
       .join(";")}]`;
   const lines = node.lines.map(({ placements }) =>

@@ -4,17 +4,19 @@ import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import {
+  blockText,
   inMode,
   isSeparator,
   layoutPages,
   openDocument,
   pagesOf,
-  textOf,
 } from "./laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 
 const texts = (pages: readonly LaidOutPage[]) =>
-  pages.map(({ roots }) => roots.flatMap(({ node }) => (isSeparator(node) ? [] : [textOf(node)])));
+  pages.map(({ roots }) =>
+    roots.flatMap(({ node }) => (isSeparator(node) ? [] : [blockText(node)])),
+  );
 
 /** Where the lines above notes begin and end. */
 const noteRules = (page: LaidOutPage | undefined) =>

@@ -3,7 +3,7 @@
 import { type DocumentParts, part, readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { faultsOf } from "./check-pages.fixture.ts";
-import { inMode, layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
+import { blockText, inMode, layoutPages, openDocument, pagesOf } from "./laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 import { randomDocument } from "./random-document.fixture.ts";
 
@@ -257,7 +257,7 @@ test("a note that goes on says so, in the words of its document", () => {
     footnotes: notice + note(2, text("n", 400)),
   });
   const pages = layoutPages(openDocument(document));
-  const ends = pages.map(({ roots }) => textOf(roots.at(-1)!.node));
+  const ends = pages.map(({ roots }) => blockText(roots.at(-1)!.node));
   expect(ends.map((end) => end === "more0;")).toEqual([...pages.slice(1).map(() => true), false]);
 });
 
@@ -269,12 +269,12 @@ test("references tell the page on which their place came to stand", () => {
   const pages = pagesOf(
     `${contents}${text("a", 200)}${ending(one)}${text("b", 200)}${place}${section(one)}`,
   );
-  const at = pages.findIndex(({ roots }) => roots.some(({ node }) => textOf(node) === "here"));
+  const at = pages.findIndex(({ roots }) => roots.some(({ node }) => blockText(node) === "here"));
   const first = pages.filter(
     ({ sectionOccurrenceId }) => sectionOccurrenceId === pages[0]!.sectionOccurrenceId,
   );
   expect(first.length).toBeGreaterThan(1);
-  expect(textOf(pages[0]!.roots[0]!.node)).toBe(`${at + 1}/${first.length}/${pages.length}`);
+  expect(blockText(pages[0]!.roots[0]!.node)).toBe(`${at + 1}/${first.length}/${pages.length}`);
 });
 
 test.each<[string, (paragraphs: readonly string[]) => string]>([
@@ -298,9 +298,9 @@ test.each<[string, (paragraphs: readonly string[]) => string]>([
       const body = bodyOf([...rest, place]);
       const pages = pagesOf(`<w:p>${(reference + space).repeat(40)}</w:p>${body}${roman}`);
       const at = pages.findIndex(({ roots }) =>
-        roots.some(({ node }) => textOf(node).includes("here")),
+        roots.some(({ node }) => blockText(node).includes("here")),
       );
-      const [number] = textOf(pages[0]!.roots[0]!.node).split(" ");
+      const [number] = blockText(pages[0]!.roots[0]!.node).split(" ");
       return `${number} ${["i", "ii", "iii", "iv", "v"][at]}`;
     });
     expect(new Set(shown)).toEqual(new Set(["iii iii", "iv iv"]));
@@ -312,7 +312,7 @@ test("a word that goes on over pages keeps its letters behind a page number that
   const word = "abcdefghijklmnopqrstuvwxyz".repeat(150);
   const pages = pagesOf(`<w:p>${field}<w:r><w:t>${word}</w:t></w:r></w:p>${section(one)}`);
   expect(pages.length).toBeGreaterThan(2);
-  const shown = pages.flatMap(({ roots }) => roots.map(({ node }) => textOf(node)));
+  const shown = pages.flatMap(({ roots }) => roots.map(({ node }) => blockText(node)));
   expect(shown.join("").replaceAll("_", "")).toBe(`i${word}`);
 });
 
@@ -326,7 +326,7 @@ test("footnotes that begin anew on each page are numbered as they stand there", 
   );
   expect(pages.length).toBeGreaterThan(2);
   for (const { roots } of pages) {
-    const texts = roots.flatMap(({ layer, node }) => (layer === "body" ? textOf(node) : []));
+    const texts = roots.flatMap(({ layer, node }) => (layer === "body" ? blockText(node) : []));
     const marks = texts.join("").match(/(?<=;)\d+(?!\d*\.)/g);
     expect(marks).toEqual(marks?.map((_, at) => `${at + 1}`));
   }

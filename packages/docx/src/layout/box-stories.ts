@@ -6,7 +6,7 @@ import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
 import { translateStory } from "../paragraph/translate-nodes.ts";
 import { storyReachesPage } from "../tables/reaches-page.ts";
-import { isSamePoint, type Point } from "../text/rects.ts";
+import { isSamePoint, type PointPt } from "../text/rects.ts";
 import type { PageScene } from "./layout-session.ts";
 
 export interface BoxPlace {
@@ -14,7 +14,7 @@ export interface BoxPlace {
   readonly scene: PageScene;
   readonly environment: LayoutEnvironment;
   /** Where the flow around the shape begins on its page. */
-  readonly originPt: Point | undefined;
+  readonly originPt: PointPt | undefined;
 }
 
 interface BoxLayout {

@@ -3,13 +3,13 @@
 
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { cellsWithPageFloats } from "../tables/story-floating-tables.ts";
-import { isSamePoint, type Point } from "../text/rects.ts";
+import { isSamePoint, type PointPt } from "../text/rects.ts";
 
 /** Floats may move the cells that they belong to: the last try stands. */
 const MOST_TRIES = 4;
 
 export class CellPlaces {
-  readonly #places = new Map<string, Point>();
+  readonly #places = new Map<string, PointPt>();
   #moves = 0;
 
   /** How often cells had found or changed their place. */
@@ -18,7 +18,7 @@ export class CellPlaces {
   }
 
   /** The place of a cell's text, by the name of its flow. */
-  of(flowDomainId: string): Point | undefined {
+  of(flowDomainId: string): PointPt | undefined {
     return this.#places.get(flowDomainId);
   }
 

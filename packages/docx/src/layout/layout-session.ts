@@ -21,7 +21,7 @@ import type {
   TablePlacement,
   TablePreparation,
 } from "../tables/table-measurement.ts";
-import type { Point } from "../text/rects.ts";
+import type { PointPt } from "../text/rects.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import type { BookmarkPage, StyledTexts } from "../text/runs/text-environment.ts";
 import type { PageNumber } from "./laid-out-page.ts";
@@ -99,7 +99,7 @@ export interface StoryLayoutRequest extends TextBoxStoryRequest {
   /** The number of this note stands before its text. */
   readonly note?: { readonly kind: NoteKind; readonly id: string };
   /** The way from the story to the page, for objects that are anchored to the page. */
-  readonly bandTranslationPt?: Point;
+  readonly bandTranslationPt?: PointPt;
 }
 
 /** Where a page takes up a story that an earlier page began, and the room that it has for it. */

@@ -1,7 +1,7 @@
 import { multiply, translation } from "@orvane/core/canvas/affine";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import { standUpObjects } from "../prepare/vertical-section.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { PageScene } from "./layout-session.ts";
 
 /** What anchored objects are measured from, as far as the page knows it. */
@@ -35,7 +35,7 @@ export function pageAnchorFrames({
 }
 
 /** The same frames in the coordinates of a story that begins at `origin`. */
-export function anchorFramesFrom(frames: PageAnchorFrames, origin: Point): PageAnchorFrames {
+export function anchorFramesFrom(frames: PageAnchorFrames, origin: PointPt): PageAnchorFrames {
   const seen = (rect: RectPt): RectPt => ({
     ...rect,
     xPt: rect.xPt - origin.xPt,

@@ -13,7 +13,7 @@ import type { StorySource } from "../paragraph/story-source.ts";
 import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { FrameGroup } from "../prepare/frame-groups.ts";
 import type { StoryContext } from "../prepare/section-layout.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { FloatHints, PlacedNode } from "./early-floats.ts";
 import type { FrameContents } from "./frame-contents.ts";
@@ -33,7 +33,7 @@ export interface FlowOptions
   readonly isUpright?: boolean;
   readonly cell?: RectPt;
   /** Where the cell's text begins on the page. */
-  readonly cellPt?: Point | undefined;
+  readonly cellPt?: PointPt | undefined;
 }
 
 export interface Flow {
@@ -61,7 +61,7 @@ export interface FlowMemory {
   readonly paragraphs: ParagraphLayouter;
   readonly tables: StoryTables;
   readonly frameContents: FrameContents;
-  layoutBox(request: TextBoxStoryRequest, scene: PageScene, originPt?: Point): LaidOutStory;
+  layoutBox(request: TextBoxStoryRequest, scene: PageScene, originPt?: PointPt): LaidOutStory;
   mayTryAgain(scene: PageScene): boolean;
 }
 

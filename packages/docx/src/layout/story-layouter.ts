@@ -25,7 +25,7 @@ import type {
   TablePreparation,
 } from "../tables/table-measurement.ts";
 import { measureUprightTable } from "../tables/upright-table.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import { BoxStories } from "./box-stories.ts";
 import { CellPlaces } from "./cell-places.ts";
 import { fillFlow } from "./fill-flow.ts";
@@ -129,7 +129,7 @@ export class StoryLayouter {
   }
 
   /** The text of a shape. */
-  layoutBox(request: TextBoxStoryRequest, outer: PageScene, originPt?: Point): LaidOutStory {
+  layoutBox(request: TextBoxStoryRequest, outer: PageScene, originPt?: PointPt): LaidOutStory {
     const scene = request.isUpright ? { ...outer, section: sheetOf(outer.section) } : outer;
     const environment = this.#parts.environmentOf(scene);
     const own = { ...request, ...(originPt && { bandTranslationPt: originPt }) };

@@ -16,13 +16,13 @@ import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts"
 import {
   type AcquiredTable,
   acquireTable,
-  type CellPlace,
+  type CellBox,
   type TableGeometry,
   type TableHost,
   tableGeometry,
 } from "../tables/acquire-table.ts";
 import { reachesPage } from "../tables/reaches-page.ts";
-import { isSamePoint, type Point } from "../text/rects.ts";
+import { isSamePoint, type PointPt } from "../text/rects.ts";
 import type { CellPlaces } from "./cell-places.ts";
 import type { PageScene } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
@@ -37,12 +37,12 @@ export interface AskedTable {
   /** The text that the table stands in. */
   readonly context: StoryContext;
   /** Where the header or footer around the table begins on the page. */
-  readonly originPt?: Point | undefined;
+  readonly originPt?: PointPt | undefined;
 }
 
 export interface CellFlow extends Pick<AskedTable, "scene" | "context" | "originPt"> {
   readonly blocks: readonly Block[];
-  readonly at: CellPlace;
+  readonly at: CellBox;
 }
 
 export interface StoryTablesParts {

@@ -13,7 +13,7 @@ import { mostOf } from "../tables/column-limits.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
-import { type Point, type RectPt, unionBounds } from "../text/rects.ts";
+import { type PointPt, type RectPt, unionBounds } from "../text/rects.ts";
 import type { FrameContents } from "./frame-contents.ts";
 import type { PageScene, ParagraphMeasurement } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
@@ -23,9 +23,9 @@ export interface FramePlace
   extends Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt">,
     Pick<PageScene, "section" | "pageIndex" | "textSpan"> {
   /** Where the story around the frame begins on the page. */
-  readonly originPt?: Point;
+  readonly originPt?: PointPt;
   /** Where an earlier try of the page left its floats. */
-  readonly frozen?: ReadonlyMap<string, Point>;
+  readonly frozen?: ReadonlyMap<string, PointPt>;
   /** What stands on the page already. */
   readonly floats?: FloatRegistry;
 }
@@ -137,7 +137,7 @@ function clearOfOthers(
   group: FrameGroup,
   moving: RectPt,
   { floats = [], availableBounds, section }: FramePlace,
-): Point {
+): PointPt {
   const blockers = floats.flatMap(({ kind, occurrenceId, bounds }) =>
     kind === "shape" || occurrenceId === frameKey(group) ? [] : [bounds],
   );

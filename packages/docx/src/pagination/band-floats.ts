@@ -5,7 +5,7 @@ import type { ShapeFloat } from "../anchors/float-registry.ts";
 import { floatsBeyond } from "../anchors/object-floats.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { SectionLayout } from "../prepare/section-layout.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { PageBands } from "./page-bands.ts";
 import type { PlacedStory } from "./page-draft.ts";
 
@@ -74,7 +74,7 @@ function exclusionsOf(placed: PlacedStory | undefined): readonly WrapExclusion[]
         : floatsBeyond(block).map(({ exclusion }) => exclusion);
     for (const one of exclusions) found.set(one.id, one);
   }
-  const onPage = <P extends Point>(at: P): P => ({
+  const onPage = <P extends PointPt>(at: P): P => ({
     ...at,
     xPt: at.xPt + origin.xPt,
     yPt: at.yPt + origin.yPt,

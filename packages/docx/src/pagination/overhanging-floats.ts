@@ -5,13 +5,13 @@ import type { ShapeFloat } from "../anchors/float-registry.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { anchorIds } from "../paragraph/slice-paragraph.ts";
-import type { Point } from "../text/rects.ts";
+import type { PointPt } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { canRelocate, regionOf } from "./page-regions.ts";
 
 export interface OverhangingFloats {
   /** Objects that can rise, and the places that they rise to, by occurrence. */
-  readonly risen: ReadonlyMap<string, Point>;
+  readonly risen: ReadonlyMap<string, PointPt>;
   /** The first line that goes on further, with its object. */
   readonly leavingLine?: number;
 }
@@ -21,7 +21,7 @@ export function findOverhangingFloats(
   page: PageDraft,
   { layout, flowRegistryDelta }: Pick<ParagraphMeasurement, "layout" | "flowRegistryDelta">,
 ): OverhangingFloats {
-  const risen = new Map<string, Point>();
+  const risen = new Map<string, PointPt>();
   const endPt = freeMarginPt(page);
   const floats = (flowRegistryDelta?.floats ?? []).filter(
     (float): float is ShapeFloat => float.kind === "shape" && float.verticalOwnership === "host",

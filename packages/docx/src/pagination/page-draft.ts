@@ -6,7 +6,7 @@ import type { PlacedNode } from "../layout/early-floats.ts";
 import type { PageScene } from "../layout/layout-session.ts";
 import type { BodySectionOwner, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { SectionColumn } from "../prepare/section-layout.ts";
-import type { Point } from "../text/rects.ts";
+import type { PointPt } from "../text/rects.ts";
 import type { EntryCursor, FlowPosition, PendingNote } from "./flow-position.ts";
 import type { PageHints } from "./page-hints.ts";
 
@@ -73,7 +73,7 @@ export type Arrival = "moved" | "authored-break" | "section";
 
 export interface PlacedStory {
   readonly story: LaidOutStory;
-  readonly origin: Point;
+  readonly origin: PointPt;
 }
 
 /** Footnotes below a column, or below all of them, in columns of their own. */

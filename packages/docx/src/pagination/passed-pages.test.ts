@@ -1,6 +1,6 @@
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { openDocument, textOf } from "../document/laid-out-pages.fixture.ts";
+import { blockText, openDocument } from "../document/laid-out-pages.fixture.ts";
 import { paginateDocument } from "./paginate-document.ts";
 
 const field = (instruction: string, shown: string) =>
@@ -43,7 +43,7 @@ test.each([
   const again = walk.slice(3).map((found) => {
     if (!("page" in found) && !found.layOutAgain) return "same";
     const { roots } = "page" in found ? found.page : found.layOutAgain!();
-    const text = roots.map(({ node }) => textOf(node)).join("/");
+    const text = roots.map(({ node }) => blockText(node)).join("/");
     return "page" in found ? `new ${text}` : `same with ${text}`;
   });
   expect(again).toEqual(expected);

@@ -10,7 +10,7 @@ import { type ClusterBox, splitTextPaintRuns } from "../text/placement/cluster-b
 import type { RetainedText, TextPlacement } from "../text/placement/placement-records.ts";
 import { type RectPt, transformedBounds } from "../text/rects.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
-import type { CellPlace, LineContext, PageVisitor, PaintFrame } from "./page-visitor.ts";
+import type { CountedCell, LineContext, PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 
@@ -228,7 +228,7 @@ export function collectPageText(
 
 interface ParagraphPlace {
   readonly layer: PageLayer;
-  readonly cells: readonly CellPlace[];
+  readonly cells: readonly CountedCell[];
 }
 
 function paragraphRecord(node: ParagraphNode, { layer, cells }: ParagraphPlace): RunParagraph {
@@ -242,7 +242,7 @@ function paragraphRecord(node: ParagraphNode, { layer, cells }: ParagraphPlace):
   return { id, paragraphId, source, continuation, ...place, parts };
 }
 
-function cellParts({ table, row, column, columns, isHeader }: CellPlace): readonly ReadingPart[] {
+function cellParts({ table, row, column, columns, isHeader }: CountedCell): readonly ReadingPart[] {
   return [
     { role: "table", key: table },
     { role: "row", key: row, index: row },

@@ -60,7 +60,7 @@ export interface TogetherDrawing extends Pick<DrawingNode, "commands" | "flowBou
   readonly shared: SharedEffects;
 }
 /** A cell of a table, as it is counted. */
-export interface CellPlace {
+export interface CountedCell {
   readonly table: string;
   readonly row: number;
   readonly column: number;
@@ -75,7 +75,7 @@ export interface LineContext {
   /** What the paragraph stands in, also within a drawing. */
   readonly layer: PageLayer;
   /** Those around it, from the outside in. */
-  readonly cells: readonly CellPlace[];
+  readonly cells: readonly CountedCell[];
   /**
    * The place of the paragraph on its page. Text is read in this order, not in that of
    * painting.

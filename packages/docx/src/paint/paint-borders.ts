@@ -5,7 +5,7 @@ import { type Affine, identity, scaling, transformPoint } from "@orvane/core/can
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { type BorderLine, borderWidthByStyle } from "../text/placement/border-lines.ts";
-import type { Point } from "../text/rects.ts";
+import type { PointPt } from "../text/rects.ts";
 import { borderRails, type Rail } from "./border-rails.ts";
 
 /** Lengths are device pixels. `from` lies above or to the left of `to`. */
@@ -67,7 +67,7 @@ function strokeDiagonal(context: Context2d, { from, to, color, widthPt }: Border
 }
 
 function placeBorder(border: BorderLine, toGrid: Affine, pixelsPerPt: number): PlacedBorder {
-  const place = ({ xPt, yPt }: Point) => transformPoint(toGrid, { x: xPt, y: yPt });
+  const place = ({ xPt, yPt }: PointPt) => transformPoint(toGrid, { x: xPt, y: yPt });
   const [one, other] = [place(border.from), place(border.to)];
   const isFlat = Math.abs(one.y - other.y) <= Math.abs(one.x - other.x);
   const [from, to] = isFlat ? [one.x, other.x] : [one.y, other.y];

@@ -13,7 +13,7 @@ import type { TableNode } from "../tables/table-node.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import { TextLine } from "../text/placement/text-line.ts";
 import type { RectPt } from "../text/rects.ts";
-import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
+import type { CountedCell, PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
 
 /**
@@ -55,7 +55,7 @@ interface PlacedDrawing {
 class PageWalk {
   readonly #visitor: PageVisitor;
   #readingOrder: ReadingOrder = { layer: "body", next: 0 };
-  #cells: readonly CellPlace[] = [];
+  #cells: readonly CountedCell[] = [];
 
   constructor(visitor: PageVisitor) {
     this.#visitor = visitor;

@@ -18,7 +18,7 @@ import {
   underlineColorOf,
 } from "../text/placement/text-colors.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
 import { effectiveFontSize } from "../text/segments/segment-advance.ts";
 import type { ShapedCluster, ShapedText, TextRange } from "../text/shaping/shaping-records.ts";
@@ -112,7 +112,7 @@ export function numberingMarkerPlacements(
 function markerLines(
   { numbering, numberingMarkerShapeInput: input }: ParagraphAcquisitionInput,
   base: ShapedText,
-  origin: Point,
+  origin: PointPt,
   textColor: TextColor,
   { layoutServices }: TextEnvironment,
 ): readonly DecorationLine[] {

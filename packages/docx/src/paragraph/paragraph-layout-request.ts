@@ -5,7 +5,7 @@ import type { AnchorCollision, PageAnchorFrames } from "../anchors/anchor-record
 import type { TextPlace } from "../anchors/seen-from-text.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { TextEnvironment } from "../text/runs/text-environment.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { ParagraphContinuation, ParagraphPlacement } from "./paragraph-line-layout.ts";
@@ -38,7 +38,7 @@ export interface ParagraphLayoutRequest extends TextPlace {
    * An earlier pass left these objects here. They stay, so that text and objects don't push
    * each other for ever.
    */
-  readonly frozenAnchorFrames?: ReadonlyMap<string, Point>;
+  readonly frozenAnchorFrames?: ReadonlyMap<string, PointPt>;
   /**
    * The lines that these objects belong to come on the next column or page, and the objects
    * with them.

@@ -8,7 +8,7 @@ import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { TableNode } from "../tables/table-node.ts";
 import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { LayoutDiagnostic } from "./layout-diagnostic.ts";
 import type { StorySource } from "./story-source.ts";
 
@@ -92,7 +92,7 @@ interface ParagraphMark {
 }
 export interface LineNumber {
   readonly text: string;
-  readonly origin: Point;
+  readonly origin: PointPt;
   readonly font: string;
   readonly color: string;
   readonly textAlign: "left" | "right";

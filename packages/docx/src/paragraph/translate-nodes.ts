@@ -22,7 +22,7 @@ import type {
   TextPlacement,
 } from "../text/placement/placement-records.ts";
 import { TextLine } from "../text/placement/text-line.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { BlockNode, ParagraphNode } from "./paragraph-node.ts";
 
 export function translateBlock<Node extends BlockNode>(node: Node, xPt: number, yPt: number): Node {
@@ -41,7 +41,7 @@ export function translateStory(story: LaidOutStory, xPt: number, yPt: number): L
  */
 export function translateInCell(
   node: BlockNode,
-  { xPt, yPt }: Point,
+  { xPt, yPt }: PointPt,
   cell: Pick<RectPt, "yPt" | "heightPt">,
 ): BlockNode {
   const moved = translateBlock(node, xPt, yPt);
@@ -82,7 +82,7 @@ function movedLine(xPt: number, yPt: number): (line: PlacedLine) => PlacedLine {
 }
 
 function mover(dx: number, dy: number) {
-  const point = <P extends Point>(at: P): P => ({ ...at, xPt: at.xPt + dx, yPt: at.yPt + dy });
+  const point = <P extends PointPt>(at: P): P => ({ ...at, xPt: at.xPt + dx, yPt: at.yPt + dy });
   const rect = (area: RectPt): RectPt => point(area);
   const moved = (transform: Affine) => multiply(translation(dx, dy), transform);
   const border = (line: BorderLine): BorderLine => ({
@@ -104,8 +104,9 @@ function mover(dx: number, dy: number) {
     inkBounds: rect(node.inkBounds),
     ...(node.clipBounds && { clipBounds: rect(node.clipBounds) }),
   });
-  const letters = <Letter extends { readonly origin: Point }>(list: readonly Letter[]): Letter[] =>
-    list.map((one) => ({ ...one, origin: point(one.origin) }));
+  const letters = <Letter extends { readonly origin: PointPt }>(
+    list: readonly Letter[],
+  ): Letter[] => list.map((one) => ({ ...one, origin: point(one.origin) }));
   const groundAndFrame = ({
     highlightFragments,
     runBorderFragments,

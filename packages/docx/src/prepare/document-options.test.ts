@@ -1,6 +1,6 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { blockText, pagesOf } from "../document/laid-out-pages.fixture.ts";
 
 const narrow = `<w:sectPr><w:pgSz w:w="2000" w:h="4000"/><w:pgMar w:left="400" w:right="400"/></w:sectPr>`;
 
@@ -14,5 +14,5 @@ test.each([
 ])("a Japanese line %s", (_name, settings, lines) => {
   const text = paragraph(run("あいうえおかきくけこさニャー"));
   const [page] = pagesOf(text + narrow, { settings });
-  expect(page!.roots.map(({ node }) => textOf(node))).toEqual([lines]);
+  expect(page!.roots.map(({ node }) => blockText(node))).toEqual([lines]);
 });

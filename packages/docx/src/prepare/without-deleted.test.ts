@@ -1,10 +1,10 @@
 import { paragraph, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import {
+  blockText,
   isSeparator,
   layoutPages,
   openDocument,
-  textOf,
 } from "../document/laid-out-pages.fixture.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { withoutDeleted } from "./without-deleted.ts";
@@ -33,7 +33,7 @@ const parts = {
 };
 
 const textsOn = ({ roots }: LaidOutPage) =>
-  roots.flatMap(({ node }) => (isSeparator(node) ? [] : [textOf(node)]));
+  roots.flatMap(({ node }) => (isSeparator(node) ? [] : [blockText(node)]));
 
 function texts(body: string): readonly string[] {
   const pages = layoutPages(openDocument(readDocument(body, parts)));

@@ -31,12 +31,12 @@ interface CellRoom extends FlowRoom {
 
 /** The flow that a table stands in. */
 export interface TableHost extends Omit<TableBandWidth, "widthPt">, ParagraphMeasurer {
-  fillCell(blocks: readonly Block[], at: CellPlace, start: FlowCursor, room: FlowRoom): FlowPart;
+  fillCell(blocks: readonly Block[], at: CellBox, start: FlowCursor, room: FlowRoom): FlowPart;
 }
 
 const LEAST_TEXT_PT = 1;
 
-export interface CellPlace {
+export interface CellBox {
   readonly source: StorySource;
   readonly widthPt: number;
   /** Objects in the cell may stand at its foot. */

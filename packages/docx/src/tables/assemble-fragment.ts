@@ -7,7 +7,7 @@ import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { translateBlock, translateInCell } from "../paragraph/translate-nodes.ts";
 import { TextLine } from "../text/placement/text-line.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { cellGap, type SideLengths, standsApart } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
@@ -36,7 +36,7 @@ export interface RowPiece {
 export interface FragmentPlace {
   readonly flowDomainId: string;
   /** The left edge of the column, at the height that the flow has reached. */
-  readonly origin: Point;
+  readonly origin: PointPt;
 }
 
 export function assembleFragment(

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { blockText, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 
 /** A page has room for eight lines, and a line for sixteen letters. */
@@ -61,7 +61,7 @@ test.each<[string, string, readonly string[]]>([
   ],
 ])("a row %s", (_name, body, expected) => {
   const pages = pagesOf(`${body}${paragraph("end")}${page}`);
-  expect(pages.map(({ roots }) => roots.map(({ node }) => textOf(node)).join(" "))).toEqual(
+  expect(pages.map(({ roots }) => roots.map(({ node }) => blockText(node)).join(" "))).toEqual(
     expected,
   );
 });
@@ -93,7 +93,7 @@ test("headings stand above a row that no page can hold", () => {
   const heading = row(cell(paragraph("h")), "<w:tblHeader/>");
   const high = row(cell(lines("a", 20)), "<w:cantSplit/>");
   const pages = pagesOf(`${table(heading + row(cell(lines("b", 6))) + high)}${page}`);
-  expect(pages.map(({ roots }) => textOf(roots[0]!.node).slice(0, 3))).toEqual(
+  expect(pages.map(({ roots }) => blockText(roots[0]!.node).slice(0, 3))).toEqual(
     Array.from({ length: 4 }, () => "[h;"),
   );
 });
@@ -105,7 +105,7 @@ test.each([
   const heading = row(cell(lines("h", count)), "<w:tblHeader/>");
   const rows = ["a", "b", "c", "d"].map((name) => row(cell(paragraph(name)))).join("");
   const pages = pagesOf(`${table(heading + rows)}${page}`).map(({ roots }) =>
-    textOf(roots[0]!.node).replace(/h.(.h.)*/, "h"),
+    blockText(roots[0]!.node).replace(/h.(.h.)*/, "h"),
   );
   expect(pages).toEqual(expected);
 });

@@ -7,7 +7,7 @@ import type { FloatRegistry, TableFloat } from "../anchors/float-registry.ts";
 import { fits } from "../flow/fit-lines.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { BodyAcquisitionLocation } from "./table-measurement.ts";
 
 export interface FloatingTableSite
@@ -24,7 +24,7 @@ export function floatingTableOrigin(
   frames: PageAnchorFrames,
   floats: FloatRegistry,
   isContinued: boolean,
-): Point {
+): PointPt {
   const { horzAnchor, vertAnchor, xAlign, yAlign, xPt = 0, yPt = 0 } = position;
   const text = { ...availableBounds, yPt: cursorPt.yPt, heightPt };
   const across = horzAnchor === "text" ? text : frames[horzAnchor];
@@ -70,11 +70,11 @@ export function floatingTableOrigin(
 
 /** A table that would leave the page ends at the end of this range instead, if it has room there. */
 export function keptOnPage(
-  origin: Point,
+  origin: PointPt,
   heightPt: number,
   { page }: PageAnchorFrames,
   [topPt, endPt]: readonly [number, number] = [page.yPt, page.yPt + page.heightPt],
-): Point {
+): PointPt {
   const isOnPage = fits(origin.yPt + heightPt, page.yPt + page.heightPt);
   return isOnPage || !fits(heightPt, endPt - topPt) ? origin : { ...origin, yPt: endPt - heightPt };
 }

@@ -1,6 +1,6 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { blockText, pagesOf } from "../document/laid-out-pages.fixture.ts";
 
 /** Eight lines high. */
 const section = `<w:sectPr><w:pgSz w:w="4000" w:h="2400"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
@@ -43,7 +43,7 @@ test.each([
   ],
 ])("rows %s", (_name, above, body, expected) => {
   const pages = pagesOf(text("x").repeat(above) + body + text("end") + section);
-  const texts = pages.map(({ roots }) => roots.map(({ node }) => textOf(node)).join(" "));
+  const texts = pages.map(({ roots }) => roots.map(({ node }) => blockText(node)).join(" "));
   expect(texts.map((page) => page.replace(/^(x ?)+/, "")).filter(Boolean)).toEqual(expected);
 });
 
@@ -58,7 +58,7 @@ test.each([
   for (const at of broken)
     markup[at] = markup[at]!.replace("<w:p><w:pPr>", "<w:p><w:pPr><w:pageBreakBefore/>");
   const pages = pagesOf(text("x") + markup.join("<w:tr>") + text("end") + section);
-  expect(pages.map(({ roots }) => roots.map(({ node }) => textOf(node)).join(" "))).toEqual(
+  expect(pages.map(({ roots }) => roots.map(({ node }) => blockText(node)).join(" "))).toEqual(
     expected,
   );
 });

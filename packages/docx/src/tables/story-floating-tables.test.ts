@@ -1,7 +1,7 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
 import { expect, test } from "vitest";
-import { isSeparator, pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { blockText, isSeparator, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import { type RectPt, transformedBounds } from "../text/rects.ts";
@@ -254,7 +254,7 @@ test.each<[string, string, readonly string[]]>([
   const pages = pagesOf(`${above}${cell}<w:p/>${page.replace(/<w:h.*?>/, "")}`);
   const cells = pages.map(({ roots }) => {
     const node = roots.find((root) => root.node.kind === "table")?.node;
-    return node ? textOf(node).slice(1, -1) : "";
+    return node ? blockText(node).slice(1, -1) : "";
   });
   expect(cells).toEqual(expected);
 });

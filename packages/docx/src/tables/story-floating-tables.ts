@@ -8,7 +8,7 @@ import { seenFromText, type TextPlace } from "../anchors/seen-from-text.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import { floatingTableOrigin, keptOnPage, tableFloat } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
 
@@ -62,7 +62,7 @@ export function floatInStory(
  */
 export function cellsWithPageFloats(
   blocks: readonly BlockNode[],
-): readonly (readonly [name: string, place: Point])[] {
+): readonly (readonly [name: string, place: PointPt])[] {
   const cells = blocks.flatMap((block) =>
     block.kind === "table" ? block.rows.flatMap((row) => row.cells) : [],
   );

@@ -4,7 +4,7 @@ import type { FlowRegistryDelta } from "../anchors/float-registry.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
 import type { TableBlockInput } from "../prepare/body-layout-input.ts";
 import type { SectionLayout } from "../prepare/section-layout.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import type { TableNode } from "./table-node.ts";
 
 /** The place that the body's flow has reached. */
@@ -14,7 +14,7 @@ export interface BodyAcquisitionLocation {
   readonly columnIndex: number;
   readonly section: SectionLayout;
   readonly availableBounds: RectPt;
-  readonly cursorPt: Point;
+  readonly cursorPt: PointPt;
 }
 
 export interface TableMeasureRequest {
@@ -54,6 +54,6 @@ export interface TableMeasurement {
   readonly framePt?: number;
   readonly flowRegistryDelta?: FlowRegistryDelta;
 }
-export interface TablePlacement extends Point {
+export interface TablePlacement extends PointPt {
   readonly sectionFlowOwnership: "host-flow" | "page";
 }

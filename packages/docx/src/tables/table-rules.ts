@@ -12,7 +12,7 @@ import {
   hasRails,
   isDrawn,
 } from "../text/placement/border-lines.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { PointPt, RectPt } from "../text/rects.ts";
 import { mostOf } from "./column-limits.ts";
 import type { GridCell } from "./table-grid.ts";
 import type { TableRowNode } from "./table-node.ts";
@@ -264,7 +264,7 @@ function boxLines(
   const halfOf = (side: Side) => borderWidthPt(borderAt(side)) / 2;
   const [left, right] = [xPt + halfOf("left"), xPt + widthPt - halfOf("right")];
   const [top, bottom] = [yPt + halfOf("top"), yPt + heightPt - halfOf("bottom")];
-  const sides: readonly [Side, Point, Point][] = [
+  const sides: readonly [Side, PointPt, PointPt][] = [
     ["top", { xPt: left, yPt: top }, { xPt: right, yPt: top }],
     ["bottom", { xPt: left, yPt: bottom }, { xPt: right, yPt: bottom }],
     ["left", { xPt: left, yPt: top }, { xPt: left, yPt: bottom }],

@@ -1,6 +1,6 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { blockText, pagesOf } from "../document/laid-out-pages.fixture.ts";
 
 const turned = '<w:textDirection w:val="btLr"/>';
 const table = (width: number, content: string, properties = "") =>
@@ -31,9 +31,9 @@ test("turned text stands once in a row that goes on over pages, which is no high
   const row = `<w:tr>${cell(paragraph(run("turned")), turned)}${cell(lines)}</w:tr>`;
   const pages = pagesOf(`<w:tbl><w:tblPr/>${row}</w:tbl>${paragraph(run("end"))}`);
   const parts = pages.map(({ roots }) => roots[0]!.node);
-  expect(parts.map((part) => textOf(part).split("|")[0])).toEqual(["[turned", "["]);
-  const linePt = parts[0]!.advancePt / textOf(parts[0]!).split("/").length;
-  const rest = textOf(parts[1]!).split("/").length;
+  expect(parts.map((part) => blockText(part).split("|")[0])).toEqual(["[turned", "["]);
+  const linePt = parts[0]!.advancePt / blockText(parts[0]!).split("/").length;
+  const rest = blockText(parts[1]!).split("/").length;
   expect(parts[1]!.advancePt).toBeCloseTo(rest * linePt, 0);
 });
 

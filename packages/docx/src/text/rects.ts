@@ -4,7 +4,7 @@ import { type Affine, transformPoint } from "@orvane/core/canvas/affine";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { greatest, least } from "./extremes.ts";
 
-export interface Point {
+export interface PointPt {
   readonly xPt: number;
   readonly yPt: number;
 }
@@ -21,7 +21,7 @@ export function rectOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): Rec
   return { x, y, w, h };
 }
 
-export function isSamePoint(one: Point | undefined, other: Point | undefined): boolean {
+export function isSamePoint(one: PointPt | undefined, other: PointPt | undefined): boolean {
   return one?.xPt === other?.xPt && one?.yPt === other?.yPt;
 }
 

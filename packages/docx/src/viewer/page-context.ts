@@ -9,7 +9,7 @@ import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { ElementArea } from "../paint/page-elements.ts";
 import type { PaintClip } from "../paint/page-visitor.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
-import type { Point } from "../text/rects.ts";
+import type { PointPt } from "../text/rects.ts";
 import { selectionSurface } from "./page-layers.ts";
 
 export interface PageElementContext extends Pick<ElementArea, "elementType" | "bounds" | "source"> {
@@ -80,7 +80,7 @@ function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {
 const MAX_ELEMENT_CONTEXT_CHARACTERS = 4000;
 
 /** The uppermost element that is seen at the point. */
-export function elementAt({ elements }: PageRecord, point: Point): ElementArea | undefined {
+export function elementAt({ elements }: PageRecord, point: PointPt): ElementArea | undefined {
   return elements.findLast(({ within }) => within.every((clip) => isIn(clip, point)));
 }
 
@@ -88,7 +88,7 @@ export function elementAt({ elements }: PageRecord, point: Point): ElementArea |
 export function isCoveredAt(
   { elements }: PageRecord,
   paragraphId: string | undefined,
-  point: Point,
+  point: PointPt,
 ): boolean {
   const isThere = ({ within }: ElementArea) => within.every((clip) => isIn(clip, point));
   const own = elements.findLastIndex((one) => one.paragraphId === paragraphId && isThere(one));
@@ -98,7 +98,7 @@ export function isCoveredAt(
 export function elementContextAt(
   record: PageRecord,
   pageIndex: number,
-  point: Point,
+  point: PointPt,
   { maxTextCharacters = MAX_ELEMENT_CONTEXT_CHARACTERS }: SelectionContextOptions = {},
 ): PageElementContext | undefined {
   const element = elementAt(record, point);
@@ -112,7 +112,7 @@ export function elementContextAt(
   return { kind: "element", pageIndex, elementType, bounds, source, text };
 }
 
-function isIn({ pointToPage, rects }: PaintClip, { xPt, yPt }: Point): boolean {
+function isIn({ pointToPage, rects }: PaintClip, { xPt, yPt }: PointPt): boolean {
   const back = invert(pointToPage);
   if (!back) return false;
   const { x, y } = transformPoint(back, { x: xPt, y: yPt });

@@ -6,7 +6,7 @@ import type { CoreBase } from "../core-base.ts";
 import { type Asking, isAllowed } from "../teammates/grants.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { accessOf } from "./access.ts";
-import { linkOf } from "./links.ts";
+import { linkOf } from "./linked-computers.ts";
 import { isHome, isProtectedPlace, reachesProtected } from "./protected-places.ts";
 
 const readingTools: readonly string[] = ["read", "list_dir", "search_files"];

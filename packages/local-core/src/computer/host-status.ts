@@ -2,7 +2,7 @@ import type { HostStatus } from "@orvane/protocol/records/computers";
 import type { CoreWith } from "../core-base.ts";
 import { installId, isPaused } from "./installation.ts";
 import type { KeepAwake } from "./keep-awake.ts";
-import type { LinkRow } from "./links.ts";
+import type { LinkRow } from "./linked-computers.ts";
 
 /** How this computer stands to a workspace, which may be here or at a service. */
 export function hostStatusIn(

@@ -22,7 +22,13 @@ import { accessFrom, accessOf, flagsOf, setAccess } from "./access.ts";
 import { hostStatusIn } from "./host-status.ts";
 import { installId, isPaused } from "./installation.ts";
 import type { KeepAwake } from "./keep-awake.ts";
-import { link, linkOf, linkToChange, unlink, workspacesWithComputerOf } from "./links.ts";
+import {
+  linkComputer,
+  linkOf,
+  linkToChange,
+  unlinkComputer,
+  workspacesWithComputerOf,
+} from "./linked-computers.ts";
 import type { LocalPrograms } from "./programs.ts";
 
 /** Teammates work with files and commands here, and never with the screen. */
@@ -69,7 +75,7 @@ export const connectSpace: Command<
 > = (call, args, changes) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(call.store, workspaceId, call.account.id);
-  link(call, workspaceId, changes);
+  linkComputer(call, workspaceId, changes);
   call.core.teammates.goOnWithComputer(workspaceId, call.account, changes);
   tellHost(call, workspaceId, changes);
 };
@@ -87,7 +93,7 @@ export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & EndNee
 
 export function disconnect(call: Call<EndNeeds>, id: string, changes: Changes): void {
   const link = linkToChange(call, id);
-  unlink(call, link);
+  unlinkComputer(call, link);
   endGoneQuestions(call.core, link.account_id, changes);
 }
 

@@ -10,7 +10,7 @@ import {
   SCRIPTED_MODEL,
 } from "@orvane/protocol/records/agents";
 import { isPaused } from "../computer/installation.ts";
-import { freeFolder, linkOf } from "../computer/links.ts";
+import { freeFolder, linkOf } from "../computer/linked-computers.ts";
 import type { MemberComputers } from "../computer/member-computers.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import { renameAuthor } from "../conversation/messages.ts";

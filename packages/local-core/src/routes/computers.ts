@@ -5,7 +5,13 @@
 import type { ComputerRecord, UserComputer } from "@orvane/protocol/records/computers";
 import type { Call } from "../call.ts";
 import { setAccess } from "../computer/access.ts";
-import { computerRecord, type LinkRow, linkById, linkOf, linkToChange } from "../computer/links.ts";
+import {
+  computerRecord,
+  type LinkRow,
+  linkById,
+  linkOf,
+  linkToChange,
+} from "../computer/linked-computers.ts";
 import type { MemberComputers } from "../computer/member-computers.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import {

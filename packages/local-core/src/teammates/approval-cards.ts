@@ -13,7 +13,7 @@ import type {
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { accountById } from "../account/accounts.ts";
 import { isProtected } from "../computer/allowed.ts";
-import { linkOf } from "../computer/links.ts";
+import { linkOf } from "../computer/linked-computers.ts";
 import type { CoreBase } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";

@@ -13,7 +13,7 @@ import type {
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { linkOf } from "../computer/links.ts";
+import { linkOf } from "../computer/linked-computers.ts";
 import { conversationById, takesPart } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";

@@ -19,7 +19,7 @@ import {
 } from "./approvals.ts";
 import { carryOutAtOnce } from "./done-at-once.ts";
 import { isAllowed, keepGrant } from "./grants.ts";
-import { type LateNeeds, refusalTaken, speakOn, takeUp } from "./late-answers.ts";
+import { type LateNeeds, refusalTaken, speakOn, takeUpDecision } from "./late-answers.ts";
 import type { OpenQuestions } from "./open-questions.ts";
 
 export type DecisionNeeds = LateNeeds & { readonly questions: OpenQuestions };
@@ -91,7 +91,7 @@ function answer<Kind extends keyof ApprovalRecords>(
   }
   if (core.questions.isAwaited(row.id))
     changes.afterwards(() => core.questions.tell(row.id, isApproved ? "yes" : "no"));
-  else takeUp(core, row, kept, isApproved, changes);
+  else takeUpDecision(core, row, kept, isApproved, changes);
   return noteStatus(store, row, kept, isApproved ? "running" : "rejected", changes);
 }
 

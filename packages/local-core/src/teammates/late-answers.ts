@@ -29,7 +29,7 @@ export interface LateNeeds extends GoOnNeeds {
   readonly tools: TeammateTools;
 }
 
-export function takeUp(
+export function takeUpDecision(
   core: CoreWith<LateNeeds>,
   row: ApprovalRow,
   kept: Kept,
@@ -61,7 +61,7 @@ export function takeUp(
 }
 
 /** What was asked for is done or has failed, and the teammate has told of it. */
-export function goOnAfter(
+export function goOnAfterDeed(
   core: CoreWith<GoOnNeeds>,
   row: ApprovalRow,
   kept: Kept<ToolWish | PostWish>,

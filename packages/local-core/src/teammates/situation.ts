@@ -1,5 +1,5 @@
 import { isPaused } from "../computer/installation.ts";
-import { linkOf } from "../computer/links.ts";
+import { linkOf } from "../computer/linked-computers.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow } from "../store/rows.ts";
 

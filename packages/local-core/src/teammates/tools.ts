@@ -23,7 +23,7 @@ import {
   ownerOf,
 } from "./approvals.ts";
 import { postInGroup } from "./group-posts.ts";
-import { type GoOnNeeds, goOnAfter, speakOn } from "./late-answers.ts";
+import { type GoOnNeeds, goOnAfterDeed, speakOn } from "./late-answers.ts";
 import { type OfferedTool, offeredTools } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale } from "./spoken/person-locale.ts";
@@ -150,7 +150,7 @@ export class TeammateTools {
         noteStatus(core.store, row, kept, outcome, changes);
         speakOn(core, row, kept, reply, changes);
         // Whoever is asked for more goes on after that.
-        if (isOutcomeKnown && !reply.wish) goOnAfter(core, row, kept, outcome, changes);
+        if (isOutcomeKnown && !reply.wish) goOnAfterDeed(core, row, kept, outcome, changes);
       }),
     );
   }

@@ -4,7 +4,7 @@
 // by telling: their questions are noted here, as they leave this computer.
 
 import { mkdirSync } from "node:fs";
-import { freeFolder } from "../computer/links.ts";
+import { freeFolder } from "../computer/linked-computers.ts";
 import type { WorkOrder } from "../computer/work.ts";
 import type { Store } from "../store/store.ts";
 

@@ -9,7 +9,7 @@ import { agentsHome } from "../computer/agents-home.ts";
 import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
 import type { KeepAwake } from "../computer/keep-awake.ts";
-import { freeFolder } from "../computer/links.ts";
+import { freeFolder } from "../computer/linked-computers.ts";
 import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../computer/work.ts";
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";

@@ -8,7 +8,7 @@ import { type Arguments, record, text } from "../input.ts";
 import { SUCCESS } from "./known-answers.ts";
 import { isPrivate } from "./lent-circles.ts";
 import type { OwnWords } from "./own-words.ts";
-import { bytesOf, type FileContent, type TransferAccess, upload } from "./transfers.ts";
+import { type FileContent, streamFile, type TransferAccess, upload } from "./transfers.ts";
 
 type Forward = (context: string, name: string, argsText: string) => Promise<string>;
 
@@ -67,7 +67,7 @@ export class SentFiles {
     const contents = new Map<string, () => FileContent>();
     const files = sources.map(({ localPath, data, ...source }) => {
       const fileHandle = randomUUID();
-      if (typeof localPath === "string") contents.set(fileHandle, () => bytesOf(localPath));
+      if (typeof localPath === "string") contents.set(fileHandle, () => streamFile(localPath));
       else if (typeof data === "string")
         contents.set(fileHandle, () => Buffer.from(data, "base64"));
       else return source;

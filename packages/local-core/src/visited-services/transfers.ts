@@ -124,9 +124,9 @@ export async function upload(
   }
 }
 
-export const bytesOf = (path: string) => Readable.toWeb(createReadStream(path));
+export const streamFile = (path: string) => Readable.toWeb(createReadStream(path));
 
-export type FileContent = Uint8Array | ReturnType<typeof bytesOf>;
+export type FileContent = Uint8Array | ReturnType<typeof streamFile>;
 
 async function put(access: TransferAccess, handle: string, body: FileContent): Promise<number> {
   const answer = await fetch(`${access.origin}/api/uploads/${handle}`, {

@@ -105,7 +105,7 @@ function filledReference(
   }
   const points = columns.flat();
   const asShown = (list: readonly CellPoint[]) =>
-    list.map((point) => ({ ...point, text: shownText(point, cells.usesDate1904) }));
+    list.map((point) => ({ ...point, text: pointName(point, cells.usesDate1904) }));
   const fill = (name: string, filled: XmlElement) => ({
     ...reference,
     name,
@@ -146,7 +146,7 @@ function withoutWords(point: CellPoint): CellPoint {
 }
 
 /** Names may be days, as they stand above the columns of a plan. */
-export function shownText(
+export function pointName(
   { text, isNumeric, formatCode }: CellPoint,
   date1904?: boolean,
 ): string | undefined {

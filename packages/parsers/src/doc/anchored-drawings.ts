@@ -14,7 +14,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AnchoredShape, anchorAttributes, positions, wrapMarkup } from "./anchor-markup.ts";
 import type { BlockReader } from "./attached-stories.ts";
-import { type ShapeSources, shapeMarkup } from "./drawing-markup.ts";
+import { type ShapeSources, wordShapeMarkup } from "./drawing-markup.ts";
 import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
 import { wordArtMarkup } from "./word-art.ts";
 
@@ -90,7 +90,7 @@ export class AnchoredDrawings {
   #anchorMarkup(place: AnchoredShape, layer: DrawingLayer): XmlElement {
     const { shape, frame } = place;
     const own = { ...frame, left: 0, top: 0 };
-    const content = shapeMarkup(shape, own, this.#sources(layer));
+    const content = wordShapeMarkup(shape, own, this.#sources(layer));
     return element("w:drawing", {}, [
       element("wp:anchor", anchorAttributes(place), [
         ...positions(place),

@@ -4,7 +4,7 @@ import { readFileSync } from "node:fs";
 import type { DocModel } from "@orvane/core/models/word-document";
 import { expect, test } from "vitest";
 import { CompoundFile } from "../compound/compound-file.ts";
-import { paragraphsOf, textOf, textRuns } from "../docx/document.fixture.ts";
+import { paragraphsOf, paragraphText, textRuns } from "../docx/document.fixture.ts";
 import { DocumentReader } from "../docx/document.ts";
 import { DocumentFile } from "../docx/document-file.ts";
 import { DocParts } from "./doc-parts.ts";
@@ -26,7 +26,8 @@ function read(stored: StoredFile): DocModel & { readonly parts: DocParts } {
 
 const plan = read(CompoundFile.open(file)!);
 const paragraphs = paragraphsOf(plan);
-const paragraphWith = (text: string) => paragraphs.find((one) => textOf(one).includes(text))!;
+const paragraphWith = (text: string) =>
+  paragraphs.find((one) => paragraphText(one).includes(text))!;
 
 test("reads text with its styles and looks", () => {
   expect(paragraphs[0]).toMatchObject({
@@ -131,7 +132,7 @@ test("reads shapes with their text, groups, and the room that they take in a lin
   const shapeOf = (geometry: string) =>
     drawn.find(({ presetGeometry }) => presetGeometry === geometry);
   const textsOf = ({ textBoxContent = [] }: Partial<(typeof drawn)[number]> = {}) =>
-    paragraphsOf({ body: textBoxContent }).map(textOf);
+    paragraphsOf({ body: textBoxContent }).map(paragraphText);
   expect(shapeOf("roundRect")).toMatchObject({ widthPt: 140, fill: { color: "CCFFCC" } });
   expect(shapeOf("triangle")).toMatchObject({ widthPt: 120, heightPt: 40, rotation: 90 });
   expect(shapeOf("line")).toMatchObject({ stroke: "008000", tailEnd: { type: "triangle" } });
@@ -192,7 +193,7 @@ test("shows lines and metafiles that stand in the text, as the oldest programs l
 test("reads sections with their headers and footers", () => {
   const first = plan.body.find((block) => block.type === "sectionBreak");
   const headers = [first?.headers, plan.headers].map((set) =>
-    [set?.first, set?.default].map((story) => story && textOf(paragraphsOf(story)[0]!)),
+    [set?.first, set?.default].map((story) => story && paragraphText(paragraphsOf(story)[0]!)),
   );
   expect(first?.titlePage).toBe(true);
   expect(headers).toEqual([

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { ArtProperties, artProperty } from "../office-art/art-properties.ts";
 import { artType } from "../office-art/art-records.ts";
 import { element } from "../xml/build-element.ts";
-import { shapeMarkup } from "./drawing-markup.ts";
+import { wordShapeMarkup } from "./drawing-markup.ts";
 
 test("the text of a box goes on in the box that follows it", () => {
   const blocks = [element("w:p")];
@@ -16,7 +16,7 @@ test("the text of a box goes on in the box that follows it", () => {
     const record = { type: artType.properties, instance: stated.length, version: 3, data };
     const isNothing = { flipH: false, flipV: false, isDeleted: false, isBackground: false };
     const shape = { id, kind: 202, isConnector: false, ...isNothing };
-    const { children } = shapeMarkup(
+    const { children } = wordShapeMarkup(
       { ...shape, properties: new ArtProperties([record]) },
       { left: 0, top: 0, width: 9, height: 9 },
       {

@@ -22,12 +22,16 @@ export interface ShapeSources extends ArtSurroundings {
   readonly textOf: (shape: ArtShape) => readonly XmlElement[] | undefined;
 }
 
-export function shapeMarkup(shape: ArtShape, frame: ShapeFrame, sources: ShapeSources): XmlElement {
+export function wordShapeMarkup(
+  shape: ArtShape,
+  frame: ShapeFrame,
+  sources: ShapeSources,
+): XmlElement {
   const { properties, group } = shape;
   if (group) {
     const members = group.shapes.map((member) => {
       const own = uprightFrame(member, frameOf(member.childAnchor));
-      const inside = shapeMarkup(member, own, sources);
+      const inside = wordShapeMarkup(member, own, sources);
       return inside.name === "wpg:wgp" ? { ...inside, name: "wpg:grpSp" } : inside;
     });
     const transform = transformMarkup(shape, frame);

@@ -11,7 +11,7 @@ import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
 import { PICTURE_KIND, pictureParts, type ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { shapeMarkup } from "./drawing-markup.ts";
+import { wordShapeMarkup } from "./drawing-markup.ts";
 import type { StoredFile } from "./stored-document.ts";
 import { wordArtMarkup } from "./word-art.ts";
 
@@ -109,7 +109,7 @@ function contentMarkup({ shape, frame }: InlinePicture, picture?: LinkedPicture)
   if (picture) return element("pic:pic", {}, pictureParts("pic", shape, frame, surroundings));
   // A shape without a picture keeps room for a drawing that is anchored there.
   if (shape.kind === PICTURE_KIND) return emptyRoom;
-  return shapeMarkup(shape, frame, { ...surroundings, textOf: () => undefined });
+  return wordShapeMarkup(shape, frame, { ...surroundings, textOf: () => undefined });
 }
 
 const emptyRoom = element("wps:wsp", {}, [

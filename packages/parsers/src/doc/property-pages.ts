@@ -4,7 +4,7 @@
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import type { EqualBytes } from "./equal-bytes.ts";
 import type { PlaceList } from "./file-header.ts";
-import type { TextPiece } from "./text-pieces.ts";
+import type { StoredPiece } from "./text-pieces.ts";
 
 interface PropertyRun {
   /** Places in the stream. */
@@ -62,7 +62,7 @@ export class PropertyRuns {
    * What leads from the places of a piece to those that the pages have for it. Where these went
    * astray, the first piece begins and the last one ends with them.
    */
-  shiftFor(piece: TextPiece, pieces: readonly TextPiece[]): number {
+  shiftFor(piece: StoredPiece, pieces: readonly StoredPiece[]): number {
     const [first, last] = [this.#runs[0], this.#runs.at(-1)];
     if (!this.#isAstray || !first || !last) return 0;
     const { start, end, place, letterBytes } = piece;

@@ -14,7 +14,7 @@ import { type RowFormat, readRow } from "./row-format.ts";
 import { type NameLists, type RunFacts, readRun } from "./run-markup.ts";
 import { readStringTable } from "./string-table.ts";
 import { StoredStyles } from "./style-sheet.ts";
-import { DocumentText, type TextPiece } from "./text-pieces.ts";
+import { DocumentText, type StoredPiece } from "./text-pieces.ts";
 
 interface LetterRun {
   readonly end: number;
@@ -94,7 +94,7 @@ export class StoredDocument {
   }
 
   /** Where the look of a letter is found. */
-  #placeOf(letter: number, piece: TextPiece, properties: PropertyRuns): number {
+  #placeOf(letter: number, piece: StoredPiece, properties: PropertyRuns): number {
     const place = piece.place + (letter - piece.start) * piece.letterBytes;
     return place + properties.shiftFor(piece, this.text.pieces);
   }

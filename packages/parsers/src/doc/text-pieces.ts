@@ -6,7 +6,7 @@ import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { codePageDecoder } from "../source/code-pages.ts";
 import { readPieceModifier } from "./piece-modifiers.ts";
 
-export interface TextPiece {
+export interface StoredPiece {
   /** The numbers of its letters. */
   readonly start: number;
   readonly end: number;
@@ -26,7 +26,7 @@ const decodeNarrow = codePageDecoder(1252);
 
 export class DocumentText {
   readonly letters: string;
-  readonly pieces: readonly TextPiece[];
+  readonly pieces: readonly StoredPiece[];
   /** The piece that was asked for last; texts are read from front to back. */
   #last = 0;
 
@@ -42,7 +42,7 @@ export class DocumentText {
       .join("");
   }
 
-  pieceAt(letter: number): TextPiece | undefined {
+  pieceAt(letter: number): StoredPiece | undefined {
     let piece = this.pieces[this.#last];
     if (piece && letter >= piece.start && letter < piece.end) return piece;
     let [low, high] = [0, this.pieces.length - 1];
@@ -81,9 +81,9 @@ function readPieces(
   main: StreamBytes,
   stored: StreamBytes,
   modifiers: readonly Uint8Array[],
-): TextPiece[] {
+): StoredPiece[] {
   const count = Math.floor((stored.length - 4) / (4 + ENTRY_BYTES));
-  const pieces: TextPiece[] = [];
+  const pieces: StoredPiece[] = [];
   let start = 0;
   // Pieces that share their bytes could make a text without end.
   let room = main.length;

@@ -107,7 +107,7 @@ export function textRuns({ runs }: Pick<Paragraph, "runs">): TextRun[] {
 }
 
 /** The letters of a paragraph, whatever they look like. */
-export function textOf(paragraph: Pick<Paragraph, "runs">): string {
+export function paragraphText(paragraph: Pick<Paragraph, "runs">): string {
   return textRuns(paragraph)
     .map(({ text }) => text)
     .join("");

@@ -8,18 +8,20 @@ import {
   open,
   paragraph,
   paragraphsOf,
+  paragraphText,
   part,
   readAll,
   readDocument,
   run,
-  textOf,
 } from "./document.fixture.ts";
 
 const pageBreak = '<w:r><w:br w:type="page"/></w:r>';
 const columnBreak = '<w:r><w:br w:type="column"/></w:r>';
 
 function outline(body: readonly Block[]): string[] {
-  return body.map((block) => (block.type === "paragraph" ? textOf(block) : `<${block.type}>`));
+  return body.map((block) =>
+    block.type === "paragraph" ? paragraphText(block) : `<${block.type}>`,
+  );
 }
 
 test.each([
@@ -52,7 +54,7 @@ test("goes on in the next paragraph where a mark is hidden", () => {
     paragraph(run("Text"), '<w:jc w:val="both"/>') +
     paragraph(run("secret", "<w:vanish/>"), hidden);
   const [first, second] = paragraphsOf(readDocument(body));
-  expect(first && textOf(first)).toBe("Heading. Text");
+  expect(first && paragraphText(first)).toBe("Heading. Text");
   expect(first?.alignment).toBe("both");
   expect(second).toMatchObject({ runs: [], markVanish: true });
 });

@@ -19,7 +19,7 @@ import {
   TextRun,
 } from "docx";
 import { expect, test } from "vitest";
-import { paragraphsOf, readAll, textOf } from "./document.fixture.ts";
+import { paragraphsOf, paragraphText, readAll } from "./document.fixture.ts";
 
 const levels = [LevelFormat.DECIMAL, LevelFormat.LOWER_LETTER].map((format, level) => ({
   level,
@@ -74,7 +74,7 @@ test("reads a document that another library has written", async () => {
     ],
   });
   const model = readAll(new Uint8Array(await Packer.toBuffer(file)));
-  const texts = paragraphsOf(model).map((one) => [one.numbering?.text, textOf(one)]);
+  const texts = paragraphsOf(model).map((one) => [one.numbering?.text, paragraphText(one)]);
   expect(texts).toEqual([
     [undefined, "Plan"],
     ["1.", "One"],

@@ -19,7 +19,7 @@ import { EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
 import { linkAddress } from "./link-address.ts";
 import { PptFile } from "./ppt-file.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
-import { placeholderType, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
+import { placeholderType, type ShapeSources, slideShapeMarkup } from "./shape-markup.ts";
 import { readSounds } from "./sounds.ts";
 import { type FontFile, readFontFiles, readFonts } from "./stored-fonts.ts";
 import { FormatReader } from "./text-formats.ts";
@@ -283,7 +283,7 @@ export class PptParts implements OfficeParts {
           sheet && facts.showsMaster
             ? shapesOf(sheet.record)
                 .filter((shape) => types.has(placeholderType(shape) ?? ""))
-                .map((shape) => shapeMarkup(shape, sourcesOf(sheet, fields)))
+                .map((shape) => slideShapeMarkup(shape, sourcesOf(sheet, fields)))
                 .filter((place) => place && hasText(place))
             : [];
         return element(
@@ -463,7 +463,7 @@ function contentMarkup(
       ...below,
       ...shapes
         .filter(({ isBackground }) => !isBackground)
-        .map((shape) => shapeMarkup(shape, sources)),
+        .map((shape) => slideShapeMarkup(shape, sources)),
     ]),
   ]);
 }

@@ -5,7 +5,7 @@ import { artType } from "../office-art/art-records.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import { descendant } from "../xml/xml-element.ts";
 import { pptType } from "./ppt-records.ts";
-import { type ShapeSources, shapeMarkup } from "./shape-markup.ts";
+import { type ShapeSources, slideShapeMarkup } from "./shape-markup.ts";
 import { textKind } from "./text-levels.ts";
 
 const sources: ShapeSources = {
@@ -48,7 +48,7 @@ const usual: ArtShape = {
 /** A shape with a title's text. */
 function drawn(facts: Partial<ArtShape>) {
   const title = record(artType.text, [...titled, ...header(pptType.narrowLetters, 1), 65]);
-  const markup = shapeMarkup({ ...usual, text: title, ...facts }, sources);
+  const markup = slideShapeMarkup({ ...usual, text: title, ...facts }, sources);
   const text = descendant(markup, "p:txBody");
   return {
     line: descendant(markup, "p:spPr", "a:ln"),
@@ -74,19 +74,19 @@ test("a title in a plain box keeps the size that a placeholder has from its mast
 test("a picture that stands for a sound leads to it", () => {
   const clientData = record(artType.clientData, [...header(pptType.embeddedObject, 4), 7, 0, 0, 0]);
   const shape = { ...usual, kind: 75, clientData };
-  const markup = shapeMarkup(shape, { ...sources, soundOf: (object) => `sound/${object}` });
+  const markup = slideShapeMarkup(shape, { ...sources, soundOf: (object) => `sound/${object}` });
   const link = descendant(markup, "p:nvPicPr", "p:nvPr", "a:wavAudioFile");
   expect(link?.attributes.get("r:embed")).toBe("sound/7");
 });
 
 test("a shape that is filled with the background says so", () => {
   const fill = { ...record(artType.properties, [0x80, 0x01, 9, 0, 0, 0]), instance: 1 };
-  const markup = shapeMarkup({ ...usual, properties: new ArtProperties([fill]) }, sources);
+  const markup = slideShapeMarkup({ ...usual, properties: new ArtProperties([fill]) }, sources);
   expect(markup?.attributes.get("useBgFill")).toBe("1");
 });
 
 test("a frame whose picture was taken apart into shapes isn't seen", () => {
-  expect(shapeMarkup({ ...usual, kind: 75 }, sources)).toBeUndefined();
+  expect(slideShapeMarkup({ ...usual, kind: 75 }, sources)).toBeUndefined();
 });
 
 test("a table within a group is as wide as its place there", () => {
@@ -99,7 +99,7 @@ test("a table within a group is as wide as its place there", () => {
     group: { space: square(10), shapes: [{ ...usual, childAnchor: square(10) }] },
   };
   const group = { space: square(100), shapes: [table] };
-  const markup = shapeMarkup({ ...usual, childAnchor: square(288), group }, sources);
+  const markup = slideShapeMarkup({ ...usual, childAnchor: square(288), group }, sources);
   const grid = descendant(
     markup,
     "p:graphicFrame",
@@ -120,7 +120,7 @@ test("a member of a group stands where it says, in whichever way it does", () =>
     [1, 2, 5, 4].flatMap((side) => [side, 0]),
   );
   const group = { space: square(10), shapes: [{ ...usual, clientAnchor }] };
-  const markup = shapeMarkup({ ...usual, childAnchor: square(10), group }, sources);
+  const markup = slideShapeMarkup({ ...usual, childAnchor: square(10), group }, sources);
   const transform = descendant(markup, "p:sp", "p:spPr", "a:xfrm");
   const places = transform?.children.flatMap(({ attributes }) => [...attributes.values()]);
   expect(places).toEqual(["2", "1", "3", "3"]);
@@ -154,7 +154,7 @@ test("a formula has the colours that its slide gives it", () => {
     read: () => new Uint8Array(),
   };
   let colors: unknown;
-  const markup = shapeMarkup(
+  const markup = slideShapeMarkup(
     { ...usual, kind: 75, clientData },
     {
       ...sources,

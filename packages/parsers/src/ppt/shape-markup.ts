@@ -83,7 +83,7 @@ interface UnitSize {
 const slideUnit: UnitSize = { across: EMU_PER_UNIT, down: EMU_PER_UNIT };
 
 /** Nothing for shapes that are never seen. Members of a group are placed in units of its own. */
-export function shapeMarkup(
+export function slideShapeMarkup(
   shape: ArtShape,
   sources: ShapeSources,
   groupUnit?: UnitSize,
@@ -123,7 +123,7 @@ export function shapeMarkup(
     return element("p:grpSp", {}, [
       names("GrpSp"),
       element("p:grpSpPr", {}, [transform]),
-      ...group.shapes.map((member) => shapeMarkup(member, sources, unit)),
+      ...group.shapes.map((member) => slideShapeMarkup(member, sources, unit)),
     ]);
   }
   if (showsPicture(shape, sources)) {

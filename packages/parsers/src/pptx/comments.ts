@@ -13,7 +13,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import type { DeckFile } from "./deck-file.ts";
-import { plainText } from "./notes.ts";
+import { bodyWords } from "./notes.ts";
 
 const EMU_PER_OLDER_UNIT = 914_400 / 576;
 
@@ -61,7 +61,7 @@ function readNewer(comment: XmlElement, deck: DeckFile): SlideComment[] {
     id: attribute(element, "id") ?? "",
     author: deck.authors.get(attribute(element, "authorId") ?? ""),
     date: attribute(element, "created"),
-    text: plainText(child(element, "p188:txBody")),
+    text: bodyWords(child(element, "p188:txBody")),
     status: attribute(element, "status"),
     ...position,
   });

@@ -10,11 +10,11 @@ export function readNotes({ file }: DeckFile, slide: string): string | undefined
   const body = descendant(file.readXml(part), "p:cSld", "p:spTree")?.children.find(
     (shape) => placeholderOf(shape)?.type === "body",
   );
-  return plainText(child(body, "p:txBody")) || undefined;
+  return bodyWords(child(body, "p:txBody")) || undefined;
 }
 
 /** One line for each paragraph. */
-export function plainText(body: XmlElement | undefined): string {
+export function bodyWords(body: XmlElement | undefined): string {
   return childrenOf(body, "a:p")
     .map((paragraph) =>
       paragraph.children

@@ -3,7 +3,7 @@
 import { dateToSerial } from "@orvane/core/excel-number-format/date-serials";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type ChartSurroundings, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
+import { type ChartSurroundings, chartLookMarkup, textLookMarkup } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt, valuesOf } from "./chart-records.ts";
 
 export interface AxisPair {
@@ -40,7 +40,7 @@ export function axesMarkup(
   const common = (axis: ChartNode | undefined, link: number) => {
     const grid = (kind: number, name: string) => {
       const line = lineOf(axis, kind);
-      return line && element(name, {}, [shapeMarkup(line, surroundings)]);
+      return line && element(name, {}, [chartLookMarkup(line, surroundings)]);
     };
     const format = nodeOf(axis, chartType.numberFormat);
     const formatCode = format && surroundings.formatOf(numberAt(format, 0));
@@ -50,7 +50,7 @@ export function axesMarkup(
       titleOf(node, link),
       format && element("c:numFmt", { formatCode, sourceLinked: false }),
       ...ticksMarkup(nodeOf(axis, chartType.ticks)),
-      shapeMarkup(lineOf(axis, lineKind.axis), surroundings),
+      chartLookMarkup(lineOf(axis, lineKind.axis), surroundings),
       textLookMarkup(axis, surroundings, turnOfLabels(nodeOf(axis, chartType.ticks))),
     ];
   };

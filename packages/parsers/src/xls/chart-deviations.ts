@@ -3,7 +3,7 @@
 
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { shapeMarkup, storedText } from "./chart-looks.ts";
+import { chartLookMarkup, storedText } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, numberAt, valuesOf } from "./chart-records.ts";
 import {
   type ListedSeries,
@@ -28,7 +28,7 @@ export function deviationsMarkup(
 }
 
 function lookMarkup(series: ChartNode, surroundings: SeriesSurroundings): XmlElement | undefined {
-  return shapeMarkup(nodeOf(series, chartType.dataFormat), surroundings, { line: "000000" });
+  return chartLookMarkup(nodeOf(series, chartType.dataFormat), surroundings, { line: "000000" });
 }
 
 const curves = ["poly", "exp", "log", "power", "movingAvg"];

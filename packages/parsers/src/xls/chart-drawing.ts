@@ -9,7 +9,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { type ChartNode, chartType, UNITS_OF_CHART } from "./chart-records.ts";
 import { readDrawnObject } from "./drawn-objects.ts";
 import { olderShapeMarkup } from "./older-shapes.ts";
-import { olderMarkup, type ShapeSurroundings, shapeMarkup } from "./sheet-shapes.ts";
+import { olderMarkup, type ShapeSurroundings, sheetShapeMarkup } from "./sheet-shapes.ts";
 import { OLDER_ANCHOR_AT, readDrawnShapes } from "./xls-drawings.ts";
 import { recordType } from "./xls-records.ts";
 import type { SheetRecords } from "./xls-sheet.ts";
@@ -45,7 +45,7 @@ export function chartDrawing(
     {},
     shapes.map((shape) => {
       const frame = shape.clientAnchor && frameAt(shape.clientAnchor.data, 2, size);
-      const content = frame && shapeMarkup(shape, frame, parts);
+      const content = frame && sheetShapeMarkup(shape, frame, parts);
       return content && anchorMarkup(frame, size, content);
     }),
   );

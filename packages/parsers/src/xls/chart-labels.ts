@@ -3,7 +3,7 @@
 
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { shapeMarkup, textLookMarkup } from "./chart-looks.ts";
+import { chartLookMarkup, textLookMarkup } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, numberAt } from "./chart-records.ts";
 import type { ListedSeries, SeriesSurroundings } from "./chart-sources.ts";
 
@@ -48,7 +48,7 @@ function lookMarkup(
   const place = places[(numberAt(box, 28) & 0xf) - 1];
   return [
     hasFormat ? element("c:numFmt", { formatCode, sourceLinked: false }) : undefined,
-    shapeMarkup(nodeOf(box, chartType.frame), surroundings, {}),
+    chartLookMarkup(nodeOf(box, chartType.frame), surroundings, {}),
     textLookMarkup(box, surroundings, numberAt(box, 30) || undefined),
     place ? valueElement("c:dLblPos", place) : undefined,
   ];

@@ -104,7 +104,7 @@ export function invertedFill(owner: ChartNode | undefined): XmlElement | undefin
  * Reads the look of a node that holds formats. Automatic looks are stored as they were
  * last; what belongs to a series takes the colours of its place from `automatic` instead.
  */
-export function shapeMarkup(
+export function chartLookMarkup(
   owner: ChartNode | undefined,
   colors: ChartSurroundings,
   automatic?: { readonly fill?: string; readonly line?: string },

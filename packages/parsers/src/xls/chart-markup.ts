@@ -6,8 +6,8 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { type AxisPair, axesMarkup, axisIds } from "./chart-axes.ts";
 import {
   type ChartSurroundings,
+  chartLookMarkup,
   paragraphsMarkup,
-  shapeMarkup,
   storedText,
   textLookMarkup,
   turnedBody,
@@ -79,13 +79,13 @@ export function chartMarkup(
           groupsOf(pair).map((group) => groupMarkup(group, pair, all, withPoints)),
         ),
         ...pairs.flatMap((pair) => axesMarkup(pair, titleOf, surroundings)),
-        shapeMarkup(plot, surroundings),
+        chartLookMarkup(plot, surroundings),
       ]),
       legend && legendMarkup(legend, surroundings),
       valueElement("c:plotVisOnly", (numberAt(settings, 0) & 0x2) !== 0),
       valueElement("c:dispBlanksAs", ["gap", "zero", "span"][numberAt(settings, 2) & 0xff]),
     ]),
-    shapeMarkup(nodeOf(chart, chartType.frame), surroundings),
+    chartLookMarkup(nodeOf(chart, chartType.frame), surroundings),
     element("c:userShapes", { "r:id": drawingLink }),
   ]);
 }
@@ -132,7 +132,7 @@ function titleMarkup(
     ]),
     movedMarkup(box),
     valueElement("c:overlay", false),
-    shapeMarkup(nodeOf(box, chartType.frame), surroundings),
+    chartLookMarkup(nodeOf(box, chartType.frame), surroundings),
   ]);
 }
 
@@ -160,7 +160,7 @@ function automaticTitle(chart: ChartNode, surroundings: ChartSurroundings): XmlE
   if (!isShown || !only || others.length > 0 || !storedText(only, surroundings)) return undefined;
   return element("c:title", {}, [
     valueElement("c:overlay", false),
-    shapeMarkup(nodeOf(box, chartType.frame), surroundings),
+    chartLookMarkup(nodeOf(box, chartType.frame), surroundings),
     textLookMarkup(box, surroundings),
   ]);
 }
@@ -175,7 +175,7 @@ function legendMarkup(legend: ChartNode, colors: ChartSurroundings): XmlElement 
     valueElement("c:legendPos", legendSides[numberAt(legend, 16) & 0xff] ?? "r"),
     legendPlace(legend),
     valueElement("c:overlay", false),
-    shapeMarkup(frame, colors, frame ? undefined : usualLegend),
+    chartLookMarkup(frame, colors, frame ? undefined : usualLegend),
     textLookMarkup(nodeOf(legend, chartType.textBox), colors),
   ]);
 }
@@ -321,7 +321,7 @@ function groupMarkup(
     const kind = joiningLines[numberAt(child, 0)];
     if (child.record.type !== chartType.groupLine || !kind) return [];
     const children = line?.record.type === chartType.line ? [line] : [];
-    return [element(kind, {}, [shapeMarkup({ ...child, children }, surroundings)])];
+    return [element(kind, {}, [chartLookMarkup({ ...child, children }, surroundings)])];
   });
   return element(name, {}, [
     ...settings,
@@ -339,7 +339,7 @@ function upDownBars(group: ChartNode, surroundings: ChartSurroundings): XmlEleme
   if (!up || !down) return undefined;
   return element("c:upDownBars", {}, [
     valueElement("c:gapWidth", numberAt(up, 0)),
-    element("c:upBars", {}, [shapeMarkup(up, surroundings)]),
-    element("c:downBars", {}, [shapeMarkup(down, surroundings)]),
+    element("c:upBars", {}, [chartLookMarkup(up, surroundings)]),
+    element("c:downBars", {}, [chartLookMarkup(down, surroundings)]),
   ]);
 }

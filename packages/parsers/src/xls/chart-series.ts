@@ -6,10 +6,10 @@ import { deviationsMarkup } from "./chart-deviations.ts";
 import { labelsMarkup } from "./chart-labels.ts";
 import {
   type ChartSurroundings,
+  chartLookMarkup,
   invertedFill,
   markerMarkup,
   NO_LINE,
-  shapeMarkup,
   storedText,
 } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
@@ -65,7 +65,7 @@ export function seriesMarkup(
     valueElement("c:idx", index),
     valueElement("c:order", index),
     title && element("c:tx", {}, [title]),
-    isPie ? undefined : shapeMarkup(whole, surroundings, automatic),
+    isPie ? undefined : chartLookMarkup(whole, surroundings, automatic),
     valueElement("c:invertIfNegative", inverted !== undefined),
     isLine
       ? markerMarkup(nodeOf(whole, chartType.marker), isJoined ? undefined : color)
@@ -123,7 +123,7 @@ function pointLooks(formats: readonly ChartNode[], surroundings: ChartSurroundin
       return element("c:dPt", {}, [
         valueElement("c:idx", numberAt(format, 0)),
         pulledOut > 0 ? valueElement("c:explosion", pulledOut) : undefined,
-        shapeMarkup(format, surroundings, {}),
+        chartLookMarkup(format, surroundings, {}),
       ]);
     });
 }

@@ -6,7 +6,7 @@ import { viewOf } from "../compound/byte-view.ts";
 import { changedFill, stated } from "../xlsx/cell-styles.ts";
 import { type Palette, paletteColor } from "./xls-colors.ts";
 import { RecordReader } from "./xls-records.ts";
-import { BOLD_WEIGHT, bordersOf, hasTwoLines, linesOf, patternName } from "./xls-styles.ts";
+import { BOLD_WEIGHT, bordersOf, hasTwoLines, patternName, storedLines } from "./xls-styles.ts";
 
 /** Which blocks of a look are there, in their order, and how long those are that are passed. */
 const blocks = {
@@ -28,7 +28,7 @@ export function readChange(reader: RecordReader, palette: Palette): CellChange {
   if (flags & blocks.alignment) reader.skip(8);
   const borders =
     flags & blocks.lines
-      ? stated(bordersOf(linesOf(reader.u32(), reader.u32()), palette))
+      ? stated(bordersOf(storedLines(reader.u32(), reader.u32()), palette))
       : undefined;
   const fill = flags & blocks.ground ? readGround(reader, flags, palette) : undefined;
   if (flags & blocks.protection) reader.skip(2);

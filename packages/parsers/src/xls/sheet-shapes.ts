@@ -47,7 +47,7 @@ function namesMarkup(shape: ArtShape): XmlElement {
 }
 
 /** Nothing for shapes that are never seen. Remarks on cells are, if their author left them open. */
-export function shapeMarkup(
+export function sheetShapeMarkup(
   shape: ArtShape,
   stated: ShapeFrame,
   parts: ShapeParts,
@@ -61,7 +61,7 @@ export function shapeMarkup(
     return element("p:grpSp", {}, [
       namesMarkup(shape),
       element("p:grpSpPr", {}, [transformMarkup(shape, frame)]),
-      ...group.shapes.map((member) => shapeMarkup(member, frameOf(member.childAnchor), parts)),
+      ...group.shapes.map((member) => sheetShapeMarkup(member, frameOf(member.childAnchor), parts)),
     ]);
   }
   if (object?.kind === objectKind.chart) return chartMarkup(object, frame);

@@ -25,7 +25,7 @@ import {
   type ShapeParts,
   type ShapeSurroundings,
   shapeLinkId,
-  shapeMarkup,
+  sheetShapeMarkup,
 } from "./sheet-shapes.ts";
 import { readTarget } from "./xls-links.ts";
 import { RecordReader, wholeData, type XlsRecord } from "./xls-records.ts";
@@ -82,7 +82,7 @@ export function readDrawings(
   return readMarkup(
     shapes.map((shape) => {
       const anchor = readAnchor(shape.clientAnchor, surroundings);
-      return anchor && anchorMarkup(anchor, shapeMarkup(shape, size(anchor), parts));
+      return anchor && anchorMarkup(anchor, sheetShapeMarkup(shape, size(anchor), parts));
     }),
     [...chartLinks([...parts.objects.values()]), ...shapeLinks(shapes.flatMap(withMembers))],
     surroundings,

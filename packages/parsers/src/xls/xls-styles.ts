@@ -174,11 +174,11 @@ function readLook(reader: RecordReader): StoredLook {
     pattern: ends >>> 26,
     front: colors & 0x7f,
     back: (colors >> 7) & 0x7f,
-    lines: linesOf(sides, ends),
+    lines: storedLines(sides, ends),
   };
 }
 
-export function linesOf(sides: number, ends: number): StoredLines {
+export function storedLines(sides: number, ends: number): StoredLines {
   const diagonal = [(ends >> 21) & 0xf, (ends >> 14) & 0x7f] as const;
   return {
     left: [sides & 0xf, (sides >> 16) & 0x7f],

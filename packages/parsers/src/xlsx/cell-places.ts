@@ -1,7 +1,7 @@
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { CellRange } from "@orvane/core/models/workbook";
 
-export interface CellPlace {
+export interface CellAddress {
   readonly row: number;
   readonly col: number;
 }
@@ -9,7 +9,7 @@ export interface CellPlace {
 const DOLLAR = 36;
 
 /** "B3" and "$B$3" are row 3, column 2. Every cell of a sheet has one, so no pattern is tried. */
-export function readCellPlace(text: string | undefined): CellPlace | undefined {
+export function readCellPlace(text: string | undefined): CellAddress | undefined {
   if (text === undefined) return undefined;
   let [at, col, row] = [0, 0, 0];
   if (text.charCodeAt(at) === DOLLAR) at += 1;

@@ -4,7 +4,7 @@ import { type FormulaCell, totals } from "@orvane/core/formulas/calculation";
 import type { CellPlace } from "@orvane/core/formulas/formula-tree";
 import { storedValue } from "@orvane/core/formulas/stored-value";
 import type { CellValue, RichText, SheetCell, SheetRow } from "@orvane/core/models/workbook";
-import { keyOf, type SheetFormulas } from "./sheet-results.ts";
+import { cellKey, type KnownFormulas } from "./sheet-results.ts";
 
 export const hasFormula = ({ formula, formulaGroup, arrayRange }: SheetCell): boolean =>
   formula !== undefined || formulaGroup !== undefined || arrayRange !== undefined;
@@ -28,7 +28,7 @@ interface KnownOfSheet {
   readonly texts: readonly RichText[];
 }
 
-export class GatheredFormulas implements SheetFormulas {
+export class GatheredFormulas implements KnownFormulas {
   readonly cells: FormulaCell[][] = [];
   readonly origins = new Map<string, CellPlace>();
   readonly arrays = new Map<string, CellPlace>();
@@ -62,7 +62,7 @@ export class GatheredFormulas implements SheetFormulas {
       const isOld =
         hasOldResults && !arrayRange && formula !== undefined && !uncertain.test(formula);
       if (formula !== undefined && totals(formula))
-        this.subtotals.add(keyOf({ row: cell.row, column: cell.col }));
+        this.subtotals.add(cellKey({ row: cell.row, column: cell.col }));
       if (!first || formula === undefined || !(isMissing || isOld)) {
         own[cell.col - 1] = storedValue(cell.value, texts);
         continue;
@@ -70,7 +70,7 @@ export class GatheredFormulas implements SheetFormulas {
       if (/\bRAND/i.test(formula)) this.haveChance = true;
       const stored = isMissing ? undefined : storedValue(cell.value, texts);
       own[cell.col - 1] = { formula, ...(stored !== undefined && { stored }) };
-      const place = keyOf({ row: cell.row, column: cell.col });
+      const place = cellKey({ row: cell.row, column: cell.col });
       const beginning = { row: first.row, column: first.col };
       if (cell.growsWithResult) this.growing.push(beginning);
       if (arrayRange) this.arrays.set(place, beginning);

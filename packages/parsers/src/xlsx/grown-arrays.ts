@@ -5,7 +5,7 @@ import type { FormulaCell } from "@orvane/core/formulas/calculation";
 import { type CellPlace, LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import { cellError, type Grid, widthOf } from "@orvane/core/formulas/values";
 import type { CellRange } from "@orvane/core/models/workbook";
-import { keyOf } from "./sheet-results.ts";
+import { cellKey } from "./sheet-results.ts";
 
 /** Puts results into the cells below and beside their formulas; tells which these are. */
 export function growArrays(
@@ -35,7 +35,7 @@ export function growArrays(
       for (const [along, value] of values.entries())
         if (down + along > 0) row[left + along] = value;
     }
-    grown.set(keyOf(place), { startRow: place.row, startCol: place.column, endRow, endCol });
+    grown.set(cellKey(place), { startRow: place.row, startCol: place.column, endRow, endCol });
   }
   return grown;
 }

@@ -46,7 +46,7 @@ export interface ResultBook {
   filteredRangesOf(sheet: string): readonly CellRange[];
 }
 
-export interface SheetFormulas {
+export interface KnownFormulas {
   /** From A1 on. */
   readonly cells: readonly (readonly FormulaCell[])[];
   /** The cells for which copied formulas are written, by the place of the copy. */
@@ -63,12 +63,12 @@ export interface SheetFormulas {
 /** A formula asks for rows that are still to be read. */
 export class UnreadRows extends Error {}
 
-export const keyOf = ({ row, column }: CellPlace) => `${row} ${column}`;
+export const cellKey = ({ row, column }: CellPlace) => `${row} ${column}`;
 
 export class SheetResults extends Calculation {
   readonly #name: string;
   readonly #book: ResultBook;
-  readonly #formulas: SheetFormulas;
+  readonly #formulas: KnownFormulas;
   readonly #width: number;
   readonly #lastRead: number;
   readonly #names: NamesOnSheet;
@@ -80,7 +80,7 @@ export class SheetResults extends Calculation {
   /** Without `lastRead`, all rows of the sheet are there. */
   constructor(
     name: string,
-    formulas: SheetFormulas,
+    formulas: KnownFormulas,
     book: ResultBook,
     lastRead = Number.POSITIVE_INFINITY,
   ) {
@@ -112,7 +112,7 @@ export class SheetResults extends Calculation {
   #resultAt(place: CellPlace): Value | undefined {
     try {
       const value = this.valueAt(place);
-      const isOpen = this.gridAt(place) && !this.#formulas.arrays.has(keyOf(place));
+      const isOpen = this.gridAt(place) && !this.#formulas.arrays.has(cellKey(place));
       return isOpen || value === null ? undefined : value;
     } catch (error) {
       if (error instanceof RangeError && !this.#upwards.has(place.column)) {
@@ -134,7 +134,7 @@ export class SheetResults extends Calculation {
   override valueAt(place: CellPlace): Value {
     if (place.row > this.#lastRead) throw new UnreadRows();
     const { arrays } = this.#formulas;
-    const first = arrays.size > 0 ? arrays.get(keyOf(place)) : undefined;
+    const first = arrays.size > 0 ? arrays.get(cellKey(place)) : undefined;
     if (!first) return super.valueAt(place);
     const value = super.valueAt(first);
     const grid = this.gridAt(first);
@@ -147,7 +147,7 @@ export class SheetResults extends Calculation {
   }
 
   arrayGrownFrom({ row, col }: SheetCell): CellRange | undefined {
-    return this.#formulas.grownArrays?.get(keyOf({ row, column: col }));
+    return this.#formulas.grownArrays?.get(cellKey({ row, column: col }));
   }
 
   /** The cells that a formula finds out, if it does. */
@@ -163,7 +163,7 @@ export class SheetResults extends Calculation {
 
   protected override read(formula: string): FormulaNode {
     const tree = this.#readWhole(formula);
-    return this.#formulas.arrays.has(keyOf(this.place)) ? tree : withSingleCells(tree, this);
+    return this.#formulas.arrays.has(cellKey(this.place)) ? tree : withSingleCells(tree, this);
   }
 
   #readWhole(formula: string, moved?: CellPlace): FormulaNode {
@@ -178,7 +178,7 @@ export class SheetResults extends Calculation {
   }
 
   override rangeAt(range: FormulaRange): FormulaRange {
-    const origin = this.#formulas.origins.get(keyOf(this.place));
+    const origin = this.#formulas.origins.get(cellKey(this.place));
     if (!origin) return range;
     return movedRange(range, this.place.column - origin.column, this.place.row - origin.row);
   }
@@ -221,7 +221,7 @@ export class SheetResults extends Calculation {
   }
 
   protected override isTotal(place: CellPlace): boolean {
-    return this.#formulas.subtotals.has(keyOf(place));
+    return this.#formulas.subtotals.has(cellKey(place));
   }
 
   /** The range lies where it says. */
@@ -252,7 +252,7 @@ export class SheetResults extends Calculation {
   }
 
   #arrayAt(place: CellPlace): Result {
-    if (!this.#formulas.arrays.has(keyOf(place)))
+    if (!this.#formulas.arrays.has(cellKey(place)))
       throw new FormulaTrouble("how far a stored array reaches is not known");
     const value = this.valueAt(place);
     return this.gridAt(place) ?? value;

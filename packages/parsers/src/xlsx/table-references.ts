@@ -5,7 +5,7 @@ import { columnName } from "@orvane/core/formulas/column-names";
 import { isSameSheet, quotedSheet } from "@orvane/core/formulas/sheet-names";
 import type { CellRange, NamedFormula } from "@orvane/core/models/workbook";
 import { attribute, child, childrenOf, numberAttribute } from "../xml/xml-element.ts";
-import { type CellPlace, readCellRange } from "./cell-places.ts";
+import { type CellAddress, readCellRange } from "./cell-places.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 export interface NamedTable {
@@ -74,7 +74,7 @@ function placesOf(
 export function withPlaces(
   formula: string,
   sheet: string,
-  place: CellPlace,
+  place: CellAddress,
   tables: readonly NamedTable[],
 ): string {
   return formula.replace(reference, (found: string, name?: string, content?: string) => {
@@ -89,10 +89,10 @@ export function withPlaces(
   });
 }
 
-const isWithin = ({ startRow, startCol, endRow, endCol }: CellRange, { row, col }: CellPlace) =>
+const isWithin = ({ startRow, startCol, endRow, endCol }: CellRange, { row, col }: CellAddress) =>
   row >= startRow && row <= endRow && col >= startCol && col <= endCol;
 
-function rangeIn(table: NamedTable, content: string, { row }: CellPlace): CellRange | undefined {
+function rangeIn(table: NamedTable, content: string, { row }: CellAddress): CellRange | undefined {
   const items = /^(?:[^[']|'.)*\[/s.test(content)
     ? Array.from(content.matchAll(item), ([, text, bare = ""]) => text ?? bare.trim())
     : [content];

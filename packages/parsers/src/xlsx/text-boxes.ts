@@ -1,6 +1,6 @@
 // What text boxes and other shapes of a sheet show of its cells.
 
-import { type CellPoint, shownText } from "../chart/cell-points.ts";
+import { type CellPoint, pointName } from "../chart/cell-points.ts";
 import { attribute, type XmlElement } from "../xml/xml-element.ts";
 
 /** Shapes may show what stands in a cell, and keep a copy that may be old. */
@@ -15,7 +15,7 @@ export function withLinkedTexts(
     const inner = element.children.map((one) => withLinkedTexts(one, readCell, date1904));
     return { ...element, children: inner };
   }
-  return withField(element, shownText(cell, date1904) ?? "");
+  return withField(element, pointName(cell, date1904) ?? "");
 }
 
 function withField(element: XmlElement, text: string): XmlElement {

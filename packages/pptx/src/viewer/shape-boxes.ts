@@ -71,7 +71,7 @@ export class ShapeBoxes {
     style.transform = transform;
     // Text may stand on a line, whose box has no height that it could have shares of.
     const [width, height] = [shapeW || 1, shapeH || 1];
-    placeIn(element, this.#width, this.#height, shapeX, shapeY, width, height);
+    placeElement(element, this.#width, this.#height, shapeX, shapeY, width, height);
     parent().append(element);
     const box = { element, width, height };
     this.#boxes.set(key, box);
@@ -79,7 +79,7 @@ export class ShapeBoxes {
   }
 }
 
-export function placeIn(
+export function placeElement(
   { style }: HTMLElement,
   outerWidth: number,
   outerHeight: number,

@@ -4,7 +4,7 @@
 
 import type { MediaElement } from "@orvane/core/models/slide";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
-import { placeIn } from "./shape-boxes.ts";
+import { placeElement } from "./shape-boxes.ts";
 
 /** What the buttons are called by those who hear the slide. */
 export interface MediaLabels {
@@ -127,7 +127,7 @@ export class SlideMedia {
     element.style.pointerEvents = "auto";
     element.style.objectFit = "fill";
     element.style.transform = `rotate(${rotation}deg)`;
-    placeIn(element, slideWidth, slideHeight, x, y, width, height);
+    placeElement(element, slideWidth, slideHeight, x, y, width, height);
   }
 
   /** Sounds are icons, too small to hold a player; it stays on the slide all the same. */

@@ -11,6 +11,7 @@ import type {
   CellRange,
   SheetCell,
 } from "@orvane/core/models/workbook";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import {
   areaOfCells,
   type CellArea,
@@ -22,7 +23,7 @@ import type { CellBook, CellText } from "../sheet/cell-book.ts";
 import { PIXELS_PER_POINT } from "../sheet/cell-lines.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, shownLook, shownText } from "../sheet/open-sheet.ts";
-import type { CellPlace, Pane } from "../sheet/sheet-window.ts";
+import type { Pane } from "../sheet/sheet-window.ts";
 import { paintDiagonal, paintEdge } from "./cell-borders.ts";
 import { paintCellFill } from "./cell-fill.ts";
 import { paintCellText, slopeOf } from "./cell-text.ts";
@@ -334,7 +335,7 @@ export class PanePainter {
     if ((falling || rising) && isFirst) this.#paintDiagonals(borders, merged ?? { row, col });
   }
 
-  #paintDiagonals({ falling, rising }: CellBorders, place: CellRange | CellPlace): void {
+  #paintDiagonals({ falling, rising }: CellBorders, place: CellRange | CellAddress): void {
     const { x, y, width, height } =
       "row" in place ? this.#areaOfCell(place.row, place.col) : this.#areaOf(place);
     const [x2, y2] = [x + width, y + height];

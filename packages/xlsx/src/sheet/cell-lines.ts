@@ -14,7 +14,7 @@ import {
 } from "@orvane/core/text/grapheme-clusters";
 import { breaksWithoutSpaces } from "@orvane/core/text/line-breaks";
 import { measureText, shownTexts } from "@orvane/core/text/shown-texts";
-import { cutPieces, textOf } from "@orvane/core/text/text-pieces";
+import { cutPieces, joinPieces } from "@orvane/core/text/text-pieces";
 import type { CellText } from "./cell-book.ts";
 import { cellFont } from "./cell-font.ts";
 
@@ -98,7 +98,7 @@ function linesOf(
   widthBetween: Ruler,
   most = Number.POSITIVE_INFINITY,
 ): Piece[][] {
-  const starts = findLineStarts(textOf(pieces), width, widthBetween, most);
+  const starts = findLineStarts(joinPieces(pieces), width, widthBetween, most);
   if (starts.length === 0) return [pieces];
   const lines = cutPieces(pieces, starts);
   return lines.map((line, index) => (index < lines.length - 1 ? withoutSpacesAtEnd(line) : line));
@@ -118,7 +118,7 @@ export function stackedColumns(
   height: number,
 ): StackedLetter[][] {
   const pieces = wraps ? piecesOf(cell, font) : unbrokenLine(cell, font);
-  const text = textOf(pieces);
+  const text = joinPieces(pieces);
   const size = font.size * PIXELS_PER_POINT;
   const columns = wraps
     ? linesOf(

@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { SheetCell } from "@orvane/core/models/workbook";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { areaOfCells, FARTHEST_RUN, isEmpty, roomBeside, wholeCell } from "./cell-areas.ts";
 import type { CellBook } from "./cell-book.ts";
 import {
@@ -17,12 +18,15 @@ import {
   wrappedLines,
 } from "./cell-lines.ts";
 import { cellsOfRow, mergeAt, type OpenSheet, shownLook, shownText } from "./open-sheet.ts";
-import type { CellPlace } from "./sheet-window.ts";
 
 let context: Context2d | undefined;
 
 /** Nothing where the cell shows all of its text. */
-export function cutText(sheet: OpenSheet, cells: CellBook, place: CellPlace): string | undefined {
+export function textOfCutCell(
+  sheet: OpenSheet,
+  cells: CellBook,
+  place: CellAddress,
+): string | undefined {
   context ??= createSurface(1, 1)?.context;
   const cell = cellsOfRow(sheet, place.row).get(place.col);
   if (!context || !cell) return undefined;
@@ -52,7 +56,7 @@ export function cutText(sheet: OpenSheet, cells: CellBook, place: CellPlace): st
 }
 
 /** The place itself, unless a text from beside it runs on over it. */
-export function cellSeenAt(sheet: OpenSheet, cells: CellBook, place: CellPlace): CellPlace {
+export function cellSeenAt(sheet: OpenSheet, cells: CellBook, place: CellAddress): CellAddress {
   const { row, col } = place;
   const own = cellsOfRow(sheet, row);
   if (!isEmpty(own.get(col)) || mergeAt(sheet, row, col)) return place;

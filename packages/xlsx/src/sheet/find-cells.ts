@@ -6,10 +6,10 @@ import type { SheetCell } from "@orvane/core/models/workbook";
 import { pauses } from "@orvane/core/next-task";
 import { numberSeparators } from "@orvane/core/number-symbols/separators";
 import { textTest } from "@orvane/core/viewer/text-matcher";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import type { CellBook, CellLook } from "./cell-book.ts";
 import { MergedBeside } from "./merged-beside.ts";
 import { type OpenSheet, shownLook, shownText } from "./open-sheet.ts";
-import type { CellPlace } from "./sheet-window.ts";
 
 /** Whether the words are in a cell, as its reader sees it. */
 export type CellTest = (sheet: OpenSheet, cell: SheetCell) => boolean;
@@ -50,8 +50,8 @@ export async function findCells(
   sheet: OpenSheet,
   test: CellTest,
   isWanted: () => boolean,
-): Promise<CellPlace[]> {
-  const found: CellPlace[] = [];
+): Promise<CellAddress[]> {
+  const found: CellAddress[] = [];
   const merged = new MergedBeside(sheet.worksheet.mergeCells);
   const pause = pauses();
   for (const { index, cells } of sheet.worksheet.rows) {

@@ -8,19 +8,19 @@ import type { DrawingLink } from "@orvane/core/models/slide";
 import type { CellLink, SheetCell, SheetRef } from "@orvane/core/models/workbook";
 import { canOpenExternally } from "@orvane/core/viewer/external-link";
 import { isWebOrMail } from "@orvane/core/web-or-mail";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { hasTab } from "../workbook/xlsx-workbook.ts";
 import type { CellBook } from "./cell-book.ts";
 import { cellsOfRow, type OpenSheet } from "./open-sheet.ts";
 import { placeKey } from "./row-cells.ts";
-import type { CellPlace } from "./sheet-window.ts";
 
 export interface LinkedPlace {
   readonly kind: "place";
   readonly tip: string;
   /** Sheets count from 0. */
   readonly sheet: number;
-  readonly from: CellPlace;
-  readonly to: CellPlace;
+  readonly from: CellAddress;
+  readonly to: CellAddress;
 }
 export type FoundLink =
   | LinkedPlace
@@ -53,7 +53,7 @@ export class SheetLinks {
   }
 
   /** Nothing for links that lead nowhere. */
-  at(place: CellPlace): FoundLink | undefined {
+  at(place: CellAddress): FoundLink | undefined {
     this.#sheet.formulas.grantTime(FOLLOWING_MS);
     const cell = cellsOfRow(this.#sheet, place.row).get(place.col);
     const link = this.#ownAt(place) ?? this.#computed(cell);
@@ -78,7 +78,7 @@ export class SheetLinks {
     }
   }
 
-  #ownAt({ row, col }: CellPlace): CellLink | undefined {
+  #ownAt({ row, col }: CellAddress): CellLink | undefined {
     return (
       this.#links.get(placeKey(row, col)) ??
       this.#largeLinks.findLast(({ range }) => covers(range, row, col))

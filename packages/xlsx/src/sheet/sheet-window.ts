@@ -4,6 +4,7 @@
 // right to left has its headings at the right, and its cells count below 0.
 
 import type { CellRange } from "@orvane/core/models/workbook";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { areaOfCells, type CellArea } from "./cell-areas.ts";
 import type { OpenSheet } from "./open-sheet.ts";
 
@@ -95,11 +96,6 @@ export function panesOf(sheet: OpenSheet, window: SheetWindow): Pane[] {
   );
 }
 
-export interface CellPlace {
-  readonly row: number;
-  readonly col: number;
-}
-
 /** Undefined where nothing of the cells is in sight. */
 export function areaInWindow(
   sheet: OpenSheet,
@@ -134,7 +130,7 @@ export function placeInWindow(
   window: SheetWindow,
   x: number,
   y: number,
-): CellPlace | undefined {
+): CellAddress | undefined {
   const point = pointOnSheet(sheet, window, x, y);
   const { columns, rows, lastColumn, lastRow } = sheet;
   return (

@@ -8,12 +8,13 @@ import {
   authorAccentColour,
   installCommentUiStyles,
 } from "@orvane/core/viewer/comments/comment-styles";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { wholeCell } from "../sheet/cell-areas.ts";
 import type { CellBook } from "../sheet/cell-book.ts";
-import { cellSeenAt, cutText } from "../sheet/cut-text.ts";
+import { cellSeenAt, textOfCutCell } from "../sheet/cut-text.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import type { FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
-import { areaInWindow, type CellPlace, placeInWindow } from "../sheet/sheet-window.ts";
+import { areaInWindow, placeInWindow } from "../sheet/sheet-window.ts";
 import type { CellPicker } from "./cell-picker.ts";
 import type { SheetSurface, SurfacePoint } from "./sheet-surface.ts";
 
@@ -41,7 +42,7 @@ export class CellHints {
   readonly #place: HTMLElement;
   /** The pointer tells of cut texts by itself. */
   #isPickedByKeys = false;
-  #pointedAt: CellPlace | undefined;
+  #pointedAt: CellAddress | undefined;
   /** After a click on a link, the same place is one of another sheet. */
   #pointedSheet: OpenSheet | undefined;
   /** The link of the cell that is pointed at. */
@@ -50,7 +51,7 @@ export class CellHints {
   #cutText: string | undefined;
   /** A remark, or all of a text that is cut. */
   #told: CellComment | string | undefined;
-  #pressed: CellPlace | undefined;
+  #pressed: CellAddress | undefined;
 
   constructor(root: HTMLElement, surface: SheetSurface, picker: CellPicker, hooks: CellHintsHooks) {
     this.#surface = surface;
@@ -154,7 +155,7 @@ export class CellHints {
     return card;
   }
 
-  #pointAt(place: CellPlace | undefined): void {
+  #pointAt(place: CellAddress | undefined): void {
     const shown = this.#hooks.shown();
     const isSamePlace =
       place === this.#pointedAt || (place && this.#pointedAt && isSame(place, this.#pointedAt));
@@ -163,7 +164,7 @@ export class CellHints {
     this.#pointedSheet = shown?.sheet;
     const seen = place && this.#seenAt(place);
     this.#cellLink = seen && shown?.links.at(seen);
-    this.#cutText = seen && shown && cutText(shown.sheet, shown.cells, seen);
+    this.#cutText = seen && shown && textOfCutCell(shown.sheet, shown.cells, seen);
     this.#showLink();
     this.update();
   }
@@ -175,19 +176,19 @@ export class CellHints {
     host.title = link?.tip ?? (drawn ? undefined : this.#cutText) ?? "";
   }
 
-  #seenAt(place: CellPlace): CellPlace {
+  #seenAt(place: CellAddress): CellAddress {
     const shown = this.#hooks.shown();
     return shown ? cellSeenAt(shown.sheet, shown.cells, place) : place;
   }
 
-  #follow(place: CellPlace): void {
+  #follow(place: CellAddress): void {
     const shown = this.#hooks.shown();
     const link = shown?.links.at(cornerOf(shown.sheet, place));
     if (link) this.#hooks.onFollow(link);
   }
 
   /** The first one of merged cells. */
-  #cellAt(event: MouseEvent): CellPlace | undefined {
+  #cellAt(event: MouseEvent): CellAddress | undefined {
     const sheet = this.#hooks.shown()?.sheet;
     const { x, y } = this.#surface.pointOf(event);
     const place = sheet && placeInWindow(sheet, this.#surface.window, x, y);
@@ -216,20 +217,20 @@ function placeBelow(
   return { x, y: bottom + height <= clientHeight ? bottom : Math.max(0, top - height) };
 }
 
-function cutTextAt({ sheet, cells }: ShownCells, place: CellPlace): string | undefined {
-  return cutText(sheet, cells, cornerOf(sheet, place));
+function cutTextAt({ sheet, cells }: ShownCells, place: CellAddress): string | undefined {
+  return textOfCutCell(sheet, cells, cornerOf(sheet, place));
 }
 
-function cornerOf(sheet: OpenSheet, place: CellPlace): CellPlace {
+function cornerOf(sheet: OpenSheet, place: CellAddress): CellAddress {
   const { startRow, startCol } = wholeCell(sheet, place);
   return { row: startRow, col: startCol };
 }
 
-function commentAt(sheet: OpenSheet, place: CellPlace): CellComment | undefined {
+function commentAt(sheet: OpenSheet, place: CellAddress): CellComment | undefined {
   const corner = cornerOf(sheet, place);
   return sheet.worksheet.comments?.find((comment) => isSame(comment, corner));
 }
 
-function isSame(one: CellPlace, other: CellPlace): boolean {
+function isSame(one: CellAddress, other: CellAddress): boolean {
   return one.row === other.row && one.col === other.col;
 }

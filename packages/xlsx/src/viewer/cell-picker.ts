@@ -1,13 +1,9 @@
 // How the reader picks cells: with the mouse, by dragging over them and past the edges of the
 // window, and with keys.
 
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
-import {
-  type CellPlace,
-  HEADING_HEIGHT,
-  HEADING_WIDTH,
-  placeInWindow,
-} from "../sheet/sheet-window.ts";
+import { HEADING_HEIGHT, HEADING_WIDTH, placeInWindow } from "../sheet/sheet-window.ts";
 import {
   type CellSelection,
   endOfContent,
@@ -30,7 +26,7 @@ export interface CellPickerHooks {
   onPick(): void;
 }
 
-const firstCell: CellPlace = { row: 1, col: 1 };
+const firstCell: CellAddress = { row: 1, col: 1 };
 /** Each frame scrolls by this share of the way past an edge. */
 const SCROLL_SHARE = 0.3;
 
@@ -141,7 +137,7 @@ export class CellPicker {
   }
 
   /** Where a key leads from the cell that was picked last. */
-  #goalOf(sheet: OpenSheet, key: string, isChord: boolean): CellPlace | undefined {
+  #goalOf(sheet: OpenSheet, key: string, isChord: boolean): CellAddress | undefined {
     const { focus } = this.#selection;
     const step = arrowSteps[key];
     if (step) {
@@ -168,7 +164,7 @@ export class CellPicker {
   }
 
   /** The cell keeps its height in the window, and another page is seen. */
-  #scrollAlong({ rows }: OpenSheet, focus: CellPlace): void {
+  #scrollAlong({ rows }: OpenSheet, focus: CellAddress): void {
     const { scrollX, scrollY } = this.#surface.window;
     const way = rows.start(focus.row) - rows.start(this.#selection.focus.row);
     this.#surface.scrollTo(scrollX, Math.max(0, scrollY + way));

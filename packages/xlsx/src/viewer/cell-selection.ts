@@ -1,15 +1,15 @@
 // The cells that the reader has picked: one, or all between two corners.
 
 import type { CellRange } from "@orvane/core/models/workbook";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { isEmpty } from "../sheet/cell-areas.ts";
 import { cellsOfRow, mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
-import type { CellPlace } from "../sheet/sheet-window.ts";
 
 export interface CellSelection {
   /** Stays when the selection grows. */
-  readonly anchor: CellPlace;
-  readonly focus: CellPlace;
+  readonly anchor: CellAddress;
+  readonly focus: CellAddress;
   /**
    * The selection reaches from the first column to the last. With whole columns, too, this
    * is the whole sheet.
@@ -27,7 +27,7 @@ export interface CellSelection {
 export function rangeOf(
   sheet: OpenSheet,
   { anchor, focus, hasWholeRows, hasWholeColumns }: CellSelection,
-  end: CellPlace = { row: sheet.lastRow, col: sheet.lastColumn },
+  end: CellAddress = { row: sheet.lastRow, col: sheet.lastColumn },
 ): CellRange {
   const isWhole = hasWholeRows || hasWholeColumns;
   const corners = [anchor, focus].map(({ row, col }): CellRange => {
@@ -63,7 +63,7 @@ export function copiedRange(sheet: OpenSheet, selection: CellSelection): CellRan
   };
 }
 
-export function endOfContent(sheet: OpenSheet): CellPlace {
+export function endOfContent(sheet: OpenSheet): CellAddress {
   const { worksheet } = sheet;
   let [row, col] = [sheet.firstRow, sheet.firstColumn];
   const reach = (toRow: number, toCol: number) => {
@@ -85,11 +85,11 @@ export function endOfContent(sheet: OpenSheet): CellPlace {
  */
 export function jumpFrom(
   sheet: OpenSheet,
-  from: CellPlace,
+  from: CellAddress,
   across: number,
   down: number,
-): CellPlace {
-  const isFull = ({ row, col }: CellPlace) =>
+): CellAddress {
+  const isFull = ({ row, col }: CellAddress) =>
     !isEmpty(sheet.rowsByIndex.get(row)?.cells.find((cell) => cell.col === col));
   let at = from;
   let next = stepFrom(sheet, at, across, down);
@@ -104,7 +104,7 @@ export function jumpFrom(
 }
 
 /** The cell that lies so far below, or above. */
-export function pageFrom(sheet: OpenSheet, { row, col }: CellPlace, length: number): CellPlace {
+export function pageFrom(sheet: OpenSheet, { row, col }: CellAddress, length: number): CellAddress {
   const { rows, firstRow, lastRow } = sheet;
   const there = rows.placeAt(Math.max(0, rows.start(row) + length), lastRow);
   // A row may be higher than the window.
@@ -115,10 +115,10 @@ export function pageFrom(sheet: OpenSheet, { row, col }: CellPlace, length: numb
 /** One step from the focus, past hidden places. */
 export function stepFrom(
   { columns, rows, firstColumn, firstRow, lastColumn, lastRow }: OpenSheet,
-  { row, col }: CellPlace,
+  { row, col }: CellAddress,
   across: number,
   down: number,
-): CellPlace {
+): CellAddress {
   const next = (axis: SheetAxis, place: number, step: number, first: number, last: number) => {
     let at = place + step;
     while (at >= first && at <= last && axis.size(at) === 0) at += step;

@@ -5,16 +5,17 @@
 import { columnName } from "@orvane/core/formulas/column-names";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange } from "@orvane/core/models/workbook";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import type { CellBook } from "../sheet/cell-book.ts";
 import { cellsOfRow, type OpenSheet, textOfCell } from "../sheet/open-sheet.ts";
-import { type CellPlace, panesOf, type SheetWindow } from "../sheet/sheet-window.ts";
+import { panesOf, type SheetWindow } from "../sheet/sheet-window.ts";
 import type { SheetSurface } from "./sheet-surface.ts";
 
 export interface HeardSheet {
   readonly sheet: OpenSheet;
   readonly cells: CellBook;
   readonly window: SheetWindow;
-  readonly focus: CellPlace;
+  readonly focus: CellAddress;
   readonly picked: CellRange;
 }
 
@@ -160,7 +161,7 @@ class CellTeller {
     );
   }
 
-  elementAt(place: CellPlace): HTMLElement | null {
+  elementAt(place: CellAddress): HTMLElement | null {
     return this.#told.get(placeName(this.#firstOf(place))) ?? null;
   }
 
@@ -181,7 +182,7 @@ class CellTeller {
     return element;
   }
 
-  #tellCell({ row, col }: CellPlace, name: string): HTMLElement {
+  #tellCell({ row, col }: CellAddress, name: string): HTMLElement {
     const { sheet, cells, picked } = this.#heard;
     const own = cellsOfRow(sheet, row).get(col);
     const text = own ? textOfCell(sheet, cells, own, { row, col }) : "";
@@ -194,10 +195,10 @@ class CellTeller {
   }
 
   /** Merged cells are one. */
-  #firstOf({ row, col }: CellPlace): CellPlace {
+  #firstOf({ row, col }: CellAddress): CellAddress {
     const merged = this.#merged.find((one) => covers(one, row, col));
     return merged ? { row: merged.startRow, col: merged.startCol } : { row, col };
   }
 }
 
-const placeName = ({ row, col }: CellPlace) => `${columnName(col)}${row}`;
+const placeName = ({ row, col }: CellAddress) => `${columnName(col)}${row}`;

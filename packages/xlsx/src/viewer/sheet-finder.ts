@@ -2,11 +2,12 @@
 // them to the next.
 
 import type { SheetRef } from "@orvane/core/models/workbook";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { cellTest, findCells } from "../sheet/find-cells.ts";
-import type { CellPlace } from "../sheet/sheet-window.ts";
+
 import { hasTab, type XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
 
-export interface FoundCell extends CellPlace {
+export interface FoundCell extends CellAddress {
   readonly sheet: number;
 }
 

@@ -3,9 +3,9 @@
 // from the first cells on in the direction in which the sheet is read.
 
 import { defaultDevicePixelRatio } from "@orvane/core/viewer/layout-metrics";
+import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import {
-  type CellPlace,
   cellsStart,
   chartSheetSize,
   frozenSize,
@@ -107,7 +107,7 @@ export class SheetSurface {
   }
 
   /** Scrolls no farther than it has to. */
-  reveal({ row, col }: CellPlace): void {
+  reveal({ row, col }: CellAddress): void {
     const sheet = this.#sheet;
     if (!sheet) return;
     const { columns, rows, worksheet } = sheet;

@@ -193,7 +193,7 @@ function rangeRow({ start, end, startsAt }: Range, { reader, nowMs }: Call): Pla
   return {
     name: "time",
     canonicalKey: "time",
-    ...plainText(text),
+    ...textValue(text),
     year,
     position: startsAt.position,
   };
@@ -205,7 +205,7 @@ function dateRow(candidate: Candidate, call: Call): readonly PlacedRow[] | undef
   const date = parseDateArgument(raw, isDateLikeKey(key, role), call.zone);
   if (!date) return undefined;
   const year = otherYear([date], call.nowMs, reader);
-  const said = plainText(formatSingleDate(date, reader));
+  const said = textValue(formatSingleDate(date, reader));
   return [{ name: key, canonicalKey: role, position, ...said, year }];
 }
 
@@ -213,16 +213,16 @@ function valueRows({ key, role, raw, position }: Candidate, call: Call): readonl
   const row = { name: key, canonicalKey: role, position };
   const value = argumentValueOf(raw);
   if (value.kind === "empty")
-    return call.isUpdate ? [{ ...row, canonicalKey: null, ...plainText("—") }] : [];
+    return call.isUpdate ? [{ ...row, canonicalKey: null, ...textValue("—") }] : [];
   const isIdentity = isIdentityValue(role, value);
   const isBody = !isIdentity && value.kind === "text" && LONG_TEXT_ROLES.includes(role ?? "");
   if (!isBody || !call.isHtml(value.text)) return [{ ...row, value, isIdentity }];
   const { text, links, hidesWords } = readHtmlBody(value.text);
   return [
-    ...(text || links.length > 0 ? [{ ...row, ...plainText(text), links }] : []),
+    ...(text || links.length > 0 ? [{ ...row, ...textValue(text), links }] : []),
     // A yes is for all that is sent, also for what no mail program shows.
     ...(hidesWords
-      ? [{ name: "HTML", canonicalKey: null, position, ...plainText(value.text) }]
+      ? [{ name: "HTML", canonicalKey: null, position, ...textValue(value.text) }]
       : []),
   ];
 }
@@ -230,7 +230,7 @@ function valueRows({ key, role, raw, position }: Candidate, call: Call): readonl
 /** These empty what they are given nothing for: a yes is for that as well. */
 const updatingTool = /(?:^|_)(?:update|patch|edit|modify|change|replace|overwrite|set)(?:_|$)/;
 
-const plainText = (text: string) => ({ value: { kind: "text", text }, isIdentity: false }) as const;
+const textValue = (text: string) => ({ value: { kind: "text", text }, isIdentity: false }) as const;
 
 /** How a text is written, and not what it says. */
 const noiseKeys = ["is_html", "parse_mode", "mime_type", "content_type"];

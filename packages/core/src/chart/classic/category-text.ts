@@ -3,7 +3,7 @@
 
 import { formatBuiltinDate } from "../../excel-number-format/built-in-dates.ts";
 import { formatTextValueWithCode } from "../../excel-number-format/format-number.ts";
-import { type FormattedText, plainText } from "../../excel-number-format/formatted-text.ts";
+import { asFormatted, type FormattedText } from "../../excel-number-format/formatted-text.ts";
 import type { ChartModel } from "../chart-model.ts";
 import type { ChartSeries } from "../series-model.ts";
 import { holdCategoryBreaks, isNumericCategory } from "./statistics/category-side-data.ts";
@@ -20,10 +20,10 @@ export function categoryText(
   const own = series?.categories?.length ? series : undefined;
   const { categories = chart.categories, categoriesNumeric } = own ?? chart;
   const text = categories[index];
-  if (text === undefined) return plainText(String(index + 1));
+  if (text === undefined) return asFormatted(String(index + 1));
   const formatted = isNumericCategory(categories, index, categoriesNumeric)
     ? formatNumericCategory(chart, series, index, text)
-    : plainText(text);
+    : asFormatted(text);
   return holdCategoryBreaks(categories, index, formatted);
 }
 
@@ -37,7 +37,7 @@ function formatNumericCategory(
   const builtinId = series?.catFormatBuiltinId;
   if (builtinId !== undefined && text.trim() !== "" && Number.isFinite(Number(text))) {
     const date = formatBuiltinDate(builtinId, Number(text), date1904, regionalFormat);
-    if (date !== undefined) return plainText(date);
+    if (date !== undefined) return asFormatted(date);
   }
   const ownCode = series?.catFormatCodes?.[index] || series?.catFormatCode;
   const code = ownCode || chart.catAxisFormatCode;

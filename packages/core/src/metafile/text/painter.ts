@@ -20,7 +20,7 @@ import type { TextUnit } from "./decoded-text.ts";
 import { faceDraws } from "./faces.ts";
 import type { LogicalFont } from "./logical-font.ts";
 import { type PreparedFont, prepareFont } from "./prepared-font.ts";
-import { layoutRuns, type PlacedRuns, type TextPiece, type TextRun } from "./runs.ts";
+import { type DrawnCharacter, layoutRuns, type PlacedRuns, type TextRun } from "./runs.ts";
 
 export interface TextRecord {
   readonly x: number;
@@ -265,7 +265,7 @@ function textPieces(
   units: readonly TextUnit[],
   characterExtra: number,
   { along, across }: Baseline,
-): TextPiece[] {
+): DrawnCharacter[] {
   const hasPairs = (options & textOptions.pairs) !== 0;
   return units.map(({ text, start, count, face }) => {
     let advance = 0;

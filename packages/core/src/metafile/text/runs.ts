@@ -13,7 +13,7 @@ import {
 } from "../../text/unicode/character-properties.ts";
 
 /** One character of the file's string, ready to be drawn. */
-export interface TextPiece {
+export interface DrawnCharacter {
   readonly text: string;
   /** The CSS font. */
   readonly font: string;
@@ -72,7 +72,7 @@ const mayJoin = /[\u0600-\uffff]/;
 const LAM = 0x644;
 const alefs = new Set([0x622, 0x623, 0x625, 0x627, 0x671]);
 
-export function layoutRuns(pieces: readonly TextPiece[], rules: RunRules): PlacedRuns {
+export function layoutRuns(pieces: readonly DrawnCharacter[], rules: RunRules): PlacedRuns {
   const runs = rules.isSpaced ? spacedRuns(pieces, rules) : measuredRuns(pieces, rules);
   const rise = pieces.reduce((sum, piece) => sum + piece.rise, 0);
   const placed = placeRuns(runs, rules.isRtl, rise);
@@ -100,7 +100,7 @@ function joinNaturalRuns(placed: PlacedRuns, { unseenGapPx, measure }: RunRules)
   return { ...placed, runs, order: runs.map((_, index) => index) };
 }
 
-function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
+function spacedRuns(pieces: readonly DrawnCharacter[], rules: RunRules): TextRun[] {
   const runs: TextRun[] = [];
   let rise = 0;
   for (const cluster of groupJoinedClusters(pieces, runLevels(pieces, rules.isRtl))) {
@@ -126,7 +126,7 @@ function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
   return runs;
 }
 
-function measuredRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
+function measuredRuns(pieces: readonly DrawnCharacter[], rules: RunRules): TextRun[] {
   const hasOneFont = pieces.every(({ font }) => font === pieces[0]?.font);
   const levels = rules.isJustified || !hasOneFont ? runLevels(pieces, rules.isRtl) : undefined;
   const runs: TextRun[] = [];
@@ -168,7 +168,7 @@ function newRun(text: string, font: string, level: number): TextRun {
 }
 
 /** Each piece has the level of its first character. */
-function runLevels(pieces: readonly TextPiece[], isRtl: boolean): number[] {
+function runLevels(pieces: readonly DrawnCharacter[], isRtl: boolean): number[] {
   const text = pieces.map((piece) => piece.text).join("");
   if (!isRtl && !hasRtlText(text)) return pieces.map(() => 0);
   const { levels, paragraphLevel } = computeLevels(text, isRtl ? "rtl" : "ltr");
@@ -184,7 +184,7 @@ interface Cluster {
   text: string;
   readonly font: string;
   readonly level: number;
-  readonly pieces: TextPiece[];
+  readonly pieces: DrawnCharacter[];
   /** The number of its pieces that are no marks. */
   letters: number;
 }
@@ -193,7 +193,10 @@ interface Cluster {
 const beginsSyllables = /^[\u0900-\u0dff\u1000-\u109f\u1780-\u17ff]/;
 
 /** Marks stay with their letter, and lam with the alef that it forms one sign with. */
-function groupJoinedClusters(pieces: readonly TextPiece[], levels: readonly number[]): Cluster[] {
+function groupJoinedClusters(
+  pieces: readonly DrawnCharacter[],
+  levels: readonly number[],
+): Cluster[] {
   const clusters: Cluster[] = [];
   pieces.forEach((piece, index) => {
     const { text, font } = piece;

@@ -23,7 +23,7 @@ interface PieceOrigin<Style> {
   readonly run: number;
 }
 
-export interface TextPiece<Style> extends PieceOrigin<Style> {
+export interface RunPiece<Style> extends PieceOrigin<Style> {
   readonly kind: "text";
   readonly text: string;
   readonly isSpace: boolean;
@@ -32,7 +32,7 @@ export interface TextPiece<Style> extends PieceOrigin<Style> {
 }
 
 export type Piece<Style, Payload> =
-  | TextPiece<Style>
+  | RunPiece<Style>
   | (PieceOrigin<Style> & { readonly kind: "tab" })
   | (PieceOrigin<Style> & {
       readonly kind: "object";
@@ -85,7 +85,7 @@ export function cutIntoGroups<Style, Payload>(
   return groups;
 }
 
-function textPiece<Style>(text: string, style: Style, run: number): TextPiece<Style> {
+function textPiece<Style>(text: string, style: Style, run: number): RunPiece<Style> {
   const isWide = text !== "" && isBreakAnywhereCharacter(text.codePointAt(0)!);
   return { kind: "text", text, style, run, isSpace: text === " ", isWide };
 }

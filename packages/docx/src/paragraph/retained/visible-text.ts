@@ -24,14 +24,14 @@ import { probeRunDecorations } from "./typography-probes.ts";
 import { middleAbove } from "./vertical-text-ops.ts";
 
 /** What the paragraph knows about the text. */
-export type TextSource = Pick<
+export type SegmentSource = Pick<
   RetainedTextSegment,
   "range" | "role" | "sourceRuns" | "noteReference"
 >;
 
 export function acquireVisibleText(
   segment: TextSegment,
-  source: TextSource,
+  source: SegmentSource,
   context: VisibleTextContext,
 ): RetainedTextSegment {
   const { text, style, face, fitText, textShapeRequest, optionalHyphenGlyph } = segment;

@@ -4,12 +4,12 @@ import type { FloatRecord } from "../floats/float-records.ts";
 import type { BreakRequest } from "../lines/line-records.ts";
 import { measuredBy, textRun } from "../segments/segments-of.fixture.ts";
 import { estimatingTextMeasurer } from "../shaping/canvas-text-measurer.ts";
-import { linesOf, lineText, wrapAround } from "./break-request.fixture.ts";
+import { brokenLines, lineText, wrapAround } from "./break-request.fixture.ts";
 
 const hyphen = textRun("", { optionalHyphen: true });
 const lineBreak = { type: "break", breakType: "line" } as const;
 
-test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[]]>([
+test.each<[string, Parameters<typeof brokenLines>[0], Partial<BreakRequest>, string[]]>([
   [
     "words go on while they fit, and spaces hang",
     "The quick brown fox jumps over",
@@ -132,7 +132,7 @@ test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[
     [`one${" ".repeat(300)}`, "two"],
   ],
 ])("%s", (_name, runs, settings, expected) => {
-  expect(linesOf(runs, settings).texts).toEqual(expected);
+  expect(brokenLines(runs, settings).texts).toEqual(expected);
 });
 
 test.each([
@@ -154,7 +154,7 @@ test.each([
       },
     });
     const run = textRun(text.repeat(length / text.length), format);
-    const { texts } = linesOf([run], environment);
+    const { texts } = brokenLines([run], environment);
     expect(Math.max(...texts.map((line) => line.length))).toBeLessThan(30);
     return measured;
   };
@@ -163,13 +163,13 @@ test.each([
 
 test("a character of many signs stays whole in a long text without spaces", () => {
   const family = "👨‍👩‍👧‍👦";
-  const { texts } = linesOf(family.repeat(12));
+  const { texts } = brokenLines(family.repeat(12));
   expect(texts).toEqual(Array(6).fill(family.repeat(2)));
 });
 
 test("only words that a dictionary tells apart go on in a new line with those up to the next space", () => {
-  expect(linesOf("ไทย ประเทศไทยสวย", { maxWidth: 60 }).texts).toEqual(["ไทย ", "ประเทศไทยสวย"]);
-  expect(linesOf("ཡིག། བོད་སྐད་ཡིག", { maxWidth: 60 }).texts).toEqual(["ཡིག། བོད་", "སྐད་ཡིག"]);
+  expect(brokenLines("ไทย ประเทศไทยสวย", { maxWidth: 60 }).texts).toEqual(["ไทย ", "ประเทศไทยสวย"]);
+  expect(brokenLines("ཡིག། བོད་སྐད་ཡིག", { maxWidth: 60 }).texts).toEqual(["ཡིག། བོད་", "སྐད་ཡིག"]);
 });
 
 test.each([
@@ -179,10 +179,10 @@ test.each([
   "བོད་ཡིག། བོད་ཀྱི་སྐད་ཡིག་ཡིན།",
 ])("lines end between the same words of %s wherever it turns bold", (text) => {
   for (let maxWidth = 45; maxWidth < 90; maxWidth += 5) {
-    const { texts } = linesOf(text, { maxWidth });
+    const { texts } = brokenLines(text, { maxWidth });
     for (const at of graphemeClusterOffsets(text)) {
       const runs = [text.slice(0, at), textRun(text.slice(at), { bold: true })];
-      expect(linesOf(runs, { maxWidth }).texts).toEqual(texts);
+      expect(brokenLines(runs, { maxWidth }).texts).toEqual(texts);
     }
   }
 });
@@ -200,10 +200,10 @@ test.each<[string, string, Partial<BreakRequest>]>([
   ["where full stops may hang", sentences, { overflowPunct: true }],
 ])("lines end at the same places wherever a text turns bold, %s", (_name, text, settings) => {
   for (let maxWidth = 60; maxWidth < 150; maxWidth += 3) {
-    const { texts } = linesOf(text, { maxWidth, ...settings });
+    const { texts } = brokenLines(text, { maxWidth, ...settings });
     for (let at = 1; at < text.length; at++) {
       const runs = [text.slice(0, at), textRun(text.slice(at), { bold: true })];
-      expect(linesOf(runs, { maxWidth, ...settings }).texts).toEqual(texts);
+      expect(brokenLines(runs, { maxWidth, ...settings }).texts).toEqual(texts);
     }
   }
 });
@@ -221,30 +221,30 @@ test.each<[string, string, Partial<BreakRequest>]>([
 ])("an object that hangs between %s changes no line", (_name, text, settings) => {
   const anchor = { type: "anchorHost", anchorOccurrenceId: "1" } as const;
   for (let maxWidth = 42; maxWidth < 120; maxWidth += 7) {
-    const { texts } = linesOf(text, { maxWidth, ...settings });
+    const { texts } = brokenLines(text, { maxWidth, ...settings });
     for (const at of graphemeClusterOffsets(text)) {
       const runs = [text.slice(0, at), anchor, text.slice(at)];
-      expect(linesOf(runs, { maxWidth, ...settings }).texts).toEqual(texts);
+      expect(brokenLines(runs, { maxWidth, ...settings }).texts).toEqual(texts);
     }
   }
 });
 
 test("no line from right to left begins with the space that another run begins with", () => {
   const runs = ["שלום לכולם", textRun(" ועוד מילים", { bold: true })];
-  const { texts } = linesOf(runs, { baseRtl: true, maxWidth: 50 });
+  const { texts } = brokenLines(runs, { baseRtl: true, maxWidth: 50 });
   expect(texts).toEqual(["שלום ", "לכולם ", "ועוד מילים"]);
 });
 
 test("a paragraph goes on from where a line of it ended", () => {
   const text = "The quick brownfoxjumpsoverthelazy dog and runs away";
-  const { lines, texts } = linesOf(text);
+  const { lines, texts } = brokenLines(text);
   for (const [index, line] of lines.entries()) {
-    const rest = linesOf(text, { startBoundary: line.consumedEnd });
+    const rest = brokenLines(text, { startBoundary: line.consumedEnd });
     expect(rest.texts).toEqual(texts.slice(index + 1));
   }
-  const ended = linesOf(["one", lineBreak]);
+  const ended = brokenLines(["one", lineBreak]);
   const { consumedEnd } = ended.lines[0]!;
-  expect(linesOf(["one", lineBreak], { startBoundary: consumedEnd }).texts).toEqual([""]);
+  expect(brokenLines(["one", lineBreak], { startBoundary: consumedEnd }).texts).toEqual([""]);
 });
 
 const float = (xLeft: number, xRight: number, yTop: number, yBottom: number): FloatRecord => ({
@@ -259,7 +259,7 @@ const float = (xLeft: number, xRight: number, yTop: number, yBottom: number): Fl
 test("a line goes on at the other side of a float, and both parts are as high", () => {
   const wrap = wrapAround([float(40, 60, 0, 10)]);
   const runs = ["aaaa bbb ", textRun("big ccc", { fontSize: 20 })];
-  const { lines } = linesOf(runs, { wrap, maxWidth: 100 });
+  const { lines } = brokenLines(runs, { wrap, maxWidth: 100 });
   expect(lines.map((line) => [lineText(line), line.xOffset, line.topY])).toEqual([
     ["aaaa bbb ", 0, 0],
     ["big ", 60, 0],
@@ -270,7 +270,7 @@ test("a line goes on at the other side of a float, and both parts are as high", 
 });
 
 test("the parts of a justified line are stretched by their own gaps", () => {
-  const { lines } = linesOf("aa bb cc dd eeeee f g hhh", {
+  const { lines } = brokenLines("aa bb cc dd eeeee f g hhh", {
     wrap: wrapAround([float(40, 60, 0, 10)]),
     isJustified: true,
     alignment: "both",
@@ -284,12 +284,12 @@ test("the parts of a justified line are stretched by their own gaps", () => {
 });
 
 test("a word before a mark that begins no line goes along with it, and stays whole", () => {
-  expect(linesOf("aaa bbb ー漢", { maxWidth: 40 }).texts).toEqual(["aaa ", "bbb ー漢"]);
+  expect(brokenLines("aaa bbb ー漢", { maxWidth: 40 }).texts).toEqual(["aaa ", "bbb ー漢"]);
 });
 
 test("a word too wide for the gaps beside a float waits until it is past", () => {
   const wrap = wrapAround([float(30, 70, 0, 25)]);
-  const { lines, texts } = linesOf("incomprehensible a b", { wrap });
+  const { lines, texts } = brokenLines("incomprehensible a b", { wrap });
   expect(texts).toEqual(["incomprehensible a b"]);
   expect(lines[0]).toMatchObject({ topY: 25, xOffset: 0, availWidth: 100 });
 });
@@ -306,7 +306,7 @@ test.each([
       bodyIndentAt: (edge) => edge + 20,
     },
   });
-  const { lines } = linesOf("aaa bbb ccc ddd", { wrap, maxWidth: 80, firstIndent: 0 });
+  const { lines } = brokenLines("aaa bbb ccc ddd", { wrap, maxWidth: 80, firstIndent: 0 });
   const bodyIndentPt = leadingEdgePt + 20;
   expect(lines[0]!.numberingFirstLine).toMatchObject({ leadingEdgePt, bodyIndentPt });
   expect(lines.map(lineText).join("")).toBe("aaa bbb ccc ddd");
@@ -314,7 +314,7 @@ test.each([
 
 test("ideographs keep their distance from a word when the next line takes one of them along", () => {
   const runs = ["and版排版", textRun("。字", { bold: true })];
-  const { lines, texts } = linesOf(runs, { maxWidth: 32.5 });
+  const { lines, texts } = brokenLines(runs, { maxWidth: 32.5 });
   expect(texts).toEqual(["and版排", "版。字"]);
   expect(lines[0]?.segments.map(({ measuredWidth }) => measuredWidth)).toEqual([15, 12.5]);
 });

@@ -38,7 +38,7 @@ export function breakRequest(
 }
 
 /** The lines of the runs, and with them their texts. */
-export function linesOf(
+export function brokenLines(
   runs: Parameters<typeof segmentsOf>[0],
   settings?: Partial<BreakRequest>,
 ): { lines: readonly MeasuredLine[]; texts: string[] } {

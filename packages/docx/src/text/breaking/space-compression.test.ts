@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { deriveCompatSwitches } from "../runs/compat-switches.ts";
 import { measuredBy, segmentsOf, textRun } from "../segments/segments-of.fixture.ts";
 import { breakParagraphLines } from "./break-paragraph-lines.ts";
-import { breakRequest, linesOf, lineText } from "./break-request.fixture.ts";
+import { breakRequest, brokenLines, lineText } from "./break-request.fixture.ts";
 
 const letters = "a a a a a a a a a a";
 
@@ -20,7 +20,7 @@ test.each([
   ],
 ])("a justified line %s", (_name, text, maxWidth, expected) => {
   const runs = text.split("|").map((part, index) => textRun(part, { bold: index === 1 }));
-  const { lines, texts } = linesOf(runs, {
+  const { lines, texts } = brokenLines(runs, {
     maxWidth,
     isJustified: true,
     justifiedCompression: { admissionOnly: false, lineEndIdeographicSpaceHangs: true },
@@ -39,7 +39,7 @@ test.each([
   const text = "年に行く。";
   const cuts = [0, ...ends, text.length];
   const runs = cuts.slice(1).map((end, at) => textRun(text.slice(cuts[at], end), { bold: at > 0 }));
-  const { texts } = linesOf(["行、ABC word 123", ...runs], {
+  const { texts } = brokenLines(["行、ABC word 123", ...runs], {
     maxWidth: 75,
     isJustified: true,
     justifiedCompression: { admissionOnly: false, lineEndIdeographicSpaceHangs: true },

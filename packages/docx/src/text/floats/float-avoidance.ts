@@ -1,7 +1,7 @@
 // Floats that may not overlap: a later one gives way to those that have their place.
 // Lengths are points, on the page.
 
-import type { Point, RectPt } from "../rects.ts";
+import type { PointPt, RectPt } from "../rects.ts";
 
 export interface FloatAvoidance {
   readonly moving: RectPt;
@@ -25,7 +25,7 @@ const MOST_SEARCHED = 300;
  * Tells by how much the float moves: beside what is in its way where it fits, and otherwise
  * below.
  */
-export function avoidFloatBlockers(request: FloatAvoidance): Point {
+export function avoidFloatBlockers(request: FloatAvoidance): PointPt {
   const { moving, blockers, pageVerticalBoundsPt: page, mayRise = false } = request;
   const { xPt, yPt } = freePlace(request);
   if (page && blockers.length > 0 && yPt + moving.heightPt > page.bottomPt + TOLERANCE) {
@@ -37,7 +37,7 @@ export function avoidFloatBlockers(request: FloatAvoidance): Point {
 }
 
 /** Looks no further than the page's end. */
-function freePlace(request: FloatAvoidance): Point {
+function freePlace(request: FloatAvoidance): PointPt {
   const { moving, blockers, rightBoundaryPt, pageVerticalBoundsPt: page } = request;
   const lowestPt = page ? page.bottomPt - moving.heightPt + TOLERANCE : Number.POSITIVE_INFINITY;
   const isCrowded = blockers.length > MOST_SEARCHED;

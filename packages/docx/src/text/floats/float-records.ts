@@ -2,7 +2,7 @@
 // downwards.
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
-import type { Point } from "../rects.ts";
+import type { PointPt } from "../rects.ts";
 
 /** A float that has its place on the page. */
 export interface FloatRecord {
@@ -15,9 +15,9 @@ export interface FloatRecord {
   readonly yBottom: number;
   /** The outline of a tight or through wrap; what the edges above leave around it is its distance from text. */
   readonly authoredWrap?: "tight" | "through";
-  readonly wrapPolygon?: readonly Point[];
+  readonly wrapPolygon?: readonly PointPt[];
   /** The line is not held off that has this top, in the column that begins here: the float hangs on it. */
-  readonly exemptLinePt?: Point;
+  readonly exemptLinePt?: PointPt;
 }
 
 /** Floats prepared for many questions; made by `compileFloatExclusions`. */

@@ -2,7 +2,7 @@
 // top that is wide enough; tops only ever grow, so a search always ends. Lengths are
 // points, on the page.
 
-import type { Point } from "../rects.ts";
+import type { PointPt } from "../rects.ts";
 import type {
   FloatExclusionSet,
   FloatRecord,
@@ -142,7 +142,7 @@ function nextTop(
   return next;
 }
 
-function outlineOf({ authoredWrap, wrapPolygon }: FloatRecord): readonly Point[] | undefined {
+function outlineOf({ authoredWrap, wrapPolygon }: FloatRecord): readonly PointPt[] | undefined {
   return authoredWrap && wrapPolygon?.length ? wrapPolygon : undefined;
 }
 

@@ -2,7 +2,7 @@
 // height band the outline covers; y grows downwards, lengths are points.
 
 import type { WrapPolygon } from "@orvane/core/models/word-drawings";
-import type { Point, RectPt } from "../rects.ts";
+import type { PointPt, RectPt } from "../rects.ts";
 import type { AnchorProblem } from "./anchor-problem.ts";
 
 export interface Interval {
@@ -17,7 +17,7 @@ const OUTLINE_UNITS = 21600;
 export function validateWrapPolygon(
   polygon: WrapPolygon | null,
   { xPt, yPt, widthPt, heightPt }: RectPt,
-): { readonly points: readonly Point[] } | { readonly problem: AnchorProblem } {
+): { readonly points: readonly PointPt[] } | { readonly problem: AnchorProblem } {
   const { coordinateSpace, points = [], invalidPointCount = 0 } = polygon ?? {};
   const isKnown =
     coordinateSpace?.width === OUTLINE_UNITS && coordinateSpace.height === OUTLINE_UNITS;
@@ -39,7 +39,7 @@ export function validateWrapPolygon(
   };
 }
 
-export function boundsOf(points: readonly Point[]): RectPt {
+export function boundsOf(points: readonly PointPt[]): RectPt {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { xPt, yPt } of points) {
     left = Math.min(left, xPt);
@@ -52,7 +52,7 @@ export function boundsOf(points: readonly Point[]): RectPt {
 
 /** Where the outline's inside touches the band, from left to right. */
 export function outlineIntervals(
-  points: readonly Point[],
+  points: readonly PointPt[],
   top: number,
   bottom: number,
 ): readonly Interval[] {
@@ -82,7 +82,7 @@ interface Edge {
   readonly lower: number;
 }
 
-function edgesBetween(points: readonly Point[], from: number, to: number): readonly Edge[] {
+function edgesBetween(points: readonly PointPt[], from: number, to: number): readonly Edge[] {
   const middle = (from + to) / 2;
   const edges: Edge[] = [];
   for (let at = 0; at < points.length; at++) {

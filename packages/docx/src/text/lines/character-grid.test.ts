@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { retainedLinesOf } from "../../paragraph/retained/retained-lines.fixture.ts";
-import { linesOf } from "../breaking/break-request.fixture.ts";
+import { brokenLines } from "../breaking/break-request.fixture.ts";
 import { textRun } from "../segments/segments-of.fixture.ts";
 
 const characterGrid = { type: "snapToChars", characterPitchPt: 12 } as const;
@@ -35,11 +35,11 @@ test("underlines end with the last glyph, and not with its cell", () => {
 });
 
 test("a line holds as many characters as it has cells", () => {
-  const { texts } = linesOf("一二三四五六七八九十", { characterGrid, maxWidth: 50 });
+  const { texts } = brokenLines("一二三四五六七八九十", { characterGrid, maxWidth: 50 });
   expect(texts).toEqual(["一二三四", "五六七八", "九十"]);
 });
 
 test("a word fills up the cell that the word before it began", () => {
-  const { texts } = linesOf("ab cd", { characterGrid, maxWidth: 36 });
+  const { texts } = brokenLines("ab cd", { characterGrid, maxWidth: 36 });
   expect(texts).toEqual(["ab cd"]);
 });

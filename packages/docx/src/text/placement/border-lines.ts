@@ -1,13 +1,13 @@
 // Borders as lines to paint, and the room that their styles take.
 
 import type { Border } from "@orvane/core/models/word-text";
-import type { Point } from "../rects.ts";
+import type { PointPt } from "../rects.ts";
 
 /** One straight border, painted about its line. */
 export interface BorderLine {
   readonly edge?: "top" | "bottom" | "left" | "right" | "between";
-  readonly from: Point;
-  readonly to: Point;
+  readonly from: PointPt;
+  readonly to: PointPt;
   readonly color: string;
   readonly widthPt: number;
   readonly authoredStyle: string;
@@ -66,8 +66,8 @@ export function hasRails({ style }: Pick<Border, "style">): boolean {
 /** Undefined for a border that is not drawn. */
 export function borderLineOf(
   border: Border,
-  from: Point,
-  to: Point,
+  from: PointPt,
+  to: PointPt,
   edge?: BorderLine["edge"],
 ): BorderLine | undefined {
   const { style, width, color = "000000" } = border;

@@ -2,12 +2,12 @@
 // otherwise lines lie where the font draws "_", "-" and "=". Points; y grows downwards.
 
 import { underlineDashes } from "@orvane/core/drawingml/underline";
-import type { Point } from "../rects.ts";
+import type { PointPt } from "../rects.ts";
 import type { DecorationLine, RetainedTypography, TypographyProbe } from "./placement-records.ts";
 
 export interface DecorationRequest extends Omit<RetainedTypography, "emphasis"> {
   /** The text begins here, on its baseline. */
-  readonly origin: Point;
+  readonly origin: PointPt;
   readonly advancePt: number;
   /** The colour of the text. */
   readonly color: string | undefined;

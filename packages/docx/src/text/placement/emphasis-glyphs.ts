@@ -1,7 +1,7 @@
 // Marks above or below each character of an emphasized text, at one height for all its words.
 
 import { greatest } from "../extremes.ts";
-import type { Point } from "../rects.ts";
+import type { PointPt } from "../rects.ts";
 import type { PositionedGlyph, RetainedCluster, RetainedTypography } from "./placement-records.ts";
 
 type Emphasis = NonNullable<RetainedTypography["emphasis"]>;
@@ -12,7 +12,7 @@ const DISTANCE = 0.06;
 /** `uprightMiddlePt`: of characters that stand upright in a vertical line. */
 export function planEmphasisGlyphs(
   { authored, mark, clusterInk, lineInk }: Emphasis,
-  origin: Point,
+  origin: PointPt,
   clusters: readonly RetainedCluster[],
   uprightMiddlePt: number | undefined,
 ): PositionedGlyph[] {

@@ -2,7 +2,7 @@
 // leader, an object.
 
 import type { SegmentStretch } from "@orvane/core/text/justification-gaps";
-import type { Point, RectPt } from "../rects.ts";
+import type { PointPt, RectPt } from "../rects.ts";
 import type { FontBox } from "../shaping/shaping-records.ts";
 import { mirrorUnderlines } from "./decoration-joins.ts";
 import { planDecorationLines } from "./decoration-lines.ts";
@@ -124,7 +124,7 @@ function groundBehind(
   return background ? [{ rect: exactLineBox ?? textBox, color: background }] : undefined;
 }
 
-function moveRuby({ text, paintOps }: RetainedRuby, { xPt, yPt }: Point): RetainedRuby {
+function moveRuby({ text, paintOps }: RetainedRuby, { xPt, yPt }: PointPt): RetainedRuby {
   const moved = paintOps.map((op) => ({
     ...op,
     origin: { xPt: op.origin.xPt + xPt, yPt: op.origin.yPt + yPt },
@@ -132,7 +132,11 @@ function moveRuby({ text, paintOps }: RetainedRuby, { xPt, yPt }: Point): Retain
   return { text, paintOps: moved };
 }
 
-function boxAbout({ xPt, yPt }: Point, widthPt: number, { ascentPt, descentPt }: FontBox): RectPt {
+function boxAbout(
+  { xPt, yPt }: PointPt,
+  widthPt: number,
+  { ascentPt, descentPt }: FontBox,
+): RectPt {
   return { xPt, yPt: yPt - ascentPt, widthPt, heightPt: ascentPt + descentPt };
 }
 
@@ -181,7 +185,7 @@ function turnRtl(
 
 function decorationsOf(
   geometry: RetainedTypography,
-  origin: Point,
+  origin: PointPt,
   advancePt: number,
   { color, isMirrored }: { readonly color: string | undefined; readonly isMirrored: boolean },
 ): DecorationLine[] {

@@ -4,7 +4,7 @@
 
 import type { TextChange } from "@orvane/core/models/deleted-revision";
 import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
-import type { Point, RectPt } from "../rects.ts";
+import type { PointPt, RectPt } from "../rects.ts";
 import type { ResourceOrientation } from "../runs/text-environment.ts";
 import type { SegmentStyle } from "../segments/segment-records.ts";
 import type {
@@ -145,7 +145,7 @@ export interface SourceRun {
 
 export interface TextPlacement extends RetainedText {
   /** Where drawing starts. Text from right to left starts behind its trailing spaces. */
-  readonly origin: Point;
+  readonly origin: PointPt;
   readonly bounds: RectPt;
   readonly highlightBounds: RectPt;
   readonly advancePt: number;
@@ -174,7 +174,7 @@ export interface TextPaintOp {
   readonly text: string;
   /** The part of the text that this call draws, counted from the text's start. */
   readonly range: TextRange;
-  readonly offset: Point;
+  readonly offset: PointPt;
   readonly direction: BaseDirection;
   readonly letterSpacingPt: number;
   readonly kerning: "normal" | "none";
@@ -186,7 +186,7 @@ export interface TextPaintOp {
   readonly scaleY?: number;
   readonly writingMode: "horizontal-tb" | "vertical-rl" | "vertical-lr";
   readonly glyphOrientation?: "upright" | "sideways" | "rotate";
-  readonly glyphOffsetPt?: Point;
+  readonly glyphOffsetPt?: PointPt;
   readonly verticalFeature?: true;
   /** The text holds strokes that only stretch it. They are no part of what is copied. */
   readonly sourceMapping?: "kashida";
@@ -199,7 +199,7 @@ export interface RetainedRuby {
   readonly paintOps: readonly RubyPaintOp[];
 }
 export interface RubyPaintOp extends Omit<TextPaintOp, "offset" | "letterSpacingPt"> {
-  readonly origin: Point;
+  readonly origin: PointPt;
   readonly advancePt?: number;
   readonly fontRoute: FontRoute;
   readonly fontSizePt: number;
@@ -216,8 +216,8 @@ export type TextColor =
 
 export interface DecorationLine {
   readonly kind: "underline" | "strikethrough" | "overline" | "border";
-  readonly from: Point;
-  readonly to: Point;
+  readonly from: PointPt;
+  readonly to: PointPt;
   /** Without a colour, the line has that of its text, which may depend on the ground. */
   readonly color?: string;
   readonly widthPt: number;
@@ -227,12 +227,12 @@ export interface DecorationLine {
   readonly yields?: boolean;
   readonly dashPatternPt?: readonly number[];
   /** The points of a wavy line. */
-  readonly path?: readonly Point[];
+  readonly path?: readonly PointPt[];
 }
 
 export interface PositionedGlyph {
   readonly text: string;
-  readonly origin: Point;
+  readonly origin: PointPt;
   readonly color: TextColor;
   readonly fontRoute: FontRoute;
   readonly fontSizePt: number;

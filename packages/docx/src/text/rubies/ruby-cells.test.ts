@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { retainedLinesOf } from "../../paragraph/retained/retained-lines.fixture.ts";
-import { linesOf } from "../breaking/break-request.fixture.ts";
+import { brokenLines } from "../breaking/break-request.fixture.ts";
 import { textRun } from "../segments/segments-of.fixture.ts";
 
 const look = { fontSizePt: 4, hpsRaisePt: 9 };
@@ -38,14 +38,14 @@ test("a base of several runs stays on one line, and its line is as high as the g
     textRun("漢", { ruby }),
     textRun("字", { rubyBaseContinuation: true, bold: true }),
   ];
-  const { texts, lines } = linesOf(runs, { maxWidth: 50 });
+  const { texts, lines } = brokenLines(runs, { maxWidth: 50 });
   expect(texts).toEqual(["一二三四五六七八九", "漢字"]);
   expect(lines[1]!.ascent).toBe(13);
 });
 
 test("a base without ink carries its guide as well", () => {
   const ruby = { text: "かん", fontSizePt: 4, align: "center" };
-  expect(linesOf([textRun(" ", { ruby })]).lines[0]!.ascent).toBeGreaterThan(10);
+  expect(brokenLines([textRun(" ", { ruby })]).lines[0]!.ascent).toBeGreaterThan(10);
 });
 
 test("in a vertical line the base stands in the middle of its box, and the guide beside it", () => {

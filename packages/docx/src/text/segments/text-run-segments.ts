@@ -14,7 +14,7 @@ import type {
   TabSegment,
   TextSegment,
 } from "./segment-records.ts";
-import { type CutRun, cutText, startRun } from "./text-segments.ts";
+import { type CutRun, cutRunText, startRun } from "./text-segments.ts";
 
 type PlainSegment = Extract<MeasuredSegment, { kind: "text" | "tab" }>;
 
@@ -57,7 +57,7 @@ function cutAroundTabs(cut: CutRun, text: string, fitTextRegions: FitTextRegions
       offset += 1;
     }
     const fitText = nextFitText(fitTextRegions, run);
-    for (const segment of cutText(cut, piece, offset)) {
+    for (const segment of cutRunText(cut, piece, offset)) {
       segment.fitText = fitText && { ...fitText };
       segments.push(segment);
       offset += segment.text.length;
@@ -88,12 +88,12 @@ export function tabSegment(
 
 /** Takes no room until a line ends with it. */
 function hyphenHolders(cut: CutRun): TextSegment[] {
-  return cutText(cut, "-").map((hyphen) => ({ ...withoutText(hyphen), optionalHyphen: hyphen }));
+  return cutRunText(cut, "-").map((hyphen) => ({ ...withoutText(hyphen), optionalHyphen: hyphen }));
 }
 
 /** Gives a line the height of the run's font, as a letter of it would. */
 export function metricProbes(cut: CutRun, probe = "x"): TextSegment[] {
-  return cutText(cut, probe).map((segment) => ({
+  return cutRunText(cut, probe).map((segment) => ({
     ...withoutText(segment),
     metricProbeText: segment.text,
   }));
@@ -110,7 +110,7 @@ function placeOptionalHyphens(
   hyphens: readonly HyphenRun[],
   { run, runIndex: firstRun, environment }: CutRun,
 ): void {
-  const [glyph] = cutText(startRun({ run, runIndex: firstRun }, environment), "-");
+  const [glyph] = cutRunText(startRun({ run, runIndex: firstRun }, environment), "-");
   if (!glyph) return;
   const breaks = new Map<TextSegment, OptionalHyphenBreak[]>();
   let at = 0;

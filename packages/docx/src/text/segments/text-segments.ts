@@ -44,7 +44,7 @@ export function startRun(merged: MergedTextRun, environment: SegmentEnvironment)
 }
 
 /** The text is the run's, or what the run shows in place of it; it begins at the offset. */
-export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
+export function cutRunText(cut: CutRun, text: string, offset = 0): TextSegment[] {
   const { run, runIndex, sources, environment } = cut;
   const cutsNumbers =
     isComplexScriptRun(run) &&

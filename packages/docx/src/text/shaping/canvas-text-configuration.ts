@@ -21,7 +21,7 @@ import type {
 } from "./shaping-records.ts";
 import { createTextLayoutService, type SymbolFontReader } from "./text-layout-service.ts";
 
-export type TextSource = FontTableSource & Pick<DocModel, "cjkLanguage">;
+export type MeasuredDocument = FontTableSource & Pick<DocModel, "cjkLanguage">;
 
 export interface CanvasTextOptions extends Omit<FontRouteSources, "familyList"> {
   /**
@@ -37,7 +37,7 @@ export interface CanvasTextOptions extends Omit<FontRouteSources, "familyList"> 
 }
 
 export function createCanvasTextService(
-  source: TextSource,
+  source: MeasuredDocument,
   {
     context,
     lineHeightRatio,

@@ -3,7 +3,7 @@
 import {
   type CanvasTextOptions,
   createCanvasTextService,
-  type TextSource,
+  type MeasuredDocument,
 } from "./canvas-text-configuration.ts";
 import type { LayoutServices, MathMetrics } from "./layout-services.ts";
 import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
@@ -14,7 +14,7 @@ export interface LayoutServicesOptions extends CanvasTextOptions {
 }
 
 export function createLayoutServices(
-  source: TextSource,
+  source: MeasuredDocument,
   { mathMetrics = new Map(), ...options }: LayoutServicesOptions = {},
 ): LayoutServices {
   return {

@@ -2,7 +2,7 @@
 
 import { escapeXml, type Part, relationNames, schemas } from "../package.ts";
 import { codeOf } from "./number-looks.ts";
-import { columnName, partsOf, type Sheet, shownText } from "./sheet.ts";
+import { columnName, partsOf, readableValue, type Sheet } from "./sheet.ts";
 
 const typePrefix = "application/vnd.openxmlformats-officedocument";
 const drawingNames = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:r="${relationNames}"`;
@@ -66,7 +66,7 @@ function chartXml({ name, columns, rows, totals }: Sheet, chart: Chart): string 
     `'${escapeXml(name)}'!$${columnName(column)}$2:$${columnName(column)}$${drawn.length + 1}`;
   const names = drawn.map(
     (cells, at) =>
-      `<c:pt idx="${at}"><c:v>${escapeXml(shownText(cells[0] ?? null, columns[0]?.look))}</c:v></c:pt>`,
+      `<c:pt idx="${at}"><c:v>${escapeXml(readableValue(cells[0] ?? null, columns[0]?.look))}</c:v></c:pt>`,
   );
   const values = drawn.map((cells) => partsOf(cells[chart.column] ?? null).value);
   const numbers = values.map((value, at) =>

@@ -48,7 +48,7 @@ export const partsOf = (cell: Cell): Exclude<Cell, CellValue> =>
   typeof cell === "object" && cell !== null ? cell : { value: cell };
 
 /** The cell's text as people read it. */
-export function shownText(cell: Cell, columnLook: NumberLook | undefined): string {
+export function readableValue(cell: Cell, columnLook: NumberLook | undefined): string {
   const { value, look = columnLook } = partsOf(cell);
   if (isError(value)) return value.error;
   if (typeof value === "number")

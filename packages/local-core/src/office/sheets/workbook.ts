@@ -6,7 +6,7 @@ import { coreProperties, escapeXml, officePackage, relationNames, schemas } from
 import { textWidth } from "../text-width.ts";
 import { type CellStyle, CellStyles } from "./cell-styles.ts";
 import { storedFormula } from "./formulas/stored-formula.ts";
-import { type Cell, columnName, partsOf, type Sheet, shownText } from "./sheet.ts";
+import { type Cell, columnName, partsOf, readableValue, type Sheet } from "./sheet.ts";
 import { chartParts, chartPlace } from "./sheet-chart.ts";
 
 const main = `${schemas}/spreadsheetml/2006/main`;
@@ -106,7 +106,7 @@ function columnWidths({ columns, rows }: Sheet): readonly number[] {
   const widths = columns.map(({ title }) => Math.min(WIDEST_TEXT, textWidth(title) * 1.1));
   for (const cells of rows)
     for (const [column, cell] of cells.entries()) {
-      const lines = shownText(cell, columns[column]?.look).slice(0, 500).split("\n");
+      const lines = readableValue(cell, columns[column]?.look).slice(0, 500).split("\n");
       for (const line of lines)
         widths[column] = Math.max(widths[column] ?? 0, Math.min(WIDEST_TEXT, textWidth(line)));
     }

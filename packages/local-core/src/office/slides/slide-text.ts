@@ -35,7 +35,7 @@ export const plainLine = (text: string): SlideLine => ({
 export const sideXml = (isRightToLeft: boolean, language: TextLanguage): string =>
   isRightToLeft ? ' algn="r" rtl="1"' : language.isRightToLeft ? ' algn="l" rtl="0"' : "";
 
-export const textOf = ({ runs }: SlideLine): string => runs.map(({ text }) => text).join("");
+export const lineText = ({ runs }: SlideLine): string => runs.map(({ text }) => text).join("");
 
 /** What the lines of a slide share. */
 export interface LineSurroundings {
@@ -49,7 +49,7 @@ export interface LineSurroundings {
 export function lineXml(line: SlideLine, around: LineSurroundings): string {
   const { level, mark, runs } = line;
   const { size, language, linkTo } = around;
-  const text = textOf(line);
+  const text = lineText(line);
   const isRightToLeft =
     mark === "none" ? runsRightToLeft(text, language) : around.isListRightToLeft;
   const side = sideXml(isRightToLeft, language);
@@ -94,7 +94,7 @@ function heightOf(lines: readonly SlideLine[], size: number): number {
     const { level } = line;
     const points = sizeAt(level, size) / 100;
     const room = (boxes.body.width - 0.3 - LEVEL_INDENT * (level + 1)) * POINTS_PER_INCH;
-    const count = textOf(line)
+    const count = lineText(line)
       .split("\n")
       .reduce(
         (all, text) =>
@@ -118,7 +118,7 @@ function* partsOfLine(line: SlideLine, size: number, room: number): Generator<Sl
   let rest = line;
   for (;;) {
     const start = cutLine(rest, 0, MOST_ON_PAGE);
-    const text = textOf(start);
+    const text = lineText(start);
     const isLast = text.length < MOST_ON_PAGE;
     if (isLast && heightOf([rest], size) <= room) break;
     let [fits, fails] = [1, text.length];

@@ -25,12 +25,12 @@ import {
 import {
   cutTitle,
   type LineSurroundings,
+  lineText,
   lineXml,
   type SlideLine,
   type SlidePage,
   sideXml,
   slidePages,
-  textOf,
   titleSize,
 } from "./slide-text.ts";
 
@@ -178,7 +178,7 @@ function drawnSlide(
   const around: LineSurroundings = {
     size,
     language,
-    isListRightToLeft: listRunsRightToLeft(listed.map(textOf).join(" "), language),
+    isListRightToLeft: listRunsRightToLeft(listed.map(lineText).join(" "), language),
     linkTo: (address) => `link${links.push(address)}`,
   };
   const points = lines.map((line) => lineXml(line, around)).join("");

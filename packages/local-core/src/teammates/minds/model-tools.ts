@@ -8,7 +8,7 @@ import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { changeInput, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
-import { linkOf, teammatesFolder } from "../../computer/links.ts";
+import { linkOf, teammatesFolder } from "../../computer/linked-computers.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
 import { runCommand, withoutMiddle } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";

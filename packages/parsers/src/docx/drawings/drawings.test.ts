@@ -4,10 +4,10 @@ import {
   type DocumentParts,
   paragraph,
   paragraphsOf,
+  paragraphText,
   part,
   readDocument,
   run,
-  textOf,
 } from "../document.fixture.ts";
 
 const picture = (properties = "", id = "png") =>
@@ -307,7 +307,7 @@ test("leaves out hidden drawings and boxes that hold one another without end", (
   let nested = run("x");
   for (let depth = 0; depth < 20; depth++) nested = box(nested);
   const [first] = paragraphsOf(readDocument(paragraph(hidden + run("y")), parts));
-  expect(first && textOf(first)).toBe("y");
+  expect(first && paragraphText(first)).toBe("y");
   expect(first?.runs).toHaveLength(1);
   const text = JSON.stringify(readDocument(paragraph(nested)));
   expect(text.match(/textBoxContent/g)).toHaveLength(16);

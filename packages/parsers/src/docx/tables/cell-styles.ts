@@ -7,7 +7,7 @@ import type { Borders, CellLook, TableConditions } from "../styles/table-look.ts
 import { layCells, layParts, type TableStyle, type TableStylePart } from "../styles/table-style.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 
-export interface CellPlace {
+export interface CellInTable {
   readonly row: number;
   readonly rowCount: number;
   /** Cells of the row, not columns of the grid. */
@@ -52,7 +52,7 @@ export class CellStyles {
   }
 
   /** `exception`: borders that the row has in place of the table's. */
-  at(place: CellPlace, exception: Borders | undefined): CellStyle {
+  at(place: CellInTable, exception: Borders | undefined): CellStyle {
     const regions = this.#regionsAt(place).filter(({ part }) => this.#style.parts.has(part));
     const { cascade, cell } = this.#lookOf(regions);
     const borders = { ...cell.borders };
@@ -90,7 +90,7 @@ export class CellStyles {
   }
 
   /** The weakest first. */
-  #regionsAt(place: CellPlace): Region[] {
+  #regionsAt(place: CellInTable): Region[] {
     const { row, rowCount, column, columnCount } = place;
     const conditions = this.#conditions;
     const [lastRow, lastColumn] = [rowCount - 1, columnCount - 1];
@@ -125,7 +125,7 @@ export class CellStyles {
   }
 }
 
-function wholeTable({ rowCount, columnCount }: CellPlace): Region {
+function wholeTable({ rowCount, columnCount }: CellInTable): Region {
   return { part: "wholeTable", top: 0, bottom: rowCount - 1, left: 0, right: columnCount - 1 };
 }
 
@@ -137,7 +137,7 @@ function bandOf(index: number, skipsFirst: boolean, size: number) {
   return { parity: band % 2 === 0 ? 1 : 2, start, end: start + size - 1 };
 }
 
-function bordersInside(stated: Borders, region: Region, { row, column }: CellPlace): Borders {
+function bordersInside(stated: Borders, region: Region, { row, column }: CellInTable): Borders {
   const sides: Record<"top" | "bottom" | "left" | "right", Border | undefined> = {
     top: row === region.top ? stated.top : stated.insideH,
     bottom: row === region.bottom ? stated.bottom : stated.insideH,

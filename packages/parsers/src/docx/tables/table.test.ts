@@ -3,10 +3,10 @@ import { expect, test } from "vitest";
 import {
   type DocumentParts,
   paragraph,
+  paragraphText,
   readDocument,
   run,
   style,
-  textOf,
   textRuns,
 } from "../document.fixture.ts";
 
@@ -191,9 +191,9 @@ test("marks the text of rows that were inserted", () => {
   const [first, second] = cellsOf(table(row(cell("a"), inserted) + row(cell("b"))));
   expect(first && firstRunOf(first)?.revision).toEqual({ kind: "insertion", author: "Ann" });
   expect(second && firstRunOf(second)).not.toHaveProperty("revision");
-  expect(second?.content.map((block) => block.type === "paragraph" && textOf(block))).toEqual([
-    "b",
-  ]);
+  expect(
+    second?.content.map((block) => block.type === "paragraph" && paragraphText(block)),
+  ).toEqual(["b"]);
 });
 
 test("leaves out rows whose end is hidden, unless they hold text that is not", () => {

@@ -6,10 +6,10 @@ import {
   open,
   paragraph,
   paragraphsOf,
+  paragraphText,
   readDocument,
   run,
   style,
-  textOf,
 } from "../document.fixture.ts";
 import { writeMarkdown } from "../markdown.ts";
 
@@ -472,6 +472,6 @@ test("counts the marks of notes and keeps those that an author chose", () => {
   const [text] = paragraphsOf(
     readDocument(paragraph(reference('w:id="1"') + custom + reference('w:id="3"'))),
   );
-  expect(text && textOf(text)).toBe("1*2");
+  expect(text && paragraphText(text)).toBe("1*2");
   expect(text?.runs[1]).toMatchObject({ text: "", noteRef: { id: "2", customMarkFollows: true } });
 });

@@ -29,7 +29,7 @@ import { type ListLevels, MOST_LIST_LEVELS } from "./list-levels.ts";
 import { paragraphMembers, readParagraphLook } from "./paragraph-look.ts";
 import { definedOnly, glyphFillMembers, readTextLook, type TextLook } from "./text-look.ts";
 
-export interface TextSource {
+export interface BodySource {
   readonly context: DrawingContext;
   /** Reads an `a:hlinkClick`. */
   readonly readLink: (link: XmlElement) => ReturnType<typeof readHyperlink>;
@@ -40,7 +40,7 @@ export interface TextSource {
 export function readTextBody(
   body: XmlElement,
   frames: readonly XmlElement[],
-  source: TextSource,
+  source: BodySource,
 ): TextBody {
   return {
     paragraphs: childrenOf(body, "a:p").map((paragraph) => readParagraph(paragraph, source)),
@@ -129,7 +129,7 @@ function readWarp(warp: XmlElement, growsWithShape?: boolean): TextBody["textWar
   };
 }
 
-function readParagraph(paragraph: XmlElement, source: TextSource): SlideParagraph {
+function readParagraph(paragraph: XmlElement, source: BodySource): SlideParagraph {
   const properties = child(paragraph, "a:pPr");
   const level = clamp(Math.trunc(numberAttribute(properties, "lvl") ?? 0), 0, MOST_LIST_LEVELS - 1);
   const listLevel = source.levels(level);
@@ -164,7 +164,7 @@ function runMembers({ fill, ...letters }: TextLook): RunLook {
   return { ...letters, ...glyphFillMembers(fill) };
 }
 
-function readRun(run: XmlElement, source: TextSource, inherited: RunLook): SlideRun[] {
+function readRun(run: XmlElement, source: BodySource, inherited: RunLook): SlideRun[] {
   switch (run.name) {
     case "a:r":
     case "a:fld": {
@@ -184,7 +184,7 @@ function readRun(run: XmlElement, source: TextSource, inherited: RunLook): Slide
 
 function readRunLook(
   properties: XmlElement | undefined,
-  source: TextSource,
+  source: BodySource,
   inherited: RunLook,
 ): RunLook {
   const own = readTextLook(properties, source.context, inherited.lang);
@@ -219,7 +219,7 @@ function splitLines(text: string, look: RunLook): SlideRun[] {
   });
 }
 
-function readMath(container: XmlElement, source: TextSource): SlideMath[] {
+function readMath(container: XmlElement, source: BodySource): SlideMath[] {
   const block = child(container, "m:oMathPara");
   const equations = block ? equationsOf(block) : childrenOf(container, "m:oMath");
   const side = attribute(child(child(block, "m:oMathParaPr"), "m:jc"), "m:val");

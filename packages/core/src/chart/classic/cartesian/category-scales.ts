@@ -2,7 +2,7 @@
 // in scatter charts, by number.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import { plainText } from "../../../excel-number-format/formatted-text.ts";
+import { asFormatted } from "../../../excel-number-format/formatted-text.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { categoryFont, labelLineHeight } from "../axes/category-labels.ts";
 import { formatAxisValue } from "../axes/value-axis.ts";
@@ -63,7 +63,7 @@ const hasNumbersOnly = ({ texts, isNumeric }: CategorySource): boolean =>
 export function curveAxisOf({ date1904 }: ChartModel, { axis, source }: NamedAxis): CurveAxis {
   const dates =
     axis.dateAxis && hasNumbersOnly(source)
-      ? dateScale(source.texts.map(Number), () => plainText(""), axis.dateAxis, 1, date1904, {
+      ? dateScale(source.texts.map(Number), () => asFormatted(""), axis.dateAxis, 1, date1904, {
           isFlipped: false,
         })
       : undefined;

@@ -6,7 +6,7 @@ import {
   formatNumberWithCode,
   formatTextValueWithCode,
 } from "../../../excel-number-format/format-number.ts";
-import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
+import { asFormatted, type FormattedText } from "../../../excel-number-format/formatted-text.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
@@ -91,7 +91,7 @@ export function axisDateText(
   const code = isGeneralCode(axis.formatCode) ? ownCode : axis.formatCode;
   if (!code || isGeneralCode(code)) {
     const builtinId = series?.catFormatBuiltinId ?? BUILTIN_DATE;
-    return plainText(formatBuiltinDate(builtinId, serial, date1904, regionalFormat) ?? "");
+    return asFormatted(formatBuiltinDate(builtinId, serial, date1904, regionalFormat) ?? "");
   }
   return formatNumberWithCode(serial, code, date1904, regionalFormat);
 }

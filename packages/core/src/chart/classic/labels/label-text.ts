@@ -2,10 +2,10 @@
 
 import { formatNumberWithCode } from "../../../excel-number-format/format-number.ts";
 import {
+  asFormatted,
   type FormattedText,
   formattedTextString,
   joinFormattedText,
-  plainText,
 } from "../../../excel-number-format/formatted-text.ts";
 import { numberColor } from "../../../excel-number-format/section-choice.ts";
 
@@ -46,7 +46,7 @@ export function dataLabelColor(input: DataLabelTextInput): string | undefined {
 }
 
 export function dataLabelText(input: DataLabelTextInput): FormattedText {
-  if (input.customText !== undefined) return plainText(input.customText);
+  if (input.customText !== undefined) return asFormatted(input.customText);
   const { formatCode, percentFormatCode, valueDivisor = 1 } = input;
   const parts: (string | FormattedText | undefined)[] = [];
   const format = (number: number | undefined, code: string | undefined) => {

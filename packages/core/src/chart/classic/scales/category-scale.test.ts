@@ -1,13 +1,13 @@
 import { describe, expect, test } from "vitest";
 import { dateToSerial } from "../../../excel-number-format/date-serials.ts";
-import { plainText } from "../../../excel-number-format/formatted-text.ts";
+import { asFormatted } from "../../../excel-number-format/formatted-text.ts";
 import { categoryScale } from "./category-scale.ts";
 import { dateAxisPlacement } from "./date-axis.ts";
 import { smoothedLineExtent } from "./smoothed-extent.ts";
 
 describe("categories", () => {
   const places = (options: Parameters<typeof categoryScale>[2]) => {
-    const scale = categoryScale(4, () => plainText(""), options);
+    const scale = categoryScale(4, () => asFormatted(""), options);
     return [0, 3].map((index) => scale.fractionOf(scale.xOf(index)));
   };
   test.each([

@@ -2,7 +2,7 @@
 // dates or, below scatter charts, counts. All places are fractions of the plot from its
 // left, or from its top where bars lie on their side.
 
-import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
+import { asFormatted, type FormattedText } from "../../../excel-number-format/formatted-text.ts";
 import type { DateAxis } from "../../axis-model.ts";
 import { type CurvePlaces, type DateTick, dateAxisPlacement } from "./date-axis.ts";
 import { resolveScale, type ScaleRequest } from "./resolve-scale.ts";
@@ -60,7 +60,7 @@ export function categoryScale(
     count,
     label: (index) => ({
       fraction: fractionOf(index + 1),
-      text: index < pointCount ? textOf(index) : plainText(""),
+      text: index < pointCount ? textOf(index) : asFormatted(""),
     }),
     tickCount: onTicks ? count : count + 1,
     tick: (index) => turned(index * band),
@@ -121,7 +121,7 @@ export function numericScale(
     count: majorTicks.length,
     label: (index) => ({
       fraction: fraction(majorTicks[index]!),
-      text: plainText(textOf(majorTicks[index]!)),
+      text: asFormatted(textOf(majorTicks[index]!)),
     }),
     tickCount: majorTicks.length,
     tick: (index) => fraction(majorTicks[index]!),

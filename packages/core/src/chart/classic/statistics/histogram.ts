@@ -3,9 +3,9 @@
 
 import { formatNumberWithCode } from "../../../excel-number-format/format-number.ts";
 import {
+  asFormatted,
   type FormattedText,
   joinFormattedText,
-  plainText,
 } from "../../../excel-number-format/formatted-text.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import { numberSeparators } from "../../../number-symbols/separators.ts";
@@ -113,7 +113,7 @@ function edgeFormatter(
     return (edge) => formatNumberWithCode(edge, code, date1904, regionalFormat);
   }
   const { decimal } = numberSeparators(regionalFormat);
-  return (edge) => plainText(String(edge === 0 ? 0 : edge).replace(".", decimal));
+  return (edge) => asFormatted(String(edge === 0 ? 0 : edge).replace(".", decimal));
 }
 
 /** One more than there are bins. */

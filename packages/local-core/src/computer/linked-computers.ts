@@ -106,7 +106,7 @@ export function computerRecord(
 }
 
 /** Linking again changes nothing. */
-export function link(
+export function linkComputer(
   { core, store, account }: Call<{ programs: LocalPrograms }>,
   workspaceId: string,
   changes: Changes,
@@ -126,7 +126,7 @@ export function link(
   changes.afterwards(() => core.programs.lookAgain());
 }
 
-export function unlink({ store }: Call, { id }: LinkRow): void {
+export function unlinkComputer({ store }: Call, { id }: LinkRow): void {
   if (agentsOn(store, id) > 0) fail("conflict", "in_use", "Agents still work on this computer");
   store.run("DELETE FROM computers WHERE id = ?", id);
 }
