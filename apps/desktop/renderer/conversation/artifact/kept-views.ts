@@ -1,5 +1,6 @@
 // Documents that were closed a moment ago stay open out of sight: who goes back to one
-// finds it as it was, at once. Pages that agents made are never kept, since they run.
+// finds it as it was, at once. Pages that agents made are never kept, since they run; nor are
+// PDFs, whose words the browser's search would count wherever else somebody looks for some.
 // A document that somebody will probably open is opened there ahead, in a viewer that has
 // started by then: that takes longer than most documents take to read.
 
@@ -38,7 +39,8 @@ let wanted: string | undefined;
  * The same document at the same address, in either theme; undefined where nothing tells that.
  */
 function keyOf(content: ArtifactViewContent): string | undefined {
-  if (content.kind === "html" || content.mediaUrl === undefined) return undefined;
+  const { kind } = content;
+  if (kind === "html" || kind === "pdf" || content.mediaUrl === undefined) return undefined;
   return JSON.stringify({ ...content, dark: undefined });
 }
 

@@ -112,8 +112,9 @@ test("A view that was stopped runs again when asked to", async () => {
   expect(opened).toBe(2);
 });
 
-async function show(name: string): Promise<void> {
-  const document = { kind: "pdf", mediaUrl: `/${name}.pdf` } as const;
+async function show(name: string, kind: "model3d" | "pdf" = "model3d"): Promise<void> {
+  const labels = { lang: "en", loading: "", failed: "", resetView: "" };
+  const document = { kind, labels, dark: false, mediaUrl: `/${name}` } as const;
   await isShown();
   place = null;
   root.render(<NativeArtifactPreview name="" key={name} content={document} />);
@@ -136,6 +137,15 @@ test("A document that was closed comes back as it was, unless the shell stopped 
   // The page that an agent made is never kept, and of documents the last two.
   expect(closed).toHaveLength(2);
   expect(closed).toContain(first);
+});
+
+test("The browser finds no words of a PDF that was closed", async () => {
+  await show("a", "pdf");
+  const first = slot;
+  await show("b");
+  expect(closed).toContain(first);
+  await show("a", "pdf");
+  expect(opened).toBe(4);
 });
 
 test("A document that was closed comes back in another theme with its reader's place", async () => {
