@@ -34,6 +34,11 @@ const word = /[\p{L}\p{N}]/u;
 const sign = /[\p{P}\p{S}]/u;
 const eastAsian = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef\u{20000}-\u{3ffff}]/u;
 const isBlank = (character: string) => character.trim() === "";
+/** Letters of languages with spaces between words: a star among them stands for itself. */
+const spaced = "\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{Nd}";
+const factor = new RegExp(`[${spaced})\\]]`, "u");
+const nextFactor = new RegExp(`[${spaced}_([\\\\]`, "u");
+const digit = /\p{Nd}/u;
 /** "**Total:**5" */
 const endOfLabel = /[:：.!?…"”’)%]|\p{Emoji_Presentation}/u;
 /** "price*amount" in a language without spaces between words. */
@@ -142,7 +147,9 @@ function sidesOf(mark: string, before: string, behind: string) {
 }
 
 function isMeant(run: string, before: string, behind: string): boolean {
-  if (run === "~") return word.test(before) && word.test(behind);
+  // A prompt names a folder, as in "ann@pc:~$".
+  if (run === "~") return (word.test(before) && word.test(behind)) || /[$#/\\]/.test(behind);
+  if (run === "*" && digit.test(before) && digit.test(behind)) return true;
   // "/* so */" and "src/*_test.go"
   if (run === "*" && before === "/") return true;
   return run.startsWith("*") && /[([]/.test(before) && /[)\]]/.test(behind);
@@ -151,7 +158,7 @@ function isMeant(run: string, before: string, behind: string): boolean {
 function isOfOther(run: string, before: string, behind: string): boolean {
   const isStar = run.startsWith("*");
   // A slanted word has no spaces around it in Chinese or Japanese.
-  if (isStar && /[a-z\d)\]]/i.test(before) && /[a-z\d_([\\]/i.test(behind)) return true;
+  if (isStar && factor.test(before) && nextFactor.test(behind)) return true;
   if (run.length > 1) return false;
   // "a.*b" looks for something. A command quotes "*.txt" and others.
   if (isStar && before === "." && !isBlank(behind)) return true;

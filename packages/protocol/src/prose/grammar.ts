@@ -35,6 +35,10 @@ declare module "micromark-util-types" {
     /** What stands there instead of marks. */
     _stretch?: Stretch;
   }
+  interface ContainerState {
+    /** So many blanks stand before the number of an item. */
+    indent?: number;
+  }
 }
 
 const extensions = gfm();
@@ -100,7 +104,11 @@ export function grammarOf(meaning: Meaning): Extension[] {
   const listed = new Set<number>();
   const item = container(
     list,
-    (at) => !meaning.isWithin(at) && meaning.isItem(at),
+    function (at) {
+      const isNumber = /^\d+[.)]/.test(meaning.lineAt(at));
+      if (this.containerState && isNumber) this.containerState.indent = indentOf(this);
+      return !meaning.isWithin(at) && meaning.isItem(at);
+    },
     function (at) {
       listed.add(this.now().line);
       nestNearer(this, meaning.lineAt(at), meaning.lineAbove(at) === "");
@@ -253,7 +261,8 @@ function nestNearer({ containerState }: TokenizeContext, line: string, isBelowBl
   const [found, { length: indent } = "", mark] =
     /^( *)(?:([-*+]|\d{1,9}[.)]) +)?(?!`{3}|~{3})\S/.exec(line) ?? [];
   const size = Number(containerState.size);
-  const isNear = found !== undefined && indent > 1 && indent < size && size <= 4 * indent;
+  const isInside = indent > Math.max(1, containerState.indent ?? 0);
+  const isNear = found !== undefined && isInside && indent < size && size <= 4 * indent;
   // Two blanks before another number only set it below the others.
   const isInner = mark ? !/^\d/.test(mark) || /^1\D/.test(mark) : isBelowBlank;
   if (isNear && isInner) containerState.size = indent;

@@ -80,6 +80,12 @@ describe("What its writer meant as it stands is no mark", () => {
       "{table {row {cell a}{cell b}}{row {cell {code x | y}}{cell 2}}{row {cell `x}{cell `}}}¶{code x|y}",
     ],
     ["```npm *i*\n", "```npm {i i}"],
+    ["a@b:~$ *so*\na@b:~$ ls", "a@b:~$ {i so}\na@b:~$ ls"],
+    ["*2*3 = 6*, а*б*в, ٥*٦*٧", "{i 2*3 = 6}, а*б*в, ٥*٦*٧"],
+    ["%TEMP%\\*.txt and ~\\_a", "%TEMP%\\*.txt and ~\\_a"],
+    ["见(https://a.example/b)谢谢", "见({a https://a.example/b})谢谢"],
+    ["`So`: ```\n*a*\n\n  b\n```\n*c*", "{code So}: {code \n*a*\n\n  b}\n{i c}"],
+    ["  1. a\n\n  b\n\n10. a\n\n  b", "{list {item a}}¶b¶{list {item ab}}"],
     ["`a<b` a<b\n```\na<b\n```", "{code a<b} a<b¶{pre a<b}"],
   ])("%j", (written, meant) => {
     expect(shown(written)).toBe(meant);
@@ -157,6 +163,8 @@ test.each([
   ["> | a | b |\n> |:-", "{quote {table {row {cell a}{cell b}}}}"],
   ["so:\n|Nam", "so:"],
   ["so:\n1. **", "so:"],
+  ["so\n1. ", "so"],
+  ["> 1. a\n> 2.", "{quote {list {item a}}}"],
   ["so:\n- **", "so:"],
   ["so:\n- <b", "so:"],
   ["**so:**\n1.", "{b so:}"],

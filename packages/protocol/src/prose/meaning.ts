@@ -61,10 +61,10 @@ const linkEnd =
   /\]\((<[^<>\n]*>|[^\s()<]*(?:\([^\s()<]*\)[^\s()<]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
 /**
  * Where Chinese goes on behind an address, or its quotes end, as in {"a":"https://a.example"}, the
- * parser would take all of it for the address.
+ * parser would take all of it for the address. So it would where they go on behind brackets.
  */
 const address =
-  /https?:\/\/[^\s<>。．，、？！：；（）【】「」『』〈〉《》…"“”«»]+(?=[。．，、？！：；（）【】「」『』〈〉《》…"“”«»])/y;
+  /(?<=\()https?:\/\/[^\s<>()]+(?=\)[\u2e80-\u9fff\uac00-\ud7af])|https?:\/\/[^\s<>。．，、？！：；（）【】「」『』〈〉《》…"“”«»]+(?=[。．，、？！：；（）【】「」『』〈〉《》…"“”«»])/y;
 const outsideAddress = /<(?:(?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/iy;
 const comment = /<!--[\s\S]*?-->/y;
 const begunComment = /<!(?:-(?:-[\s\S]*)?)?$/y;
@@ -97,8 +97,8 @@ const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
  * between them; with a single one, an office program's item does.
  */
 const noItem = /\+[ \t]|\d{3,9}[.)][ \t]|(?:[-*+>]|\d{1,9}[.)])\t[^\t\n]*\t/y;
-/** "C:\new" and "\\server\new" begin like this. */
-const pathStart = /^["'(]*(?:[a-z]:|\.{1,2}|\\\\[\w.-]+)\\/i;
+/** "C:\new", "%TEMP%\new" and "\\server\new" begin like this. */
+const pathStart = /^["'(]*(?:[a-z]:|\.{1,2}|~|%\w+%|\$env:\w+|HKEY_\w+|\\\\[\w.-]+)\\/i;
 /** People draw a line below a sum. */
 const sumLine = /[=-]+[ \t]*(?=\n|$)/y;
 const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
@@ -117,7 +117,9 @@ const begunFence = /(?:`{3,}[^`\n]*|~{3,}[^\n]*)$/y;
 const begunCell = /[ \t>]*\|[^\s|][^|\n]{0,40}$/y;
 const begunNumber = /[ \t>]*\d{1,2}[.)]?(?:[ \t]+[*_~`]*)?$/y;
 /** A list may begin below a heading's colon, and go on below an item or its code. */
-const aboveNumber = /^$|[:：][*_]*$|^\s*(?:[-*+] |\d+[.)] |`{3}|~{3})|^\s/;
+const aboveNumber = /^[\s>]*$|[:：][*_]*$|^[\s>]*(?:(?:[-*+]|\d+[.)])\s|`{3}|~{3})|^\s/;
+/** It begins one below any words. */
+const begunFirst = /[ \t>]*1(?:[.)][ \t]*)?$/y;
 const begunDefinition = /\[(?:\^[^\]\n]*|[\w-]{0,20})(?:\](?::[ \t]*[a-z]{0,8})?)?$/iy;
 const blankLine = /\n[ \t]*\n/;
 
@@ -194,7 +196,20 @@ export class Meaning {
       if (end > lineEnd) this.#goesOnTo = end;
       sign.lastIndex = Math.max(end - start, sign.lastIndex);
     }
+    if (line.includes("```") && lineEnd >= this.#goesOnTo) this.#beginCodeBehind(line, start);
     return lineEnd < this.#goesOnTo;
+  }
+
+  /** Some begin code right behind its heading's colon, and end it in a line of its own. */
+  #beginCodeBehind(line: string, start: number): void {
+    const [, before = "", marks] = /^(.*[^`])(`{3,})[ \t]*$/.exec(line) ?? [];
+    if (!marks || before.split("`").length % 2 === 0) return;
+    const from = start + line.length;
+    const fence = { marks, from, isQuoted: /^[ \t]*>/.test(line), mayEndInLine: false };
+    const end = this.#codeEnds.find(this.text, fence)?.end;
+    if (end === undefined) return;
+    this.#codeInLines.set(start + before.length, end);
+    this.#goesOnTo = end;
   }
 
   isItem(at: number): boolean {
@@ -233,6 +248,7 @@ export class Meaning {
     if (isOnlyMarks || this.#match(begunFence, at)) return true;
     if (!this.writing.isOpen) return false;
     if (this.#match(begunCell, at)) return true;
+    if (this.#match(begunFirst, at)) return true;
     if (this.#match(begunNumber, at)) return aboveNumber.test(this.lineAbove(at));
     return this.#match(begunDefinition, at) !== null && /^$|^\[/.test(this.lineAbove(at));
   }
