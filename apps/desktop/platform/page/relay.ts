@@ -211,15 +211,13 @@ function serveFrame(): void {
     report(link);
   };
   watchLinks(follow);
-  if (window.parent === window.top) {
-    stayHere(follow);
-    keys.goBack = followTrail();
-  }
+  if (window.parent === window.top) stayHere(follow);
   // The pages of a PDF are scrolled in that frame, too.
   const isPdf = [...location.ancestorOrigins].some((origin) =>
     origin.startsWith("chrome-extension:"),
   );
   const isScrolled = isPdf || (window.parent === window.top && window.name !== PDF_FRAME);
+  if (isScrolled) keys.goBack = followTrail(isPdf);
   if (isScrolled) tellScrollPlace((top) => report({ kind: "scrolled", top }), isPdf);
   addEventListener("focus", () => report({ kind: "focus", focused: true }));
   addEventListener("blur", () => report({ kind: "focus", focused: false }));

@@ -45,14 +45,38 @@ export function returnToPlace(place: number, isPdf: boolean): void {
 }
 
 /** Links within a page lead away from where it was read. The answer leads back there, one by one. */
-export function followTrail(): () => boolean {
+export function followTrail(isPdf: boolean): () => boolean {
   const trail: number[] = [];
-  navigation.addEventListener("navigate", ({ hashChange, userInitiated }) => {
-    if (hashChange && userInitiated) trail.push(scrollY);
-  });
+  if (isPdf) onLinkInPdf((place) => trail.push(place));
+  else
+    navigation.addEventListener("navigate", ({ hashChange, userInitiated }) => {
+      if (hashChange && userInitiated) trail.push(scrollY);
+    });
   return () => {
-    const top = trail.pop();
-    if (top !== undefined) scrollTo({ top, behavior: "instant" });
-    return top !== undefined;
+    const place = trail.pop();
+    if (place === undefined) return false;
+    scrollTo({ top: isPdf ? Math.round(place * allPagesPx()) : place, behavior: "instant" });
+    return true;
   };
+}
+
+/**
+ * The browser's viewer follows links by itself, and tells nobody. Only then do the pages move when
+ * a press has just ended, and nothing else was done.
+ */
+function onLinkInPdf(leave: (place: number) => void): void {
+  let from: number | undefined;
+  const forget = () => (from = undefined);
+  for (const type of [...moves, "blur", "resize"])
+    addEventListener(type, forget, { capture: true, passive: true });
+  const released = ({ isTrusted, button, clientX, clientY }: PointerEvent) => {
+    const { clientWidth, clientHeight } = document.documentElement;
+    const isOnBar = clientX >= clientWidth || clientY >= clientHeight;
+    if (isTrusted && button === 0 && !isOnBar) from = scrollY / allPagesPx();
+  };
+  addEventListener("pointerup", released, { capture: true });
+  addEventListener("scroll", () => {
+    if (from !== undefined) leave(from);
+    forget();
+  });
 }
