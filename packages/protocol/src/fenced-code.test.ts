@@ -12,6 +12,7 @@ test.each([
   ["```\na\n\nb", "<>"],
   ["```const a = 1;\nb\n```\n```ts a/b.ts\nc\n```", "<>\n<>"],
   ["```a\nb``` c", "<>c"],
+  ["`So`:```\na\n```\nb ```\nc", "`So`:<>\nb ```\nc"],
   ["```a", "```a"],
   ["So:\n```typescr", "So:\n<>"],
 ])("%j holds code from its first mark to its last", (text, read) => {
@@ -22,7 +23,7 @@ test.each([
 
 test("A long text of marks without an end is read in moments", () => {
   const started = performance.now();
-  for (const line of ["```a\n", "> ```a\n", "~~~\n~~~~a\n", "```md\n"])
+  for (const line of ["```a\n", "> ```a\n", "~~~\n~~~~a\n", "```md\n", "a```\n"])
     withCodeBlank(line.repeat(40_000));
   expect(performance.now() - started).toBeLessThan(2000);
 });

@@ -63,8 +63,16 @@ function endBelow(text: string, { marks, from, isQuoted, mayEndInLine }: Fence) 
 export const tellsLanguage = (about: string): boolean =>
   /^\s*[\w+#.-]*(?:\s+(?:(?:\{|[\w-]+=\S)[^\n]*|[\w./-]+\.\w+))?\s*$/.test(about);
 
+/** Some begin code right behind its heading's colon, and end it in a line of its own. */
+export function codeBehindWords(line: string): (Fence & { readonly at: number }) | undefined {
+  const [, words = "", marks] = /^(.*[^`])(`{3,})[ \t]*$/.exec(line) ?? [];
+  if (!marks || words.split("`").length % 2 === 0) return undefined;
+  const isQuoted = /^[ \t]*>/.test(line);
+  return { at: words.length, marks, from: line.length, isQuoted, mayEndInLine: false };
+}
+
 const fenceLine =
-  /^((?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t])))*[ \t]*)(`{3,}(?=[^`\n]*$)|~{3,})(.*)/gm;
+  /^((?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t])))*[ \t]*)(`{3,}(?=[^`\n]*$)|~{3,})(.*)|^.*[^`\n]`{3,}[ \t]*$/gm;
 
 /** All that isn't code keeps its place. */
 export function withCodeBlank(text: string, isByPerson = true): string {
@@ -77,6 +85,15 @@ export function withCodeBlank(text: string, isByPerson = true): string {
     fenceLine,
   )) {
     if (index < done) continue;
+    if (marks === "") {
+      const fence = codeBehindWords(line);
+      const end = fence && ends.find(text, { ...fence, from: index + fence.from })?.end;
+      if (!fence || end === undefined) continue;
+      const begun = index + fence.at;
+      parts.push(text.slice(done, begun), " ".repeat(end - begun));
+      done = end;
+      continue;
+    }
     const start = index + before.length;
     const from = index + line.length;
     const isQuoted = before.includes(">");

@@ -193,6 +193,8 @@ test.each([
   ["The sum:\n42", "The sum:\n42"],
   ["let $f(x) = ", "let $f(x) ="],
   ["```mermaid\ngraph", "{pre graph}"],
+  ["a\n```js", "a"],
+  ["```let a = 1", "{pre let a = 1}"],
 ])("What was cut off keeps its words, and no mark without a partner: %j", (written, meant) => {
   expect(shown(written, false, true)).toBe(meant);
 });

@@ -2,7 +2,7 @@
 // wherever one of them would begin: "2*3*4" is a sum, and ">5" a number. While a text arrives, what
 // only its next letters can tell is hidden.
 
-import { CodeEnds } from "../fenced-code.ts";
+import { CodeEnds, codeBehindWords, tellsLanguage } from "../fenced-code.ts";
 import { NestedCode } from "../nested-code.ts";
 import { ownMark, starredName } from "../own-marks.ts";
 import { Tags } from "../prose-tags.ts";
@@ -200,15 +200,12 @@ export class Meaning {
     return lineEnd < this.#goesOnTo;
   }
 
-  /** Some begin code right behind its heading's colon, and end it in a line of its own. */
   #beginCodeBehind(line: string, start: number): void {
-    const [, before = "", marks] = /^(.*[^`])(`{3,})[ \t]*$/.exec(line) ?? [];
-    if (!marks || before.split("`").length % 2 === 0) return;
-    const from = start + line.length;
-    const fence = { marks, from, isQuoted: /^[ \t]*>/.test(line), mayEndInLine: false };
-    const end = this.#codeEnds.find(this.text, fence)?.end;
-    if (end === undefined) return;
-    this.#codeInLines.set(start + before.length, end);
+    const fence = codeBehindWords(line);
+    const end =
+      fence && this.#codeEnds.find(this.text, { ...fence, from: start + fence.from })?.end;
+    if (!fence || end === undefined) return;
+    this.#codeInLines.set(start + fence.at, end);
     this.#goesOnTo = end;
   }
 
@@ -245,7 +242,9 @@ export class Meaning {
   isBegun(at: number): boolean {
     if (!this.isUnended || at >= this.text.length) return false;
     const isOnlyMarks = this.#match(onlyMarks, at) ?? this.#match(onlyMarks, this.lineStart(at));
-    if (isOnlyMarks || this.#match(begunFence, at)) return true;
+    const fence = this.#match(begunFence, at)?.[0].replace(/^[`~]+/, "");
+    if (isOnlyMarks || (fence !== undefined && (this.writing.isOpen || tellsLanguage(fence))))
+      return true;
     if (!this.writing.isOpen) return false;
     if (this.#match(begunCell, at)) return true;
     if (this.#match(begunFirst, at)) return true;
