@@ -63,12 +63,24 @@ function endBelow(text: string, { marks, from, isQuoted, mayEndInLine }: Fence) 
 export const tellsLanguage = (about: string): boolean =>
   /^\s*[\w+#.-]*(?:\s+(?:(?:\{|[\w-]+=\S)[^\n]*|[\w./-]+\.\w+))?\s*$/.test(about);
 
-/** Some begin code right behind its heading's colon, and end it in a line of its own. */
-export function codeBehindWords(line: string): (Fence & { readonly at: number }) | undefined {
+/** Nobody begins longer code behind words, and each line may end in marks. */
+const LONGEST_BEHIND_WORDS = 5000;
+
+/**
+ * Some begin code right behind its heading's colon, and end it in a line of its own. Marks that a
+ * sentence only speaks of have other code, or none, below them.
+ */
+export function codeBehindWords(text: string, lineStart: number, line: string) {
   const [, words = "", marks] = /^(.*[^`])(`{3,})[ \t]*$/.exec(line) ?? [];
   if (!marks || words.split("`").length % 2 === 0) return undefined;
-  const isQuoted = /^[ \t]*>/.test(line);
-  return { at: words.length, marks, from: line.length, isQuoted, mayEndInLine: false };
+  const from = lineStart + line.length;
+  const room = text.slice(from, from + LONGEST_BEHIND_WORDS);
+  const [last = "", found] = /\n[ \t>]*(`{3,})[^\n]*/.exec(room) ?? [];
+  const code = room.slice(0, room.indexOf(last));
+  if (found !== marks || !last.trimEnd().endsWith(marks) || /^(?:$|\n[ \t>]*(?:\n|$))/.test(code))
+    return undefined;
+  if (/^[ \t]*>/.test(line) && /\n(?![ \t]*>)/.test(code + last)) return undefined;
+  return { start: lineStart + words.length, end: from + code.length + last.length };
 }
 
 const fenceLine =
@@ -86,12 +98,10 @@ export function withCodeBlank(text: string, isByPerson = true): string {
   )) {
     if (index < done) continue;
     if (marks === "") {
-      const fence = codeBehindWords(line);
-      const end = fence && ends.find(text, { ...fence, from: index + fence.from })?.end;
-      if (!fence || end === undefined) continue;
-      const begun = index + fence.at;
-      parts.push(text.slice(done, begun), " ".repeat(end - begun));
-      done = end;
+      const code = codeBehindWords(text, index, line);
+      if (!code) continue;
+      parts.push(text.slice(done, code.start), " ".repeat(code.end - code.start));
+      done = code.end;
       continue;
     }
     const start = index + before.length;

@@ -85,6 +85,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["%TEMP%\\*.txt and ~\\_a", "%TEMP%\\*.txt and ~\\_a"],
     ["见(https://a.example/b)谢谢", "见({a https://a.example/b})谢谢"],
     ["`So`: ```\n*a*\n\n  b\n```\n*c*", "{code So}: {code \n*a*\n\n  b}\n{i c}"],
+    ["End it by ```\n\n```js\na\n```\nb", "End it by ```¶{pre a}¶b"],
     ["  1. a\n\n  b\n\n10. a\n\n  b", "{list {item a}}¶b¶{list {item ab}}"],
     ["`a<b` a<b\n```\na<b\n```", "{code a<b} a<b¶{pre a<b}"],
   ])("%j", (written, meant) => {

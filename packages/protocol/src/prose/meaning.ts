@@ -201,12 +201,10 @@ export class Meaning {
   }
 
   #beginCodeBehind(line: string, start: number): void {
-    const fence = codeBehindWords(line);
-    const end =
-      fence && this.#codeEnds.find(this.text, { ...fence, from: start + fence.from })?.end;
-    if (!fence || end === undefined) return;
-    this.#codeInLines.set(start + fence.at, end);
-    this.#goesOnTo = end;
+    const code = codeBehindWords(this.text, start, line);
+    if (!code) return;
+    this.#codeInLines.set(code.start, code.end);
+    this.#goesOnTo = code.end;
   }
 
   isItem(at: number): boolean {
