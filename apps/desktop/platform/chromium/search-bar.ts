@@ -25,8 +25,10 @@ export class SearchBar {
     this.#isOpen = false;
     const close = async () => {
       await isLoading;
-      // Pages know keys by their names, and the browser its own by the number.
-      const key = { key: "Unidentified", windowsVirtualKeyCode: ESCAPE };
+      // Pages know keys by their names, and the browser its own by the number. It hears only those
+      // that have a native one, too: any other ends with the page.
+      const codes = { windowsVirtualKeyCode: ESCAPE, nativeVirtualKeyCode: ESCAPE };
+      const key = { key: "Unidentified", ...codes };
       await this.#press({ type: "rawKeyDown", ...key });
       await this.#press({ type: "keyUp", ...key });
     };

@@ -61,19 +61,23 @@ export class ChromiumView implements View, Guest {
     return { use, isSearched: content === "pdf" || use === "shared" };
   }
 
-  async load(path: string): Promise<void> {
+  load(path: string): Promise<void> {
+    this.#loading = this.#load(path);
+    return this.#loading;
+  }
+
+  async #load(path: string): Promise<void> {
     await Promise.all([this.#page.viewStorage.empty(), this.#page.searchBar.closed]);
     if (this.#closed) return;
     const { host, slot, background, content } = this.#options;
     const url = `https://${host}${path}`;
-    this.#loading = new Promise<void>((resolve) => {
+    await new Promise<void>((resolve) => {
       this.#loaded = resolve;
       const { isSearched } = this.keys;
       const order = { view: host, slot, url, background, content, isSearched };
       if (!this.#page.relays.order({ kind: "openView", ...order })) resolve();
       this.place(this.#bounds, this.#name);
     });
-    await this.#loading;
   }
 
   get isPlaced(): boolean {
@@ -90,7 +94,7 @@ export class ChromiumView implements View, Guest {
   #leaveSearch(): void {
     if (!this.#bounds || !this.keys.isSearched) return;
     const others = [...this.#page.views].filter((view) => view !== this);
-    this.#page.searchBar.close(Promise.all(others.map((view) => view.#loading)));
+    this.#page.searchBar.close(Promise.allSettled(others.map((view) => view.#loading)));
   }
 
   async decide(request: PausedRequest): Promise<Verdict> {
