@@ -15,6 +15,8 @@ test("no screen keeps anybody out, nor does an open file", async () => {
   try {
     await walk(app, async ({ name, readyMs = 300 }) => {
       await new Promise((resolve) => setTimeout(resolve, readyMs));
+      // The field for words that are typed ahead stays for a moment.
+      await app.until("!document.querySelector('[data-ahead]')");
       const hasView = ["slides", "document", "sheet", "model"].includes(name);
       for (const window of hasView ? ([0, "view"] as const) : [0]) {
         const { violations } = await app.evaluate<AxeResults>(inspect, window);

@@ -43,7 +43,10 @@ const comeBackAfter = (hours: number) => {
 test("A notice that was put off comes back after a day, and warns after three", async () => {
   await expect.element(page.getByText("Faster lists")).toBeVisible();
   const later = page.getByRole("button", { name: "Later" });
-  const messageBox = page.getByRole("textbox").element().getBoundingClientRect();
+  const messageBox = page
+    .getByRole("textbox", { name: /^Reply/ })
+    .element()
+    .getBoundingClientRect();
   expect(later.element().getBoundingClientRect().bottom).toBeLessThan(messageBox.top);
   await later.click();
   await expect.element(card).not.toBeInTheDocument();
