@@ -183,9 +183,13 @@ export class DrawnMenus implements Menus {
         page.reload(role === "forceReload");
         break;
       case "resetZoom":
+        this.#zoom.take("reset");
+        break;
       case "zoomIn":
+        this.#zoom.take("in");
+        break;
       case "zoomOut":
-        this.#zoom.take(role);
+        this.#zoom.take("out");
         break;
       case "fullScreen":
         window.setFullScreen(!window.isFullScreen());

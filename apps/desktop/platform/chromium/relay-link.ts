@@ -13,6 +13,7 @@ const frameOrders = new Set<HostOrder["kind"]>([
   "watchEscape",
   "hearKeys",
   "scrollTo",
+  "zoomPdf",
 ]);
 
 /** A relay in one document of one frame. */

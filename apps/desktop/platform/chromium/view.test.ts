@@ -165,6 +165,33 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   view.close();
 });
 
+async function zoomBy(key: string): Promise<void> {
+  for (const type of ["rawKeyDown", "keyUp"])
+    await owner.protocol("Input.dispatchKeyEvent", { type, key, modifiers: 2 });
+}
+
+test("a page grows in its place by the browser's keys, but for those that it answers", async () => {
+  const { view } = openView(`<script>
+    addEventListener("keydown", (event) => { if (event.key === "-") event.preventDefault(); });
+  </script>`);
+  view.place({ x: 100, y: 60, width: 220, height: 110 });
+  await view.load("/");
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+  const size = () => view.evaluate("[innerWidth, innerHeight].join()");
+  await zoomBy("=");
+  await vi.waitFor(async () => expect(await size()).toBe("200,100"));
+  // The focus is around it once more.
+  await owner.evaluate("panel.focus()");
+  await zoomBy("-");
+  await zoomBy("=");
+  await vi.waitFor(async () => expect(await size()).toBe("176,88"));
+  await zoomBy("0");
+  await vi.waitFor(async () => expect(await size()).toBe("220,110"));
+  await owner.evaluate("panel.remove()");
+  view.close();
+});
+
 test("a page that takes the focus hears no key, and who was typing gets the letters", async () => {
   const { view } = openView(`<input id="field"><script>
     heard = "";
@@ -488,9 +515,15 @@ test("a PDF of 80 MB shows in the browser's own viewer", { timeout: 120_000 }, a
   const rarely = { timeout: 100_000, interval: 1000 };
   await vi.waitFor(async () => expect(await isRedAt(300)).toBe(true), rarely);
 
-  // Whoever has the focus around it reads on by keyboard.
+  // Whoever has the focus around it zooms and reads on by keyboard.
   await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
     '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+  expect(await isRedAt(370)).toBe(false);
+  await zoomBy("=");
+  await zoomBy("=");
+  await vi.waitFor(async () => expect(await isRedAt(370)).toBe(true), rarely);
+  await zoomBy("0");
+  await vi.waitFor(async () => expect(await isRedAt(370)).toBe(false), rarely);
   const next = { key: "PageDown", code: "PageDown", windowsVirtualKeyCode: 34 };
   await owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...next });
   await vi.waitFor(async () => expect(await isRedAt(300)).toBe(false), rarely);

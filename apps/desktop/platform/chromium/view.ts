@@ -2,6 +2,7 @@
 // process, scrolls and zooms with the page, and lies below the page's menus.
 
 import { mayGuest } from "@orvane/protocol/guest-rights";
+import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
@@ -10,6 +11,7 @@ import type { DevToolsSession } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
 import type { PausedRequest, Verdict } from "./interception.ts";
 import type { ChromiumPage } from "./page.ts";
+import { nextFactor } from "./zoom.ts";
 
 export class ChromiumView implements View, Guest {
   #session: DevToolsSession | undefined;
@@ -24,6 +26,7 @@ export class ChromiumView implements View, Guest {
   #questions = 0;
   #focused = false;
   #top: number | undefined;
+  #zoomFactor = 1;
   #bounds: Rect | null = null;
   #name: string | undefined;
   /** Every site that it asked for anything, and that may have stored something. */
@@ -162,8 +165,19 @@ export class ChromiumView implements View, Guest {
       this.#input.fire(report.by === "mouse" ? "mouseDown" : "keyDown");
     if (report.kind === "focus") this.#focused = report.focused;
     if (report.kind === "escape") this.#escape.fire();
+    if (report.kind === "zoom") this.#zoom(report.step);
     if (report.kind === "scrolled") this.#scroll.fire(report.top);
     if (report.kind === "link") this.#link.fire(report.url);
+  }
+
+  #zoom(step: ZoomStep): void {
+    const { relays } = this.#page;
+    if (this.#options.content === "pdf") {
+      relays.orderView(this, { kind: "zoomPdf", step });
+      return;
+    }
+    this.#zoomFactor = nextFactor(this.#zoomFactor, step);
+    relays.order({ kind: "zoomView", view: this.host, factor: this.#zoomFactor });
   }
 
   downloads(url: string, suggestedName: string): void {

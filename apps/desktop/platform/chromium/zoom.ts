@@ -5,9 +5,8 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { DevToolsConnection, DevToolsSession } from "./devtools.ts";
-
-export type ZoomStep = "zoomIn" | "zoomOut" | "resetZoom";
 
 interface Helper {
   readonly worker: DevToolsSession;
@@ -94,10 +93,10 @@ export class BrowserZoom {
   }
 }
 
-function nextFactor(now: number, step: ZoomStep): number {
-  if (step === "resetZoom") return 1;
+export function nextFactor(now: number, step: ZoomStep): number {
+  if (step === "reset") return 1;
   const next =
-    step === "zoomIn"
+    step === "in"
       ? factors.find((factor) => factor > now + NEAR)
       : factors.findLast((factor) => factor < now - NEAR);
   return next ?? now;

@@ -34,8 +34,14 @@ export class PageKeys {
     this.#menus = menus;
     this.#views = views;
     // Only the person's own: a script in a frame could act any other.
-    addEventListener("keydown", (event) => event.isTrusted && this.#down(event), { capture: true });
-    addEventListener("keydown", (event) => event.isTrusted && this.#left(event));
+    const left = (event: KeyboardEvent) => event.isTrusted && this.#left(event);
+    const down = (event: KeyboardEvent) => {
+      // Comes behind what the content has at the window, too.
+      removeEventListener("keydown", left);
+      addEventListener("keydown", left);
+      if (event.isTrusted) this.#down(event);
+    };
+    addEventListener("keydown", down, { capture: true });
     addEventListener("keyup", (event) => event.isTrusted && this.#up(event), { capture: true });
     addEventListener("pointerdown", () => (this.#isLooking = false), { capture: true });
   }
@@ -69,7 +75,14 @@ export class PageKeys {
 
   /** The content has seen the key. */
   #left(event: KeyboardEvent): void {
-    if (this.escape?.use !== "offered" || event.defaultPrevented) return;
+    if (event.defaultPrevented) return;
+    // Viewers of ours have answered it. What the browser shows would grow with the whole window.
+    const step = this.escape?.isSearched ? zoomStepOf(event) : undefined;
+    if (step) {
+      event.preventDefault();
+      this.#report({ kind: "zoom", step });
+    }
+    if (this.escape?.use !== "offered") return;
     if (!event.isComposing && this.#isForOwner(event, "taken")) event.preventDefault();
     else this.#keepFromBrowser(event);
   }
@@ -101,8 +114,7 @@ export class PageKeys {
   }
 
   #viewFor(event: KeyboardEvent): EnteredView | undefined {
-    if (this.#isToRead(event)) return this.#views?.enter();
-    return zoomStepOf(event) ? this.#views?.enter({ zooms: true }) : undefined;
+    return this.#isToRead(event) || zoomStepOf(event) ? this.#views?.enter() : undefined;
   }
 
   /** Whoever looks for words in a file that is on its way may have typed them before it is there. */

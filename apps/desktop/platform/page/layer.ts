@@ -22,7 +22,7 @@ button { border: 0; background: none; text-align: start; }
 .bar button { padding: 3px 8px; border-radius: 6px; white-space: nowrap; }
 .bar button.active, .menu button.active { background: var(--accent, light-dark(#e9ebf4, #282d3a)); }
 /* Views lie above what a page lays out, and below all that it opens over it, from 20 on. */
-.view { position: fixed; inset: 0 auto auto 0; border: 0; z-index: 15; }
+.view { position: fixed; inset: 0 auto auto 0; border: 0; z-index: 15; zoom: var(--view-zoom, 1); }
 .menu, .dialog {
   position: fixed; margin: 0; border: 0; outline: 0;
   background: var(--popover, light-dark(#fff, #1f222d));

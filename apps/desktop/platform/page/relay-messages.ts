@@ -1,5 +1,6 @@
 // What the relay in a page and the host tell each other.
 
+import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { KeyChord } from "../accelerators.ts";
 import type { MessageOptions } from "../dialogs.ts";
 import type { ContextMenuRequest } from "../menus.ts";
@@ -25,6 +26,8 @@ export type RelayReport =
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }
+  /** Of the view that the key was pressed in. */
+  | { readonly kind: "zoom"; readonly step: ZoomStep }
   /** The browser's search bar opens, for a view. */
   | { readonly kind: "search" }
   /** How far a view's page is scrolled down; in PDFs that is a share of all pages. */
@@ -115,6 +118,9 @@ export type HostOrder =
       readonly bounds: Readonly<Record<"x" | "y" | "width" | "height", number>> | null;
       readonly name: string | undefined;
     }
+  | { readonly kind: "zoomView"; readonly view: string; readonly factor: number }
+  /** The browser's viewer has a zoom of its own. */
+  | { readonly kind: "zoomPdf"; readonly step: ZoomStep }
   | { readonly kind: "closeView"; readonly view: string };
 
 /** A menu item as the page's layer draws it; its number goes back when it is chosen. */

@@ -21,6 +21,7 @@ import { Layer } from "./layer.ts";
 import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
 import { PageNotices } from "./notices.ts";
+import { followPdfZoom } from "./pdf-zoom.ts";
 import type { DeliveryPart, HostOrder, RelayReport } from "./relay-messages.ts";
 import { followTrail, returnToPlace, tellScrollPlace } from "./scroll-place.ts";
 import { PageViews } from "./views.ts";
@@ -184,6 +185,9 @@ function serveWindow(): void {
       case "placeView":
         views.place(order);
         break;
+      case "zoomView":
+        views.zoom(order);
+        break;
       case "closeView":
         views.close(order);
         break;
@@ -193,6 +197,7 @@ function serveWindow(): void {
       case "watchEscape":
       case "hearKeys":
       case "scrollTo":
+      case "zoomPdf":
     }
   };
 }
@@ -212,6 +217,7 @@ function serveFrame(): void {
   };
   watchLinks(follow);
   if (window.parent === window.top) stayHere(follow);
+  const zoomPdf = isPdfViewer ? followPdfZoom() : undefined;
   // The pages of a PDF are scrolled in that frame, too.
   const isPdf = [...location.ancestorOrigins].some((origin) =>
     origin.startsWith("chrome-extension:"),
@@ -237,6 +243,7 @@ function serveFrame(): void {
     if (order.kind === "watchKeys") keys.watched = order;
     if (order.kind === "watchEscape") keys.escape = order;
     if (order.kind === "scrollTo" && isScrolled) returnToPlace(order.top, isPdf);
+    if (order.kind === "zoomPdf") zoomPdf?.(order.step);
     if (order.kind === "hearKeys" && window.parent === window.top) hearKeys();
   };
 }

@@ -56,17 +56,14 @@ export class PageViews {
     });
   }
 
-  /**
-   * The view that the focus is around has it from then on. Only viewers of ours zoom by keys: in
-   * other views the browser does it, for the whole window.
-   */
-  enter({ zooms = false } = {}): EnteredView | undefined {
+  /** The view that the focus is around has it from then on. */
+  enter(): EnteredView | undefined {
     const { activeElement } = document;
     // Keys that nobody in particular gets scroll what was clicked last.
     if (activeElement === document.body) return undefined;
     for (const [name, frame] of this.#frames) {
       if (!this.#isAround(activeElement, frame) || isCovered(frame)) continue;
-      if (this.#coming.has(frame) || (zooms && !this.#asking.has(frame))) return undefined;
+      if (this.#coming.has(frame)) return undefined;
       this.#focus.give(frame);
       return { name, isSearched: this.#searched.has(name) };
     }
@@ -185,12 +182,17 @@ export class PageViews {
     const { slot } = frame.dataset;
     if (slot !== undefined && placeOf(slot)) this.#slots.set(frame, slot);
     if (!bounds) return;
-    frame.style.translate = `${bounds.x}px ${bounds.y}px`;
-    this.#size = { width: `${bounds.width}px`, height: `${bounds.height}px` };
+    frame.style.translate = `${unzoomed(bounds.x)} ${unzoomed(bounds.y)}`;
+    this.#size = { width: unzoomed(bounds.width), height: unzoomed(bounds.height) };
     Object.assign(frame.style, this.#size);
     // One that comes back may still have something to fill in, and answers with the same.
     if (wasHidden) frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
     if (wasHidden) this.#giveAhead();
+  }
+
+  /** Its page is laid out anew in the same place, as if the browser had zoomed it alone. */
+  zoom({ view, factor }: Order<"zoomView">): void {
+    this.#frames.get(view)?.style.setProperty("--view-zoom", String(factor));
   }
 
   /**
@@ -220,6 +222,11 @@ export class PageViews {
     this.#searched.delete(view);
     this.#hideFromSearch();
   }
+}
+
+/** A view's zoom counts for the lengths of its frame, too. */
+function unzoomed(px: number): string {
+  return `calc(${px}px / var(--view-zoom, 1))`;
 }
 
 function keyOf(keyAhead: string): KeyAhead {
