@@ -4,7 +4,7 @@ import { paintCartesianPlot } from "./cartesian/plot.ts";
 import { isXyChart } from "./cartesian/series-roles.ts";
 import type { ChartPainting } from "./chart-painting.ts";
 import { isCartesian } from "./chart-route.ts";
-import { measureTitleBand, paintChartTitle, placeChartTitle } from "./texts/chart-title.ts";
+import { measureTitleBand, paintChartTitle } from "./texts/chart-title.ts";
 
 export function paintEmptyChart(painting: ChartPainting): void {
   const { chart } = painting;
@@ -22,6 +22,5 @@ export function paintEmptyChart(painting: ChartPainting): void {
 
 export function paintTitleAlone({ context, chart, rect, scale }: ChartPainting): void {
   const band = measureTitleBand(chart, rect, scale);
-  const { x, top, width } = placeChartTitle(chart, rect, { px0: rect.x, pw: rect.w }, band);
-  paintChartTitle(context, chart, x, top, width, band.fontPx, band.longest);
+  paintChartTitle(context, chart, rect, { px0: rect.x, pw: rect.w }, band);
 }

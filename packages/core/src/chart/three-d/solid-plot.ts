@@ -15,11 +15,7 @@ import type { ChartPainting } from "../classic/chart-painting.ts";
 import { barLabelPlace, type LabelPlace, paintXyDataLabels } from "../classic/labels/xy-labels.ts";
 import { seriesNames } from "../classic/legend/legend-entries.ts";
 import { paintLegend } from "../classic/legend/legend-painter.ts";
-import {
-  measureTitleBand,
-  paintChartTitle,
-  placeChartTitle,
-} from "../classic/texts/chart-title.ts";
+import { measureTitleBand, paintChartTitle } from "../classic/texts/chart-title.ts";
 import { layoutPlotRoom, type PlotRoom, paintRoom, paintRoomLabels } from "./plot-room.ts";
 import { paintRibbon, paintSolidArea, paintSolidBars } from "./solid-series.ts";
 
@@ -81,16 +77,7 @@ export function paintInRoom(
       honorPlotAreaManualLayout: true,
     },
   );
-  const title = placeChartTitle(chart, rect, { px0: rect.x, pw: rect.w }, titleBand);
-  paintChartTitle(
-    context,
-    chart,
-    title.x,
-    title.top,
-    title.width,
-    titleBand.fontPx,
-    titleBand.longest,
-  );
+  paintChartTitle(context, chart, rect, { px0: rect.x, pw: rect.w }, titleBand);
   const plot = { x: plotRect.px0, y: plotRect.py0, w: plotRect.pw, h: plotRect.ph };
   if (!(plot.w > 0 && plot.h > 0)) return;
   const isBoxFixed =

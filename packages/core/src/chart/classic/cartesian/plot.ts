@@ -7,7 +7,7 @@ import type { ChartPainting } from "../chart-painting.ts";
 import { paintDataTable } from "../legend/data-table.ts";
 import { paintLegend } from "../legend/legend-painter.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
-import { paintChartTitle, placeChartTitle } from "../texts/chart-title.ts";
+import { paintChartTitle } from "../texts/chart-title.ts";
 import {
   paintAxisTitles,
   paintCategoryAxes,
@@ -33,16 +33,7 @@ export function paintCartesianPlot(painting: ChartPainting): void {
   if (data.categories.source.texts.length === 0 && !isXyChart(chart)) return;
   const layout = layoutCartesianPlot(context, data, rect, scale);
   const { frame, plot, insets, dataTable } = layout;
-  const title = placeChartTitle(chart, rect, frame.plotRect, frame.title);
-  paintChartTitle(
-    context,
-    chart,
-    title.x,
-    title.top,
-    title.width,
-    frame.title.fontPx,
-    frame.title.longest,
-  );
+  paintChartTitle(context, chart, rect, frame.plotRect, frame.title);
   if (!(plot.w > 0 && plot.h > 0)) return;
 
   const spaceOf = seriesSpaces(painting, data, layout);

@@ -7,7 +7,7 @@ import type { ChartPainting } from "../chart-painting.ts";
 import { measureLegend } from "../legend/legend-layout.ts";
 import { paintLegend } from "../legend/legend-painter.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
-import { measureTitleBand, paintChartTitle, placeChartTitle } from "../texts/chart-title.ts";
+import { measureTitleBand, paintChartTitle } from "../texts/chart-title.ts";
 
 export interface RadialPlot {
   readonly rect: Rect;
@@ -39,16 +39,7 @@ export function paintRadialChart(
     w: plotRect.pw - 2 * gap,
     h: plotRect.ph - gap,
   };
-  const title = placeChartTitle(chart, rect, { px0: x, pw: w }, titleBand);
-  paintChartTitle(
-    context,
-    chart,
-    title.x,
-    title.top,
-    title.width,
-    titleBand.fontPx,
-    titleBand.longest,
-  );
+  paintChartTitle(context, chart, rect, { px0: x, pw: w }, titleBand);
   if (plot.w > 0 && plot.h > 0) {
     paintShapeBox(context, chart.plotAreaStyle, plot, scale, rotation);
     paintPlot({ rect: plot, isManual: plotAreaManualLayoutApplied });

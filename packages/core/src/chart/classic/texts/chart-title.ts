@@ -106,14 +106,14 @@ export function measureTitleBand(
 }
 
 /** The band that a title is centred in. */
-export interface TitlePlace {
+interface TitlePlace {
   readonly x: number;
   readonly top: number;
   readonly width: number;
 }
 
 /** Rich titles stand over the plot, others over the whole chart, or where their author put them. */
-export function placeChartTitle(
+function placeTitle(
   chart: ChartModel,
   rect: Rect,
   plot: { readonly px0: number; readonly pw: number },
@@ -144,13 +144,13 @@ export function placeChartTitle(
 export function paintChartTitle(
   context: Context2d,
   chart: ChartModel,
-  x: number,
-  top: number,
-  width: number,
-  fontPx: number,
-  longest = width,
+  rect: Rect,
+  plot: { readonly px0: number; readonly pw: number },
+  band: TitleBand,
 ): void {
   if (!chart.title) return;
+  const { x, top, width } = placeTitle(chart, rect, plot, band);
+  const { fontPx, longest } = band;
   const { titleRotation: turn = 0 } = chart;
   const isFlat = turn === 0;
   const { lines, stacked, own, h } = layOutTitle(chart, isFlat ? width : longest, fontPx);
