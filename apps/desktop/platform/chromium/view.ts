@@ -189,13 +189,14 @@ export class ChromiumView implements View, Guest {
     await this.#reader?.call("Runtime.evaluate", { expression: "focus()", userGesture: true });
   }
 
-  /** Where its documents begin, as those of PDFs come late. */
+  /** Where the document of a PDF begins, which comes late. */
   get top(): number | undefined {
     return this.#top;
   }
 
   scrollTo(top: number): void {
-    this.#top = top;
+    // Other pages may load themselves anew, and their readers are elsewhere by then.
+    if (this.#options.content === "pdf") this.#top = top;
     this.#page.relays.orderView(this, { kind: "scrollTo", top });
   }
 

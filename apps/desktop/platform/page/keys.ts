@@ -43,7 +43,11 @@ export class PageKeys {
     };
     addEventListener("keydown", down, { capture: true });
     addEventListener("keyup", (event) => event.isTrusted && this.#up(event), { capture: true });
-    addEventListener("pointerdown", () => (this.#isLooking = false), { capture: true });
+    const turnAway = () => {
+      this.#isLooking = false;
+      this.#views?.forgetAhead();
+    };
+    addEventListener("pointerdown", turnAway, { capture: true });
   }
 
   #down(event: KeyboardEvent): void {
@@ -128,6 +132,8 @@ export class PageKeys {
     const isChord = event.ctrlKey || event.metaKey;
     if (!modifierKeys.has(key) && (isFirst || !isChord))
       this.#views?.lookAhead({ keyAhead: key, isFirst });
+    // The next one closes what is around the file.
+    if (key === "Escape") this.#isLooking = false;
     return true;
   }
 

@@ -12,6 +12,9 @@ const moves = ["wheel", "pointerdown", "keydown", "touchstart"] as const;
 /** The place in a PDF is a share of this: nobody knows at which zoom it is shown again. */
 const allPagesPx = () => document.documentElement.scrollHeight;
 
+/** A lower panel shows the end of the same pages from further down. */
+const lowestPx = () => allPagesPx() - document.documentElement.clientHeight;
+
 export function tellScrollPlace(tell: (top: number) => void, isPdf: boolean): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const rest = () => {
@@ -26,6 +29,7 @@ export function tellScrollPlace(tell: (top: number) => void, isPdf: boolean): vo
 
 /** Gives up as soon as the reader goes elsewhere. */
 export function returnToPlace(place: number, isPdf: boolean): void {
+  if (isPdf && place === 0) return;
   const arrival = new AbortController();
   const { signal } = arrival;
   const options = { signal, capture: true, passive: true };
@@ -33,7 +37,7 @@ export function returnToPlace(place: number, isPdf: boolean): void {
   const end = performance.now() + (isPdf ? PDF_MS : GROWTH_MS);
   const step = () => {
     if (signal.aborted) return;
-    const top = isPdf ? Math.floor(place * allPagesPx()) : place;
+    const top = isPdf ? Math.min(Math.floor(place * allPagesPx()), lowestPx()) : place;
     const wasThere = scrollY >= top - 1;
     scrollTo({ top, behavior: "instant" });
     // The viewer of PDFs begins at the top once more when it has read the pages.

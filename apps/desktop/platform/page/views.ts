@@ -107,9 +107,18 @@ export class PageViews {
   /** The viewer gets a key of somebody who looks for words, and the focus with the first one. */
   lookAhead(key: KeyAhead): void {
     if (key.isFirst) this.#ahead = [];
+    if (key.keyAhead === "Escape" && this.#ahead[0]?.isFirst) {
+      this.forgetAhead();
+      return;
+    }
     this.#ahead.push(key);
     // What was typed by now comes first.
     setTimeout(() => this.#giveAhead());
+  }
+
+  /** Whoever turns to something else looks for nothing there. */
+  forgetAhead(): void {
+    this.#ahead = [];
   }
 
   #giveAhead(): void {

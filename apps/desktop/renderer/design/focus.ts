@@ -42,12 +42,13 @@ export function focusComposer(surface: ComposerSurface): void {
 const PAGE_HEARD_MS = 400;
 let backSince = Number.NEGATIVE_INFINITY;
 
+const endWait = () => {
+  backSince = Number.NEGATIVE_INFINITY;
+};
+
 export function comeBackFromFrame(): void {
   backSince = performance.now();
-  const onKey = () => {
-    backSince = Number.NEGATIVE_INFINITY;
-  };
-  addEventListener("keydown", onKey, { capture: true, once: true });
+  addEventListener("keydown", endWait, { capture: true, once: true });
 }
 
 export const isJustBack = () => performance.now() - backSince < PAGE_HEARD_MS;

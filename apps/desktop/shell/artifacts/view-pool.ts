@@ -145,7 +145,7 @@ export class ArtifactSandboxPool {
     this.#applyPlacement(record);
     record.opened = view.load(path);
     await record.opened;
-    const top = keepsNoPlace(content) ? this.#readingPlaces.find(content) : undefined;
+    const top = isPlaceKeptHere(content) ? this.#readingPlaces.find(content) : undefined;
     if (top !== undefined) view.scrollTo(Number(top));
   }
 
@@ -196,7 +196,7 @@ export class ArtifactSandboxPool {
     });
     view.onScroll((top) => {
       const { content } = record;
-      if (keepsNoPlace(content)) this.#readingPlaces.keep(content, String(top));
+      if (isPlaceKeptHere(content)) this.#readingPlaces.keep(content, String(top));
     });
     view.onLink((url) => this.#openClickedLink(record, url));
     view.onDownload(({ url, suggestedName }) =>
@@ -313,7 +313,7 @@ function differsInAppearance(
 }
 
 /** Viewers of ours tell where their reader is, and lead there, by themselves. */
-function keepsNoPlace({ kind }: ArtifactViewContent): boolean {
+function isPlaceKeptHere({ kind }: ArtifactViewContent): boolean {
   return kind === "html" || kind === "pdf";
 }
 

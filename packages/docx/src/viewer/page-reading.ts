@@ -7,6 +7,7 @@ import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
 import { rectOf } from "../text/rects.ts";
 
 export function startsParagraph(previous: PageRun, run: PageRun): boolean {
@@ -26,9 +27,8 @@ export function goesOn({ paragraph: before }: PageRun, { paragraph: next }: Page
 /** For programs that take copies with their looks. */
 export function looksOf({ paragraph, font, hyperlink, isNoteNumber, isLabel }: PageRun): RunLooks {
   const { source, parts } = paragraph;
-  const { story, storyInstance, path } = source;
   return {
-    paragraph: JSON.stringify([story, storyInstance, path]),
+    paragraph: sourceKey(source),
     parts,
     font,
     link: hyperlink,

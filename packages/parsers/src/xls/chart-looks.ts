@@ -190,7 +190,7 @@ export function textLookMarkup(
 
 const STACKED = 255;
 
-/** Degrees upwards, and behind those the ones downwards. */
+/** Up to 90, these are degrees upwards; 91 to 180 are 1 to 90 degrees downwards. */
 export function turnedBody(turn: number): XmlElement {
   if (turn === STACKED) return element("a:bodyPr", { vert: "wordArtVert" });
   const degrees = turn <= 90 ? -turn : turn <= 180 ? turn - 90 : 0;

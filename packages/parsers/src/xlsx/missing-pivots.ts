@@ -5,6 +5,7 @@ import type { SheetObject } from "@orvane/core/models/workbook";
 import type { CellReader } from "../chart/cell-points.ts";
 import { attribute, child } from "../xml/xml-element.ts";
 import { readCellRange } from "./cell-places.ts";
+import { pivotsOf } from "./sheet-tables.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 /** The cells stretch it to their own size. */
@@ -16,10 +17,8 @@ export function readMissingPivots(
   sheetPart: string,
   cells: CellReader,
 ): readonly SheetObject[] {
-  const { file } = workbook;
-  return file.relationshipsOf(sheetPart).all.flatMap(({ kind, part }) => {
-    if (kind !== "pivotTable" || part === undefined) return [];
-    const stated = attribute(child(file.readXml(part), "x:location"), "ref") ?? "";
+  return pivotsOf(workbook, sheetPart).flatMap((pivot) => {
+    const stated = attribute(child(pivot, "x:location"), "ref") ?? "";
     const range = readCellRange(stated);
     const cellNames = workbook.fullRange(stated, sheetPart);
     // Nobody leaves out the results of so large a sheet.

@@ -77,7 +77,7 @@ export function cellSeenAt(sheet: OpenSheet, cells: CellBook, place: CellAddress
   return place;
 }
 
-/** How far the text of a cell is longer than that, at one of its sides. */
+/** How far the text of a cell reaches past one of its sides. */
 function runBeside(sheet: OpenSheet, cells: CellBook, cell: SheetCell, isBefore: boolean): number {
   context ??= createSurface(1, 1)?.context;
   const look = shownLook(sheet, cells, cell.row, cell.col, cell);

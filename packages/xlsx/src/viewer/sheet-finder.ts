@@ -4,7 +4,6 @@
 import type { SheetRef } from "@orvane/core/models/workbook";
 import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { cellTest, findCells } from "../sheet/find-cells.ts";
-
 import { hasTab, type XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
 
 export interface FoundCell extends CellAddress {

@@ -358,7 +358,7 @@ export class XlsxViewer {
     this.#notes.say("hidden", text, { shown: shown!, count: count! });
   }
 
-  /** The place of one would pass for an empty one. */
+  /** Without a word, a pivot table that was saved without its values passes for empty cells. */
   #tellEmptyPivot({ worksheet: { pivotRanges = [], rows, isCut } }: OpenSheet): void {
     const last = isCut ? (rows.at(-1)?.index ?? 0) : LAST_ROW;
     // The cells of a row are unpacked whenever they are asked for.

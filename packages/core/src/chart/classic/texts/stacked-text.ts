@@ -2,6 +2,7 @@
 // and each line is a column.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
+import { unquoteFamily } from "../../../fonts/family-key.ts";
 import type { LineBox, TextAlignment } from "../../../text/body/body-geometry.ts";
 import { profileLineMetrics } from "../../../text/body/profile-line-metrics.ts";
 import { type PlacedGlyph, placeTextBodyLines } from "../../../text/body/stacked-columns.ts";
@@ -169,7 +170,7 @@ const fontParts = /^(.*?)([\d.]+)px\s+("[^"]*"|[^,]*)/;
 
 function readLettering(font: string): Lettering {
   const [, look = "", sizeText = "", first = ""] = fontParts.exec(font) ?? [];
-  const family = first.replaceAll('"', "").trim();
+  const family = unquoteFamily(first);
   const size = Number(sizeText) || 1;
   const face = { family, bold: /bold|[6-9]00/.test(look), italic: look.includes("italic") };
   const box = profileLineMetrics(face.family, face.bold, face.italic) ?? measuredBox(font, size);
