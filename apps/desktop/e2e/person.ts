@@ -27,10 +27,16 @@ export async function press(app: Application, name: string): Promise<void> {
 
 export const shows = (text: string) => `document.body.innerText.includes(${JSON.stringify(text)})`;
 
-/** Yes, where the shell asks since no page may answer. */
+/** Yes, where the shell asks since no page may answer. It takes none before it could be read. */
 export async function agreeToShell(app: Application): Promise<void> {
-  await app.until(
-    "document.activeElement !== document.body && document.activeElement?.parentElement === document.documentElement",
-  );
-  await pressEnter(app);
+  const isAsking =
+    "document.activeElement !== document.body && document.activeElement?.parentElement === document.documentElement";
+  await app.until(isAsking);
+  const isAnswered = () =>
+    app.until(`!(${isAsking})`, 0, 1000).then(
+      () => true,
+      () => false,
+    );
+  do await pressEnter(app);
+  while (!(await isAnswered()));
 }

@@ -1,10 +1,14 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { showDialog } from "./dialogs.ts";
 import type { Layer } from "./layer.ts";
 
+const layer = { add: (child: HTMLElement) => document.body.append(child) } as Layer;
+afterEach(() => {
+  for (const dialog of document.querySelectorAll("dialog")) dialog.remove();
+});
+
 test("who listens hears the whole question before they can say yes, also with two of them", async () => {
-  const layer = { add: (child: HTMLElement) => document.body.append(child) } as Layer;
   const ask = (message: string, detail: string) => {
     const options = { message, detail, buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
     showDialog(layer, options, () => undefined);
@@ -13,4 +17,33 @@ test("who listens hears the whole question before they can say yes, also with tw
   };
   await ask("Connect this computer?", "Agents can run programs on it.");
   await ask("Quit?", "Two answers are on their way.");
+});
+
+test("nobody says yes to what they had no time to read", async () => {
+  const field = document.body.appendChild(document.createElement("textarea"));
+  onTestFinished(() => field.remove());
+  field.focus();
+  vi.useFakeTimers({ toFake: ["setTimeout", "performance", "requestAnimationFrame"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const at = <Kind extends Event>(event: Kind) =>
+    Object.defineProperty(event, "timeStamp", { value: performance.now() });
+  const write = () => dispatchEvent(at(new KeyboardEvent("keydown", { key: "a" })));
+  const press = () => yes()?.dispatchEvent(at(new MouseEvent("click")));
+  const yes = () => [...document.querySelectorAll("button")].find((one) => one.matches(":focus"));
+
+  const answers: number[] = [];
+  write();
+  const options = { message: "Sure?", buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
+  showDialog(layer, options, ({ button }) => answers.push(button));
+  expect(document.activeElement, "who writes isn't interrupted").toBe(field);
+  vi.advanceTimersByTime(600);
+  expect(yes()?.textContent).toBe("Yes");
+  press();
+  vi.advanceTimersByTime(600);
+  write();
+  press();
+  expect(answers).toEqual([]);
+  vi.advanceTimersByTime(600);
+  press();
+  expect(answers).toEqual([0]);
 });

@@ -2,7 +2,7 @@
 // behind it.
 
 import type { MessageOptions } from "../dialogs.ts";
-import { element, type Layer } from "./layer.ts";
+import { element, focusedElement, type Layer } from "./layer.ts";
 
 export interface DialogAnswer {
   readonly button: number;
@@ -10,6 +10,14 @@ export interface DialogAnswer {
 }
 
 let questions = 0;
+
+/** A yes can be meant only by somebody who has seen the question for so long, and isn't writing. */
+const READ_MS = 500;
+let lastLetter = Number.NEGATIVE_INFINITY;
+const noteLetter = ({ key, timeStamp }: KeyboardEvent) => {
+  if (key !== " " && [...key].length === 1) lastLetter = timeStamp;
+};
+addEventListener("keydown", noteLetter, { capture: true });
 
 /** Screen readers notice only what comes into an element that they know already. */
 const KNOWN_MS = 200;
@@ -20,12 +28,21 @@ export function showDialog(
   options: MessageOptions,
   answer: (answer: DialogAnswer) => void,
 ): void {
+  // The question takes the keys away from what is being written.
+  const restsInMs = lastLetter + READ_MS - performance.now();
+  if (restsInMs > 0 && focusedElement()?.matches("textarea, input, [contenteditable]")) {
+    setTimeout(() => showDialog(layer, options, answer), restsInMs);
+    return;
+  }
+  let seenSince = Number.POSITIVE_INFINITY;
   const box = element("input", { type: "checkbox", checked: options.checkbox?.checked ?? false });
   const buttons = options.buttons.map((label, index) =>
     element("button", {
       textContent: label,
       className: index === options.defaultId ? "default" : "",
-      onclick: () => close(index),
+      onclick({ timeStamp }) {
+        if (timeStamp - Math.max(seenSince, lastLetter) >= READ_MS) close(index);
+      },
     }),
   );
   questions += 1;
@@ -54,10 +71,19 @@ export function showDialog(
     event.preventDefault();
     close(options.cancelId);
   };
-  // The page's own keys rest as long as the question stands.
-  dialog.onkeydown = (event) => event.stopPropagation();
+  dialog.onkeydown = (event) => {
+    // The page's own keys rest as long as the question stands.
+    event.stopPropagation();
+    // An Enter that is still held was for what led here.
+    if (event.repeat && event.key === "Enter") event.preventDefault();
+  };
   layer.add(dialog);
   dialog.showModal();
+  requestAnimationFrame(() =>
+    requestAnimationFrame((now) => {
+      seenSince = now;
+    }),
+  );
   tell(dialog, [options.message, options.detail].filter(Boolean).join(" "));
   buttons[options.defaultId]?.focus();
 }
