@@ -305,6 +305,33 @@ test("A question goes to whom it was begun for, whoever answers meanwhile", asyn
   await expect.element(page.getByPlaceholder(/^Ask Moss/)).toBeVisible();
 });
 
+test("A question begun in one workspace is asked in no other", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  remove = showApplication(core);
+  const field = page.getByRole("textbox");
+  await expect.element(field).toHaveFocus();
+  const go = (workspace: string) =>
+    core.emit("shell", "shell_updated", { ...orchardShell, active_workspace_id: workspace });
+  await userEvent.keyboard("Our salaries");
+  go("w2");
+  await expect.element(field).toHaveValue("");
+  await userEvent.keyboard("Lunch?");
+  go("w1");
+  await expect.element(field).toHaveValue("Our salaries");
+
+  // What was refused goes back to where it was asked.
+  core.answers["conv.sendMessage"] = { ok: false, error: { code: "offline" } };
+  const refuse = core.hold("conv.sendMessage");
+  await userEvent.keyboard("{Enter}");
+  go("w2");
+  await expect.element(field).toHaveValue("Lunch?");
+  refuse();
+  await expect.element(page.getByText(/^Can't connect/)).toBeVisible();
+  await expect.element(field).toHaveValue("Lunch?");
+  go("w1");
+  await expect.element(field).toHaveValue("Our salaries");
+});
+
 test("Quick Ask says that an agent waits for a yes, and opens its question", async () => {
   history.replaceState(null, "", "?surface=quick-ask");
   remove = showApplication(core);

@@ -132,7 +132,9 @@ export function useQuickQuestion(workspaceId: string) {
   const [chosen, setChosen] = useState<string>();
   // Some desktops can't hide the panel, so it closes meanwhile. Another one's answer may come
   // first by then: it is kept as well to whom the person began to write.
-  const { typed, latest, type, forget } = useTyped<"question" | "addressee">("quick-ask");
+  const { typed, latest, type, forget } = useTyped<"question" | "addressee">(
+    `quick-ask/${workspaceId}`,
+  );
   const { question: text = "", addressee } = typed;
   const find = (wanted: string | undefined) => answering.find(({ agent }) => agent.id === wanted);
   const asked = find(chosen) ?? (text ? find(addressee) : undefined) ?? answering[0];
@@ -143,8 +145,7 @@ export function useQuickQuestion(workspaceId: string) {
     "conv.sendMessage",
     t("settings.chat.send_failed"),
   );
-  const onTheirWay = useRef(0);
-  const refused = useRef<string[]>([]);
+  const batches = useRef(new Map<string, { onTheirWay: number; refused: string[] }>());
 
   const send = async () => {
     const content = text.trim();
@@ -153,19 +154,21 @@ export function useQuickQuestion(workspaceId: string) {
     forget();
     const messageId = crypto.randomUUID();
     const at = Date.now();
-    onTheirWay.current += 1;
+    const batch = batches.current.get(workspaceId) ?? { onTheirWay: 0, refused: [] };
+    batches.current.set(workspaceId, batch);
+    batch.onTheirWay += 1;
     const convStreamId = await sessionWith(asked);
     const question = { workspaceId, messageId, content, entities: [], attachmentIds: [] };
     const isSent =
       convStreamId !== undefined && (await sendMessage({ ...question, convStreamId })).ok;
-    onTheirWay.current -= 1;
+    batch.onTheirWay -= 1;
     const { name, avatar } = agent;
     setSent(isSent ? { workspaceId, convStreamId, messageId, name, avatar, at } : null);
-    if (!isSent) refused.current.push(text);
+    if (!isSent) batch.refused.push(text);
     // They come back together: one by one, the last would come to stand first.
-    if (onTheirWay.current > 0 || refused.current.length === 0) return;
+    if (batch.onTheirWay > 0 || batch.refused.length === 0) return;
     const { question: since, addressee: next } = latest();
-    const returned = refused.current.splice(0);
+    const returned = batch.refused.splice(0);
     type({
       question: (since ? [...returned, since] : returned).join("\n"),
       addressee: (since && next) || agent.id,

@@ -170,21 +170,28 @@ export interface TypedFields<Name extends string> {
   readonly forget: () => void;
 }
 
-/** What is typed in a form. It is there again after leaving the form, and the application. */
+/**
+ * What is typed in a form. It is there again after leaving the form, and the application. Words
+ * stay with their place when the form goes on to another one.
+ */
 export function useTyped<Name extends string>(place: string): TypedFields<Name> {
   const texts = useTypedTexts();
   const read = useReadTyped();
-  const [typed, setTyped] = useState(() => read(place) as Typed<Name>);
-  const now = useRef(typed);
-  const keep = (next: Typed<Name>) => {
-    now.current = next;
-    setTyped(next);
-    texts.keep(place, next);
+  const [drawn, setDrawn] = useState(() => ({ place, typed: read(place) as Typed<Name> }));
+  const now = useRef(drawn);
+  if (now.current.place !== place) now.current = { place, typed: read(place) as Typed<Name> };
+  const latest = () =>
+    now.current.place === place ? now.current.typed : (read(place) as Typed<Name>);
+  const keep = (typed: Typed<Name>) => {
+    texts.keep(place, typed);
+    if (now.current.place !== place) return;
+    now.current = { place, typed };
+    setDrawn(now.current);
   };
   return {
-    typed,
-    latest: () => now.current,
-    type: (change) => keep({ ...now.current, ...change }),
+    typed: now.current.typed,
+    latest,
+    type: (change) => keep({ ...latest(), ...change }),
     forget: () => keep({}),
   };
 }

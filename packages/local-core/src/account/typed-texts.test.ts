@@ -52,7 +52,7 @@ test("what is typed and not saved goes with what it belongs to, and leaves no wo
   expect(readFileSync(path, "latin1")).not.toMatch(/badger|otter/);
 });
 
-test("words for other conversations, and forms that only mention one, outlive it", async () => {
+test("words for other conversations, and forms that only mention one, outlive it until their workspace goes", async () => {
   await core.call("POST", "/api/app/agents", { callsign: "Otto" });
   const session = await core.session(workspaceId, "Otto");
   const addressed = JSON.stringify({ question: "otter", addressee: session });
@@ -60,9 +60,10 @@ test("words for other conversations, and forms that only mention one, outlive it
   const keepAll = async () => {
     await keep(`typed ahead/1/${workspaceId} ${session}`, '{"words":"badger"}');
     await keep(other, '{"words":"otter"}');
-    await keep("quick-ask", addressed);
+    await keep(question, addressed);
   };
-  const left = ["quick-ask", other];
+  const question = `quick-ask/${workspaceId}`;
+  const left = [question, other];
 
   await keepAll();
   dropTypedFor(core.core.store, account, session);
@@ -70,4 +71,6 @@ test("words for other conversations, and forms that only mention one, outlive it
   await keepAll();
   await core.call("DELETE", `/api/app/sessions/${session.replace("session:", "")}`);
   expect(await places()).toEqual(left);
+  await core.call("DELETE", `/api/app/workspaces/${workspaceId}`);
+  expect(await places()).toEqual([]);
 });

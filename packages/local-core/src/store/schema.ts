@@ -710,4 +710,15 @@ export const schemaSteps: readonly string[] = [
   INSERT OR REPLACE INTO state
     SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
   `,
+  `
+  -- Words for somebody of a workspace, and for what is to begin there, are no other workspace's.
+  UPDATE typed_texts SET place = place || '/' || coalesce(
+      (SELECT value FROM state WHERE key = 'active_workspace:' || account_key),
+      (SELECT iif(json_valid(shell), shell ->> '$.active_workspace_id', NULL)
+        FROM service_accounts WHERE key = account_key), '')
+    WHERE place IN ('quick-ask', 'new-agent', 'new-group');
+  CREATE TRIGGER workspace_removed AFTER DELETE ON workspaces BEGIN
+    DELETE FROM typed_texts WHERE instr(place, old.id);
+  END;
+  `,
 ];

@@ -112,7 +112,9 @@ function CreateAgentForm({
   const [wanted, setWanted] = useState(noBinding);
   const [model, setModel] = useState<string | null>(null);
   const [thinkingLevel, setThinkingLevel] = useState<string | null>(null);
-  const { typed, type, forget } = useTyped<"name" | "tagline" | "description">("new-agent");
+  const { typed, type, forget } = useTyped<"name" | "tagline" | "description">(
+    `new-agent/${workspaceId}`,
+  );
   const { tagline = "", description = "" } = typed;
   const [submitting, setSubmitting] = useState(false);
   const [nameProblem, setNameProblem] = useState<string>();

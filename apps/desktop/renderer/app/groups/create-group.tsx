@@ -78,7 +78,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   });
   const { agents, people } = usePickable();
   const viewer = useWorkspaceIdentity();
-  const { typed, type, forget } = useTyped<"name">("new-group");
+  const { typed, type, forget } = useTyped<"name">(`new-group/${workspaceId}`);
   const { name = "" } = typed;
   const [touched, setTouched] = useState(false);
   const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
