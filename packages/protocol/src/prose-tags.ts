@@ -1,96 +1,13 @@
-// Which tags a message may hold. All others are text: agents write "<name>" where a name
-// belongs, and "List<String>" where they mean just that.
+// What agents write, for whoever reads it elsewhere than on its page: lists would show its tags,
+// and marks that nothing ends.
 
-import { withCodeBlank } from "./fenced-code.ts";
+import { placesIn } from "./prose/places.ts";
 import { withRemarkTitles } from "./remark-titles.ts";
-
-/** Pages make this of a mention. */
-export const ENTITY_TAG = "orvane-entity";
-
-const known = new Set(
-  (
-    "a b blockquote br code dd del details div dl dt em h1 h2 h3 h4 h5 h6 hr i img ins kbd li ol " +
-    "p picture pre q rp rt ruby s samp section source span strike strong sub summary sup table " +
-    "tbody td tfoot th thead tr tt ul var " +
-    // These have no look here, but their words do.
-    "center font mark small u"
-  ).split(" "),
-);
-const withoutEnd = new Set(["br", "hr", "img", "source"]);
-
-const value = String.raw`"[^"]*"|'[^']*'|[^\s"'=<>\x60]+`;
-const tag = new RegExp(
-  String.raw`<(\/?)([a-z][a-z\d-]*)(?:\s+[a-z_:][\w.:-]*(?:\s*=\s*(?:${value}))?)*\s*\/?>`,
-  "iy",
-);
-/** Only this one attribute stands without a value in what agents write. */
-const sentence = /^<[a-z\d]+\s+(?!open\s*>)[\w.:-]+(?:\s|\/?>)/i;
-/** One word behind the name may be an attribute yet; more of them are a sentence. */
-const unfinished =
-  /<\/?([a-z][a-z\d]*)?(?:\s+(?:[a-z_:][\w.:-]*="[^"]*"\s*)*(?:[a-z_:][\w.:-]*(?:="?[^"]{0,500})?)?\/?)?$/iy;
-
-/** The tags of one passage. */
-export class Tags {
-  readonly #text: string;
-  readonly #ends = new Map<string, number>();
-  readonly #starts = new Map<string, number>();
-
-  constructor(text: string) {
-    this.#text = text;
-  }
-
-  /** How long the tag at this place is; nothing when what stands there is text. */
-  lengthAt(at: number, isByPerson: boolean, isOpen: boolean): number | undefined {
-    tag.lastIndex = at;
-    const [found, slash, written = ""] = tag.exec(this.#text) ?? [];
-    if (found === undefined) return undefined;
-    const name = written.toLowerCase();
-    // Nobody's hand may write a mention; a later step takes it away.
-    const isKnown = name === ENTITY_TAG || (!isByPerson && known.has(name));
-    if (!isKnown) return undefined;
-    const hasPartner =
-      withoutEnd.has(name) ||
-      (slash ? this.#firstStart(name) < at : this.#lastEnd(name) > at) ||
-      // Its end may come yet. "List<B>" and "a<b and c>d" open nothing.
-      (isOpen && written === name && !sentence.test(found));
-    return hasPartner ? found.length : undefined;
-  }
-
-  /** Whether the text ends within what may become a tag. */
-  isBegunAt(at: number): boolean {
-    unfinished.lastIndex = at;
-    const found = unfinished.exec(this.#text);
-    if (!found) return false;
-    const [{ length }, name = ""] = found;
-    const isWhole = length > name.length + 2;
-    return isWhole ? known.has(name) : [...known].some((other) => other.startsWith(name));
-  }
-
-  #firstStart(name: string): number {
-    let first = this.#starts.get(name);
-    if (first === undefined) {
-      const found = this.#text.search(new RegExp(`<${name}[\\s/>]`, "i"));
-      first = found < 0 ? Number.POSITIVE_INFINITY : found;
-      this.#starts.set(name, first);
-    }
-    return first;
-  }
-
-  #lastEnd(name: string): number {
-    let last = this.#ends.get(name);
-    if (last === undefined) {
-      last = this.#text.toLowerCase().lastIndexOf(`</${name}>`);
-      this.#ends.set(name, last);
-    }
-    return last;
-  }
-}
+import { remembered } from "./remembered.ts";
 
 const withinWords = new Set(
   "a b code del em font i ins kbd mark q s samp small span strike strong sub sup u var".split(" "),
 );
-const codeOrTag =
-  /(?<!`)(`+)(?!`)(?:(?!\n[ \t]*\n)[\s\S])*?(?<!`)\1(?!`)|<!--[\s\S]*?(?:-->|(?![\s\S]))|<|&(?:nbsp|amp|lt|gt|quot|apos|#39);/g;
 
 /** Those that agents write where the characters themselves would do. */
 const named: Readonly<Record<string, string>> = {
@@ -102,31 +19,28 @@ const named: Readonly<Record<string, string>> = {
   "&apos;": "'",
   "&#39;": "'",
 };
+const withCharacters = (text: string) =>
+  text.replace(/&[a-z\d#]+;/g, (name) => named[name] ?? name);
+
+const tagOrName = /<[a-z/!]|&[a-z#]/i;
 
 /** What an agent wrote as pages show it: pictures are what they are called, and tags are gone. */
-export function withoutTags(text: string): string {
-  if (!/<[a-z/!]|&[a-z#]/i.test(text)) return text;
-  const prose = withCodeBlank(text, false);
-  const tags = new Tags(prose);
+export const withoutTags = (text: string): string => (tagOrName.test(text) ? asRead(text) : text);
+
+const asRead = remembered((text: string) => {
   const parts: string[] = [];
   let done = 0;
-  for (const { 0: found, index } of prose.matchAll(codeOrTag)) {
-    const character = named[found];
-    if (character !== undefined && index >= done) {
-      parts.push(text.slice(done, index), character);
-      done = index + found.length;
-    }
-    if (index < done || !found.startsWith("<")) continue;
-    const length = found === "<" ? tags.lengthAt(index, false, false) : found.length;
-    if (length === undefined) continue;
-    const written = text.slice(index, index + length);
+  for (const { kind, start, end } of placesIn(text, tagOrName, false)) {
+    if (kind === "address") continue;
+    const written = text.slice(start, end);
     const [, name = ""] = /^<\/?([a-z\d]+)/i.exec(written) ?? [];
     const [, , called = ""] = /\salt\s*=\s*(["'])(.*?)\1/is.exec(written) ?? [];
-    parts.push(text.slice(done, index), withinWords.has(name.toLowerCase()) ? "" : ` ${called} `);
-    done = index + length;
+    const tag = withinWords.has(name.toLowerCase()) ? "" : ` ${called} `;
+    parts.push(withCharacters(text.slice(done, start)), kind === "tag" ? tag : written);
+    done = end;
   }
-  return parts.join("") + text.slice(done);
-}
+  return parts.join("") + withCharacters(text.slice(done));
+}, 300);
 
 /** What an agent wrote, for lists: they would show its tags, and marks that nothing ends. */
 export function answerAsRead(written: string, isCutOff = false): string {

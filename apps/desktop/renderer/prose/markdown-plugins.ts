@@ -2,6 +2,7 @@
 // with the first text that holds one; from then on all bodies share the set that knows them.
 
 import { innerFormula } from "@orvane/protocol/prose/formulas";
+import { remembered } from "@orvane/protocol/remembered";
 import { cjk } from "@streamdown/cjk";
 import type { Element, Root } from "hast";
 import { useEffect, useSyncExternalStore } from "react";
@@ -57,46 +58,39 @@ async function loadMath(): Promise<void> {
       return katex.renderToString(plain, { ...options, macros: { ...otherOrders } });
     }
   };
+  const pictureOf = picturesBy(typeset);
   current = {
     ...markdownPlugins,
     math: {
       name: "katex",
       type: "math",
       remarkPlugin: () => undefined,
-      rehypePlugin: () => (tree: Root) => drawFormulas(tree, typeset),
+      rehypePlugin: () => (tree: Root) => drawFormulas(tree, pictureOf),
     },
   };
   for (const notify of bodies) notify();
 }
 
-const MOST_KNOWN = 500;
-const known = new Map<string, string | undefined>();
+/** Nothing for one that can't be read. It stays as it was written. */
+const picturesBy = (typeset: Typeset) =>
+  remembered((written: string, kind: string) => {
+    try {
+      return typeset(innerFormula(written), kind === "display");
+    } catch {
+      return undefined;
+    }
+  }, 500);
 
-/** Nothing for one that can't be read. */
-function pictureOf(written: string, isDisplay: boolean, typeset: Typeset): string | undefined {
-  const key = `${isDisplay}${written}`;
-  if (known.has(key)) return known.get(key);
-  let picture: string | undefined;
-  try {
-    picture = typeset(innerFormula(written), isDisplay);
-  } catch {
-    // It stays as it was written.
-  }
-  if (known.size >= MOST_KNOWN) known.clear();
-  known.set(key, picture);
-  return picture;
-}
-
-function drawFormulas(parent: Root | Element, typeset: Typeset): void {
+function drawFormulas(parent: Root | Element, pictureOf: ReturnType<typeof picturesBy>): void {
   for (const child of parent.children) {
     if (child.type !== "element") continue;
     if (child.tagName !== formulaTag) {
-      drawFormulas(child, typeset);
+      drawFormulas(child, pictureOf);
       continue;
     }
     const [text] = child.children;
     const written = text?.type === "text" ? text.value : "";
-    const dataPicture = pictureOf(written, child.properties.dataKind === "display", typeset);
+    const dataPicture = pictureOf(written, String(child.properties.dataKind));
     if (dataPicture !== undefined) child.properties = { dataPicture, dataSource: written };
   }
 }

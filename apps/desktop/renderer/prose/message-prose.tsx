@@ -11,7 +11,7 @@ import {
   type ProsePassage,
   readProse,
 } from "@orvane/protocol/prose/prose-text";
-import { ENTITY_TAG } from "@orvane/protocol/prose-tags";
+import { ENTITY_TAG } from "@orvane/protocol/prose/tags";
 import {
   type MouseEvent,
   memo,

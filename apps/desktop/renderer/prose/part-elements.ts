@@ -2,7 +2,7 @@
 // elements of their own for them, also within the HTML that agents write.
 
 import { asText, type Part, type PartInHtml } from "@orvane/protocol/prose/parse";
-import { ENTITY_TAG } from "@orvane/protocol/prose-tags";
+import { ENTITY_TAG } from "@orvane/protocol/prose/tags";
 import type { Element, ElementContent, Root } from "hast";
 import type { InlineCode, Text } from "mdast";
 import { defaultRehypePlugins } from "streamdown";

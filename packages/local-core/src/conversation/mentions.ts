@@ -23,8 +23,6 @@ const everybody = ["all", "所有人", "everyone"].map(
   (name) => ({ kind: "all", id: "all", name, whole: name }) as const,
 );
 
-const codeInLine = /(?<!`)(`+)(?!`)[^`\n]+\1(?!`)/g;
-
 export function mentionsIn(
   { shownToAll }: Pick<CoreBase, "shownToAll">,
   group: GroupRow,
@@ -49,7 +47,7 @@ export function allMentions(
     entities.map((entity) => plainName(optionalText(record(entity), "name") ?? "")),
   );
   const blank = ({ length }: string) => " ".repeat(length);
-  const said = withCodeBlank(content).replace(codeInLine, blank).replace(quotedLines, blank);
+  const said = withCodeBlank(content, "all").replace(quotedLines, blank);
   const absent = others.map(({ name }) => ({ kind: undefined, id: "", name, whole: name }));
   const byHand = calledIn(said, [...callNames(people), ...everybody, ...absent])
     .filter(({ person: { id, whole } }) => id !== "" && !chosen.has(plainName(whole)))

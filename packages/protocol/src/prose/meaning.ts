@@ -2,12 +2,12 @@
 // wherever one of them would begin: "2*3*4" is a sum, and ">5" a number. While a text arrives, what
 // only its next letters can tell is hidden.
 
-import { CodeEnds, codeBehindWords, tellsLanguage } from "../fenced-code.ts";
 import { NestedCode } from "../nested-code.ts";
 import { ownMark, starredName } from "../own-marks.ts";
-import { Tags } from "../prose-tags.ts";
+import { CodeEnds, codeBehindWords, tellsLanguage } from "./code-ends.ts";
 import { formulaAt } from "./formulas.ts";
 import { columnRule } from "./tables.ts";
+import { Tags } from "./tags.ts";
 
 export interface Writing {
   /** People write neither HTML nor names of characters. */
@@ -273,25 +273,21 @@ export class Meaning {
   }
 
   isFence(at: number): boolean {
-    const { text, writing } = this;
-    const [line, marks = ""] = /^(`{3,}|~{3,}).*/.exec(this.lineAt(at)) ?? [];
+    const [line, marks = "", about = ""] = /^(`{3,}|~{3,})(.*)/.exec(this.lineAt(at)) ?? [];
     if (line === undefined) return false;
     const from = at + line.length;
-    const lineStart = this.lineStart(at);
-    const found = this.#codeEnds.find(text, {
-      marks,
-      from,
-      isQuoted: text.slice(lineStart, at).includes(">"),
-      mayEndInLine: writing.isByPerson === true && marks.startsWith("`") && lineStart === at,
-    });
-    if (found?.isInLine && !line.slice(marks.length).includes("`")) {
-      this.#codeInLines.set(at, found.end);
-      this.#goesOnTo = found.end;
+    const mayEndAmongWords = this.writing.isByPerson && this.lineStart(at) === at;
+    const end =
+      mayEndAmongWords && marks.startsWith("`") && !about.includes("`")
+        ? this.#codeEnds.amongWords(this.text, marks, from)
+        : undefined;
+    if (end !== undefined) {
+      this.#codeInLines.set(at, end);
+      this.#goesOnTo = end;
       return false;
     }
-    if (found) return true;
     // What stands beside the marks is all that there is.
-    return this.isUnended || line.trimEnd() === marks || text.slice(from).trim() !== "";
+    return this.isUnended || about.trim() === "" || this.#match(/\S/g, from) !== null;
   }
 
   /** Up to here, marks in the code that begins at this place belong to code within it. */

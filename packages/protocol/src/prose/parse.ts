@@ -4,7 +4,7 @@ import type { Code, Definition, List, ListItem, Literal, Nodes, Parents, Root, T
 import { type Extension, fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import type { Token } from "micromark-util-types";
-import { tellsLanguage } from "../fenced-code.ts";
+import { tellsLanguage } from "./code-ends.ts";
 import { joinRuns } from "./emphasis.ts";
 import { grammarOf } from "./grammar.ts";
 import { isPart, Meaning, type PartKind, type Stretch, type Writing } from "./meaning.ts";
