@@ -7,6 +7,7 @@ import { CompoundFile } from "../compound/compound-file.ts";
 import { paragraphsOf, paragraphText, textRuns } from "../docx/document.fixture.ts";
 import { DocumentReader } from "../docx/document.ts";
 import { DocumentFile } from "../docx/document-file.ts";
+import { child, childrenOf, numberAttribute } from "../xml/xml-element.ts";
 import { DocParts } from "./doc-parts.ts";
 import { storedList } from "./file-header.ts";
 import { readSection } from "./section-markup.ts";
@@ -236,6 +237,22 @@ test("reads text in both widths, with what a hurried program left on its pieces"
     { runs: [{ text: "\u0436" }], alignment: "center" },
   ]);
   expect(paragraphsOf({ body })[1]?.runs[0]).not.toHaveProperty("bold");
+});
+
+test("a letter that a drawing hangs on makes its line no higher", () => {
+  const size = (halfPoints: number) => [0x43, 0x4a, halfPoints, 0];
+  const { parts } = read(
+    writtenDocument([
+      { text: "\u0008", run: [...size(52), 0x55, 0x08, 1] },
+      { text: "a", run: size(30) },
+      { text: "\r", run: size(21) },
+    ]),
+  );
+  const paragraph = child(child(parts.readXml("document"), "w:body"), "w:p");
+  const sizes = childrenOf(paragraph, "w:r").map((run) =>
+    numberAttribute(child(child(run, "w:rPr"), "w:sz"), "w:val"),
+  );
+  expect(sizes).toEqual([21, 30]);
 });
 
 test("knows fields by their numbers where their names are in another language", () => {

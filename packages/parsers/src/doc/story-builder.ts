@@ -27,6 +27,8 @@ export interface StoryContext {
 
 const sign = {
   cellEnd: 0x07,
+  /** A drawing beside the text hangs on it. It makes no line higher, whatever its own size. */
+  drawing: 0x08,
   tab: 0x09,
   line: 0x0b,
   page: 0x0c,
@@ -125,13 +127,13 @@ export class StoryBuilder {
       return labelBefore;
     }
     const section = this.#context.sectionEnd(at);
-    const mark = markOf(this.#document.runAt(at, style).facts);
+    const markFacts = this.#document.runAt(at, style).facts;
     const list = olderList && this.olderLists.next(olderList, labelBefore);
-    const stated = [setting("pStyle", style), ...properties, list, mark, section];
+    const stated = [setting("pStyle", style), ...properties, list, markOf(markFacts), section];
     const look = element("w:pPr", {}, stated);
     if (child(look, "w:pPrChange")) this.#document.hasRevisions = true;
     const isPageBreak = !section && this.#letters.charCodeAt(at) === sign.page;
-    const runs = this.#readRuns(from, isPageBreak ? at + 1 : at, style);
+    const runs = this.#readRuns(from, isPageBreak ? at + 1 : at, style, markFacts.look);
     this.#document.made.add(ELEMENTS_OF_PARAGRAPH);
     const paragraph = {
       name: "w:p",
@@ -145,7 +147,7 @@ export class StoryBuilder {
     return olderList;
   }
 
-  #readRuns(from: number, to: number, style: number): XmlElement[] {
+  #readRuns(from: number, to: number, style: number, markLook: XmlElement): XmlElement[] {
     const { marks } = this.#context;
     const runs: XmlElement[] = [];
     let next = firstMarkFrom(marks, from);
@@ -155,13 +157,22 @@ export class StoryBuilder {
       }
       const { end, facts } = this.#document.runAt(at, style);
       const stop = Math.min(to, end, marks[next]?.letter ?? to);
-      runs.push(this.#runMarkup(at, stop, facts));
+      const look = this.#isAnchor(at, stop, facts) ? markLook : facts.look;
+      runs.push(this.#runMarkup(at, stop, { ...facts, look }));
       at = stop;
     }
     for (let mark = marks[next]; mark && mark.letter <= to; mark = marks[++next]) {
       runs.push(mark.element);
     }
     return runs;
+  }
+
+  #isAnchor(from: number, to: number, { isSpecial }: RunFacts): boolean {
+    if (!isSpecial) return false;
+    for (let at = from; at < to; at++) {
+      if (this.#letters.charCodeAt(at) !== sign.drawing) return false;
+    }
+    return true;
   }
 
   #runMarkup(from: number, to: number, facts: RunFacts): XmlElement {
