@@ -2,7 +2,8 @@
 
 import type { KeyChord } from "../accelerators.ts";
 import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
-import type { RelayReport } from "../page/relay-messages.ts";
+import { letterOf } from "../page/pressed-key.ts";
+import type { PressedViewKey, RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import { waitBriefly } from "../wait-briefly.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
@@ -34,8 +35,6 @@ export interface PageHooks {
 /** As the browser counts held keys. */
 const [CTRL, META, SHIFT] = [2, 4, 8];
 /** What somebody typed last is worth a wait. */
-/** Alt, Ctrl and Meta, as the protocol counts them. With these, a key types no letter. */
-const CHORDS = 1 | 2 | 4;
 const LAST_WORDS_MS = 2000;
 /** A page that crashes again so soon would do so for ever. */
 const RECOVERY_MS = 60_000;
@@ -400,7 +399,7 @@ export class ChromiumPage implements Page {
         if (from.view) this.relays.order({ kind: "searchView" });
         return;
       case "keyForView":
-        void this.#pressInView(report);
+        [...this.views].find(({ host }) => host === report.view)?.press(report.key, report.isBack);
         return;
       case "link":
         if (from.view) return;
@@ -414,16 +413,12 @@ export class ChromiumPage implements Page {
     this.#hooks.report(report);
   }
 
-  async #pressInView(report: Extract<RelayReport, { kind: "keyForView" }>): Promise<void> {
-    const { key } = report;
-    const view = [...this.views].find(({ host }) => host === report.view);
-    if (view) this.relays.orderView(view, { kind: "hearKeys" });
-    // One that is just closing needs no keys.
-    await view?.focus().catch(() => undefined);
+  /** Whoever has the focus by then hears the key. */
+  async press(key: PressedViewKey): Promise<void> {
     // A space only scrolls if it types its letter, too.
-    const isLetter = [...key.key].length === 1 && (key.modifiers & CHORDS) === 0;
-    const typed = isLetter ? { type: "keyDown", text: key.key } : { type: "rawKeyDown" };
-    this.#session?.tell("Input.dispatchKeyEvent", { ...typed, ...key });
+    const text = key.key === "Enter" ? "\r" : letterOf(key);
+    const typed = text ? { type: "keyDown", text } : { type: "rawKeyDown" };
+    await this.#session?.call("Input.dispatchKeyEvent", { ...typed, ...key });
   }
 
   async #canPaste(): Promise<boolean> {

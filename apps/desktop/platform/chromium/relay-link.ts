@@ -11,7 +11,7 @@ const frameOrders = new Set<HostOrder["kind"]>([
   "watchKeys",
   "watchChord",
   "watchEscape",
-  "hearKeys",
+  "hearKey",
   "scrollTo",
   "zoomPdf",
 ]);

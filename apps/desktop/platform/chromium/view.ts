@@ -4,7 +4,7 @@
 import { mayGuest } from "@orvane/protocol/guest-rights";
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
-import type { RelayReport } from "../page/relay-messages.ts";
+import type { PressedViewKey, RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import { cancel } from "./body-server.ts";
 import type { DevToolsSession } from "./devtools.ts";
@@ -33,6 +33,7 @@ export class ChromiumView implements View, Guest {
   readonly #reached = new Set<string>();
   #loaded: (() => void) | undefined;
   #loading: Promise<void> = Promise.resolve();
+  #pressing: Promise<void> = Promise.resolve();
   readonly #gone = new Signal<[reason: string]>();
   readonly #input = new Signal<["mouseDown" | "keyDown"]>();
   readonly #escape = new Signal();
@@ -182,6 +183,20 @@ export class ChromiumView implements View, Guest {
 
   downloads(url: string, suggestedName: string): void {
     this.#download.fire({ url, suggestedName });
+  }
+
+  /** One key after the other, in the order in which they were pressed. */
+  press(key: PressedViewKey, isBack: boolean): void {
+    // One that is just closing needs no keys.
+    this.#pressing = this.#pressing.then(() => this.#press(key, isBack)).catch(() => undefined);
+  }
+
+  async #press(key: PressedViewKey, isBack: boolean): Promise<void> {
+    this.#page.relays.orderView(this, { kind: "hearKey", key });
+    // Whoever has left since then means another place.
+    if (isBack) await this.ping();
+    else await this.focus();
+    if (!isBack || this.hasFocus()) await this.#page.press(key);
   }
 
   async focus(): Promise<void> {

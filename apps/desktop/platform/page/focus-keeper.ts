@@ -3,6 +3,14 @@
 // elsewhere. So whoever had the focus gets it back, and a page that goes on is stopped.
 
 import { focusedElement } from "./layer.ts";
+import {
+  isSameKey,
+  letterOf,
+  modifierKeys,
+  pressedKey,
+  USED_BY_INPUT_METHOD,
+} from "./pressed-key.ts";
+import type { HostOrder, PressedViewKey } from "./relay-messages.ts";
 
 /** What a frame tells the window around it. No page knows these texts. */
 const news = {
@@ -15,10 +23,12 @@ const news = {
 };
 /** The name of frames that the browser's own viewer fills, which can't bear messages. */
 export const PDF_FRAME = "pdf";
-/** Before a letter that was typed while the focus wasn't there by right. */
+/** Before a key that was pressed while the frame didn't know the focus to be there by right. */
 const TYPED = "ORVANE_BRIDGE_KEY typed ";
 /** What the window tells a frame: the focus is there by right. Nobody else can speak for it. */
 const YOURS = "orvane: yours";
+/** The same, of a key that the window has heard for the frame, and that comes by way of the host. */
+const COMING = "orvane: a key is coming";
 
 /** A page may reach for the focus this often, as many do when they open, and never gets it. */
 const MOST_TRIES = 2;
@@ -32,15 +42,17 @@ export class FocusKeeper {
   #next: Window | "any" | "searched" | undefined;
   /** It had to give the focus back, and may yet tell of a press. */
   #refused: HTMLIFrameElement | undefined;
-  /** Letters for whoever gets the focus back. */
-  #typed = "";
+  /** The host is about to bring the focus to this one. */
+  #awaited: HTMLIFrameElement | undefined;
+  /** Keys of frames that had yet to know whose they are. */
+  #typed: { readonly key: PressedViewKey; readonly source: MessageEventSource | null }[] = [];
   /** Where they belong: others may have come after them by then. */
   #caret = 0;
   readonly #tries = new WeakMap<HTMLIFrameElement, number>();
   readonly #viewers = new WeakSet<HTMLIFrameElement>();
 
-  /** A frame has the focus by right, but was yet to hear so when this was typed there. */
-  onLetter = (_frame: HTMLIFrameElement, _letter: string) => {};
+  /** A frame has the focus by right, but was yet to hear so when this was pressed there. */
+  onKey = (_frame: HTMLIFrameElement, _key: PressedViewKey) => {};
 
   /** Whether the browser searches this one. */
   isSearched = (_frame: HTMLIFrameElement) => false;
@@ -65,7 +77,11 @@ export class FocusKeeper {
       setTimeout(() => event.defaultPrevented && own(false));
     };
     addEventListener("keydown", keyDown, { capture: true });
-    addEventListener("pointerdown", () => own(false), { capture: true });
+    const pointerDown = () => {
+      own(false);
+      this.#awaited = undefined;
+    };
+    addEventListener("pointerdown", pointerDown, { capture: true });
     addEventListener("message", (event) => this.#hear(event), { capture: true });
   }
 
@@ -82,7 +98,20 @@ export class FocusKeeper {
     this.#viewers.add(viewer);
   }
 
+  /** The host takes a key there, and the focus, unless the person turns elsewhere before. */
+  expectKey(frame: HTMLIFrameElement): void {
+    this.#awaited = frame;
+    if (frame.name !== PDF_FRAME) frame.contentWindow?.postMessage(COMING, "*");
+    // Whoever did turn elsewhere gets the focus back, and the frame isn't to blame.
+    this.#tries.delete(frame);
+  }
+
+  get isAwaited(): boolean {
+    return this.#awaited?.isConnected === true;
+  }
+
   give(frame: HTMLIFrameElement): void {
+    this.#awaited = undefined;
     this.#holder = frame;
     if (frame.name !== PDF_FRAME) frame.contentWindow?.postMessage(YOURS, "*");
     frame.focus();
@@ -93,15 +122,16 @@ export class FocusKeeper {
     if (isFrame(focused)) return;
     this.#holder = focused;
     this.#next = undefined;
+    this.#awaited = undefined;
   }
 
   #hear(event: MessageEvent): void {
     const { data, source } = event;
     // The key is put in later, and has another length.
-    const [, letter] = typeof data === "string" ? data.split(TYPED) : [];
-    if (letter === undefined && !Object.values(news).includes(data)) return;
+    const [, key] = typeof data === "string" ? data.split(TYPED) : [];
+    if (key === undefined && !Object.values(news).includes(data)) return;
     event.stopImmediatePropagation();
-    this.#typed += letter ?? "";
+    if (key !== undefined) this.#typed.push({ key: JSON.parse(key), source });
     if (data === news.leaving) this.#next = "any";
     if (data === news.pressed) {
       this.#next = outermostFrame(source as Window);
@@ -117,8 +147,8 @@ export class FocusKeeper {
     if (!isFrame(frame)) this.#giveLetters();
     if (!isFrame(frame) || frame !== this.#holder) return;
     // They were for this frame, and for no field that has the focus later.
-    for (const typed of this.#typed) this.onLetter(frame, typed);
-    this.#typed = "";
+    for (const typed of this.#typed.splice(0))
+      if (typed.source === frame.contentWindow) this.onKey(frame, typed.key);
     if (
       source &&
       data === news.asking &&
@@ -129,9 +159,11 @@ export class FocusKeeper {
   }
 
   #giveLetters(): void {
-    const letters = this.#typed;
+    const letters = this.#typed
+      .splice(0)
+      .map(({ key }) => letterOf(key))
+      .join("");
     const field = this.#holder;
-    this.#typed = "";
     if (!letters || !isTextField(field)) return;
     const end = field.selectionEnd ?? 0;
     field.setSelectionRange(this.#caret, this.#caret);
@@ -149,10 +181,15 @@ export class FocusKeeper {
     if (frame === this.#holder) return;
     const isFound = this.#next === "searched" && this.isSearched(frame);
     const isReadOn = this.#viewers.has(frame) && !isTextField(this.#holder);
-    if (isFound || isReadOn || this.#next === "any" || this.#next === frame.contentWindow) {
+    const isPressed = this.#next === frame.contentWindow;
+    const isSent = this.#awaited === frame;
+    if (isFound || isReadOn || isPressed || isSent || this.#next === "any") {
       this.#holder = frame;
       this.#next = undefined;
-      this.#typed = "";
+      this.#awaited = undefined;
+      // Its page may have asked before the focus was seen there.
+      if (isSent && frame.name !== PDF_FRAME) frame.contentWindow?.postMessage(YOURS, "*");
+      if (isPressed) this.#typed = [];
     } else if (frame.matches(":hover") && !isLast) setTimeout(() => this.#look(true), PRESS_MS);
     else this.#refuse(frame);
   }
@@ -170,10 +207,13 @@ export class FocusKeeper {
 
 /**
  * Called in every frame of a window, before its page's scripts. They hear no key until the person
- * has pressed there, or the window says that the focus is theirs. What comes back says the same,
- * for the host to call before it sends a key, which would overtake the window's word.
+ * has pressed there, or the window says that the focus is theirs. Keys that come before go to the
+ * window, and back by way of the host if they were for this frame; those behind them do the same,
+ * to keep their order. What this returns tells of each that the host is about to send.
  */
-export function tellFocusKeeper(): () => void {
+export function tellFocusKeeper(
+  isOfView: () => boolean,
+): (coming: Extract<HostOrder, { kind: "hearKey" }>) => void {
   const tell = (text: string) => window.top?.postMessage(text, "*");
   // Scripts of PDFs rest, and nobody else hears the keys.
   const isPdf =
@@ -182,9 +222,20 @@ export function tellFocusKeeper(): () => void {
       origin.startsWith("chrome-extension:"),
     );
   let isOurs = false;
+  /** Whether the last key was let through, and so what it types. */
+  let isHeard = false;
+  let coming: PressedViewKey | undefined;
+  /** How many keys have yet to come by way of the host. */
+  let away = 0;
+  const startAnew = (isByRight: boolean) => {
+    isOurs = isByRight;
+    isHeard = false;
+    coming = undefined;
+    away = 0;
+  };
   const pressed = ({ isTrusted }: Event) => {
     if (!isTrusted) return;
-    isOurs = true;
+    startAnew(true);
     tell(news.pressed);
   };
   // Whoever lets something go there means that place, too.
@@ -192,28 +243,36 @@ export function tellFocusKeeper(): () => void {
   addEventListener(
     "message",
     (event) => {
-      if (event.data !== YOURS || event.source !== window.top) return;
+      if (![YOURS, COMING].includes(event.data) || event.source !== window.top) return;
       event.stopImmediatePropagation();
-      isOurs = true;
+      if (event.data === YOURS) isOurs = true;
+      else away += 1;
     },
     { capture: true },
   );
   const onKey = (event: KeyboardEvent) => {
     if (!event.isTrusted) return;
-    if (isOurs || isPdf) {
-      if (event.type === "keydown" && isTab(event)) tell(news.leaving);
+    const isDown = event.type === "keydown";
+    const key = pressedKey(event);
+    const isComing = isDown && coming !== undefined && isSameKey(coming, key);
+    if (isComing) coming = undefined;
+    const isNext = isOurs && !(isDown && (coming || away > 0));
+    if (isDown) isHeard = isComing || isNext;
+    if (isComing || isNext || isPdf) {
+      if (isDown && isTab(event)) tell(news.leaving);
       return;
     }
     event.stopImmediatePropagation();
-    if (event.type !== "keydown") return;
+    if (!isDown) return;
     event.preventDefault();
-    const isLetter = [...event.key].length === 1 && !event.ctrlKey && !event.metaKey;
-    if (isLetter) tell(TYPED + event.key);
+    if (modifierKeys.has(event.key) || event.keyCode === USED_BY_INPUT_METHOD) return;
+    if (isOfView() && window.parent === window.top) away += 1;
+    tell(TYPED + JSON.stringify(key));
   };
   // An input method hands its words over without keys, and they can't be refused. They come to
   // nobody once no field has the focus.
   const onWords = (event: InputEvent | CompositionEvent) => {
-    if (isOurs || isPdf || !event.isTrusted) return;
+    if (isOurs || isHeard || isPdf || !event.isTrusted) return;
     event.stopImmediatePropagation();
     event.preventDefault();
     if (event.target instanceof HTMLElement) event.target.blur();
@@ -225,11 +284,13 @@ export function tellFocusKeeper(): () => void {
   // The window may have been out of use meanwhile, or another frame had the focus.
   addEventListener("focus", () => tell(isPdf ? news.moved : news.asking));
   addEventListener("blur", () => {
-    isOurs = false;
+    startAnew(false);
     tell(news.moved);
   });
-  return () => {
-    isOurs = true;
+  return ({ key }) => {
+    coming = key;
+    // It may have been faster than the window's word of it.
+    away -= 1;
   };
 }
 

@@ -7,13 +7,11 @@ import { MENU_KEY, RECORDS_KEYS } from "@orvane/protocol/bridge";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { isChord, type KeyChord } from "../accelerators.ts";
 import type { PageMenus } from "./menus.ts";
-import type { HostOrder, PressedViewKey, RelayReport } from "./relay-messages.ts";
+import { modifierKeys, pressedKey, USED_BY_INPUT_METHOD } from "./pressed-key.ts";
+import type { HostOrder, RelayReport } from "./relay-messages.ts";
 import type { EnteredView, PageViews } from "./views.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
-
-/** Whoever composes signs has other uses for many keys, also with Ctrl. */
-const USED_BY_INPUT_METHOD = 229;
 
 export class PageKeys {
   heldChord: KeyChord | undefined;
@@ -65,12 +63,14 @@ export class PageKeys {
     const isBrowsers = view?.isSearched || (!isAhead && this.#views?.searcher === "browser");
     if (isBrowsers && this.#isFind(event)) {
       event.stopImmediatePropagation();
+      if (view) this.#views?.enter(view);
       this.#views?.searched();
       this.#report({ kind: "search" });
     } else if (view) {
       event.preventDefault();
       event.stopImmediatePropagation();
-      this.#report({ kind: "keyForView", view: view.name, key: pressedKey(event) });
+      this.#views?.sendTo(view);
+      this.#report({ kind: "keyForView", view: view.name, key: pressedKey(event), isBack: false });
     } else if (isMenus || isAhead || this.#isTooEarly(event) || this.#isTaken(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
@@ -118,7 +118,15 @@ export class PageKeys {
   }
 
   #viewFor(event: KeyboardEvent): EnteredView | undefined {
-    return this.#isToRead(event) || zoomStepOf(event) ? this.#views?.enter() : undefined;
+    const isMeant = this.#isToRead(event) || zoomStepOf(event) || this.#isNext(event);
+    return isMeant ? this.#views?.around : undefined;
+  }
+
+  /** What follows a key for a view is for it, too, though the focus has yet to get there. */
+  #isNext(event: KeyboardEvent): boolean {
+    if (!this.#views?.isSending || event.keyCode === USED_BY_INPUT_METHOD) return false;
+    const isOwn = modifierKeys.has(event.key) || event.key === "Escape" || event.key === "Tab";
+    return !isOwn && !this.watched.keys.some(({ chord }) => isChord(chord, event));
   }
 
   /** Whoever looks for words in a file that is on its way may have typed them before it is there. */
@@ -178,20 +186,12 @@ export class PageKeys {
   }
 }
 
-const modifierKeys = new Set(["Alt", "AltGraph", "CapsLock", "Control", "Meta", "Shift"]);
 /** Letters, what changes them, and what looks for them. */
 const keysAhead = /^(?:.|Backspace|Enter|Escape|Alt|AltGraph|CapsLock|Control|Meta|Shift)$/u;
 const readingKeys = new Set([
   ...["ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"],
   ...["PageUp", "PageDown", "Home", "End", " "],
 ]);
-
-function pressedKey(event: KeyboardEvent): PressedViewKey {
-  const { key, code, keyCode, altKey, ctrlKey, metaKey, shiftKey } = event;
-  const held = [altKey, ctrlKey, metaKey, shiftKey];
-  const modifiers = held.reduce((sum, isHeld, bit) => sum + (isHeld ? 2 ** bit : 0), 0);
-  return { key, code, windowsVirtualKeyCode: keyCode, modifiers };
-}
 
 /** The host closes the browser's search bar by this, which no keyboard sends. */
 function isForSearchBar({ key, keyCode }: KeyboardEvent): boolean {

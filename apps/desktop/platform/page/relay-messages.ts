@@ -21,8 +21,16 @@ export type RelayReport =
   | { readonly kind: "painted" }
   | { readonly kind: "chordRepeated" }
   | { readonly kind: "keyUp" }
-  /** The view has the focus by now, and gets the key that brought it there. */
-  | { readonly kind: "keyForView"; readonly view: string; readonly key: PressedViewKey }
+  /**
+   * The view gets this key, and the focus with it. One that is back was pressed there before the
+   * view knew that it may hear keys.
+   */
+  | {
+      readonly kind: "keyForView";
+      readonly view: string;
+      readonly key: PressedViewKey;
+      readonly isBack: boolean;
+    }
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }
@@ -77,8 +85,8 @@ export type HostOrder =
       readonly use: ViewOptions["escape"];
       readonly isSearched: boolean;
     }
-  /** The view gets the focus, and a key right after. */
-  | { readonly kind: "hearKeys" }
+  /** The view gets this key next. */
+  | { readonly kind: "hearKey"; readonly key: PressedViewKey }
   /** The browser is about to search a view, and nothing around it. */
   | { readonly kind: "searchView" }
   /** Its page scrolls there, once it is that long. */

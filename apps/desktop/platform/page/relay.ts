@@ -129,6 +129,10 @@ function serveWindow(): void {
   });
   const views: PageViews = new PageViews(focus);
   const keys = new PageKeys(report, menus, views);
+  focus.onKey = (frame, key) => {
+    const view = views.nameOf(frame);
+    if (view) report({ kind: "keyForView", view, key, isBack: true });
+  };
   const notices = new PageNotices(report);
   const dragged = new DraggedFile();
   const pointer = { x: 0, y: 0 };
@@ -195,7 +199,7 @@ function serveWindow(): void {
         views.searched();
         break;
       case "watchEscape":
-      case "hearKeys":
+      case "hearKey":
       case "scrollTo":
       case "zoomPdf":
     }
@@ -204,7 +208,7 @@ function serveWindow(): void {
 
 function serveFrame(): void {
   const keys = new PageKeys(report);
-  const hearKeys = tellFocusKeeper();
+  const hearKey = tellFocusKeeper(() => keys.escape !== undefined);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
   let mayOpen = false;
@@ -244,7 +248,7 @@ function serveFrame(): void {
     if (order.kind === "watchEscape") keys.escape = order;
     if (order.kind === "scrollTo" && isScrolled) returnToPlace(order.top, isPdf);
     if (order.kind === "zoomPdf") zoomPdf?.(order.step);
-    if (order.kind === "hearKeys" && window.parent === window.top) hearKeys();
+    if (order.kind === "hearKey" && window.parent === window.top) hearKey(order);
   };
 }
 

@@ -46,9 +46,6 @@ export class PageViews {
   constructor(focus: FocusKeeper) {
     this.#focus = focus;
     focus.isSearched = (frame) => this.#searched.has(this.nameOf(frame) ?? "");
-    focus.onLetter = (frame, keyAhead) => {
-      if (this.#asking.has(frame)) frame.contentWindow?.postMessage(keyOf(keyAhead), "*");
-    };
     addEventListener("message", ({ source, data }) => {
       if (data !== WANTS_FOCUS) return;
       const frame = [...this.#asking].find(({ contentWindow }) => contentWindow === source);
@@ -56,18 +53,35 @@ export class PageViews {
     });
   }
 
-  /** The view that the focus is around has it from then on. */
-  enter(): EnteredView | undefined {
+  /** The view that the focus is around. */
+  get around(): EnteredView | undefined {
     const { activeElement } = document;
     // Keys that nobody in particular gets scroll what was clicked last.
     if (activeElement === document.body) return undefined;
     for (const [name, frame] of this.#frames) {
       if (!this.#isAround(activeElement, frame) || isCovered(frame)) continue;
       if (this.#coming.has(frame)) return undefined;
-      this.#focus.give(frame);
       return { name, isSearched: this.#searched.has(name) };
     }
     return undefined;
+  }
+
+  enter({ name }: EnteredView): void {
+    const frame = this.#frames.get(name);
+    if (frame) this.#focus.give(frame);
+  }
+
+  /**
+   * The host is about to bring it a key, and the focus. Until then, the page hears all that is
+   * typed: once it gave the focus away itself, keys on their way to the page would be lost.
+   */
+  sendTo({ name }: EnteredView): void {
+    const frame = this.#frames.get(name);
+    if (frame) this.#focus.expectKey(frame);
+  }
+
+  get isSending(): boolean {
+    return this.#focus.isAwaited;
   }
 
   /**
@@ -236,10 +250,6 @@ export class PageViews {
 /** A view's zoom counts for the lengths of its frame, too. */
 function unzoomed(px: number): string {
   return `calc(${px}px / var(--view-zoom, 1))`;
-}
-
-function keyOf(keyAhead: string): KeyAhead {
-  return { keyAhead, isFirst: false };
 }
 
 /** The element in whose place a view is about to appear. */

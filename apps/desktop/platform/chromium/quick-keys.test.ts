@@ -1,0 +1,65 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { ChromiumPage } from "./page.ts";
+import { startTestHost, type TestHost } from "./test-host.ts";
+
+let running: TestHost;
+let owner: ChromiumPage;
+beforeAll(async () => {
+  running = await startTestHost();
+  ({ page: owner } = await running.open(
+    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>',
+  ));
+});
+afterAll(() => running.end());
+
+const CTRL = 2;
+const keys = [
+  ["End", 35],
+  ["PageUp", 33],
+  ["-", 189, CTRL],
+  ["=", 187, CTRL],
+  ["x", 88],
+  ["Home", 36],
+  ["PageDown", 34],
+] as const;
+
+// The first one brings the focus there, which takes a while. The others come to the page around
+// the view, or to the view before it knows that they are meant for it.
+test.each([
+  ["one after the other", ""],
+  ["at once, while the window is busy", "window"],
+  ["at once, while the view is busy", "view"],
+])("keys typed %s reach a view in their order, each once", async (speed, busy) => {
+  const html = `<script>heard = [];
+    addEventListener("keydown", ({ key }) => heard.push(key));</script>`;
+  const view = running.openView({
+    owner,
+    host: `${speed.replaceAll(/\W/g, "-")}.invalid`,
+    background: "#fff",
+    content: "page",
+    escape: "shared",
+    answer: async () => ({
+      status: 200,
+      headers: [["Content-Type", "text/html"]],
+      body: new TextEncoder().encode(html),
+    }),
+  });
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await owner.evaluate("panel.focus()");
+  const work = "for (const start = performance.now(); performance.now() - start < 100; );";
+  if (busy) void (busy === "view" ? view : owner).evaluate(work);
+  const pressed: Promise<unknown>[] = [];
+  for (const [key, windowsVirtualKeyCode, modifiers = 0] of keys)
+    for (const type of ["rawKeyDown", "keyUp"]) {
+      const event = { type, key, modifiers, windowsVirtualKeyCode };
+      pressed.push(owner.protocol("Input.dispatchKeyEvent", event));
+      if (speed === "one after the other") await pressed.at(-1);
+    }
+  await Promise.all(pressed);
+  await vi.waitFor(
+    async () => expect(await view.evaluate("heard.join()")).toBe(keys.map(([key]) => key).join()),
+    10_000,
+  );
+  view.close();
+});

@@ -1,0 +1,33 @@
+// A key on its way into a view, which the host presses there once more.
+
+import type { PressedViewKey } from "./relay-messages.ts";
+
+/** Alt, Ctrl and Meta, as the protocol counts them. With these, a key types nothing. */
+const CHORDS = 1 | 2 | 4;
+/** Whoever composes signs has other uses for many keys, also with Ctrl. */
+export const USED_BY_INPUT_METHOD = 229;
+export const modifierKeys = new Set(["Alt", "AltGraph", "CapsLock", "Control", "Meta", "Shift"]);
+
+/** What is read of a browser's key event. */
+interface KeyOfPage
+  extends Readonly<Record<"altKey" | "ctrlKey" | "metaKey" | "shiftKey", boolean>> {
+  readonly key: string;
+  readonly code: string;
+  readonly keyCode: number;
+}
+
+export function pressedKey(event: KeyOfPage): PressedViewKey {
+  const { key, code, keyCode, altKey, ctrlKey, metaKey, shiftKey } = event;
+  const held = [altKey, ctrlKey, metaKey, shiftKey];
+  const modifiers = held.reduce((sum, isHeld, bit) => sum + (isHeld ? 2 ** bit : 0), 0);
+  return { key, code, windowsVirtualKeyCode: keyCode, modifiers };
+}
+
+export function isSameKey(one: PressedViewKey, other: PressedViewKey): boolean {
+  return one.key === other.key && one.modifiers === other.modifiers;
+}
+
+/** The letter that the key types, if it types one. */
+export function letterOf({ key, modifiers }: PressedViewKey): string {
+  return [...key].length === 1 && (modifiers & CHORDS) === 0 ? key : "";
+}
