@@ -2,7 +2,7 @@ import { createSocket } from "node:dgram";
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { Readable } from "node:stream";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { HostRequest, ViewOptions } from "../host.ts";
 import type { ChromiumPage } from "./page.ts";
 import { startTestHost, type TestHost } from "./test-host.ts";
@@ -10,6 +10,7 @@ import type { ChromiumView } from "./view.ts";
 
 let running: TestHost;
 let owner: ChromiumPage;
+const views: ChromiumView[] = [];
 beforeAll(async () => {
   running = await startTestHost();
   ({ page: owner } = await running.open(
@@ -17,6 +18,17 @@ beforeAll(async () => {
   ));
 });
 afterAll(() => running.end());
+
+afterEach(async () => {
+  for (const view of views.splice(0)) view.close();
+  await owner.evaluate("document.body?.replaceChildren('Workbench')");
+});
+
+/** Whoever has just opened a view has the focus around it. */
+async function focusAround(): Promise<void> {
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+}
 
 let lastView = 0;
 function openView(
@@ -50,6 +62,7 @@ function openView(
     },
     ...more,
   });
+  views.push(view);
   return { view, asked };
 }
 
@@ -115,7 +128,6 @@ test("nothing gets out of a view but what its owner answers", async () => {
   expect(asked.map(({ url }) => new URL(url).pathname).sort()).toEqual([
     ...["/", "/", "/a", "/c", "/d", "/e"],
   ]);
-  view.close();
   tcp.close();
   udp.close();
 });
@@ -162,7 +174,6 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   await pressEscape();
   await vi.waitFor(() => expect(escaped).toHaveBeenCalledOnce());
   expect(await view.capture("png")).toMatch(/^data:image\/png;base64,.{100}/);
-  view.close();
 });
 
 async function zoomBy(key: string): Promise<void> {
@@ -176,8 +187,7 @@ test("a page grows in its place by the browser's keys, but for those that it ans
   </script>`);
   view.place({ x: 100, y: 60, width: 220, height: 110 });
   await view.load("/");
-  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
-    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+  await focusAround();
   const size = () => view.evaluate("[innerWidth, innerHeight].join()");
   await zoomBy("=");
   await vi.waitFor(async () => expect(await size()).toBe("200,100"));
@@ -188,8 +198,6 @@ test("a page grows in its place by the browser's keys, but for those that it ans
   await vi.waitFor(async () => expect(await size()).toBe("176,88"));
   await zoomBy("0");
   await vi.waitFor(async () => expect(await size()).toBe("220,110"));
-  await owner.evaluate("panel.remove()");
-  view.close();
 });
 
 test("a page that takes the focus hears no key, and who was typing gets the letters", async () => {
@@ -210,8 +218,6 @@ test("a page that takes the focus hears no key, and who was typing gets the lett
   }
   await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("secret"));
   expect(await view.evaluate("heard + field.value")).toBe("");
-  await owner.evaluate("message.remove()");
-  view.close();
 });
 
 test("a page that takes the focus gets no words of an input method", async () => {
@@ -236,19 +242,24 @@ test("a page that takes the focus gets no words of an input method", async () =>
     );
     expect(await view.evaluate("heard + field.value")).toBe("");
   }
-  await owner.evaluate("message.remove()");
-  view.close();
 });
 
 test("words that somebody drops on a field of a page are put in", async () => {
   const { view } = openView('<input id="field" style="width: 180px; height: 100px">');
   view.place({ x: 100, y: 60, width: 200, height: 120 });
   await view.load("/");
+  await view.evaluate('addEventListener("dragover", () => { isOver = true; })');
   const data = { items: [{ mimeType: "text/plain", data: "badger" }], dragOperationsMask: 1 };
-  for (const type of ["dragEnter", "dragOver", "drop"])
-    await owner.protocol("Input.dispatchDragEvent", { type, x: 150, y: 110, data });
+  const drag = (type: string) =>
+    owner.protocol("Input.dispatchDragEvent", { type, x: 150, y: 110, data });
+  // The browser finds a frame by what it has painted last.
+  await vi.waitFor(async () => {
+    await drag("dragEnter");
+    await drag("dragOver");
+    expect(await view.evaluate("globalThis.isOver")).toBe(true);
+  });
+  await drag("drop");
   await vi.waitFor(async () => expect(await view.evaluate("field.value")).toBe("badger"));
-  view.close();
 });
 
 test("the browser's own menu stays out of views", async () => {
@@ -263,7 +274,6 @@ test("the browser's own menu stays out of views", async () => {
       await owner.protocol("Input.dispatchMouseEvent", { type, ...mouse });
     expect(await view.evaluate("globalThis.isHeld")).toBe(true);
   }, 10_000);
-  view.close();
 });
 
 test("a viewer of ours leaves the menu the keys that it doesn't answer, the browser's own too", async () => {
@@ -280,9 +290,7 @@ test("a viewer of ours leaves the menu the keys that it doesn't answer, the brow
   );
   view.place({ x: 100, y: 60, width: 200, height: 120 });
   await view.load("/");
-  await owner.evaluate(
-    `document.body.insertAdjacentHTML("beforeend", '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`,
-  );
+  await focusAround();
   const end = { key: "End", code: "End", windowsVirtualKeyCode: 35 };
   await owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...end });
   await vi.waitFor(() => expect(view.hasFocus()).toBe(true), 10_000);
@@ -293,15 +301,13 @@ test("a viewer of ours leaves the menu the keys that it doesn't answer, the brow
   }
   await vi.waitFor(() => expect(chosen).toEqual(["K", "G"]));
   running.host.menus.setApplicationMenu([]);
-  view.close();
 });
 
 test("an open menu keeps its keys, though the focus is around a view", async () => {
   const { view } = openView("text");
   view.place({ x: 100, y: 60, width: 200, height: 120 });
   await view.load("/");
-  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
-    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+  await focusAround();
   const press = (key: string, windowsVirtualKeyCode = 40) => {
     const pressed = { key, code: key, windowsVirtualKeyCode };
     return owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...pressed });
@@ -316,8 +322,6 @@ test("an open menu keeps its keys, though the focus is around a view", async () 
   // Nothing is open any more.
   await press("ArrowDown");
   await vi.waitFor(() => expect(view.hasFocus()).toBe(true), 10_000);
-  await owner.evaluate("panel.remove()");
-  view.close();
 });
 
 test.each([
@@ -335,12 +339,9 @@ test.each([
     const { view } = openView('<body style="height: 5000px">text');
     view.place({ x: 100, y: 60, width: 200, height: 120 });
     await view.load("/");
-    await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
-    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+    await focusAround();
     await owner.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...key });
     await vi.waitFor(async () => expect(await view.evaluate(done)).toBe(true), 3000);
-    await owner.evaluate("panel.remove()");
-    view.close();
   },
 );
 
@@ -398,7 +399,6 @@ test.each([
   const { view: next } = openView("next");
   await next.load("/");
   expect(await next.evaluate("document.body.innerText")).toBe("next");
-  next.close();
 });
 
 test("a view without a document says so, and others open", async () => {
@@ -410,7 +410,6 @@ test("a view without a document says so, and others open", async () => {
   const { view: next } = openView("next");
   await next.load("/");
   expect(await next.evaluate("document.body.innerText")).toBe("next");
-  next.close();
 });
 
 const MIB = 1024 * 1024;
@@ -486,7 +485,6 @@ test("a link in a PDF leads to whoever opens it, and its scripts rest", {
   );
   expect(gone).not.toHaveBeenCalled();
   expect(new Set(asked)).toEqual(new Set([view.host]));
-  view.close();
 });
 
 test("a PDF of 80 MB shows in the browser's own viewer", { timeout: 120_000 }, async () => {
@@ -516,8 +514,7 @@ test("a PDF of 80 MB shows in the browser's own viewer", { timeout: 120_000 }, a
   await vi.waitFor(async () => expect(await isRedAt(300)).toBe(true), rarely);
 
   // Whoever has the focus around it zooms and reads on by keyboard.
-  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
-    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+  await focusAround();
   expect(await isRedAt(370)).toBe(false);
   await zoomBy("=");
   await zoomBy("=");
@@ -527,8 +524,6 @@ test("a PDF of 80 MB shows in the browser's own viewer", { timeout: 120_000 }, a
   const next = { key: "PageDown", code: "PageDown", windowsVirtualKeyCode: 34 };
   await owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...next });
   await vi.waitFor(async () => expect(await isRedAt(300)).toBe(false), rarely);
-  await owner.evaluate("panel.remove()");
-  view.close();
 });
 
 test.each([
@@ -550,7 +545,6 @@ test.each([
   await vi.waitFor(() => expect(gone).toHaveBeenCalledWith(reason), 50_000);
   expect(await calm.evaluate("1 + 1")).toBe(2);
   expect(gone).toHaveBeenCalledOnce();
-  calm.close();
 });
 
 test("a page in a card that never rests is ended, and its element hears of it", async () => {
@@ -562,7 +556,6 @@ test("a page in a card that never rests is ended, and its element hears of it", 
     card.addEventListener("orvane-frame-ended", () => { ended += 1; });
     document.body.append(card); 1`);
   await vi.waitFor(async () => expect(await owner.evaluate("ended")).toBe(1), 50_000);
-  await owner.evaluate("card.remove()");
 });
 
 test.each([
@@ -591,7 +584,6 @@ test.each([
     card.src = "https://card.invalid/";
     document.body.append(card); 1`);
   await vi.waitFor(async () => expect(await owner.evaluate("heard")).toBe(1), 50_000);
-  await owner.evaluate("card.remove()");
   expect(elsewhere).not.toHaveBeenCalled();
 });
 
