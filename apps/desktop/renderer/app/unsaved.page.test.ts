@@ -96,3 +96,23 @@ test("The first words in a group made with the menu are its first message", asyn
   await expect.element(page.getByPlaceholder(/^Message the group/)).toHaveValue("Welcome all");
   await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
 });
+
+test("The first words for a new agent reach nobody else, however long its conversation takes", async () => {
+  const answer = core.answers["api.request"] as (asked: { readonly method: string }) => object;
+  const agent = { id: "scout", callsign: "Scout", avatar: null, runtime_kind: "cloud" };
+  core.answers["api.request"] = (asked: { readonly method: string }) =>
+    asked.method === "POST" ? { agent } : answer(asked);
+  core.answers["conv.prepareSession"] = { convStreamId: "session:scout" };
+  const release = core.hold("conv.prepareSession");
+  await beginNew("New agent");
+  await field("Name").fill("Scout");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  await userEvent.keyboard("Hello Scout{Enter}");
+  release();
+  await vi.waitFor(() =>
+    expect(core.called("conv.sendMessage")).toMatchObject([
+      { convStreamId: "session:scout", content: "Hello Scout" },
+    ]),
+  );
+});

@@ -51,11 +51,11 @@ export function CreateAgentDialog() {
   const goTo = useGoTo();
   const { setCreateAgentOpen, openSettings } = useWorkbenchActions();
   const close = () => setCreateAgentOpen(false);
-  const startWith = async ({ id, callsign, avatar, runtime_kind, model }: AgentRecord) => {
+  const startWith = ({ id, callsign, avatar, runtime_kind, model }: AgentRecord) => {
     close();
     const agent = { id, name: callsign, avatar, runtime_kind, model_id: model };
-    const convStreamId = await prepareSession(core, workspaceId, agent);
-    if (convStreamId) goTo({ convStreamId: convStreamId });
+    // What is typed from here on is for the new agent.
+    goTo({ find: () => prepareSession(core, workspaceId, agent) });
   };
   return (
     <Dialog open={open} onOpenChange={setCreateAgentOpen}>
@@ -78,7 +78,7 @@ export function CreateAgentDialog() {
 }
 
 interface CreateAgentFormProps {
-  readonly onCreated: (agent: AgentRecord) => Promise<void>;
+  readonly onCreated: (agent: AgentRecord) => void;
   readonly onBrowseAgentMarketplace: () => void;
   readonly onConnectRuntime: () => void;
 }
@@ -170,7 +170,7 @@ function CreateAgentForm({
     });
     if (result.ok) {
       forget();
-      await onCreated(result.data.agent);
+      onCreated(result.data.agent);
     } else if (result.error.code === "callsign_taken") setNameProblem(nameTaken);
     else if (runtimeFailures.includes(result.error.code)) setWanted({ ...binding, programId: "" });
     setSubmitting(false);
