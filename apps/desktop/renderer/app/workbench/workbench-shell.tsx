@@ -159,12 +159,19 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
   const lastKnown = useRef(workspaces);
   useEffect(() => {
     if (!isStuck || fallback === undefined) return;
-    const { activeWorkspaceId } = getState();
-    if (isOwn && activeWorkspaceId !== "" && !left.has(activeWorkspaceId)) {
+    const { activeWorkspaceId, activeConvStreamId } = getState();
+    const isTaken = isOwn && activeWorkspaceId !== "" && !left.has(activeWorkspaceId);
+    if (isTaken) {
       const name = lastKnown.current.find(({ id }) => id === activeWorkspaceId)?.name;
       toast.warning(gone, name ? { description: name } : {});
     }
-    goTo({ workspaceId: fallback, page: null });
+    // Whoever was writing goes on for a moment, and nobody in the other workspace is to read it. So
+    // it opens where the lost conversation would be.
+    goTo(
+      isTaken && activeConvStreamId
+        ? { workspaceId: fallback, convStreamId: activeConvStreamId }
+        : { workspaceId: fallback, page: null },
+    );
   }, [isStuck, fallback, goTo, getState, isOwn, left, toast, gone]);
   useEffect(() => {
     if (!isGone) lastKnown.current = workspaces;

@@ -1,3 +1,4 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -246,16 +247,27 @@ test("Being offline is told after two seconds, an expired sign-in at once and al
   expect(scrollWidth).toBe(clientWidth);
 });
 
-test("A workspace that is gone gives way to one that exists, and its people are told", async () => {
+test("A workspace that is gone gives way to one that exists, where nobody reads what was for it", async () => {
   const rest = { ...orchardShell, workspaces: orchardShell.workspaces.slice(1) };
   await open();
+  await userEvent.keyboard("Our sala");
+  const { "conv.open": conversation } = core.answers;
+  core.answers["conv.open"] = coreFailure("not_found", "not_found", "Gone");
   core.answers["workspace.getShell"] = { ...rest, active_workspace_id: "w2" };
   core.emit("shell", "shell_updated", { ...rest, active_workspace_id: "w2" });
-  await shown("This content no longer exists or you can't access it");
   const [lost] = orchardShell.workspaces;
   await shown(`can't access it${lost?.name}`);
-  await shown("Wren was here");
+  await expect.element(row("Wren")).toBeVisible();
+  await userEvent.keyboard("ries{Enter}");
+  await shown("The conversation, agent or link may have been archived or removed.");
+  await userEvent.keyboard("are{Enter}");
   expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
+
+  core.answers["conv.open"] = conversation;
+  await row("Wren").click();
+  await shown("Wren was here");
+  await expect.element(page.getByRole("textbox", { name: /Wren/ })).toHaveValue("");
+  expect(core.called("conv.sendMessage")).toEqual([]);
 });
 
 test("Whoever was removed from all of a service's spaces is told, and sees nothing of them", async () => {
