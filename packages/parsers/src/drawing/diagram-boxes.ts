@@ -19,24 +19,22 @@ const GAP = 0.1;
 const MOST_POINTS = 18;
 export const LEAST_POINTS = 6;
 const DEEPEST_LEVEL = 8;
+/** Nobody can read more in one picture, and every text costs as much as a shape. */
+const MOST_TEXTS = 1000;
 
 /** A `p:spTree` of shapes that fill the size; nothing for data without any text. */
 export function diagramBoxes(data: XmlElement | undefined, size: Size): XmlElement | undefined {
-  const boxes = diagramPoints(data)
-    .map((points) =>
+  const boxes = readableBoxes(
+    diagramPoints(data).map((points) =>
       points.flatMap(({ level, texts }) =>
         texts.map((markup): BoxParagraph => ({ markup, level })),
       ),
-    )
-    .filter((paragraphs) => paragraphs.length > 0);
+    ),
+  );
   if (boxes.length === 0) return undefined;
   const height = size.height / boxes.length;
   const inner = { width: size.width, height: height * (1 - GAP) };
-  // Not by spreading: a diagram may have more boxes than a call takes arguments.
-  const points = boxes.reduce(
-    (least, paragraphs) => Math.min(least, fittingPoints(paragraphs, inner)),
-    MOST_POINTS,
-  );
+  const points = Math.min(...boxes.map((paragraphs) => fittingPoints(paragraphs, inner)));
   return element(
     "p:spTree",
     {},
@@ -50,6 +48,24 @@ export interface BoxParagraph {
   readonly markup: XmlElement;
   readonly level: number;
 }
+
+/** The boxes with any text. Dots in the last one stand for what is too much. */
+function readableBoxes(boxes: readonly (readonly BoxParagraph[])[]): (readonly BoxParagraph[])[] {
+  const readable: (readonly BoxParagraph[])[] = [];
+  let room = MOST_TEXTS;
+  for (const paragraphs of boxes) {
+    if (paragraphs.length === 0) continue;
+    if (paragraphs.length > room) return [...readable, [...paragraphs.slice(0, room), dots]];
+    readable.push(paragraphs);
+    room -= paragraphs.length;
+  }
+  return readable;
+}
+
+const dots: BoxParagraph = {
+  markup: element("a:p", {}, [element("a:r", {}, [element("a:t", {}, "…")])]),
+  level: 0,
+};
 
 /** An estimate: a letter is half as wide as it is high. */
 export function fittingPoints(
