@@ -325,15 +325,11 @@ export abstract class DocumentViewer<
       reading: format,
       unitCount: () => this.unitCount,
       hasPlace: isSearched,
-      readRuns: async (unit) =>
-        this.document ? readUnitRuns(format, this.document, unit, width(unit)) : [],
-      readLooks: async (unit) => {
+      readRuns: async (unit, hasLooks) => {
         const { document } = this;
         if (!document) return [];
-        const collect = format.collectLooks?.bind(format);
-        return collect
-          ? collect(document, unit)
-          : readUnitRuns(format, document, unit, width(unit));
+        const withLooks = hasLooks ? format.collectLooks?.(document, unit) : undefined;
+        return withLooks ?? readUnitRuns(format, document, unit, width(unit));
       },
       looksOf: (run, unit) => this.document && format.looksOf?.(this.document, run, unit),
       whenComplete: async () => {

@@ -48,6 +48,8 @@ export interface DrawingRecords {
 
 interface DrawnShapes {
   readonly shapes: readonly ArtShape[];
+  /** With the members of groups. */
+  readonly all: readonly ArtShape[];
   readonly parts: ShapeParts;
 }
 
@@ -70,21 +72,21 @@ export function readDrawnShapes(
       texts.map((record) => readDrawnText(record, surroundings.fontOf)),
     ),
   };
-  return { shapes, parts };
+  return { shapes, all, parts };
 }
 
 export function readDrawings(
   records: DrawingRecords,
   surroundings: SheetSurroundings,
 ): SheetObjects {
-  const { shapes, parts } = readDrawnShapes(records, surroundings);
+  const { shapes, all, parts } = readDrawnShapes(records, surroundings);
   const size = sizeMeter(surroundings);
   return readMarkup(
     shapes.map((shape) => {
       const anchor = readAnchor(shape.clientAnchor, surroundings);
       return anchor && anchorMarkup(anchor, sheetShapeMarkup(shape, size(anchor), parts));
     }),
-    [...chartLinks([...parts.objects.values()]), ...shapeLinks(shapes.flatMap(withMembers))],
+    [...chartLinks([...parts.objects.values()]), ...shapeLinks(all)],
     surroundings,
   );
 }

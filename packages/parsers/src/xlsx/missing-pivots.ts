@@ -3,9 +3,8 @@
 
 import type { SheetObject } from "@orvane/core/models/workbook";
 import type { CellReader } from "../chart/cell-points.ts";
-import { attribute, child } from "../xml/xml-element.ts";
+import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { readCellRange } from "./cell-places.ts";
-import { pivotsOf } from "./sheet-tables.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 /** The cells stretch it to their own size. */
@@ -15,9 +14,10 @@ const place = { x: 0, y: 0, rotation: 0, flipH: false, flipV: false };
 export function readMissingPivots(
   workbook: WorkbookFile,
   sheetPart: string,
+  pivots: readonly XmlElement[],
   cells: CellReader,
 ): readonly SheetObject[] {
-  return pivotsOf(workbook, sheetPart).flatMap((pivot) => {
+  return pivots.flatMap((pivot) => {
     const stated = attribute(child(pivot, "x:location"), "ref") ?? "";
     const range = readCellRange(stated);
     const cellNames = workbook.fullRange(stated, sheetPart);

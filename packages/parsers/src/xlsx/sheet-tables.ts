@@ -2,7 +2,7 @@
 // style looks there.
 
 import type { CellRange, SheetTable, TablePart, TablePartKind } from "@orvane/core/models/workbook";
-import { isUnreadable } from "../source/coded-failure.ts";
+import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
   booleanAttribute,
@@ -18,12 +18,13 @@ import { readChange, readLine } from "./cell-styles.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 /** The tables that sum up others. */
-export function pivotsOf({ file }: WorkbookFile, sheetPart: string): XmlElement[] {
-  return file
-    .relationshipsOf(sheetPart)
-    .all.flatMap(({ kind, part }) =>
+export function pivotsOf({ file }: WorkbookFile, sheetPart: string): readonly XmlElement[] {
+  const { all } = file.relationshipsOf(sheetPart);
+  return unlessUnreadable(() =>
+    all.flatMap(({ kind, part }) =>
       kind === "pivotTable" && part !== undefined ? [file.readXml(part)] : [],
-    );
+    ),
+  );
 }
 
 /** Where they stand. Those for which nothing is chosen yet have nothing to show. */

@@ -30,7 +30,7 @@ import {
   usualColumnWidth,
   widthWithin,
 } from "./sheet-measures.ts";
-import { pivotRanges, pivotsOf, readTables } from "./sheet-tables.ts";
+import { pivotRanges, readTables } from "./sheet-tables.ts";
 import { readSparklines } from "./sparklines.ts";
 import { withLinkedTexts } from "./text-boxes.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -41,10 +41,10 @@ export function readWorksheet(
   root: XmlElement,
   part: string,
   name: string,
+  pivots: readonly XmlElement[],
 ): Worksheet {
   const format = child(root, "x:sheetFormatPr");
   const view = child(child(root, "x:sheetViews"), "x:sheetView");
-  const pivots = unlessUnreadable(() => pivotsOf(workbook, part));
   const tables = unlessUnreadable(() => readTables(workbook, root, part, pivots));
   const pivotPlaces = pivotRanges(pivots);
   const sparklines = readSparklines(root, workbook.colors);
@@ -113,13 +113,14 @@ export function readObjects(
   workbook: WorkbookFile,
   sheetPart: string,
   root: XmlElement,
+  pivots: readonly XmlElement[],
 ): SheetObjects {
   const { file } = workbook;
   const cells = cellReader(workbook);
   const older = readOlderObjects(workbook, sheetPart, root, cells);
-  const pivots = unlessUnreadable(() => readMissingPivots(workbook, sheetPart, cells));
+  const outlines = unlessUnreadable(() => readMissingPivots(workbook, sheetPart, pivots, cells));
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
-  if (part === undefined) return { ...older, objects: [...pivots, ...older.objects.values()] };
+  if (part === undefined) return { ...older, objects: [...outlines, ...older.objects.values()] };
   const readCell = (range: string) => cells.read(workbook.fullRange(range, sheetPart))[0]?.[0];
   const drawing = {
     file,
@@ -134,7 +135,7 @@ export function readObjects(
   const { objects, partFailures = [] } = readSheetDrawing(drawing, older.objects);
   const failures = [...partFailures, ...(older.partFailures ?? [])];
   return {
-    objects: [...pivots, ...objects],
+    objects: [...outlines, ...objects],
     ...(failures.length > 0 && { partFailures: failures }),
   };
 }

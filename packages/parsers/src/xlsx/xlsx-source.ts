@@ -8,6 +8,7 @@ import { CellPictures } from "./cell-pictures.ts";
 import { readStyles } from "./cell-styles.ts";
 import { type PageTexts, readPageTexts } from "./page-texts.ts";
 import { readRows } from "./sheet-cells.ts";
+import { pivotsOf } from "./sheet-tables.ts";
 import { WorkbookFile } from "./workbook-file.ts";
 import { readObjects, readWorksheet } from "./worksheet.ts";
 import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
@@ -85,14 +86,15 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     const part = this.#partOf(index);
     if (part === undefined) throw new Error("The package does not have the sheet");
     const { tree, children } = workbook.file.readLongXml(part, "x:sheetData", { item: "row" });
-    const worksheet = readWorksheet(workbook, tree, part, name);
+    const pivots = pivotsOf(workbook, part);
+    const worksheet = readWorksheet(workbook, tree, part, name, pivots);
     const rows = workbook.results.addTo(name, readRows(children, workbook));
     const pictures = new CellPictures(workbook, worksheet);
     return {
       worksheet,
       rows: pictures.takeFrom(rows),
       readObjects: () => {
-        const { objects, ...others } = readObjects(workbook, part, tree);
+        const { objects, ...others } = readObjects(workbook, part, tree, pivots);
         return { ...others, objects: [...pictures.objects, ...objects] };
       },
       borrowCells: () => borrowCells(worksheet, workbook),

@@ -32,6 +32,11 @@ export interface CellHintsHooks {
   onFollow(link: FoundLink): void;
 }
 
+interface PickedText {
+  readonly place: CellAddress;
+  readonly text: string | undefined;
+}
+
 const CARD_WIDTH = 280;
 
 export class CellHints {
@@ -51,6 +56,8 @@ export class CellHints {
   #cutText: string | undefined;
   /** A remark, or all of a text that is cut. */
   #told: CellComment | string | undefined;
+  /** What of its text the cell that keys have picked can't show. */
+  #picked: (Omit<ShownCells, "links"> & PickedText) | undefined;
   #pressed: CellAddress | undefined;
 
   constructor(root: HTMLElement, surface: SheetSurface, picker: CellPicker, hooks: CellHintsHooks) {
@@ -107,7 +114,7 @@ export class CellHints {
     );
     const comment =
       sheet && places.map((place) => commentAt(sheet, place)).find((one) => one !== undefined);
-    const told = comment ?? (shown && this.#isPickedByKeys ? cutTextAt(shown, focus) : undefined);
+    const told = comment ?? (shown && this.#isPickedByKeys ? this.#pickedText(shown) : undefined);
     if (told !== this.#told) {
       this.#told = told;
       this.#place.replaceChildren(...(told === undefined ? [] : [this.#cardOf(told)]));
@@ -127,6 +134,18 @@ export class CellHints {
     const { x, y } = comment ? placeOfCard(cell, height, host) : placeBelow(cell, height, host);
     const start = host.offsetLeft + host.clientLeft;
     Object.assign(this.#place.style, { left: `${start + x}px`, top: `${host.offsetTop + y}px` });
+  }
+
+  /** Measured once for each cell: this is asked for whenever the sheet is painted. */
+  #pickedText(shown: ShownCells): string | undefined {
+    const { sheet, cells } = shown;
+    const place = cornerOf(sheet, this.#picker.selection.focus);
+    const known = this.#picked;
+    if (known?.sheet === sheet && known.cells === cells && isSame(known.place, place))
+      return known.text;
+    const text = textOfCutCell(sheet, cells, place);
+    this.#picked = { sheet, cells, place, text };
+    return text;
   }
 
   #cardOf(told: CellComment | string): HTMLElement {
@@ -215,10 +234,6 @@ function placeBelow(
 ): SurfacePoint {
   const x = Math.max(0, Math.min(left, clientWidth - CARD_WIDTH));
   return { x, y: bottom + height <= clientHeight ? bottom : Math.max(0, top - height) };
-}
-
-function cutTextAt({ sheet, cells }: ShownCells, place: CellAddress): string | undefined {
-  return textOfCutCell(sheet, cells, cornerOf(sheet, place));
 }
 
 function cornerOf(sheet: OpenSheet, place: CellAddress): CellAddress {

@@ -31,10 +31,8 @@ export interface TextSelectionHooks<Run extends TextRun> {
   unitCount(): number;
   /** Whether the unit has a place in the document as it is shown. */
   hasPlace(unit: number): boolean;
-  /** Reads the runs of a unit that is not on the page. */
-  readRuns(unit: number): Promise<readonly Run[]>;
-  /** The same with the looks of the text, which takes longer. */
-  readLooks(unit: number): Promise<readonly Run[]>;
+  /** Reads the runs of a unit that is not on the page. The looks of its text take longer. */
+  readRuns(unit: number, hasLooks: boolean): Promise<readonly Run[]>;
   readonly looksOf: LooksOf<Run>;
   /** Ends when all units are there. */
   whenComplete(): Promise<void>;
@@ -381,8 +379,8 @@ export class TextSelection<Run extends TextRun> {
     const pause = pauses();
     for (const unit of units) {
       if (marked !== this.#marked) return undefined;
-      const read = hasLooks ? this.#hooks.readLooks : this.#hooks.readRuns;
-      copied.add(unit, this.textOf(unit) ?? { runs: await read(unit) });
+      const text = this.textOf(unit) ?? { runs: await this.#hooks.readRuns(unit, hasLooks) };
+      copied.add(unit, text);
       await pause();
     }
     if (marked !== this.#marked) return undefined;

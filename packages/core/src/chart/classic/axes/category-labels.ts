@@ -121,9 +121,10 @@ export function layoutCategoryLabels(
   if (typeof authored === "string") {
     const most = chartHeight * LARGEST_STACK_SHARE;
     const stack = (own: readonly AxisLabel[]) => stackLabels(own, authored, { font, color }, most);
-    const needed = Math.max(...stack(labels).map(({ stacked }) => stacked.w));
+    const all = stack(labels);
+    const needed = Math.max(...all.map(({ stacked }) => stacked.w));
     const skip = wanted < 1 ? Math.max(fewest, Math.ceil(needed / band)) : fewest;
-    const shown = stack(labelsAt(categories, skip));
+    const shown = skip === fewest ? all : stack(labelsAt(categories, skip));
     const height = Math.max(...shown.map(({ stacked }) => stacked.h));
     const overhang = overhangOf(shown, width, ({ stacked }) => stacked.w);
     return { ...lettering, skip, shown, angle: 0, height, overhang };
@@ -256,9 +257,10 @@ export function layoutSideLabels(
     const most = height * LARGEST_STACK_SHARE;
     const stack = (step: number) =>
       stackLabels(labelsAt(categories, step), angle, { font, color }, most);
-    const tallest = Math.max(...stack(fewest).map(({ stacked }) => stacked.h)) + SPACING * scale;
+    const all = stack(fewest);
+    const tallest = Math.max(...all.map(({ stacked }) => stacked.h)) + SPACING * scale;
     const skip = wanted < 1 ? Math.max(fewest, Math.ceil(tallest / band)) : fewest;
-    const shown = besidePlot(stack(skip), height);
+    const shown = besidePlot(skip === fewest ? all : stack(skip), height);
     const widest = Math.max(...shown.map(({ stacked }) => stacked.w));
     return { ...noCategoryLabels, font, fontPx, color, skip, shown, height: widest };
   }

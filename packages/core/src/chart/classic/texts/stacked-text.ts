@@ -47,6 +47,11 @@ export interface StackedText {
   readonly glyphs: readonly PlacedGlyph<Glyph>[];
 }
 
+/** Whether the first column stands on the right. */
+export function beginsRight(mode: UprightMode): boolean {
+  return mode === "wordArtVertRtl" || mode === "eaVert";
+}
+
 /** A column that would be longer than `longest` goes on in another one. */
 export function stackText(
   allRuns: readonly StackedRun[],
@@ -58,7 +63,7 @@ export function stackText(
   const glyphsOf = glyphSource(mode);
   const wrap = Number.isFinite(longest);
   const height = wrap ? roomForWords(runs, longest, glyphsOf) : 0;
-  const beginsRight = mode === "wordArtVertRtl" || mode === "eaVert";
+  const isFromRight = beginsRight(mode);
   const { glyphs, blockWidth } = placeTextBodyLines(
     [
       {
@@ -68,7 +73,7 @@ export function stackText(
       },
     ],
     {
-      direction: beginsRight ? "wordArtVertRtl" : "wordArtVert",
+      direction: isFromRight ? "wordArtVertRtl" : "wordArtVert",
       // The columns count from this place to either side.
       rect: { left: 0, top: 0, width: 0, height },
       wrap,
@@ -87,7 +92,7 @@ export function stackText(
     h: Math.max(0, bottom - top),
     glyphs: seen.map((glyph) => ({
       ...glyph,
-      axisX: glyph.axisX + (beginsRight ? blockWidth : 0),
+      axisX: glyph.axisX + (isFromRight ? blockWidth : 0),
       cellTop: glyph.cellTop - top,
     })),
   };

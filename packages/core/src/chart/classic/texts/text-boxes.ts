@@ -10,7 +10,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import type { ChartTextBox } from "../../look-model.ts";
 import { emuToUnits, fontSizeToUnits } from "../chart-units.ts";
 import { LINE_HEIGHT_RATIO, layoutRichLines, paintRichLine, type RichLine } from "./rich-lines.ts";
-import { paintStackedText, runsOfLines, stackText } from "./stacked-text.ts";
+import { beginsRight, paintStackedText, runsOfLines, stackText } from "./stacked-text.ts";
 
 /** So much of the free room lies before a line. */
 const sides = { l: 0, ctr: 0.5, r: 1 } as const;
@@ -101,8 +101,7 @@ function paintText(
     const longest = box.wrap === "none" ? Number.POSITIVE_INFINITY : innerHeight;
     const stacked = stackText(runs, mode, longest);
     // The first column stands where the first line would.
-    const isFromRight = mode === "wordArtVertRtl" || mode === "eaVert";
-    const before = (innerWidth - stacked.w) * (isFromRight ? 1 - share : share);
+    const before = (innerWidth - stacked.w) * (beginsRight(mode) ? 1 - share : share);
     const above = (innerHeight - stacked.h) * sides[box.paragraphs[0]?.align ?? "l"];
     paintStackedText(context, stacked, left + before, top + above);
     return;
