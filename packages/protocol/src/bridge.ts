@@ -34,15 +34,6 @@ export const AWAITS_VIEW = "data-awaits-view";
 /** An element that gives a view its place names the view's slot here, until it lets go of it. */
 export const VIEW_SLOT = "data-view-slot";
 
-/**
- * Somebody looks for words in the file of a viewer, and the focus is still on its way there. Each
- * key comes by itself; the first one opens the search.
- */
-export interface KeyAhead {
-  readonly keyAhead: string;
-  readonly isFirst: boolean;
-}
-
 /** Names an office document to its viewer, which starts before there is one. It is encoded as in a URL. */
 export const FILE_NAME_HEADER = "orvane-file-name";
 

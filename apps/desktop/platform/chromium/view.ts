@@ -200,8 +200,11 @@ export class ChromiumView implements View, Guest {
   }
 
   async focus(): Promise<void> {
-    // The person has pressed a key for it.
-    await this.#reader?.call("Runtime.evaluate", { expression: "focus()", userGesture: true });
+    // The person has pressed a key for it. Only where the pages of a PDF have the focus can they be
+    // copied.
+    const expression =
+      this.#options.content === "pdf" ? "(document.embeds[0] ?? window).focus()" : "focus()";
+    await this.#reader?.call("Runtime.evaluate", { expression, userGesture: true });
   }
 
   /** Where the document of a PDF begins, which comes late. */

@@ -31,6 +31,8 @@ export class PageKeys {
     this.#report = report;
     this.#menus = menus;
     this.#views = views;
+    if (views)
+      views.press = (view, key) => report({ kind: "keyForView", view, key, isBack: false });
     // Only the person's own: a script in a frame could act any other.
     const left = (event: KeyboardEvent) => event.isTrusted && this.#left(event);
     const down = (event: KeyboardEvent) => {
@@ -69,8 +71,7 @@ export class PageKeys {
     } else if (view) {
       event.preventDefault();
       event.stopImmediatePropagation();
-      this.#views?.sendTo(view);
-      this.#report({ kind: "keyForView", view: view.name, key: pressedKey(event), isBack: false });
+      this.#views?.send(view.name, pressedKey(event));
     } else if (isMenus || isAhead || this.#isTooEarly(event) || this.#isTaken(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
@@ -139,7 +140,7 @@ export class PageKeys {
     if (!this.#isLooking) return false;
     const isChord = event.ctrlKey || event.metaKey;
     if (!modifierKeys.has(key) && (isFirst || !isChord))
-      this.#views?.lookAhead({ keyAhead: key, isFirst });
+      this.#views?.lookAhead(pressedKey(event), isFirst);
     // The next one closes what is around the file.
     if (key === "Escape") this.#isLooking = false;
     return true;

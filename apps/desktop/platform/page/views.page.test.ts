@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { FocusKeeper } from "./focus-keeper.ts";
 import { PageKeys } from "./keys.ts";
+import type { RelayReport } from "./relay-messages.ts";
 import { PageViews } from "./views.ts";
 
 const html = `<input><script>
@@ -58,15 +59,14 @@ test("words that are looked for in a file on its way wait for its viewer, and no
   panel.innerHTML = placeOf("before");
   document.body.append(panel);
   const views = new PageViews(new FocusKeeper(() => undefined));
-  const keys = new PageKeys(() => undefined, undefined, views);
+  const heard: string[] = [];
+  const hear = (report: RelayReport) =>
+    report.kind === "keyForView" && heard.push(`${report.view} ${report.key.key}`);
+  const keys = new PageKeys(hear, undefined, views);
   const chord = { key: "F", ctrl: true, alt: false, shift: false, meta: false };
   keys.watched = { kind: "watchKeys", keys: [], blocked: [], find: [chord] };
-  const heard: string[] = [];
-  const hear = ({ data }: MessageEvent) => Array.isArray(data) && heard.push(data.join(" "));
-  addEventListener("message", hear);
   const open = (view: string) => {
-    const tells = `<script>onmessage = ({ data }) => data.keyAhead && parent.postMessage(["${view}", data.keyAhead], "*")</script>`;
-    const url = URL.createObjectURL(new Blob([tells], { type: "text/html" }));
+    const url = URL.createObjectURL(new Blob([], { type: "text/html" }));
     const isSearched = false;
     views.open({
       kind: "openView",
@@ -90,7 +90,6 @@ test("words that are looked for in a file on its way wait for its viewer, and no
   await vi.waitFor(() =>
     expect(heard).toEqual(["f", "o", "a", "k", "k", "Backspace"].map((key) => `next ${key}`)),
   );
-  removeEventListener("message", hear);
   for (const view of ["before", "next"]) views.close({ kind: "closeView", view });
   panel.remove();
 });

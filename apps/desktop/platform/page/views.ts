@@ -1,17 +1,11 @@
 // The frames of views, above the page's content and below its menus and dialogs. Who listens, or
 // goes by Tab, finds them behind the page, which ends with the panel that they lie in.
 
-import {
-  AWAITS_VIEW,
-  type KeyAhead,
-  PUT_AWAY,
-  VIEW_SLOT,
-  WANTS_FOCUS,
-} from "@orvane/protocol/bridge";
+import { AWAITS_VIEW, PUT_AWAY, VIEW_SLOT, WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { featurePolicy, mayGuest, sandboxOf } from "@orvane/protocol/guest-rights";
 import { type FocusKeeper, PDF_FRAME } from "./focus-keeper.ts";
 import { element, focusedElement, Layer } from "./layer.ts";
-import type { HostOrder } from "./relay-messages.ts";
+import type { HostOrder, PressedViewKey } from "./relay-messages.ts";
 import { searchAlone } from "./search-alone.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
@@ -31,8 +25,8 @@ export class PageViews {
   readonly #coming = new Set<HTMLIFrameElement>();
   /** Where the page has given them a place: the slots that its elements name. */
   readonly #slots = new Map<HTMLIFrameElement, string>();
-  /** Somebody looks for words in a file, and its viewer has yet to hear these keys. */
-  #ahead: KeyAhead[] = [];
+  /** Somebody looks for words in a file, and its viewer has yet to come. */
+  #ahead: PressedViewKey[] = [];
   #endSearch = () => {};
   /** What the browser was last asked to search: a view, or the place that waits for one. */
   #searchedPlace: Element | null = null;
@@ -40,6 +34,9 @@ export class PageViews {
   #size = { width: "480px", height: "100vh" };
   /** The page has its body by the time that it shows anything in it. */
   #layer: Layer | undefined;
+
+  /** The host takes this key to a view, and the focus with it. */
+  press = (_view: string, _key: PressedViewKey) => {};
 
   readonly #focus: FocusKeeper;
 
@@ -72,12 +69,14 @@ export class PageViews {
   }
 
   /**
-   * The host is about to bring it a key, and the focus. Until then, the page hears all that is
-   * typed: once it gave the focus away itself, keys on their way to the page would be lost.
+   * A view gets a key, and soon the focus. Until then, the page hears all that is typed: once it
+   * gave the focus away itself, keys on their way to the page would be lost.
    */
-  sendTo({ name }: EnteredView): void {
+  send(name: string, key: PressedViewKey): void {
     const frame = this.#frames.get(name);
-    if (frame) this.#focus.expectKey(frame);
+    if (!frame) return;
+    this.#focus.expectKey(frame);
+    this.press(name, key);
   }
 
   get isSending(): boolean {
@@ -118,16 +117,15 @@ export class PageViews {
     return view instanceof HTMLIFrameElement ? placeOf(this.#slots.get(view)) : view;
   }
 
-  /** The viewer gets a key of somebody who looks for words, and the focus with the first one. */
-  lookAhead(key: KeyAhead): void {
-    if (key.isFirst) this.#ahead = [];
-    if (key.keyAhead === "Escape" && this.#ahead[0]?.isFirst) {
+  /** The viewer gets a key of somebody who looks for words, as soon as it is there. */
+  lookAhead(key: PressedViewKey, isFirst: boolean): void {
+    if (isFirst) this.#ahead = [];
+    if (key.key === "Escape" && this.#ahead.length > 0) {
       this.forgetAhead();
       return;
     }
     this.#ahead.push(key);
-    // What was typed by now comes first.
-    setTimeout(() => this.#giveAhead());
+    this.#giveAhead();
   }
 
   /** Whoever turns to something else looks for nothing there. */
@@ -138,8 +136,8 @@ export class PageViews {
   #giveAhead(): void {
     const frame = this.#ahead.length > 0 ? this.#searchedFrame : undefined;
     if (!frame || this.#coming.has(frame) || !this.#asking.has(frame)) return;
-    if (focusedElement() !== frame) this.#focus.give(frame);
-    for (const key of this.#ahead.splice(0)) frame.contentWindow?.postMessage(key, "*");
+    const name = this.nameOf(frame) ?? "";
+    for (const key of this.#ahead.splice(0)) this.send(name, key);
   }
 
   /** The browser is about to search a view, which may be on its way. */

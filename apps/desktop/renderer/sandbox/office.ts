@@ -6,7 +6,6 @@ import { isBack } from "@orvane/protocol/back-key";
 import {
   FILE_FORMAT_HEADER,
   FILE_NAME_HEADER,
-  type KeyAhead,
   PUT_AWAY,
   WANTS_FOCUS,
 } from "@orvane/protocol/bridge";
@@ -60,11 +59,8 @@ class OfficeSandboxPage {
     });
     addEventListener("pagehide", () => this.#close());
     part("find-open").addEventListener("click", () => this.#find.open());
-    addEventListener("message", ({ data }: MessageEvent<string | Partial<KeyAhead>>) => {
+    addEventListener("message", ({ data }) => {
       if (data === PUT_AWAY) this.#viewer?.pauseMedia?.();
-      if (typeof data === "string" || data.keyAhead === undefined) return;
-      if (data.isFirst) this.#find.open();
-      else this.#find.type(data.keyAhead);
     });
     document.addEventListener("keydown", (event) => this.#answer(event) && event.preventDefault());
     // Whoever comes here by a key reads on with it.

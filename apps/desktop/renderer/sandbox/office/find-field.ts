@@ -32,8 +32,6 @@ export class FindField {
   /** The number of matches of the search that was begun last. Nobody knows it if that fails. */
   #found: Promise<number | undefined> = Promise.resolve(0);
   #searched = "";
-  /** Behind the letters that were typed before the focus was here. */
-  #aheadEnd = 0;
   readonly #listeners = new AbortController();
 
   /** Keys count that are pressed within the second. */
@@ -74,27 +72,6 @@ export class FindField {
     form.hidden = false;
     words.focus();
     words.select();
-    this.#aheadEnd = 0;
-  }
-
-  /** A key that was pressed before the focus was here. */
-  type(key: string): void {
-    const { form, words } = this.#parts;
-    if (form.hidden) return;
-    if (key === "Escape") this.close();
-    if (key === "Enter") this.step(1);
-    const isLetter = [...key].length === 1;
-    if (!isLetter && key !== "Backspace") return;
-    const { selectionStart, selectionEnd, value } = words;
-    // What was looked for before is marked, and gives way.
-    if (selectionStart === 0 && selectionEnd === value.length) words.value = "";
-    // Letters that were typed here since may have overtaken this one.
-    const at = Math.min(this.#aheadEnd, words.value.length);
-    const caret = (words.selectionEnd ?? 0) + (isLetter ? 1 : -1);
-    words.setRangeText(isLetter ? key : "", isLetter ? at : Math.max(0, at - 1), at);
-    words.setSelectionRange(Math.max(0, caret), Math.max(0, caret));
-    this.#aheadEnd = Math.max(0, at + (isLetter ? 1 : -1));
-    words.dispatchEvent(new Event("input"));
   }
 
   close(): void {
