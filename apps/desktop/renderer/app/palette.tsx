@@ -5,7 +5,7 @@ import type { KeyboardEvent } from "react";
 import { useEffect, useRef, useState } from "react";
 import { useWorkbenchActions, useWorkbenchState } from "../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../design/dialog.tsx";
-import { type HandOff, useDialogFocusReturn, useFocusOnOpen } from "../design/dialog-focus.ts";
+import { type HandOff, useDialogFocusReturn } from "../design/dialog-focus.ts";
 import { Kbd } from "../design/kbd.tsx";
 import { shortcutText } from "../design/keys.ts";
 import { useLinesInSight } from "../design/lines-in-sight.ts";
@@ -109,7 +109,7 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
     start,
     isStartSaid: true,
   });
-  const input = useFocusOnOpen(open);
+  const input = useRef<HTMLInputElement>(null);
   // What was pressed to change the mode may be gone, and the focus with it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode begins with typing
   useEffect(() => input.current?.focus(), [mode]);

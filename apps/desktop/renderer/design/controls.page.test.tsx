@@ -52,16 +52,22 @@ function Fading() {
   const [open, setOpen] = useState(true);
   return (
     <LocaleProvider locale="en" onLocaleChange={() => undefined}>
+      <button type="button" onClick={() => setOpen(true)}>
+        Again
+      </button>
       <Dialog open={open} onOpenChange={setOpen}>
-        <DialogContent style={{ transitionDuration: "1h" }}>Away</DialogContent>
+        <DialogContent style={{ transitionDuration: "1h" }}>
+          <input aria-label="Name" />
+        </DialogContent>
       </Dialog>
     </LocaleProvider>
   );
 }
 
-test("A click counts for what is behind a dialog that still fades away", async () => {
+test("A dialog that still fades away lets clicks through, and opens again as new", async () => {
   show(<Fading />);
-  await expect.element(page.getByRole("dialog")).toBeInTheDocument();
+  const name = page.getByRole("textbox", { name: "Name" });
+  await name.fill("Fern");
   await vi.waitFor(async () => {
     // It may not listen yet.
     await userEvent.keyboard("{Escape}");
@@ -69,6 +75,8 @@ test("A click counts for what is behind a dialog that still fades away", async (
   });
   for (const point of [4, innerWidth / 2])
     expect(document.elementFromPoint(point, innerHeight / 2)?.closest("[data-slot]")).toBeNull();
+  await page.getByRole("button", { name: "Again" }).click();
+  await expect.element(name).toHaveValue("");
 });
 
 test.each([

@@ -1,7 +1,7 @@
 // Where the focus goes when a dialog closes: back to what had it, unless another
 // dialog took over.
 
-import { type RefObject, useLayoutEffect, useRef } from "react";
+import { type RefObject, useRef } from "react";
 import { focusWhatShows } from "./focus.ts";
 
 export type HandOff = RefObject<boolean>;
@@ -35,16 +35,4 @@ export function useDialogFocusReturn(
     focusWhatShows();
     return false;
   };
-}
-
-/**
- * The field has the focus as soon as its dialog opens. One that opens again while it still fades
- * is not made anew, and its `autoFocus` says nothing.
- */
-export function useFocusOnOpen(open: boolean): RefObject<HTMLInputElement | null> {
-  const field = useRef<HTMLInputElement>(null);
-  useLayoutEffect(() => {
-    if (open) field.current?.focus();
-  }, [open]);
-  return field;
 }

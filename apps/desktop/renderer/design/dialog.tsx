@@ -41,8 +41,18 @@ export function useUnsaved(isUnsaved: boolean, forget: () => void = nothingKept)
 
 const FinalFocusContext = createContext<Kit.Popup.Props["finalFocus"]>(undefined);
 
+/** How often the dialog has opened. */
+const OpeningContext = createContext(0);
+
+function useOpenings(open: boolean | undefined): number {
+  const [{ count, wasOpen }, setLast] = useState({ count: 0, wasOpen: open });
+  if (open !== wasOpen) setLast({ count: open ? count + 1 : count, wasOpen: open });
+  return count;
+}
+
 export function Dialog({ onOpenChange, children, ...props }: DialogProps) {
   const finalFocus = useDialogFocusReturn(props.open === true);
+  const openings = useOpenings(props.open);
   const [unsaved] = useState(() => new Set<() => void>());
   const [close, setClose] = useState<() => void>();
   // The question goes with its dialog, however that ends.
@@ -60,7 +70,7 @@ export function Dialog({ onOpenChange, children, ...props }: DialogProps) {
       <UnsavedContext value={unsaved}>
         {/* A dialog that a button of its own opens goes back to that by itself. */}
         <FinalFocusContext value={props.open === undefined ? undefined : finalFocus}>
-          {children}
+          <OpeningContext value={openings}>{children}</OpeningContext>
         </FinalFocusContext>
         <DiscardQuestion onDiscard={close} onKeep={() => setClose(undefined)} />
       </UnsavedContext>
@@ -126,6 +136,7 @@ export function DialogContent({
   const text = useComponentText();
   const place = usePortalPlace();
   const finalFocus = useContext(FinalFocusContext);
+  const openings = useContext(OpeningContext);
   return (
     <Kit.Portal {...place}>
       {/* A click while it still fades away is meant for what is behind it. */}
@@ -143,7 +154,10 @@ export function DialogContent({
         )}
         {...props}
       >
-        <InsideFloating value={true}>{children}</InsideFloating>
+        {/* One that opens again while it still fades holds nothing of the last time. */}
+        <InsideFloating key={openings} value={true}>
+          {children}
+        </InsideFloating>
         {showCloseButton && (
           <Kit.Close
             data-slot="dialog-close"

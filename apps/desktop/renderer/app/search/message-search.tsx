@@ -8,7 +8,6 @@ import {
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
-import { useFocusOnOpen } from "../../design/dialog-focus.ts";
 import { SearchHitText } from "../../design/hit-text.tsx";
 import { useListboxNavigation } from "../../design/listbox.ts";
 import { SearchField } from "../../design/search-field.tsx";
@@ -37,7 +36,6 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
   const hits = term.trim() ? (search.hits ?? []) : [];
   const list = useListboxNavigation(hits.length, search.hits);
   const status = statusKey(search);
-  const field = useFocusOnOpen(open);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a term is handed over once
   useEffect(() => {
@@ -58,7 +56,6 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
       <DialogContent className="top-[18%] max-h-[calc(82vh-1rem)] translate-y-0 gap-3 sm:max-w-xl">
         <DialogTitle>{t("desktop.chat.search")}</DialogTitle>
         <SearchField
-          ref={field}
           autoFocus
           size="md"
           aria-label={t("desktop.chat.search")}
