@@ -206,8 +206,8 @@ test("What is typed for a conversation that takes too long is its draft", async 
   const release = core.hold("conv.getDraft");
   await row("Ivy").click();
   await userEvent.keyboard("Dear Ivy");
-  const later = performance.now() + 20_000;
-  const clock = vi.spyOn(performance, "now").mockReturnValue(later);
+  let now = performance.now();
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => (now += 20_000));
   await vi
     .waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(false), 10_000)
     .finally(() => clock.mockRestore());
