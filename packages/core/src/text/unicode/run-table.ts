@@ -19,7 +19,9 @@ function spreadRuns(runs: string): Uint8Array {
   let start = 0;
   for (const [, name, length] of runs.matchAll(/([^0-9a-z])([0-9a-z]*)/g)) {
     const end = start + (length ? Number.parseInt(length, 36) : 1);
-    classes.fill(classCharacters.indexOf(name!), start, end);
+    const index = classCharacters.indexOf(name!);
+    // Most of the table is zero already, and takes no memory until it is written to.
+    if (index > 0) classes.fill(index, start, end);
     start = end;
   }
   return classes;
