@@ -134,6 +134,8 @@ export function openAhead(bridge: ArtifactViewBridge, content: ArtifactViewConte
   bridge.open(slot, content).catch((error: unknown) => {
     console.warn("[Files] a document could not be opened ahead:", error);
   });
+  // It has taken the viewer that waited, and somebody may go on to the next document.
+  prepareViewer(bridge, content);
 }
 
 /** Called in place of closing the view. */

@@ -23,6 +23,8 @@ let hadPicture = false;
 let opened = 0;
 const files: (string | undefined)[] = [];
 const closed: string[] = [];
+/** The slots of viewers that started in a calm moment, and have no document yet. */
+const waiting = new Set<string>();
 let picture: string | null = null;
 const onStop = new Set<(slot: string) => void>();
 const stop = (id: string) => onStop.forEach((tell) => void tell(id));
@@ -38,19 +40,25 @@ beforeEach(() => {
   opened = 0;
   files.length = 0;
   closed.length = 0;
+  waiting.clear();
   picture = null;
   Object.assign(new CoreDouble({}).install().bridge.artifactView, {
     open: async (id: string, shows: ArtifactViewContent) => {
+      slots.add(id);
+      if (shows.kind === "office" && !shows.mediaUrl) {
+        waiting.add(id);
+        return;
+      }
+      waiting.delete(id);
       files.push("mediaUrl" in shows ? shows.mediaUrl : undefined);
       slot = id;
-      slots.add(id);
       opened += 1;
     },
     place: (_id: string, next: ArtifactPlacement | null) => {
       place = next;
       hadPicture = container.querySelector("img") !== null;
     },
-    close: (id: string) => closed.push(id),
+    close: (id: string) => waiting.delete(id) || closed.push(id),
     snapshot: async () => picture,
     onStopped: (callback: (slot: string) => void) => {
       onStop.add(callback);
@@ -190,24 +198,26 @@ test("A viewer that has started in a calm moment shows the document that is open
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/c" } as const;
   const bridge = window.orvane!.artifactView;
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const calm = () => {
-    prepareViewer(bridge, sheet);
-    prepareViewer(bridge, { ...sheet, mediaUrl: "/d" });
-    vi.advanceTimersByTime(2000);
-    return slot;
-  };
-  const first = calm();
-  expect(opened).toBe(2);
+  prepareViewer(bridge, sheet);
+  prepareViewer(bridge, { ...sheet, mediaUrl: "/d" });
+  vi.advanceTimersByTime(2000);
+  const [first] = waiting;
+  expect(waiting.size).toBe(1);
   openAhead(bridge, { ...sheet, format: "docx" });
-  expect([slot, opened]).toEqual([first, 3]);
+  expect(slot).toBe(first);
 
-  const second = calm();
-  expect(calm()).toBe(second);
+  // Another one starts for whoever goes on to the next document.
+  vi.advanceTimersByTime(2000);
+  const [second] = waiting;
+  expect(waiting.size).toBe(1);
+  prepareViewer(bridge, sheet);
+  vi.advanceTimersByTime(2000);
+  expect([...waiting]).toEqual([second]);
   vi.useRealTimers();
   place = null;
   root.render(<NativeArtifactPreview name="" key="d" content={{ ...sheet, mediaUrl: "/d" }} />);
   await isShown();
-  expect([slot, opened]).toEqual([second, 5]);
+  expect([slot, opened]).toEqual([second, 3]);
   expect(closed).not.toContain(first);
 });
 
@@ -287,9 +297,6 @@ test("Who points at a file has it opened ahead, unless it is open or large", asy
     await page.getByRole("button", { name }).hover();
     await new Promise((resolve) => setTimeout(resolve, 150));
   }
-  // A viewer that starts meanwhile has no file yet.
-  await vi.waitFor(() =>
-    expect(files.filter((url) => url !== undefined)).toEqual([toMediaUrl(urlOf("next.xlsx"))]),
-  );
+  await vi.waitFor(() => expect(files).toEqual([toMediaUrl(urlOf("next.xlsx"))]));
   ask.mockRestore();
 });
