@@ -1,3 +1,4 @@
+import { MENU_KEY } from "@orvane/protocol/bridge";
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
@@ -36,6 +37,23 @@ test("The viewer steps round the conversation's pictures, and closes on Escape",
   await userEvent.keyboard("{ArrowRight}");
   await expect.element(viewer().getByText("oak.png")).toBeVisible();
   await userEvent.keyboard("{Escape}");
+  await expect.element(viewer()).not.toBeInTheDocument();
+});
+
+test("Keys mean the picture that is open, and not the conversation behind it", async () => {
+  showFiles([picture("oak.png")]);
+  await page.getByTitle("oak.png").click();
+  const shown = viewer().getByRole("img", { name: "oak.png" });
+  await expect.element(shown).toBeVisible();
+  const pressMenuKey = (key: KeyboardEventInit) =>
+    document.dispatchEvent(
+      new KeyboardEvent(MENU_KEY, { ...key, bubbles: true, cancelable: true }),
+    );
+  pressMenuKey({ key: "f", ctrlKey: true });
+  await userEvent.keyboard("{Control>}={/Control}");
+  await vi.waitFor(() => expect((shown.element() as HTMLElement).style.transform).toContain("1.5"));
+  expect(document.querySelector("[data-local-search-bar]")).toBeNull();
+  pressMenuKey({ key: "ArrowLeft", altKey: true });
   await expect.element(viewer()).not.toBeInTheDocument();
 });
 

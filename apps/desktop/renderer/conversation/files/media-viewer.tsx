@@ -11,7 +11,8 @@ import { Button } from "../../design/button.tsx";
 import { useCopied } from "../../design/copied.ts";
 import { fileNameWithExtension } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
-import { isComposingEvent } from "../../design/keys.ts";
+import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
+import { useMenuKeys } from "../../design/panel-hotkey.ts";
 import { useToast } from "../../design/toast.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -70,6 +71,16 @@ function OpenViewer({ items, index, item, standaloneWindow }: OpenViewerProps) {
       step(direction);
     } else if (event.key === "Tab") keepFocusIn(dialog.current, event);
   });
+  // They would search, or leave, the conversation that nobody sees meanwhile.
+  useMenuKeys(
+    (event) => {
+      const isBack = matchesShortcut(event, "back");
+      if (isBack) closeMediaViewer();
+      const hidden = ["forward", "findInConversation", "findNext", "findPrevious"] as const;
+      return isBack || hidden.some((id) => matchesShortcut(event, id));
+    },
+    { claims: true },
+  );
   useEffect(() => {
     const before = document.activeElement;
     const controls = window.orvane?.windowControls;

@@ -7,11 +7,10 @@ import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFilePreviewTracker } from "./preview-telemetry.ts";
 import { RetryingImage } from "./retrying-image.tsx";
-import { MOST_ZOOM, useImageZoom } from "./zoom.ts";
+import { MOST_ZOOM, useImageZoom, ZOOM_STEP } from "./zoom.ts";
 
 const stage = "flex touch-none items-center justify-center overflow-hidden";
 const PIXELS = 2048;
-const BUTTON_STEP = 1.5;
 
 interface ZoomableImageProps {
   readonly item: MediaItem;
@@ -94,7 +93,7 @@ export function ImageZoomViewer({ src, alt, onError }: ImageZoomViewerProps) {
         />
       </div>
       <div className="absolute bottom-4 left-1/2 flex -translate-x-1/2 items-center rounded-full bg-popover p-1 text-ui shadow-float ring-1 ring-border">
-        {button("settings.threads.zoom_out", 1 / BUTTON_STEP, scale <= 1)}
+        {button("settings.threads.zoom_out", 1 / ZOOM_STEP, scale <= 1)}
         <button
           type="button"
           title={t("settings.threads.zoom_reset")}
@@ -103,7 +102,7 @@ export function ImageZoomViewer({ src, alt, onError }: ImageZoomViewerProps) {
         >
           {Math.round(scale * 100)}%
         </button>
-        {button("settings.threads.zoom_in", BUTTON_STEP, scale >= MOST_ZOOM)}
+        {button("settings.threads.zoom_in", ZOOM_STEP, scale >= MOST_ZOOM)}
       </div>
     </div>
   );

@@ -1,9 +1,11 @@
 // Zooming into a picture, and moving it about. Offsets count from its middle.
 
+import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from "react";
 
 export const MOST_ZOOM = 8;
 const DOUBLE_CLICK = 2.5;
+export const ZOOM_STEP = 1.5;
 
 interface Point {
   readonly x: number;
@@ -68,8 +70,20 @@ export function useImageZoom(containerRef: RefObject<HTMLElement | null>) {
       event.preventDefault();
       zoomTo(latest.current.scale * Math.exp(-0.0015 * event.deltaY), pointOf(event));
     };
-    container?.addEventListener("wheel", onWheel, { passive: false });
-    return () => container?.removeEventListener("wheel", onWheel);
+    // The picture's own part of the window, be it a panel or a dialog.
+    const around = container?.closest("[tabindex]");
+    const onKey = (event: KeyboardEvent) => {
+      const step = around?.contains(document.activeElement) ? zoomStepOf(event) : undefined;
+      if (!step) return;
+      event.preventDefault();
+      const factor = { in: ZOOM_STEP, out: 1 / ZOOM_STEP, reset: 0 }[step];
+      zoomTo(latest.current.scale * factor);
+    };
+    const listening = new AbortController();
+    const { signal } = listening;
+    container?.addEventListener("wheel", onWheel, { signal, passive: false });
+    addEventListener("keydown", onKey, { signal });
+    return () => listening.abort();
   }, [containerRef]);
 
   const { scale, offset } = zoom;
