@@ -41,7 +41,7 @@ test("a page looks the same, and has the same text, whoever lays it out", patien
         dpr: 2,
         area: { x: 0, y: 0, width: 400, height: 400 },
       };
-      const painted = await opened.paintPage(0, page, () => true);
+      const painted = await opened.showPage(0, page, () => true);
       opened.destroy();
       return painted!;
     }),

@@ -79,6 +79,13 @@ export interface ShownPage extends PaintedPage {
   readonly record: PageRecord;
 }
 
+interface PaintWish extends PaintRequest {
+  /** Words and their places take as long as the picture does. */
+  readonly isRead: boolean;
+}
+
+type Painted = PaintedPage & Partial<ShownPage>;
+
 /** A page that brings its worker down this often is given up. */
 const MOST_DOWNFALLS = 2;
 /** Far more than are in sight. */
@@ -94,7 +101,7 @@ export class DocxDocument {
   readonly #recorder: ResourceMetricsRecorder;
   readonly #setup: HostSetup;
   readonly #startHost: (setup: HostSetup) => DocumentHost;
-  readonly #paints: PaintQueue<number, PaintRequest, ShownPage | undefined, DocumentHost>;
+  readonly #paints: PaintQueue<number, PaintWish, Painted | undefined, DocumentHost>;
   /** The records of the pages that were seen last. The newest stands last. */
   readonly #records = new Map<PageFacts, PageRecord>();
   #host: DocumentHost;
@@ -199,13 +206,14 @@ export class DocxDocument {
         this.#recover();
         return this.#host;
       },
-      paint: async (_host, { id, unit: page, request }) => {
+      paint: async (_host, { id, unit: page, request: { isRead, ...request } }) => {
         const calls = await this.#ready();
         const [painted, record] = await Promise.all([
           calls.paint({ ...request, id, page }),
-          this.readPage(page),
+          isRead ? this.readPage(page) : undefined,
         ]);
-        if (painted && record && !this.#isClosed) return { ...painted, record };
+        const isWhole = record !== undefined || !isRead;
+        if (painted && isWhole && !this.#isClosed) return { ...painted, ...(record && { record }) };
         painted?.picture.close();
         return undefined;
       },
@@ -249,8 +257,18 @@ export class DocxDocument {
     index: number,
     request: PaintRequest,
     isCurrent: () => boolean,
+  ): Promise<PaintedPage | undefined> {
+    return this.#paints.paint(index, { ...request, isRead: false }, isCurrent);
+  }
+
+  /** The same for viewers, which ask about what they show. */
+  async showPage(
+    index: number,
+    request: PaintRequest,
+    isCurrent: () => boolean,
   ): Promise<ShownPage | undefined> {
-    return this.#paints.paint(index, request, isCurrent);
+    const painted = await this.#paints.paint(index, { ...request, isRead: true }, isCurrent);
+    return painted?.record && { ...painted, record: painted.record };
   }
 
   /** What is known of a page that was painted lately. */

@@ -72,9 +72,9 @@ test("a document is painted, with its text over it", async () => {
 
 test("a page whose painting fails says so", async () => {
   const failure = new Error("out of order");
-  const paintPage = vi.spyOn(DocxDocument.prototype, "paintPage").mockRejectedValue(failure);
+  const showPage = vi.spyOn(DocxDocument.prototype, "showPage").mockRejectedValue(failure);
   await open(text("First page"));
-  paintPage.mockRestore();
+  showPage.mockRestore();
   const canvas = container.querySelector("canvas")!;
   const { data } = copyCanvas(canvas).getImageData(0, 0, canvas.width, canvas.height);
   expect(data.some((value, index) => index % 4 === 0 && value < 128)).toBe(true);

@@ -132,7 +132,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     const request = { ...size, imageResources, defaultTextColor };
     let painted: ShownPage | undefined;
     try {
-      painted = await document.paintPage(unit, request, isCurrent);
+      painted = await document.showPage(unit, request, isCurrent);
     } catch (error) {
       if (!isCurrent()) throw error;
       // An empty page would pass for what its author wrote.

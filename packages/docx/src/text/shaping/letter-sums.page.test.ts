@@ -72,3 +72,13 @@ function afterManyTexts(sums: LetterSums): LetterSums {
   for (let count = 0; count < 100; count++) sums.measure("x");
   return sums;
 }
+
+test("a word whose letters change each other is measured once", () => {
+  const measured: string[] = [];
+  const sums = new LetterSums((word) => {
+    measured.push(word);
+    return { width: word.length, left: 0, right: word.length, ascent: 8, descent: 0 };
+  }, false);
+  for (const word of ["كتاب", "قلم", "كتاب"]) expect(sums.measure(word).width).toBe(word.length);
+  expect(measured).toEqual(["كتاب", "قلم"]);
+});

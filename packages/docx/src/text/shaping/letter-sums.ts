@@ -2,6 +2,8 @@
 // measured that hold a pair of letters for the first time, or one that makes a single sign. All
 // lengths are those of the canvas.
 
+import { forgetOldest } from "@orvane/core/forget-oldest";
+
 export interface InkedText {
   readonly width: number;
   /** The ink's edges: to the right from where the text begins, up and down from the baseline. */
@@ -36,6 +38,9 @@ const OTHER_LENGTH = 0.5;
 /** Of letters that are one sign, or change each other. */
 const NOT_BESIDE = "not beside";
 
+/** Lines that are laid out again, or read letter by letter, ask for the same words many times. */
+const MOST_WORDS = 20_000;
+
 /** Texts of one format. */
 export class LetterSums {
   readonly #measure: (text: string) => InkedText;
@@ -43,6 +48,8 @@ export class LetterSums {
   readonly #letters = new Map<number, InkedText>();
   /** How much further apart the letters of a pair stand than they would alone. */
   readonly #kernings = new Map<number, number | typeof NOT_BESIDE>();
+  /** What letters alone don't tell. */
+  readonly #words = new Map<string, InkedText>();
   #texts = 0;
   /** Some handwriting changes a letter by more than its neighbours. */
   #goesByWords = false;
@@ -59,7 +66,16 @@ export class LetterSums {
       this.#texts <= TEXTS_BEFORE_LETTERS ||
       text.length < 3 ||
       changesLetters.test(text);
-    return isWhole ? this.#measure(text) : this.#sum(text);
+    return isWhole ? this.#word(text) : this.#sum(text);
+  }
+
+  #word(text: string): InkedText {
+    const known = this.#words.get(text);
+    if (known) return known;
+    const word = this.#measure(text);
+    this.#words.set(text, word);
+    forgetOldest(this.#words, MOST_WORDS);
+    return word;
   }
 
   #sum(text: string): InkedText {
@@ -70,7 +86,7 @@ export class LetterSums {
       const code = text.charCodeAt(at);
       const pair = last * CODES + code;
       const kerning = this.#kernings.get(pair);
-      if (kerning === NOT_BESIDE) return this.#measure(text);
+      if (kerning === NOT_BESIDE) return this.#word(text);
       if (kerning === undefined) unknown.push(pair);
       sum = beside(sum, this.#letter(code), kerning);
       last = code;

@@ -83,3 +83,24 @@ test("letters of a long text with ligatures are found without measuring it again
   );
   expect(measured).toBeLessThan(7000 * 250);
 });
+
+test("joined letters are measured in their forms, and not with all of their word", () => {
+  const joiner = "\u200d";
+  const asked: string[] = [];
+  const { text: joining } = measuredBy({
+    measure(wanted) {
+      asked.push(wanted.text);
+      // A stroke takes two from the letter before it, an alef behind a lam five more.
+      const strokes = wanted.text.match(/[بل](?=[بلا\u200d])/g) ?? [];
+      const letters = wanted.text.replaceAll(joiner, "");
+      const advancePt = letters.length * 10 - strokes.length * 2 - letters.split("لا").length * 5;
+      return { ...estimatingTextMeasurer.measure(wanted), advancePt: advancePt + 5 };
+    },
+  }).layoutServices;
+  const offsetsOf = (word: string) =>
+    joining.clusters(request(word)).map(({ offsetPt }) => offsetPt);
+  expect(offsetsOf("بباب باب")).toEqual([0, 8, 16, 26, 36, 46, 54, 64]);
+  expect(offsetsOf("بباب بلاب")).toEqual([0, 8, 16, 26, 36, 46, 54, 62, 67]);
+  const parts = asked.filter((word) => word.length < 8);
+  expect(Math.max(...parts.map((part) => part.replaceAll(joiner, "").length))).toBe(2);
+});

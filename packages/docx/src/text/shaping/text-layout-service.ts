@@ -249,21 +249,33 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     ends: readonly number[],
     request: ShapeRequest,
   ): readonly number[] {
-    const isJoined = hasJoinedLetters(span.text);
-    if (!isJoined) {
-      const widthOf = (from: number, to: number) =>
-        shape({ ...request, text: span.text.slice(ends[from - 1] ?? 0, ends[to - 1]) }).advancePt;
-      // With kerning each letter is measured beside the one before it.
-      for (const before of [0, 1]) {
-        let sum = 0;
-        const sums = ends.map((_, at) => {
-          const first = Math.max(0, at - before);
-          sum += widthOf(first, at + 1) - (first < at ? widthOf(first, at) : 0);
-          return sum;
-        });
-        // If the sums differ from the whole, there are ligatures.
-        if (Math.abs(sum - span.advancePt) < SAME_ADVANCE_PT) return sums;
-      }
+    const { text } = span;
+    const isJoined = hasJoinedLetters(text);
+    const joinsBefore = (at: number) =>
+      at === 0
+        ? request.joinsPrevious && span.start === 0
+        : isJoined && joinsLetters(text.slice(0, at), text.slice(at));
+    const joinsBehind = (at: number) =>
+      at === text.length
+        ? request.joinsNext && span.start + at === request.text.length
+        : joinsBefore(at);
+    const widthOf = (from: number, to: number) => {
+      const [start, end] = [ends[from - 1] ?? 0, ends[to - 1]!];
+      const part = text.slice(start, end);
+      if (!isJoined) return shape({ ...request, text: part }).advancePt;
+      const joins = { joinsPrevious: joinsBefore(start), joinsNext: joinsBehind(end) };
+      return measure(withJoiners(part, joins), span, request).advancePt;
+    };
+    // With kerning each letter is measured beside the one before it.
+    for (const before of [0, 1]) {
+      let sum = 0;
+      const sums = ends.map((_, at) => {
+        const first = Math.max(0, at - before);
+        sum += widthOf(first, at + 1) - (first < at ? widthOf(first, at) : 0);
+        return sum;
+      });
+      // If the sums differ from the whole, there are ligatures.
+      if (Math.abs(sum - span.advancePt) < SAME_ADVANCE_PT) return sums;
     }
     let joinsPrevious = request.joinsPrevious && span.start === 0;
     let from = 0;
