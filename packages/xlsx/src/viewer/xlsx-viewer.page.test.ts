@@ -531,14 +531,18 @@ test("what is copied of a sheet that is still read comes when all of it is there
     host.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
     return clipboardData.getData("text/plain").split("\n").length;
   };
-  const askedAgain = vi.spyOn(document, "execCommand").mockReturnValue(true);
+  // The browser asks whoever holds the marked text, which is nobody.
+  const late = new DataTransfer();
+  const asking = vi.spyOn(document, "execCommand").mockImplementation(() => {
+    const event = { clipboardData: late, bubbles: true, cancelable: true };
+    return !document.body.dispatchEvent(new ClipboardEvent("copy", event));
+  });
   host.focus();
   // A press by the browser takes so long that all may be read by then.
   host.dispatchEvent(new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }));
   expect(copiedLines()).toBe(1);
-  await vi.waitFor(() => expect(askedAgain).toHaveBeenCalledWith("copy"));
-  expect(copiedLines()).toBe(9000);
-  askedAgain.mockRestore();
+  await vi.waitFor(() => expect(late.getData("text/plain").split("\n")).toHaveLength(9000));
+  asking.mockRestore();
 });
 
 test("a picture is cropped and turned over its cells", async () => {

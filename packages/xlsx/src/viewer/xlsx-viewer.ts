@@ -604,7 +604,25 @@ export class XlsxViewer {
       : undefined;
     if (!isWanted()) return;
     this.#copiedAhead = cells && { selection, cells };
-    if (!this.#root.ownerDocument.execCommand("copy")) this.#onLateCopy?.();
+    if (!this.#askForCopy()) this.#onLateCopy?.();
+  }
+
+  /**
+   * The browser puts this question to the text that is marked. Picked cells are none, so the
+   * answer is given from above. Nothing is copied when it doesn't ask at all.
+   */
+  #askForCopy(): boolean {
+    const { ownerDocument } = this.#root;
+    let isAsked = false;
+    const onCopy = (event: ClipboardEvent) => {
+      isAsked = true;
+      event.stopImmediatePropagation();
+      this.#onCopy(event);
+    };
+    ownerDocument.addEventListener("copy", onCopy, { capture: true });
+    const isDone = ownerDocument.execCommand("copy");
+    ownerDocument.removeEventListener("copy", onCopy, { capture: true });
+    return isDone && isAsked;
   }
 
   /** The sheet shown, if it has cells to pick. */
