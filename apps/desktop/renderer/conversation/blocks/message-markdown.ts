@@ -1,4 +1,4 @@
-// A message as markdown, for copying and for screen readers.
+// A message as markdown: what a copy of it holds, and what screen readers say.
 
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { trimmedText } from "../trimmed-text.ts";
@@ -41,22 +41,59 @@ function blockToMarkdown(block: MessageBlock): string {
   }
 }
 
-const known = new WeakMap<readonly MessageBlock[], string>();
+const signs = { up: "+", down: "−", flat: "" };
 
-export function messageToMarkdown({ blocks }: Pick<ChatMessage, "blocks">): string {
-  let markdown = known.get(blocks);
-  if (markdown === undefined) {
-    markdown = blocks.map(textOfBlock).filter(Boolean).join("\n\n");
-    known.set(blocks, markdown);
+/** What copies leave out, for people who don't see it. How an answer came about is no part of it. */
+function figureInWords(block: MessageBlock): string {
+  switch (block.type) {
+    case "metric":
+      return block.items
+        .map(({ label, value, trend, deltaPct }) => {
+          const change = trend && typeof deltaPct === "number" && `${signs[trend]}${deltaPct}%`;
+          return `${label}: ${[value, change].filter(Boolean).join(", ")}.`;
+        })
+        .join("\n");
+    case "chart": {
+      const { label, valueLabel, data, labels } = block;
+      const bars = labels?.map((name, index) => `${name} ${data[index]}`) ?? [];
+      return [label, valueLabel, bars.join(", ")].filter(Boolean).join(": ");
+    }
+    case "diff":
+      return block.lines.map(({ text }) => text).join("\n");
+    case "approval":
+      return [block.title, block.rationale].filter(Boolean).join("\n");
+    case "citation":
+      return block.sources.map(({ title }) => title).join("\n");
+    case "image":
+      return [block.alt, block.caption].filter(Boolean).join("\n");
+    default:
+      return "";
   }
-  return markdown;
 }
 
-/** A block that can't be drawn has no text either; its row says what is wrong. */
-function textOfBlock(block: MessageBlock): string {
-  try {
-    return blockToMarkdown(block);
-  } catch {
-    return "";
-  }
+type Message = Pick<ChatMessage, "blocks">;
+
+function joinedBlocks(textOf: (block: MessageBlock) => string): (message: Message) => string {
+  const known = new WeakMap<readonly MessageBlock[], string>();
+  /** A block that can't be drawn has no text either; its row says what is wrong. */
+  const textOfDrawn = (block: MessageBlock) => {
+    try {
+      return textOf(block);
+    } catch {
+      return "";
+    }
+  };
+  return ({ blocks }) => {
+    let text = known.get(blocks);
+    if (text === undefined) {
+      text = blocks.map(textOfDrawn).filter(Boolean).join("\n\n");
+      known.set(blocks, text);
+    }
+    return text;
+  };
 }
+
+export const messageToMarkdown = joinedBlocks(blockToMarkdown);
+export const messageAsHeard = joinedBlocks(
+  (block) => blockToMarkdown(block) || figureInWords(block),
+);

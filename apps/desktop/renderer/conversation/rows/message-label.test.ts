@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { messageAsHeard, messageToMarkdown } from "../blocks/message-markdown.ts";
 import { beginningOf, wholeText } from "./message-label.ts";
 
 test.each([
@@ -19,4 +20,23 @@ test("a long answer is read to its end, without the marks of its markdown", () =
   const whole = wholeText(`${"**So** many apples\n\n".repeat(200)}${"a".repeat(2500)} *end*`);
   expect(whole).toMatch(/^So many apples So .* a+ a+ a+ end$/);
   expect(whole.match(/So many apples/g)).toHaveLength(200);
+});
+
+test("figures are heard where they stand, and a broken one costs no other its words", () => {
+  const message = {
+    blocks: [
+      { type: "text", text: "Thursday did it." },
+      {
+        type: "metric",
+        items: [{ label: "Sign-ups", value: "1,284", trend: "down", deltaPct: 18 }],
+      },
+      { type: "metric", items: null as never },
+      { type: "chart", kind: "bars", label: "A day", data: [9, 12], labels: ["Mon", "Tue"] },
+      { type: "heading", text: "Why" },
+    ],
+  } as const;
+  expect(wholeText(messageAsHeard(message))).toBe(
+    "Thursday did it. Sign-ups: 1,284, −18%. A day: Mon 9, Tue 12 Why",
+  );
+  expect(messageToMarkdown(message)).toBe("Thursday did it.\n\n## Why");
 });

@@ -7,7 +7,7 @@ import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { useI18n } from "../../i18n/provider.tsx";
-import { messageToMarkdown } from "../blocks/message-markdown.ts";
+import { messageAsHeard } from "../blocks/message-markdown.ts";
 import { useNoticeText } from "../blocks/notice-text.ts";
 import type { MessageActions } from "../timeline/message-actions.ts";
 
@@ -76,7 +76,7 @@ export function useSessionContents(): (message: ChatMessage) => MessageContents 
   const noticeText = useNoticeText();
   return (message) => {
     const { author, blocks } = message;
-    const markdown = messageToMarkdown(message);
+    const markdown = messageAsHeard(message);
     const isCutOff = blocks.some((block) => block.type === "text" && block.isCutOff);
     return {
       words: author === "agent" ? answerAsRead(markdown, isCutOff) : markdown,
