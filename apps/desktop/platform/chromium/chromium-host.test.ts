@@ -368,13 +368,35 @@ test("a question waits for the person, and a closed window answers it", async ()
   const question = { message: "Delete?", buttons: ["Delete", "Keep"], defaultId: 1, cancelId: 1 };
   const checkbox = { label: "Don't ask again", checked: true };
   const answer = host.dialogs.message(window, { ...question, defaultId: 0, checkbox });
-  await window.page.evaluate("0");
-  await press(window.page, "Enter");
-  await window.page.protocol("Input.dispatchKeyEvent", { type: "char", text: "\r" });
-  expect(await answer).toEqual({ button: 0, checked: true });
+  const answered = vi.fn();
+  void answer.then(answered);
+  // One that comes before the question could be read is none.
+  const agree = async () => {
+    await press(window.page, "Enter");
+    await window.page.protocol("Input.dispatchKeyEvent", { type: "char", text: "\r" });
+    expect(answered).toHaveBeenCalledWith({ button: 0, checked: true });
+  };
+  await vi.waitFor(agree, { timeout: 30_000, interval: 500 });
   const left = host.dialogs.message(window, question);
   window.close();
   expect(await left).toEqual({ button: 1, checked: false });
+});
+
+test("a window that is told to stop while it loads is whole in the end", async () => {
+  const { host, open } = running;
+  const asked = vi.fn(async () => undefined as unknown);
+  host.profile.serve("https://parts.localhost", async () => {
+    await asked();
+    const headers = [["Content-Type", "text/javascript"]] as const;
+    return { status: 200, headers, body: new TextEncoder().encode("document.title = 'whole'") };
+  });
+  const { page } = await open(`<script src="https://parts.localhost/a.js"></script>`);
+  asked.mockReturnValueOnce(new Promise(() => undefined));
+  page.reload();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), 30_000);
+  await page.protocol("Page.stopLoading");
+  await vi.waitFor(async () => expect(await page.evaluate("document.title")).toBe("whole"), 30_000);
+  expect(asked).toHaveBeenCalledTimes(3);
 });
 
 test("links and scripts can lead nowhere but through the shell", async () => {

@@ -126,11 +126,22 @@ export class ChromiumPage implements Page {
     session.on("Page.frameStartedLoading", ({ frameId }) => {
       if (frameId === mainFrame) this.#startedLoading();
     });
+    let isWhole = false;
+    session.on("Page.loadEventFired", () => {
+      isWhole = true;
+    });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
-      if (frameId === mainFrame) this.#stoppedLoading();
+      if (frameId !== mainFrame) return;
+      if (isWhole) this.#stoppedLoading();
+      else if (this.#stay === "open") {
+        // The browser takes Escape as a wish to stop here, which would leave the window empty.
+        const isOrdered = this.#loadEnded.length > 0 || this.#address === "";
+        session.tell("Page.navigate", { url: isOrdered ? this.#ordered : this.#address });
+      }
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
+      isWhole = false;
       this.#frames.forget();
       this.#address = frame.url;
       for (const view of [...this.views]) view.close();
