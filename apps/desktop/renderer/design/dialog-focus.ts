@@ -2,7 +2,7 @@
 // dialog took over.
 
 import { type RefObject, useRef } from "react";
-import { focusWhatShows } from "./focus.ts";
+import { comeBack, focusWhatShows } from "./focus.ts";
 
 export type HandOff = RefObject<boolean>;
 
@@ -31,7 +31,7 @@ export function useDialogFocusReturn(
     if (handedOff?.current || isWriting) return false;
     const element = before.current;
     if (element instanceof HTMLElement && element.isConnected && element !== document.body)
-      return element;
+      return !(element.matches("[data-composer]") && comeBack()) && element;
     focusWhatShows();
     return false;
   };

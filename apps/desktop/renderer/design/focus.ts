@@ -35,20 +35,30 @@ export function focusComposer(surface: ComposerSurface): void {
 }
 
 /**
- * Whoever comes back from a frame has the page first, and then a field of it. A screen reader that
- * finds the focus in the message box when it hears of the page says nothing, and goes on taking
- * letters for its commands: so the box waits until the page was heard of, or a key is pressed.
+ * Whoever comes back from a frame or a dialog has the page first, and then a field of it. A screen
+ * reader that finds the focus in the message box when it hears of the page says nothing, and goes on
+ * taking letters for its commands: so the box waits until the page was heard of, or a key is pressed.
  */
 const PAGE_HEARD_MS = 400;
 let backSince = Number.NEGATIVE_INFINITY;
+const standIns = new Set<() => void>();
 
 const endWait = () => {
   backSince = Number.NEGATIVE_INFINITY;
 };
 
-export function comeBackFromFrame(): void {
+/** `take` gives the focus to a field that takes the keys for the message box while that waits. */
+export function standInForComposer(take: () => void): () => void {
+  standIns.add(take);
+  return () => void standIns.delete(take);
+}
+
+/** Answers whether the message box waits, and has the focus a little later. */
+export function comeBack(): boolean {
   backSince = performance.now();
   addEventListener("keydown", endWait, { capture: true, once: true });
+  for (const take of standIns) take();
+  return document.activeElement?.matches("[data-ahead]") === true;
 }
 
 export const isJustBack = () => performance.now() - backSince < PAGE_HEARD_MS;

@@ -1,5 +1,5 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
 import { SlowCore } from "../../dev/slow-core.ts";
@@ -49,6 +49,30 @@ test.each([
   await click();
   await userEvent.keyboard("so do I, and more");
   await expect.element(composer()).toHaveValue("so do I, and more");
+});
+
+test("Behind a dialog the focus takes a step that screen readers notice, and no key is lost", async () => {
+  const core = await open();
+  const steps: (string | null)[] = [];
+  const note = ({ target }: FocusEvent) => steps.push((target as HTMLElement).ariaLabel);
+  addEventListener("focusin", note);
+  onTestFinished(() => removeEventListener("focusin", note));
+  const openDialog = async () => {
+    core.emit("navigation", "navigate_to", { workspaceId: "", panel: "shortcuts" });
+    await expect.element(page.getByRole("button", { name: "Close" })).toHaveFocus();
+  };
+  await openDialog();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(composer()).toHaveFocus();
+  expect(steps.slice(-2)).toEqual(["Message", composer().element().ariaLabel]);
+  await openDialog();
+  await userEvent.keyboard("{Escape}so do I");
+  await expect.element(composer()).toHaveValue("so do I");
+  await openDialog();
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(document.activeElement?.localName).toBe("textarea"));
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  await expect.element(page.getByRole("grid", { name: "Messages" })).toHaveFocus();
 });
 
 test("Where words are composed of several keys, a click on a message leads to the composer", async () => {

@@ -9,7 +9,7 @@ import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useTypedTexts } from "../../data/typed-texts.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
-import { composerOf, isJustBack } from "../../design/focus.ts";
+import { composerOf, isJustBack, standInForComposer } from "../../design/focus.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
@@ -108,7 +108,9 @@ export function useTypingAhead(): void {
     const forgetKeys = unsavedOf(core).beforeLeaving(() => ahead.keep());
     const stopKeys = catchStrayKeys(ahead.standIn);
     const stopLooking = subscribe(() => ahead.look());
+    const stopStandingIn = standInForComposer(() => ahead.look());
     return () => {
+      stopStandingIn();
       stopLooking();
       stopKeys();
       forgetKeys();

@@ -100,6 +100,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     // It may still have the focus when the place has been reached or left.
     for (const name of ["beforeinput", "paste"])
       field.addEventListener(name, () => this.#begin(field));
+    field.addEventListener("keydown", (event) => this.#leaveByTab(event));
     field.addEventListener("keypress", (event) => {
       if (event.key !== "Enter" || event.shiftKey) return;
       event.preventDefault();
@@ -179,6 +180,14 @@ export class WordsAhead<Place extends PlaceAhead> {
     this.#place = this.#options.place(focused);
     this.#since = performance.now();
     if (!this.#isWaiting) void this.#wait();
+  }
+
+  /** Where the key leads to depends on the message box, and not on where this field lies. */
+  #leaveByTab(event: KeyboardEvent): void {
+    const composer = this.#place?.composer();
+    if (event.key !== "Tab" || !composer || this.#messages.length > 0) return;
+    this.#hand(composer);
+    if (!composer.dispatchEvent(new KeyboardEvent("keydown", event))) event.preventDefault();
   }
 
   async #wait(): Promise<void> {
