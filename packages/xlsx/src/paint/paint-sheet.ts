@@ -120,7 +120,8 @@ function paintHeadings(
   context.textBaseline = "middle";
   const write = (text: string, isPicked: boolean, x: number, y: number) => {
     context.fillStyle = isPicked ? frame.picked : frame.text;
-    context.fillText(text, x, y);
+    // The numbers of very long sheets are squeezed.
+    context.fillText(text, x, y, HEADING_WIDTH - 4);
   };
   /** Names that run into the one before them are left out, as all would be unreadable. */
   const spaced = (lengthOf: (text: string) => number) => {
