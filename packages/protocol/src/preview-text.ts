@@ -12,11 +12,14 @@ const LONGEST_PREVIEW = 1000;
 
 /** The message itself shows what follows them unturned. */
 const turningSigns = /[\u202d\u202e]/g;
-const lineOf = remembered((by: string, items: string, text: string) => {
+/** The same for a whole text, however long it is. */
+export function lineOf(by: string, items: string, text: string): string {
   const isCut = text.length >= PREVIEW_LENGTH - 1;
   const hasItemMarks = items === "with item marks";
   return inOneLine(wordsOf(text, { isByPerson: by === "person", isCut, hasItemMarks }).text);
-}, 2000);
+}
+
+const knownLine = remembered(lineOf, 2000);
 
 /** What an agent wrote comes without its tags. */
 export function stripPreviewMarkup(
@@ -25,7 +28,7 @@ export function stripPreviewMarkup(
   items: "with item marks" | "without item marks" = "with item marks",
 ): string {
   const text = withoutCardMark(cutText(preview, LONGEST_PREVIEW));
-  return mayHoldMarks.test(text) ? lineOf(by, items, text) : inOneLine(text);
+  return mayHoldMarks.test(text) ? knownLine(by, items, text) : inOneLine(text);
 }
 
 const inOneLine = (text: string) => text.replace(turningSigns, "").replace(/\s+/g, " ").trim();

@@ -4,7 +4,7 @@
 import type { Block } from "@orvane/protocol/prose/blocks";
 import type { Root } from "mdast";
 import { useMemo } from "react";
-import { Streamdown, type StreamdownProps } from "streamdown";
+import { defaultRemarkPlugins, Streamdown, type StreamdownProps } from "streamdown";
 import type { Processor } from "unified";
 import { handlers } from "./part-elements.ts";
 
@@ -30,19 +30,19 @@ function giveTrees(this: Processor) {
     blocksByName.get(name)?.deref()?.tree ?? { type: "root", children: [] };
 }
 
+const fromTrees = [...Object.values(defaultRemarkPlugins), giveTrees];
 const toPage = { handlers } as NonNullable<StreamdownProps["remarkRehypeOptions"]>;
 
 interface DrawnMarkdownProps extends StreamdownProps {
   readonly blocks: readonly Block[];
 }
 
-export function DrawnMarkdown({ blocks, remarkPlugins, ...props }: DrawnMarkdownProps) {
+export function DrawnMarkdown({ blocks, ...props }: DrawnMarkdownProps) {
   const split = useMemo(() => () => blocks.map(nameOf), [blocks]);
-  const steps = useMemo(() => [...(remarkPlugins ?? []), giveTrees], [remarkPlugins]);
   return (
     <Streamdown
       {...props}
-      remarkPlugins={steps}
+      remarkPlugins={fromTrees}
       // What a text leaves open is seen to by now.
       parseIncompleteMarkdown={false}
       remarkRehypeOptions={toPage}

@@ -43,7 +43,7 @@ const toPlainHtml = { human: steps("human"), agent: steps("agent") };
 
 export function formattedText(text: string, isByAgent = false): CopiedText {
   if (text.length > MOST_FORMATTED) return { text };
-  const { passages, notes } = readProse(text, false, false, !isByAgent);
+  const { passages, notes } = readProse(text, false);
   const html = [...passages, ...notes.map(({ passage }) => passage)].map((passage) => {
     const tree = treeOf(passage, { isByPerson: !isByAgent, inHtml: partInHtml });
     return toHtml(toPlainHtml[isByAgent ? "agent" : "human"].runSync(tree) as Root);

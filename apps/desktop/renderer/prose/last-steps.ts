@@ -1,7 +1,7 @@
 // The last step behind the parser: sentences are texts of their own, and links say where they lead
 // if their words say otherwise.
 
-import type { Element, ElementContent, Root, RootContent } from "hast";
+import type { Element, ElementContent, Root } from "hast";
 import { formulaTag } from "./part-elements.ts";
 import { keepOrder } from "./turning-signs.ts";
 import { sayHost } from "./unsaid-host.ts";
@@ -15,23 +15,6 @@ function sentencesOf(text: string): ElementContent[] {
   return sentences.flatMap((value) => keepOrder({ type: "text", value }, false));
 }
 
-/** Code in the language of formulas is one. */
-function formulaOf(node: RootContent | ElementContent): Element | undefined {
-  const [code] = node.type === "element" && node.tagName === "pre" ? node.children : [];
-  const [text] = code?.type === "element" ? code.children : [];
-  if (code?.type !== "element" || text?.type !== "text") return undefined;
-  const { className } = code.properties;
-  const isFormula = Array.isArray(className) && className.includes("language-math");
-  if (!isFormula) return undefined;
-  const value = `$$\n${text.value.trimEnd()}\n$$`;
-  return {
-    type: "element",
-    tagName: formulaTag,
-    properties: { dataKind: "display" },
-    children: [{ type: "text", value }],
-  };
-}
-
 function finish(parent: Root | Element, isCode: boolean, isBlock = false): void {
   for (const child of parent.children) {
     if (child.type !== "element" || child.tagName === formulaTag) continue;
@@ -41,7 +24,7 @@ function finish(parent: Root | Element, isCode: boolean, isBlock = false): void 
     if (tagName === "a") sayHost(child);
   }
   parent.children = parent.children.flatMap((child): ElementContent[] => {
-    if (child.type !== "text") return [formulaOf(child) ?? (child as ElementContent)];
+    if (child.type !== "text") return [child as ElementContent];
     if (!isCode) return sentencesOf(child.value);
     // What begins below its marks begins there nevertheless.
     return isBlock ? [child] : keepOrder({ ...child, value: child.value.replace(/^\n/, "") }, true);

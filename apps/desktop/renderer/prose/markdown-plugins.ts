@@ -100,15 +100,11 @@ function subscribe(notify: () => void): () => void {
   return () => bodies.delete(notify);
 }
 
-/** A formula that has only begun counts as well. Between single dollars stand prices, too. */
-const mayHoldFormula = /\$\$|\\(?:[([]|begin\{)|[`~]{3} *math/;
-
-export function useMarkdownPlugins(text: string, hasFormula = false): PluginConfig {
-  const wanted = hasFormula || mayHoldFormula.test(text);
+export function useMarkdownPlugins(hasFormula: boolean): PluginConfig {
   useEffect(() => {
-    if (!wanted || hasBegunLoading) return;
+    if (!hasFormula || hasBegunLoading) return;
     hasBegunLoading = true;
     loadMath().catch((error: unknown) => console.warn("[Prose] formulas stay as source:", error));
-  }, [wanted]);
+  }, [hasFormula]);
   return useSyncExternalStore(subscribe, () => current);
 }

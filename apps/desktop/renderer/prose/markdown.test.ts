@@ -14,7 +14,6 @@ import { type PluggableList, unified } from "unified";
 import { expect, test } from "vitest";
 import { DrawnMarkdown } from "./drawn-markdown.tsx";
 import { markdownPlugins } from "./markdown-plugins.ts";
-import { markdownSteps } from "./markdown-steps.ts";
 import { partInHtml } from "./part-elements.ts";
 import { endAgentsLines, treeSteps } from "./written-lines.ts";
 
@@ -33,7 +32,6 @@ function renderedPassage(passage: ProsePassage): string {
   const props = {
     plugins: markdownPlugins,
     components,
-    remarkPlugins: markdownSteps,
     rehypePlugins,
     blocks: blocksOf(passage, { inHtml: partInHtml }),
   };

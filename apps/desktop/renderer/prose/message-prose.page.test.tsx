@@ -153,7 +153,8 @@ test("What people answer right below a quote is no part of it", async () => {
   const container = await show({ content, variant: "human" });
   const quotes = [...container.querySelectorAll("blockquote")];
   const lastWords = quotes.map((quote) => quote.textContent?.trim().split(/\s+/).at(-1));
-  expect(lastWords).toEqual(["Figs", "Figs", "plums?", "ab"]);
+  // Whoever is quoted had answered a quote as well.
+  expect(lastWords).toEqual(["plums?", "Figs", "ab"]);
 });
 
 test("Drawings in black or white on nothing can be seen in a text", async () => {

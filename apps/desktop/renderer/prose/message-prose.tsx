@@ -31,7 +31,6 @@ import { Formula } from "./formula.tsx";
 import { MarkdownImage } from "./image.tsx";
 import { MarkdownLink } from "./links.tsx";
 import { useMarkdownPlugins } from "./markdown-plugins.ts";
-import { markdownSteps } from "./markdown-steps.ts";
 import { collectMentionRanges, isMentionText, type MentionRange } from "./mentions/ranges.ts";
 import { useNearView } from "./near-view.ts";
 import { Note, NoteContext, NoteMark } from "./notes.tsx";
@@ -105,8 +104,8 @@ export const MessageProse = memo(function MessageProse({
   ...actions
 }: MessageProseProps) {
   const prose = useMemo(
-    () => readProse(content, streaming, isCutOff, variant === "human"),
-    [content, streaming, isCutOff, variant],
+    () => readProse(content, streaming, isCutOff),
+    [content, streaming, isCutOff],
   );
   const stretches = useMemo(() => stretchesOf(prose.passages), [prose]);
   const noteNumbers = useSameNumbers(prose.noteNumbers);
@@ -268,14 +267,12 @@ const DrawnPassage = memo(
       latest.current = blocksOf(passage, reading, latest.current);
       return latest.current;
     }, [passage, variant, mentions]);
-    const hasFormula = blocks.some(({ tree }) => tree.data?.hasFormula);
-    const plugins = useMarkdownPlugins(passage.text, hasFormula);
+    const plugins = useMarkdownPlugins(blocks.some(({ tree }) => tree.data?.hasFormula));
     const texts = useProseTexts();
     return (
       <DrawnMarkdown
         blocks={blocks}
         plugins={plugins}
-        remarkPlugins={markdownSteps}
         rehypePlugins={treeSteps[variant]}
         lineNumbers={variant !== "human"}
         linkSafety={linkSafety}

@@ -1,7 +1,7 @@
 // People end a line where they want it to end. Markdown makes a space of that. Agents know, and
 // yet many end the lines of a verse, an address or a list of their own as people do.
 
-import { FULL_LINE } from "@orvane/protocol/prose/passages";
+import { FULL_LINE } from "@orvane/protocol/prose/meaning";
 import type { Element, ElementContent, Root } from "hast";
 import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
@@ -10,7 +10,6 @@ import { lastSteps } from "./last-steps.ts";
 import { nodeText } from "./node-text.ts";
 import { checkMentions, formulaTag, sanitizer } from "./part-elements.ts";
 import { drawCells } from "./pasted-cells.ts";
-import { titleRemarks } from "./remark-titles.ts";
 
 const ofWords = new Set(["p", "li", "strong", "em", "del", "a"]);
 const standApart = new Set(["p", "ul", "ol", "blockquote", "pre", "table", "br"]);
@@ -95,6 +94,6 @@ const endPeoplesLines: Plugin<[], Root> = () => (tree) => endLines(tree, () => t
 
 /** Both kinds of text end with the same steps. */
 export const treeSteps = {
-  agent: [...usualSteps, titleRemarks, endAgentsLines, lastSteps, findDirections],
+  agent: [...usualSteps, endAgentsLines, lastSteps, findDirections],
   human: [...usualSteps, () => drawCells, endPeoplesLines, lastSteps, findDirections],
 };

@@ -2,7 +2,6 @@
 
 import { parseWords } from "@orvane/protocol/prose/parse";
 import { wholeTree } from "@orvane/protocol/prose/whole-tree";
-import { withRemarkTitles } from "@orvane/protocol/remark-titles";
 import { fromHtml } from "hast-util-from-html";
 import { toMdast } from "hast-util-to-mdast";
 import type {
@@ -63,7 +62,7 @@ function withLines(text: string): string {
 /** In "C:\temp\new.txt" and "\\server\new" they belong to names. */
 const name = String.raw`\\[^\\\s:*?"<>|]+`;
 const pathOrSign = new RegExp(
-  String.raw`(?<![^\s"'(])(?:[a-z]:|\.\.?|\\\\[\w.-]+)(?:(?:\\[^\\\s:*?"<>|.]+)*?${name}\.\w+|(?:${name}){2,}|(?<=\\\\[\w.-]+)${name})|\\([nt"])`,
+  String.raw`(?<![^\s"'(])(?:[a-z]:|\.\.?|\\\\[\w.-]+)(?:(?:\\[^\\\s:*?"<>|.]+)*?${name}\.\w+|(?:${name}){2,}|(?<=\\\\[\w.-]+)(?:\\[^\\\s:"<>|]+)+)|\\([nt"])`,
   "gi",
 );
 
@@ -76,8 +75,7 @@ function unwrapped(text: string): string {
 }
 
 /** Facts about the text stand above it, for programs. */
-const withoutHabits = (text: string) =>
-  withRemarkTitles(text.replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, ""));
+const withoutHabits = (text: string) => text.replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, "");
 
 /** The text without its tags and remarks. */
 export const htmlText = (html: string): string =>

@@ -540,6 +540,7 @@ test.each([
   ],
   ["- >5 people", ">5 people"],
   ["\\\\server\\new", "\\\\server\\new"],
+  ["\\\\nas\\*\\new", "\\\\nas\\*\\new"],
   ["C:\\temp\\new_file.txt", "C:\\temp\\new_file.txt"],
   [
     "See C:\\temp\\new_file.txt\\nand so\\n\\nQ:\\nWhat?",

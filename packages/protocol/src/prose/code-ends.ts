@@ -1,6 +1,12 @@
 // How people and agents begin and end code otherwise than the parser knows it: people also end it
 // right behind its last word, and begin it where others name its language.
 
+/**
+ * Agents show a page of markdown as code, and the code in that has marks of its own. The parser
+ * would end all of it at the first of these, and take the words behind for code.
+ */
+const page = /(`{3,}|~{3,})[ \t]*(?:md|markdown)[ \t]*\r?(?=\n|$)/iy;
+const inner = /^[ \t]*(`{3,}|~{3,})[ \t]*([\w+#.-]*)[ \t]*\r?$/gm;
 /** The end of code: a line of its own, or marks behind words. */
 const ending = /^(?:[ \t]*|(.*[^`\s][ \t]*))(`{3,})[ \t]*$/gm;
 
@@ -8,6 +14,13 @@ const ending = /^(?:[ \t]*|(.*[^`\s][ \t]*))(`{3,})[ \t]*$/gm;
 export class CodeEnds {
   /** From so many marks on, no line below ends anything. */
   #unended = Number.POSITIVE_INFINITY;
+  /** Pages without an end: nobody looks through the text for each of them. */
+  #isGivenUp = false;
+  readonly #isArriving: boolean;
+
+  constructor(isArriving: boolean) {
+    this.#isArriving = isArriving;
+  }
 
   /** Behind the marks that end it among words, unless a line of its own does. */
   amongWords(text: string, marks: string, from: number): number | undefined {
@@ -22,6 +35,26 @@ export class CodeEnds {
     }
     const last = text.indexOf(marks, from);
     return last < 0 ? undefined : last + marks.length;
+  }
+
+  /** Where the line is that ends the code which begins here. Undefined if it holds no other. */
+  ofPage(text: string, start: number): number | undefined {
+    page.lastIndex = start;
+    const [line, marks = ""] = (!this.#isGivenUp && page.exec(text)) || [];
+    if (line === undefined) return undefined;
+    let depth = 1;
+    let holdsCode = false;
+    inner.lastIndex = start + line.length + 1;
+    for (let found = inner.exec(text); found; found = inner.exec(text)) {
+      const [, own = "", language] = found;
+      if (!own.startsWith(marks)) continue;
+      depth += language ? 1 : -1;
+      holdsCode ||= depth > 1;
+      if (depth === 0) return holdsCode ? found.index : undefined;
+    }
+    if (this.#isArriving) return holdsCode ? text.length : undefined;
+    this.#isGivenUp = true;
+    return undefined;
   }
 }
 
@@ -40,7 +73,7 @@ const LONGEST_BEHIND_WORDS = 5000;
  * sentence only speaks of have other code, or none, below them.
  */
 export function codeBehindWords(text: string, lineStart: number, line: string) {
-  const [, words = "", marks] = /^(.*[^`])(`{3,})[ \t]*$/.exec(line) ?? [];
+  const [, words = "", marks] = /^(.*[^`])(`{3,})[\w+#.-]*[ \t]*$/.exec(line) ?? [];
   if (!marks || words.split("`").length % 2 === 0) return undefined;
   const from = lineStart + line.length;
   const room = text.slice(from, from + LONGEST_BEHIND_WORDS);

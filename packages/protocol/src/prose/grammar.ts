@@ -42,7 +42,7 @@ declare module "micromark-util-types" {
 }
 
 const extensions = gfm();
-const [table] = Object.values(extensions.flow ?? {}).flat() as Construct[];
+const [table] = Object.values(extensions.flow ?? {}).flat() as [Construct];
 // Addresses of mail are found among words later, without a stop at each of these.
 for (const rules of Object.values(extensions.text ?? {}) as Construct[][])
   rules.splice(0, rules.length, ...rules.filter(({ name }) => name !== "emailAutolink"));
@@ -118,28 +118,52 @@ export function grammarOf(meaning: Meaning): Extension[] {
   const quote = container(blockQuote, function (at) {
     return Boolean(this.containerState?.open || !meaning.isWithin(at)) && meaning.isQuote(at);
   });
+  /** The blocks that are being read. */
+  let blocks: TokenizeContext | undefined;
+  const isApart = (at: number) =>
+    !meaning.isWithin(at) && !blocks?.currentConstruct?.concrete && meaning.isApart(at);
+  let lastApart = "";
+  /** What stands below a list or quote, but not in it: a container without marks of its own. */
+  const apart: Construct = {
+    ...asked({ tokenize: (_effects, ok) => ok }, function (at) {
+      const place = `${at} ${this.events.length}`;
+      // The parser goes on to look for containers in this one.
+      if (place === lastApart || !isApart(at)) return false;
+      lastApart = place;
+      return true;
+    }),
+    continuation: asked({ tokenize: (_effects, ok) => ok }, (at) => !isApart(at)),
+    exit: () => undefined,
+  };
   const block = (rule: Construct, isMeant: Question = () => true) =>
     asked(rule, function (at) {
+      blocks = this;
       return !meaning.isWithin(at) && !meaning.isBegun(at) && isMeant.call(this, at);
     });
   const heading = block(headingAtx, function (at) {
     const indent = indentOf(this);
     return listed.has(this.now().line) || meaning.isHeading(at, indent, this.interrupt === true);
   });
-  const parting = block(thematicBreak, (at) => meaning.isUnderline(at));
+  const parting = block(thematicBreak, function (at) {
+    return !this.interrupt || meaning.isUnderline(at);
+  });
   const underline = block(setextUnderline, (at) => meaning.isUnderline(at));
   const html = block(htmlFlow, (at) => meaning.tagEnd(at) !== undefined);
   const fence = block(withInnerCode(meaning), (at) => meaning.isFence(at));
 
-  /** Its first words are yet to come. */
-  const begun: Construct = {
+  const untilEnd = (kind: Stretch["kind"], isMeant: Question): Construct => ({
     tokenize(effects, ok, nok) {
-      if (!meaning.isBegun(this.now().offset)) return nok;
-      return stretch(this, effects, ok, { kind: "hidden", end: meaning.text.length });
+      const isBegun = isMeant.call(this, this.now().offset);
+      return isBegun ? stretch(this, effects, ok, { kind, end: meaning.text.length }) : nok;
     },
-  };
+  });
+  /** Its first words are yet to come. */
+  const begun = untilEnd("hidden", function (at) {
+    return meaning.isBegun(at, !this.interrupt);
+  });
+  const begunTable = untilEnd("table", (at) => !meaning.isWithin(at) && meaning.isBegunTable(at));
   // Below the name of a folder, its rule may as well become something else.
-  const tables = block(table as Construct, (at) => {
+  const tables = block(nextTable(meaning), (at) => {
     const line = meaning.lineAt(at);
     return line.startsWith("|") || !meaning.isBegun(at + line.length + 1);
   });
@@ -200,7 +224,7 @@ export function grammarOf(meaning: Meaning): Extension[] {
     extensions,
     replaced,
     {
-      document: { ...withCodes("*+-0123456789", item), ...withCodes(">", quote) },
+      document: { ...withCodes("*+-0123456789", item), ...withCodes(">", quote), null: apart },
       flowInitial: inBlanks(indented),
       flow: {
         ...withCodes("#", heading),
@@ -209,7 +233,7 @@ export function grammarOf(meaning: Meaning): Extension[] {
         ...withCodes("=", underline),
         ...withCodes("<", html),
         ...withCodes("`~", fence),
-        null: [begun, tables, words],
+        null: [begun, tables, begunTable, words],
       },
       text,
     },
@@ -266,6 +290,27 @@ function nestNearer({ containerState }: TokenizeContext, line: string, isBelowBl
   // Two blanks before another number only set it below the others.
   const isInner = mark ? !/^\d/.test(mark) || /^1\D/.test(mark) : isBelowBlank;
   if (isNear && isInner) containerState.size = indent;
+}
+
+/**
+ * Tables right below each other begin otherwise. To the parser, any words are one more row; and it
+ * looks for a table in each line, while the next one may already begin a list within a formula.
+ */
+function nextTable(meaning: Meaning): Construct {
+  return {
+    ...table,
+    tokenize(effects, ok, nok) {
+      const { line, offset } = this.now();
+      const [, above] =
+        this.events.findLast(([, { type }]) => !/^line(?:Ending|Prefix)$/.test(type)) ?? [];
+      const isBelowRow = /^table/.test(above?.type ?? "") && !this.parser.lazy[line];
+      if (isBelowRow && meaning.isNextRow(offset))
+        return table.tokenize.call(this, effects, ok, nok);
+      if (!meaning.hasRuleBelow(offset)) return nok;
+      const context = Object.create(this, { events: { value: [] } });
+      return table.tokenize.call(context, effects, ok, nok);
+    },
+  };
 }
 
 /** A paragraph whose lines go on where a formula or code in them does. */

@@ -32,7 +32,7 @@ function read(node: Nodes): string {
 }
 
 function shown(text: string, isOpen = false, isCutOff = false, isByPerson = false): string {
-  const { passages } = readProse(text, isOpen, isCutOff, isByPerson);
+  const { passages } = readProse(text, isOpen, isCutOff);
   return passages.map((passage) => read(treeOf(passage, { isByPerson }))).join("¶");
 }
 
@@ -85,6 +85,9 @@ describe("What its writer meant as it stands is no mark", () => {
     ["%TEMP%\\*.txt and ~\\_a", "%TEMP%\\*.txt and ~\\_a"],
     ["见(https://a.example/b)谢谢", "见({a https://a.example/b})谢谢"],
     ["`So`: ```\n*a*\n\n  b\n```\n*c*", "{code So}: {code \n*a*\n\n  b}\n{i c}"],
+    ["- c: ```sh\n- a\n```\n- b", "{list {item c: {code sh\n- a}}{item b}}"],
+    ["- a\n|b|\n|-|\nc\n---", "{list {item a}}¶{table {row {cell b}}}¶{h c}"],
+    ["|a|\n|-|\nb | c\n-|-", "{table {row {cell a}}}¶{table {row {cell b}{cell c}}}"],
     ["End it by ```\n\n```js\na\n```\nb", "End it by ```¶{pre a}¶b"],
     ["  1. a\n\n  b\n\n10. a\n\n  b", "{list {item a}}¶b¶{list {item ab}}"],
     ["`a<b` a<b\n```\na<b\n```", "{code a<b} a<b¶{pre a<b}"],
@@ -97,6 +100,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["<b>AT&amp;T</b>", "<b>AT&amp;T</b>"],
     ["\\\\server\\new", "\\\\server\\new"],
     ["1986. A year", "1986. A year"],
+    ["99. a\n100. b\n1986. c", "{list {item a}{item b\n1986. c}}"],
     [" 5\n+ 6\n---\n11", " 5\n+ 6\n---\n11"],
     ["单价*数量*折扣", "单价*数量*折扣"],
     ["```a\n\n*b```\n2*3\n```\nc``` *d*", "{code a\n\n*b}\n2*3\n{code \nc} {i d}"],
@@ -163,6 +167,8 @@ test.each([
   ["- so:\n  | a | b", "{list {item so:{table {row {cell a}{cell b}}}}}"],
   ["> | a | b |\n> |:-", "{quote {table {row {cell a}{cell b}}}}"],
   ["so:\n|Nam", "so:"],
+  ["- so\n| a | b", "{list {item so}}¶{table {row {cell a}{cell b}}}"],
+  ["C:\\a\\b", "C:\\a\\b"],
   ["so:\n1. **", "so:"],
   ["so\n1. ", "so"],
   ["> 1. a\n> 2.", "{quote {list {item a}}}"],

@@ -2,7 +2,6 @@
 // wherever one of them would begin: "2*3*4" is a sum, and ">5" a number. While a text arrives, what
 // only its next letters can tell is hidden.
 
-import { NestedCode } from "../nested-code.ts";
 import { ownMark, starredName } from "../own-marks.ts";
 import { CodeEnds, codeBehindWords, tellsLanguage } from "./code-ends.ts";
 import { formulaAt } from "./formulas.ts";
@@ -44,7 +43,7 @@ export interface MentionPlace {
 
 /** So many letters are one thing, and no mark among them counts. */
 export interface Stretch {
-  readonly kind: "text" | "run" | "hidden" | "begun" | "code" | "address" | PartKind;
+  readonly kind: "text" | "run" | "hidden" | "table" | "begun" | "code" | "address" | PartKind;
   readonly end: number;
   /** Which mention. */
   readonly index?: number;
@@ -115,6 +114,11 @@ const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?(?: [*_~`]*)?)?[ \t]*|[
 const begunFence = /(?:`{3,}[^`\n]*|~{3,}[^\n]*)$/y;
 /** What a table without spaces begins with is told by the next "|". */
 const begunCell = /[ \t>]*\|[^\s|][^|\n]{0,40}$/y;
+const row = /^[ \t>]*\|/;
+const frame = /^[ \t>]*\+[-=+]+/;
+/** "|x| is" tells a size to whoever writes no spaces. */
+const begunTable =
+  /\|(?:[ \t]+[^\s|]|[^|\n]+\|[^\s]|[^\n]*[^\s|][^\n]*\|[ \t]*(?=\n|$))[^\n]*(?:\n[ \t>]*\|?[ \t:|-]*)?$/y;
 const begunNumber = /[ \t>]*\d{1,2}[.)]?(?:[ \t]+[*_~`]*)?$/y;
 /** A list may begin below a heading's colon, and go on below an item or its code. */
 const aboveNumber = /^[\s>]*$|[:：][*_]*$|^[\s>]*(?:(?:[-*+]|\d+[.)])\s|`{3}|~{3})|^\s/;
@@ -122,6 +126,19 @@ const aboveNumber = /^[\s>]*$|[:：][*_]*$|^[\s>]*(?:(?:[-*+]|\d+[.)])\s|`{3}|~{
 const begunFirst = /[ \t>]*1(?:[.)][ \t]*)?$/y;
 const begunDefinition = /\[(?:\^[^\]\n]*|[\w-]{0,20})(?:\](?::[ \t]*[a-z]{0,8})?)?$/iy;
 const blankLine = /\n[ \t]*\n/;
+/** Whatever stands above such a line, it is none of its words. */
+const partingBlock = /^(?:`{3,}|~{3,})[^`]*$/;
+const anyPartingBlock = new RegExp(`${partingBlock.source}|^#{1,6}[ \\t]`);
+const anyItem = /^[ \t]*(?:[-*+]|\d{1,9}[.)])(?=\s|$)/m;
+/** Right below words, no other number begins a list. */
+const firstItem = /^\s*(?:[-*]|1[.)])[ \t]/;
+/** ">5" is a number. */
+const quoted = /^>(?:[\s>\p{L}]|$)/u;
+const quotesOf = (line: string) => /^(?:> ?)*/.exec(line)?.[0].replaceAll(" ", "").length ?? 0;
+/** Whoever wraps a text fills its lines. A shorter one ends where it was meant to. */
+export const FULL_LINE = 50;
+/** What stands farther below decides nothing about a line. */
+const SEEN_BELOW = 1000;
 
 /** Names of links are the same in small and large letters, however their words stand apart. */
 export const sameName = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
@@ -132,14 +149,15 @@ export class Meaning {
   /** Marks at the end may lack their partners. */
   readonly isUnended: boolean;
   readonly #tags: Tags;
-  readonly #nested: NestedCode;
-  readonly #codeEnds = new CodeEnds();
+  readonly #codeEnds: CodeEnds;
   readonly #lastCommentEnd: number;
   readonly #mentions: ReadonlyMap<number, MentionPlace>;
   /** Code that ends in a line with words, by where it begins. */
   readonly #codeInLines = new Map<number, number>();
   /** What ends a link that shows as words. */
   readonly #hidden = new Map<number, number>();
+  /** Those of items so far: "100." goes on behind "99.", and is no year. */
+  readonly #numbers = new Set<number>();
   /** A formula or code goes on over lines up to here. */
   #goesOnTo = 0;
 
@@ -148,7 +166,7 @@ export class Meaning {
     this.writing = writing;
     this.isUnended = Boolean(writing.isOpen || writing.isCutOff);
     this.#tags = new Tags(text);
-    this.#nested = new NestedCode(writing.isOpen === true);
+    this.#codeEnds = new CodeEnds(writing.isOpen === true);
     this.#lastCommentEnd = text.lastIndexOf("-->");
     this.#mentions = new Map(writing.mentions?.map((mention) => [mention.start, mention]));
   }
@@ -211,7 +229,11 @@ export class Meaning {
     const { isByPerson } = this.writing;
     if (this.#match(timetable, at) || this.#isTooDeep(at)) return false;
     if (this.#match(loneNumber, at) && !this.#isBelowItem(at)) return false;
-    return !isByPerson || !(this.#match(noItem, at) || this.#isInRemark(at));
+    const number = Number.parseInt(this.text.slice(at, at + 9), 10);
+    const isNext = this.#numbers.has(number - 1);
+    if (isByPerson && ((!isNext && this.#match(noItem, at)) || this.#isInRemark(at))) return false;
+    if (number) this.#numbers.add(number);
+    return true;
   }
 
   #isInRemark(at: number): boolean {
@@ -237,7 +259,7 @@ export class Meaning {
   }
 
   /** Whether nothing stands in the last line yet but marks, or what may be one. */
-  isBegun(at: number): boolean {
+  isBegun(at: number, isFirst = false): boolean {
     if (!this.isUnended || at >= this.text.length) return false;
     const isOnlyMarks = this.#match(onlyMarks, at) ?? this.#match(onlyMarks, this.lineStart(at));
     const fence = this.#match(begunFence, at)?.[0].replace(/^[`~]+/, "");
@@ -247,7 +269,64 @@ export class Meaning {
     if (this.#match(begunCell, at)) return true;
     if (this.#match(begunFirst, at)) return true;
     if (this.#match(begunNumber, at)) return aboveNumber.test(this.lineAbove(at));
-    return this.#match(begunDefinition, at) !== null && /^$|^\[/.test(this.lineAbove(at));
+    return (
+      (isFirst || /^$|^\[/.test(this.lineAbove(at))) && this.#match(begunDefinition, at) !== null
+    );
+  }
+
+  /**
+   * People answer right below what they quote, thank right below a list, or begin the next one's
+   * heading there. The parser would take that for the next line of the last words, which it is in
+   * a list where each item has such words.
+   */
+  isApart(at: number): boolean {
+    const { isByPerson } = this.writing;
+    const start = this.lineStart(at);
+    const line = this.lineAt(start);
+    const above = this.lineAbove(at);
+    if (/^(?:\s|$)/.test(line) || !/^[>\s]*[^>\s]$/.test(this.text.slice(start, at + 1)))
+      return false;
+    if (isByPerson && quoted.test(above) && quotesOf(line) < quotesOf(above)) return true;
+    if (row.test(line) && (this.isBegunTable(start) || this.hasRuleBelow(start))) return true;
+    const isInside = this.#isBelowItem(at) || above.startsWith(">");
+    if ((isByPerson ? partingBlock : anyPartingBlock).test(line)) return isInside;
+    if (/^[>#]/.test(line) || anyItem.test(line) || (!isByPerson && above.length > FULL_LINE))
+      return false;
+    const end = start + line.length;
+    const below = this.text.slice(end, end + SEEN_BELOW);
+    const isHeading = /[:：]\s*$/.test(line) && firstItem.test(below);
+    if (isHeading && anyItem.test(this.text.slice(this.text.lastIndexOf("\n\n", start) + 1, start)))
+      return true;
+    return this.#isBelowItems(start) && !anyItem.test(below.split(blankLine, 1)[0] ?? "");
+  }
+
+  /** Two of them, without words between. */
+  #isBelowItems(at: number): boolean {
+    let count = 0;
+    for (let end = at; end > 0 && count < 2; end = this.lineStart(end - 1)) {
+      const line = this.lineAt(this.lineStart(end - 1));
+      if (anyItem.test(line)) count += 1;
+      else if (!/^\s+\S/.test(line)) return false;
+    }
+    return count === 2;
+  }
+
+  hasRuleBelow(at: number): boolean {
+    const below = this.lineAt(at + this.lineAt(at).length + 1).trimEnd();
+    return /[|:]/.test(below) && columnRule.test(below);
+  }
+
+  isNextRow(at: number): boolean {
+    return this.text.charAt(at) === "|" || !row.test(this.lineAbove(at));
+  }
+
+  /** Whether the text ends where the second line of a table, which makes it one, is still to come. */
+  isBegunTable(at: number): boolean {
+    const above = this.lineAbove(at);
+    // Whoever draws a frame of "+" and "-" has no need of it.
+    return (
+      this.isUnended && !row.test(above) && !frame.test(above) && !!this.#match(begunTable, at)
+    );
   }
 
   isUnderline(at: number): boolean {
@@ -268,8 +347,7 @@ export class Meaning {
   isIndented(at: number): boolean {
     const line = this.lineAt(at);
     const isOther = /^[ \t]*(?:\||`{3}|~{3}|$)/.test(line) || this.#match(indentedHeading, at);
-    const below = this.lineAt(at + line.length + 1).trimEnd();
-    return !isOther && !(below.includes("|") && columnRule.test(below));
+    return !isOther && !this.isBegunTable(at) && !this.hasRuleBelow(at);
   }
 
   isFence(at: number): boolean {
@@ -292,7 +370,7 @@ export class Meaning {
 
   /** Up to here, marks in the code that begins at this place belong to code within it. */
   innerCodeEnd(at: number): number {
-    return (this.lineStart(at) === at && this.#nested.endOf(this.text, at)) || 0;
+    return (this.lineStart(at) === at && this.#codeEnds.ofPage(this.text, at)) || 0;
   }
 
   /** The end of the tag or remark that begins here, if one does. */
@@ -392,10 +470,10 @@ export class Meaning {
     const { isByPerson, isOpen } = this.writing;
     const mark = this.text.slice(at, at + 2);
     if (mark === "\\" && isOpen) return this.#wait();
-    const formula = /^\\[([b]$/.test(mark) ? this.#formulaAt(mark, at) : undefined;
-    if (formula) return formula;
     // In a path each of them counts, and so does the left arm of a shrug.
     const isPath = mark !== "\\\n" && pathStart.test(this.#wordAround(at));
+    const formula = /^\\[([b]$/.test(mark) ? this.#formulaAt(mark, at) : undefined;
+    if (formula && !(isPath && formula.kind === "begun")) return formula;
     if (isPath || (mark === "\\_" && this.text.charAt(at - 1) === "¯"))
       return { kind: "text", end: at + mark.length };
     return isByPerson && !escapedMark.test(mark) ? { kind: "text", end: at + 1 } : undefined;

@@ -1,14 +1,29 @@
 // The tree of a text, as its writer meant it.
 
-import type { Code, Definition, List, ListItem, Literal, Nodes, Parents, Root, Table } from "mdast";
+import type {
+  Blockquote,
+  Code,
+  Definition,
+  List,
+  ListItem,
+  Literal,
+  Nodes,
+  Paragraph,
+  Parents,
+  Root,
+  Table,
+  TableCell,
+  TableRow,
+} from "mdast";
 import { type Extension, fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import type { Token } from "micromark-util-types";
+import { remarkTitle } from "../remark-titles.ts";
 import { tellsLanguage } from "./code-ends.ts";
 import { joinRuns } from "./emphasis.ts";
 import { grammarOf } from "./grammar.ts";
 import { isPart, Meaning, type PartKind, type Stretch, type Writing } from "./meaning.ts";
-import { withTableBegun } from "./tables.ts";
+import { cellsOf } from "./tables.ts";
 
 /** A formula with its marks, a note's name in its brackets, or a mention. */
 export interface Part extends Literal {
@@ -39,8 +54,7 @@ export type PartInHtml = (part: Part) => string;
 
 export const asText = (text: string) => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
 
-/** Nobody writes code into a row of more cells. */
-const MOST_JOINED = 100;
+const MOST_FILLED_CELLS = 10_000;
 
 /** This follows the language of a diagram of which more is to come. */
 export const unfinished = "unfinished";
@@ -50,29 +64,16 @@ export function parseProse(
   writing: Writing,
   inHtml: PartInHtml = ({ value }) => asText(value),
 ): Root {
-  const read = (source: string) => {
-    const meaning = new Meaning(text, writing);
-    // The parser leaves out the first mark of a file's encoding.
-    return fromMarkdown(source.replace(/^\ufeff/, "$&$&"), {
-      extensions: grammarOf(meaning),
-      mdastExtensions: [treeWith(meaning, inHtml), gfmFromMarkdown()],
-    });
-  };
-  const tree = read(text);
-  if (!(writing.isOpen || writing.isCutOff) || endsInCode(tree)) return tree;
-  const lastLine = text.lastIndexOf("\n") + 1;
-  const shown = new Meaning(text, writing).isBegun(lastLine) ? text.slice(0, lastLine - 1) : text;
-  const source = withTableBegun(shown);
-  return source === shown ? tree : read(source);
+  const meaning = new Meaning(text, writing);
+  // The parser leaves out the first mark of a file's encoding.
+  return fromMarkdown(text.replace(/^\ufeff/, "$&$&"), {
+    extensions: grammarOf(meaning),
+    mdastExtensions: [treeWith(meaning, inHtml), gfmFromMarkdown()],
+  });
 }
 
 /** Words that can have no looks, and begin neither lists nor headings. */
 export const parseWords = (text: string): Root => parseProse(text, { areWords: true });
-
-function endsInCode(node: Nodes): boolean {
-  const last = "children" in node ? node.children.at(-1) : undefined;
-  return last ? endsInCode(last) : node.type === "code";
-}
 
 function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
   const { text, writing, isUnended } = meaning;
@@ -82,6 +83,12 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
   let hasFormula = false;
 
   function nodeOf({ kind, index }: Stretch, value: string, isInLink: boolean): Nodes | undefined {
+    if (kind === "table") {
+      const [head = ""] = value.split("\n", 1);
+      const row: TableRow = { type: "tableRow", children: cellsOf(head).map(cellOf) };
+      return { type: "table", children: [row] };
+    }
+    hasFormula ||= /^(?:formula|display|begun)$/.test(kind);
     if (kind === "begun") return { type: "text", value: "…" };
     if (kind === "code") {
       const written = value.replace(/^`+|`+$/g, "").replaceAll("\\|", "|");
@@ -95,7 +102,6 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
     if (isWords && isInLink) return words;
     if (kind === "address") return { type: "link", url: value, children: [words] };
     if (!isPart(kind)) return undefined;
-    hasFormula ||= kind === "formula" || kind === "display";
     return { type: "part", kind, value, index };
   }
 
@@ -140,32 +146,43 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
     if (node.type === "list" && node.ordered) keepNumbers(node, text);
     if (node.type === "table") joinCells(node, isAtEnd);
     const last = node.children.at(-1);
-    for (const child of node.children)
+    for (const [at, child] of node.children.entries()) {
       finish(child, isAtEnd && child === last && child.type !== "link");
+      if (child.type === "code" && child.lang === "math") node.children[at] = formulaOf(child);
+    }
+    if (node.type === "table") keepCells(node);
     join(node, isAtEnd);
+    if (node.type === "blockquote" && !writing.isByPerson) titleRemark(node);
     // Marks alone show nothing yet.
     const isEmpty = last && "children" in last && last.children.length === 0;
     if (isAtEnd && isEmpty && !/^(?:table|link)/.test(last.type)) node.children.pop();
   }
 
+  function cellOf(written: string): TableCell {
+    const [words] = parseProse(
+      written.trim(),
+      { ...writing, mentions: [], areWords: true },
+      inHtml,
+    ).children;
+    return { type: "tableCell", children: words?.type === "paragraph" ? words.children : [] };
+  }
+
+  /** Code in the language of formulas is one. */
+  function formulaOf({ value }: Code): Paragraph {
+    hasFormula = true;
+    const formula: Part = { type: "part", kind: "display", value: `$$\n${value.trimEnd()}\n$$` };
+    return { type: "paragraph", children: [formula] };
+  }
+
   /** Bars in code part no cells where a row would have too many, or more of it is to come. */
   function joinCells({ children: rows }: Table, isAtEnd: boolean): void {
     const columns = rows[0]?.children.length ?? 0;
-    for (const { children: cells, position } of rows) {
-      const goesOn = isAtEnd && writing.isOpen && cells === rows.at(-1)?.children;
-      const hasCode = text.slice(position?.start.offset, position?.end.offset).includes("`");
-      if (!hasCode || cells.length > MOST_JOINED || !(goesOn || cells.length > columns)) continue;
-      for (let at = 0; at < cells.length; at += 1) {
-        const start = cells[at]?.position?.start.offset;
-        const upTo = cells.slice(at).map((last) => text.slice(start, last.position?.end.offset));
-        const whole = upTo.findIndex((written) => written.split("`").length % 2 === 1);
-        const more = whole < 0 && goesOn ? upTo.length - 1 : whole;
-        if (more < 1) continue;
-        const written = upTo[more]?.replace(/^\|\s*|\s*\|$/g, "") ?? "";
-        const [words] = parseProse(written, { ...writing, areWords: true }, inHtml).children;
-        const children = words?.type === "paragraph" ? words.children : [];
-        cells.splice(at, more + 1, { type: "tableCell", children });
-      }
+    for (const row of rows) {
+      const goesOn = isAtEnd && writing.isOpen && row === rows.at(-1);
+      if (!goesOn && row.children.length <= columns) continue;
+      const { start, end } = row.position ?? {};
+      const written = start ? text.slice(start.offset, end?.offset) : "";
+      if (written.includes("`")) row.children = cellsOf(written).map(cellOf);
     }
   }
 
@@ -226,6 +243,27 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
       },
     },
   };
+}
+
+/** Agents tell programs of what sort a quoted remark is: "> [!NOTE]". People read a title there. */
+function titleRemark({ children: [words] }: Blockquote): void {
+  const [text] = words?.type === "paragraph" ? words.children : [];
+  const value = text?.type === "text" ? remarkTitle(text.value) : undefined;
+  if (words?.type !== "paragraph" || text?.type !== "text" || value === undefined) return;
+  text.value = text.value.slice(value.length + "[!]".length);
+  words.children.unshift({ type: "strong", children: [{ type: "text", value }] });
+}
+
+/**
+ * Pages cut each row of a table to the width of its header, or fill it up to it. A text of a few
+ * pages could so ask for a million empty cells, and hold up everybody who opens it.
+ */
+function keepCells(table: Table): void {
+  const rows = table.children.map(({ children }) => children.length);
+  const columns = rows.reduce((most, cells) => Math.max(most, cells), 0);
+  const empty = rows.reduce((sum, cells) => sum + columns - cells, 0);
+  const align = Array.from({ length: columns }, (_, at) => table.align?.[at] ?? null);
+  table.align = empty > MOST_FILLED_CELLS ? null : align;
 }
 
 /** People begin code right behind its marks, where the parser looks for its language. */

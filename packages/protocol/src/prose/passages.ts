@@ -3,7 +3,7 @@
 // would cost the parser or the page too much stands as it was written. One walk over the
 // text decides that, in time proportional to its length.
 
-import { NestedCode } from "../nested-code.ts";
+import { CodeEnds } from "./code-ends.ts";
 import { cellsOf, columnRule } from "./tables.ts";
 
 export interface Passage {
@@ -36,8 +36,6 @@ const MOST_CODE = 40_000;
 const MOST_CODE_LINES = 1000;
 /** More of them before a word are a passage of their own, however many there are. */
 const MOST_BLANKS = 1000;
-/** What stands farther below decides nothing about a line. */
-const SEEN_BELOW = 1000;
 /** A longer line is cut between words. */
 const MOST_LINE = 4000;
 /** Lists and quotes nest no deeper: drawing does so as well, and a page has only so much stack. */
@@ -53,7 +51,7 @@ const MOST_LINES_READ = 200_000;
 /** A number may begin a list, and that one another. */
 const noMarks = /^(?!\s*\d+[.)]\s)[^*_~$`[\]<!&\\|>#+\r\n-]*$/;
 /** Signs that part a text from what follows, and are no lists in one another. */
-export const partingLine = /^[ \t>]{0,12}([-*])(?:[ \t]*\1){2,200}\s*$/;
+const partingLine = /^[ \t>]{0,12}([-*])(?:[ \t]*\1){2,200}\s*$/;
 const fenceStart = /^(`{3,}|~{3,})/;
 const containers = /^(?:[ \t]*(?:>|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t])))*[ \t]*/;
 /** Marks by their codes. An address becomes a link, and an entity an element that is read. */
@@ -64,16 +62,7 @@ const noteStart = /^\[\^([^\s[\]^]{1,60})\]:/;
 /** "[Ann]: Yes." is what somebody said. */
 const linkDefinition =
   /^\[(?!\^)((?:[^[\]\\]|\\.){1,200})\]:[ \t]*(?:<[^<>]+>|(?![^\s/.:#?@]*[.:?]+(?:\s|$))[^\s<]*[/.:#?@]\S*)(?:[ \t]+(?:"[^"]*"|'[^']*'|\([^()]*\)))?$/;
-/** ">5" is a number. */
-const quoted = /^>(?:[\s>\p{L}]|$)/u;
-const quotedFence = /^>[>\s]*(?:`{3}|~{3})/;
-const quotesOf = (line: string) => /^(?:> ?)*/.exec(line)?.[0].replaceAll(" ", "").length ?? 0;
 const itemStart = /^(?:[-*+]|\d{1,9}[.)])[ \t]/;
-const anyItem = /^[ \t]*(?:[-*+]|\d{1,9}[.)])(?=\s|$)/m;
-/** Right below words, no other number begins a list. */
-const firstItem = /^[ \t]*(?:[-*]|1[.)])[ \t]/;
-/** Whoever wraps a text fills its lines. A shorter one ends where it was meant to. */
-export const FULL_LINE = 50;
 
 /** So many passages, or their lines, are one piece of the page while they are far off. */
 const MOST_TOGETHER = 24;
@@ -97,15 +86,10 @@ export function stretchesOf<Part extends Passage>(
   return stretches;
 }
 
-export function passagesOf(
-  text: string,
-  isArriving = false,
-  isByPerson = false,
-  isWhole = false,
-): readonly Passage[] {
+export function passagesOf(text: string, isArriving = false, isWhole = false): readonly Passage[] {
   if (text.length <= MOST_LINE && noMarks.test(text))
     return [{ start: 0, text, lines: linesOf(text), kind: "markdown" }];
-  return new Cutter(text, isArriving, isByPerson, isWhole).cut();
+  return new Cutter(text, isArriving, isWhole).cut();
 }
 
 const LETTERS_A_LINE = 80;
@@ -126,13 +110,9 @@ class Cutter {
   #fence: string | undefined;
   /** Where that code ends, if it holds other code. */
   #codeEnd: number | undefined;
-  readonly #nested: NestedCode;
+  readonly #codeEnds: CodeEnds;
   #lineStart = 0;
   #lineBefore = "";
-  #isQuotedCode = false;
-  #isInList = false;
-  /** Items right above, without words between them. */
-  #itemsAbove = 0;
   /** Header and delimiters of the table that is being read. */
   #table: string | undefined;
   #head: string | undefined;
@@ -140,15 +120,13 @@ class Cutter {
   /** It has lines between marks of their own, and some may be blank. */
   #isFormula = false;
   readonly #text: string;
-  readonly #isByPerson: boolean;
   /** It is cut only where its writer began something else. */
   readonly #isWhole: boolean;
 
-  constructor(text: string, isArriving: boolean, isByPerson: boolean, isWhole: boolean) {
+  constructor(text: string, isArriving: boolean, isWhole: boolean) {
     this.#text = text;
-    this.#isByPerson = isByPerson;
     this.#isWhole = isWhole;
-    this.#nested = new NestedCode(isArriving);
+    this.#codeEnds = new CodeEnds(isArriving);
   }
 
   cut(): readonly Passage[] {
@@ -180,11 +158,7 @@ class Cutter {
   /** What a line begins may need a passage of its own, or may have one now. */
   #beginLine(line: string, isBlank: boolean, at: number): void {
     if (this.#fence || isBlank) return;
-    if (this.#isBelowQuote(line) || this.#isBelowTable(line) || this.#isBelowList(line, at)) {
-      this.#table = undefined;
-      this.#isInList = false;
-      this.#close(at);
-    }
+    if (this.#table?.startsWith("|") && !/^[ \t]*\|/.test(line)) this.#table = undefined;
     const isFree = /^\s*$|^#/.test(this.#lineBefore) || at === this.#start;
     const defines = definitionIn(line, isFree || this.#defines !== undefined);
     const goesOn = this.#defines?.isNote && (!isFree || /^[ \t]/.test(line));
@@ -193,38 +167,6 @@ class Cutter {
       this.#close(at);
     }
     if (defines) this.#defines = defines;
-  }
-
-  /**
-   * People answer right below what they quote. The parser would take that for the quote's next
-   * line, as agents know.
-   */
-  #isBelowQuote(line: string): boolean {
-    if (!this.#isByPerson || this.#isFormula || this.#defines) return false;
-    if (!quoted.test(this.#lineBefore) || /^\s/.test(line)) return false;
-    if (!line.startsWith(">")) return true;
-    return !this.#isQuotedCode && quotesOf(line) < quotesOf(this.#lineBefore);
-  }
-
-  /** To the parser, all words right below a table are one more row. */
-  #isBelowTable(line: string): boolean {
-    return this.#table?.startsWith("|") === true && !/^[ \t]*\|/.test(line);
-  }
-
-  /**
-   * People thank right below a list, or begin the next one's heading there. The parser would take
-   * that for the last item's next line, which it is where each item has such words.
-   */
-  #isBelowList(line: string, at: number): boolean {
-    if (!this.#isInList || this.#isFormula || /^[\s>#]/.test(line) || anyItem.test(line))
-      return false;
-    if (!this.#isByPerson && this.#lineBefore.length > FULL_LINE) return false;
-    const end = at + line.trimEnd().length;
-    const rest = this.#text.slice(end, end + SEEN_BELOW);
-    if (/[:：]\s*$/.test(line) && firstItem.test(rest.trimStart())) return true;
-    if (this.#itemsAbove < 2) return false;
-    const [below = ""] = rest.split(/\n[ \t]*\n/, 1);
-    return !anyItem.test(below);
   }
 
   /** What is indented belongs to what stands above, and the items of a list to one another. */
@@ -237,12 +179,6 @@ class Cutter {
   #read(line: string, isBlank: boolean): void {
     const before = this.#lineBefore;
     this.#lineBefore = line;
-    const beginsList = before.trim() === "" ? anyItem : firstItem;
-    this.#isInList = !isBlank && !this.#fence && (this.#isInList || beginsList.test(line));
-    if (anyItem.test(line)) this.#itemsAbove += 1;
-    else if (isBlank || !/^\s/.test(line)) this.#itemsAbove = 0;
-    if (!line.startsWith(">")) this.#isQuotedCode = false;
-    else if (quotedFence.test(line)) this.#isQuotedCode = !this.#isQuotedCode;
     this.#lines += linesOf(line);
     if (this.#fence) {
       const isClosed =
@@ -264,10 +200,10 @@ class Cutter {
     }
     // Most lines are words or a table's rows: nothing that they begin with means anything.
     const isRow = this.#table !== undefined && line.startsWith("|");
-    const isMarked = !isRow && !startsWithLetter(line);
+    const isMarked = !isRow && !/^[a-z]/i.test(line);
     this.#fence = isMarked ? fenceStart.exec(line)?.[1] : undefined;
     if (this.#fence) {
-      this.#codeEnd = this.#nested.endOf(this.#text, this.#lineStart);
+      this.#codeEnd = this.#codeEnds.ofPage(this.#text, this.#lineStart);
       return;
     }
     const prefix = isMarked ? (containers.exec(line)?.[0] ?? "") : "";
@@ -285,7 +221,7 @@ class Cutter {
     const isItem = /[-*+]/.test(prefix);
     if (isEmpty || isItem || this.#table || (isMarked && /^#{1,6}\s/.test(rest))) this.#marks = 0;
     this.#marks += marksIn(rest);
-    const cells = this.#table ? cellsIn(rest) : 0;
+    const cells = this.#table ? cellsOf(rest).length : 0;
     this.#cells += cells;
     if (this.#marks > MOST_MARKS || cells > MOST_COLUMNS) this.#kind = "plain";
   }
@@ -345,20 +281,9 @@ function definitionIn(line: string, isFree: boolean): Defined | undefined {
   return name === undefined ? undefined : { name, isNote: false };
 }
 
-function startsWithLetter(line: string): boolean {
-  const code = line.charCodeAt(0) | 32;
-  return code >= 97 && code <= 122;
-}
-
 function marksIn(line: string): number {
   let count = 0;
   for (let at = 0; at < line.length; at += 1) count += inlineMarks[line.charCodeAt(at)] ?? 0;
-  return count;
-}
-
-function cellsIn(row: string): number {
-  let count = 1;
-  for (let at = row.indexOf("|"); at >= 0; at = row.indexOf("|", at + 1)) count += 1;
   return count;
 }
 
@@ -371,7 +296,9 @@ function depthOf(prefix: string): number {
 /** What the parser takes for a table; a doubtful one counts as a paragraph. */
 function isTableStart(header: string, delimiters: string): boolean {
   if (!delimiters.includes("|") || header.includes("\\")) return false;
-  return columnRule.test(delimiters.trimEnd()) && cellsOf(header) === cellsOf(delimiters);
+  return (
+    columnRule.test(delimiters.trimEnd()) && cellsOf(header).length === cellsOf(delimiters).length
+  );
 }
 
 function cutBetweenWords(text: string, from: number, length: number): number {

@@ -24,7 +24,7 @@ function kindOf({ type, _stretch: stretch }: Token): Place["kind"] | undefined {
 /** One behind the other. Where none of the signs stands that are looked for, nothing is read. */
 export function* placesIn(text: string, signs: RegExp, isByPerson = true): Generator<Place> {
   if (!signs.test(text)) return;
-  for (const { kind, start, text: passage, head = "" } of passagesOf(text, false, isByPerson)) {
+  for (const { kind, start, text: passage, head = "" } of passagesOf(text)) {
     if (kind === "code") yield { kind, start, end: start + passage.length };
     if (kind !== "markdown" || !signs.test(passage)) continue;
     const written = head + passage;

@@ -49,14 +49,13 @@ export function readProse(
   text: string,
   isArriving: boolean,
   isCutOff = false,
-  isByPerson = false,
   isWhole = false,
 ): ProseText {
   const isMeant = !isArriving && text.length < 100 && nothingButMarks.test(text);
   const all: readonly Passage[] =
     isMeant && text.trim() !== ""
       ? [{ start: 0, text, lines: text.trim().split("\n").length, kind: "plain" }]
-      : passagesOf(text, isArriving, isByPerson, isWhole);
+      : passagesOf(text, isArriving, isWhole);
   const last = isArriving || isCutOff ? all.findLastIndex(({ kind }) => kind !== "blank") : -1;
   const names = namesIn(all, isArriving);
   const read = all.map((passage, index): ProsePassage => {
@@ -182,14 +181,7 @@ export function treeOf(passage: ProsePassage, reading: Reading = {}): Root {
   return parseProse(head + text, writing, inHtml);
 }
 
-export function isSamePassage(one: ProsePassage, other: ProsePassage): boolean {
-  return (
-    one.text === other.text &&
-    one.head === other.head &&
-    one.links === other.links &&
-    one.notes === other.notes &&
-    one.isArriving === other.isArriving &&
-    one.isOpen === other.isOpen &&
-    one.isCutOff === other.isCutOff
-  );
-}
+const told = ["text", "head", "links", "notes", "isArriving", "isOpen", "isCutOff"] as const;
+
+export const isSamePassage = (one: ProsePassage, other: ProsePassage): boolean =>
+  told.every((fact) => one[fact] === other[fact]);

@@ -7,7 +7,7 @@ import type { Part } from "./parse.ts";
 import { type ProsePassage, readProse, treeOf } from "./prose-text.ts";
 
 export function wholeTree(text: string): Root {
-  const { passages, notes } = readProse(text, false, false, false, true);
+  const { passages, notes } = readProse(text, false, false, true);
   const told = notes.map(
     ({ name, passage }): DefinitionContent => ({
       type: "footnoteDefinition",

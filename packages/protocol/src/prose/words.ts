@@ -27,7 +27,7 @@ export const mayHoldMarks = /[*_~`<[\\#>&$|+=]|(?:^|\n)\s*(?:-|\d+[.)])|https?:/
 export function wordsOf(markdown: string, wording: Wording = {}): ReadWords {
   const { isByPerson = false, isCut = false } = wording;
   const reader = new WordReader(wording.hasItemMarks === true);
-  const { passages, notes } = readProse(markdown, false, isCut, isByPerson);
+  const { passages, notes } = readProse(markdown, false, isCut);
   const read = (passage: ProsePassage) =>
     passage.kind === "markdown" && mayHoldMarks.test(passage.text)
       ? reader.read(treeOf(passage, { isByPerson, hasNoTags: true }))

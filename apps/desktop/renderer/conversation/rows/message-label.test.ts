@@ -18,7 +18,7 @@ test.each([
 
 test("a long answer is read to its end, without the marks of its markdown", () => {
   const whole = wholeText(`${"**So** many apples\n\n".repeat(200)}${"a".repeat(2500)} *end*`);
-  expect(whole).toMatch(/^So many apples So .* a+ a+ a+ end$/);
+  expect(whole).toMatch(/^So many apples So .* a{2500} end$/);
   expect(whole.match(/So many apples/g)).toHaveLength(200);
 });
 

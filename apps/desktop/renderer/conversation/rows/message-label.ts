@@ -3,7 +3,7 @@
 
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText, lineBeginning } from "@orvane/protocol/cut-text";
-import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
+import { lineOf, stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -23,8 +23,6 @@ export interface MessageContents {
 const LONGEST_LABEL = 300;
 /** A list names a card by its first words. */
 const LONGEST_CARD = 100;
-/** Markdown is read in pieces of this size, so that a long answer takes no longer for each word. */
-const PIECE = 1000;
 
 /** Ends between two sentences, or else between two words: half a number is another one. */
 export function beginningOf(text: string, length = LONGEST_LABEL): string {
@@ -37,20 +35,7 @@ export function beginningOf(text: string, length = LONGEST_LABEL): string {
   return `${(near.slice(0, startAt("word")) || cutText(near, length)).trimEnd()}…`;
 }
 
-export function wholeText(markdown: string): string {
-  const pieces: string[] = [];
-  let rest = markdown;
-  while (rest.length > PIECE) {
-    const piece = cutText(rest, PIECE);
-    const end = ["\n\n", "\n", " "].map((gap) => piece.lastIndexOf(gap)).find((at) => at > 0);
-    pieces.push(piece.slice(0, end));
-    rest = rest.slice(end ?? piece.length);
-  }
-  return [...pieces, rest]
-    .map((piece) => stripPreviewMarkup(piece))
-    .filter(Boolean)
-    .join(" ");
-}
+export const wholeText = (markdown: string): string => lineOf("agent", "with item marks", markdown);
 
 export function useMessageRowLabel(): (
   name: string | null,
