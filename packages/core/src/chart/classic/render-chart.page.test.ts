@@ -360,6 +360,18 @@ test("a title that was turned and moved beside the plot has one line, and takes 
   expect(beside.top).toBeLessThan(above.top - 50);
 });
 
+test("a long title keeps clear of the chart's border, also where its author moved it", () => {
+  const plain = { categories: ["a"], series: [testSeries([1])], titleFontSizeHpt: 1200 };
+  const title = "i ".repeat(300).trim();
+  const moved = { xMode: "edge", yMode: "edge", x: 0.3, y: 0 } as const;
+  for (const titleManualLayout of [undefined, moved]) {
+    const { texts } = paint({ ...plain, title, titleManualLayout });
+    const lines = texts.filter(({ text }) => text.startsWith("i i"));
+    expect(lines.length).toBeGreaterThan(2);
+    expect(Math.min(...lines.map(({ canvasX }) => canvasX))).toBeGreaterThanOrEqual(5);
+  }
+});
+
 test("the titles of main axes keep their place and box, and a title that would leave the chart moves back", () => {
   const layout = { xMode: "edge", yMode: "edge", x: 0.6, y: 0.05 } as const;
   const { texts, pixel } = paint({

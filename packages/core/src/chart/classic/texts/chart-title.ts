@@ -62,6 +62,11 @@ function isBesidePlot({ titleRotation, titleManualLayout }: ChartModel): boolean
   return titleRotation !== undefined && titleManualLayout !== undefined;
 }
 
+/** Rich titles stand over the plot, others over the whole chart, or where their author put them. */
+function standsOverPlot({ titleManualLayout, titleRichRuns }: ChartModel): boolean {
+  return !titleManualLayout && Boolean(titleRichRuns?.length);
+}
+
 function longestLine(chart: ChartModel, w: number, h: number): number {
   const { titleRotation: turn = 0 } = chart;
   const beside = isBesidePlot(chart) ? LARGEST_SHARE_BESIDE : undefined;
@@ -99,7 +104,7 @@ export function measureTitleBand(
 ): TitleBand {
   const fontPx = Math.max(1, fontSizeToUnits(chart.titleFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale));
   const topPad = PADDING_PT * scale;
-  const longest = longestLine(chart, w, h);
+  const longest = longestLine(chart, standsOverPlot(chart) ? w : w - 2 * topPad, h);
   const common = { topPad, fontPx, longest };
   if (!chart.title || isBesidePlot(chart)) return { bandH: topPad, ...common };
   return { bandH: topPad + layOutTitle(chart, longest, fontPx).h + topPad, ...common };
@@ -112,7 +117,6 @@ interface TitlePlace {
   readonly width: number;
 }
 
-/** Rich titles stand over the plot, others over the whole chart, or where their author put them. */
 function placeTitle(
   chart: ChartModel,
   rect: Rect,
@@ -120,14 +124,14 @@ function placeTitle(
   { topPad, fontPx, longest }: TitleBand,
 ): TitlePlace {
   const top = rect.y + topPad;
-  const { titleManualLayout, titleRichRuns } = chart;
-  if (!titleManualLayout && titleRichRuns?.length) return { x: plot.px0, top, width: plot.pw };
-  const place = { x: rect.x, top, width: rect.w };
+  if (standsOverPlot(chart)) return { x: plot.px0, top, width: plot.pw };
+  const { titleManualLayout } = chart;
+  const place = { x: rect.x + topPad, top, width: rect.w - 2 * topPad };
   if (!titleManualLayout) return place;
 
   const body = layOutTitle(chart, longest, fontPx);
   // A pixel more than the text needs, so that rounding does not wrap it anew.
-  const w = Math.min(rect.w, body.w + 1);
+  const w = Math.min(place.width, body.w + 1);
   const automatic = { x: rect.x + (rect.w - w) / 2, y: top, w, h: body.h };
   const moved = resolveManualLayout(
     { ...titleManualLayout, w: undefined, h: undefined },
@@ -136,7 +140,8 @@ function placeTitle(
   );
   if (!moved) return place;
   // What would go over the edge moves back: all of its words are to be read.
-  const x = clamp(moved.x, rect.x, rect.x + rect.w - w);
+  const isOver = moved.x + w > rect.x + rect.w;
+  const x = isOver ? place.x + place.width - w : Math.max(rect.x, moved.x);
   const y = clamp(moved.y, rect.y, Math.max(rect.y, rect.y + rect.h - body.h));
   return { x, top: y, width: w };
 }
