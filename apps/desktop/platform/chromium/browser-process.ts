@@ -47,9 +47,10 @@ const quiet = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
-  // The third would have people asked whether pages may use this machine's network. The last two
+  // The third would have people asked whether pages may use this machine's network. The next two
   // are pages for the address bar, which nobody sees: without a display they load at each start.
-  "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
+  // The last puts a button above PDFs that uploads them to an account which this browser never has.
+  "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup,PdfSaveToDrive",
   // Frames that are told so may not take the focus by script.
   "--enable-features=BlockingFocusWithoutUserActivation",
   // Half of what a page or a worker may set aside for new objects, and never gives back. Long
