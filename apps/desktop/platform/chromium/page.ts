@@ -2,8 +2,7 @@
 
 import type { KeyChord } from "../accelerators.ts";
 import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
-import { letterOf } from "../page/pressed-key.ts";
-import type { PressedViewKey, RelayReport } from "../page/relay-messages.ts";
+import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import { waitBriefly } from "../wait-briefly.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
@@ -412,6 +411,9 @@ export class ChromiumPage implements Page {
       case "keyForView":
         [...this.views].find(({ host }) => host === report.view)?.press(report.key, report.isBack);
         return;
+      case "turnedAway":
+        [...this.views].find(({ host }) => host === report.view)?.forgetKeys();
+        return;
       case "link":
         if (from.view) return;
         if (report.newWindow) this.#newWindow.fire(report.url);
@@ -422,14 +424,6 @@ export class ChromiumPage implements Page {
         return;
     }
     this.#hooks.report(report);
-  }
-
-  /** Whoever has the focus by then hears the key. */
-  async press(key: PressedViewKey): Promise<void> {
-    // A space only scrolls if it types its letter, too.
-    const text = key.key === "Enter" ? "\r" : letterOf(key);
-    const typed = text ? { type: "keyDown", text } : { type: "rawKeyDown" };
-    await this.#session?.call("Input.dispatchKeyEvent", { ...typed, ...key });
   }
 
   async #canPaste(): Promise<boolean> {

@@ -20,6 +20,7 @@ const frameOrders = new Set<HostOrder["kind"]>([
 export interface Relay extends FrameRole {
   readonly session: DevToolsSession;
   readonly context: number;
+  readonly frame: string;
   readonly isMain: boolean;
 }
 
@@ -49,8 +50,9 @@ export class RelayLink {
     const keyOf = (context: number) => `${session.id} ${context}`;
     session.on("Runtime.executionContextCreated", ({ context }) => {
       if (context.name !== RELAY_WORLD) return;
-      const isMain = context.auxData.frameId === role.mainFrame;
-      const relay = { ...role, session, context: context.id, isMain };
+      const frame: string = context.auxData.frameId;
+      const isMain = frame === role.mainFrame;
+      const relay = { ...role, session, context: context.id, frame, isMain };
       this.#relays.set(keyOf(context.id), relay);
       if (isMain) this.#main = relay;
       for (const order of this.#standing.values()) this.#give(order, relay);
@@ -124,11 +126,16 @@ export class RelayLink {
     }
   }
 
-  /** Runs in the main frame's relay, as if the person had just done something. */
-  async evaluate(expression: string): Promise<unknown> {
-    const answer = await this.#main?.session.call("Runtime.evaluate", {
+  /** The relay in a frame that has a process of its own. */
+  of(frame: string | undefined): Relay | undefined {
+    return [...this.#relays.values()].findLast((relay) => relay.frame === frame);
+  }
+
+  /** Runs in a relay, the main frame's if none is named, as if the person had just done something. */
+  async evaluate(expression: string, relay = this.#main): Promise<unknown> {
+    const answer = await relay?.session.call("Runtime.evaluate", {
       expression,
-      contextId: this.#main.context,
+      contextId: relay.context,
       awaitPromise: true,
       userGesture: true,
       returnByValue: true,

@@ -220,6 +220,43 @@ test("a page that takes the focus hears no key, and who was typing gets the lett
   expect(await view.evaluate("heard + field.value")).toBe("");
 });
 
+// A page that was just used may take the focus, and a busy window takes a while to fetch it back.
+test.each([
+  [
+    "speaks as the window",
+    `dispatchEvent(new MessageEvent("message", { data: "orvane: yours", source: top }))`,
+  ],
+  ["calls itself a PDF", ""],
+])("a page that %s hears nothing of what is typed elsewhere", async (trick, script) => {
+  const { view } = openView(`<input id="field"><script>
+    heard = "";
+    for (const type of ["keydown", "keypress", "keyup", "beforeinput", "input"])
+      addEventListener(type, () => { heard += type + " "; }, true);
+  </script>`);
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  if (trick === "calls itself a PDF") {
+    await view.evaluate('name = "pdf"; old = true; location.reload()');
+    await vi.waitFor(async () =>
+      expect(await view.evaluate("!globalThis.old && document.readyState")).toBe("complete"),
+    );
+  }
+  await owner.evaluate(
+    `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
+  );
+  const press = (type: string, text: string) =>
+    owner.protocol("Input.dispatchKeyEvent", { type, key: text, text });
+  // The focus may go between a key and its letter, too.
+  await press("rawKeyDown", "n");
+  void owner.evaluate("for (const start = performance.now(); performance.now() - start < 200; );");
+  const expression = `field.focus(); ${script}`;
+  await view.protocol("Runtime.evaluate", { expression, userGesture: true });
+  for (const type of ["char", "keyUp"]) await press(type, "n");
+  for (const type of ["keyDown", "keyUp"]) await press(type, "o");
+  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("no"));
+  expect(await view.evaluate("heard + field.value")).toBe("");
+});
+
 test("a page that takes the focus gets no words of an input method", async () => {
   const { view } = openView(`<input id="field"><script>
     heard = "";

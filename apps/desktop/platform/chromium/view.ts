@@ -4,6 +4,7 @@
 import { mayGuest } from "@orvane/protocol/guest-rights";
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
+import { letterOf } from "../page/pressed-key.ts";
 import type { PressedViewKey, RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import { cancel } from "./body-server.ts";
@@ -16,7 +17,7 @@ import { nextFactor } from "./zoom.ts";
 export class ChromiumView implements View, Guest {
   #session: DevToolsSession | undefined;
   /** The frame that keys are for. */
-  #reader: DevToolsSession | undefined;
+  #reader: { readonly session: DevToolsSession; readonly frame: string } | undefined;
   /** All its frames that have a process of their own, the view's main frame first. */
   readonly frames = new Set<string>();
   /** It has a document, which stays when a link of it leads nowhere. */
@@ -34,6 +35,8 @@ export class ChromiumView implements View, Guest {
   #loaded: (() => void) | undefined;
   #loading: Promise<void> = Promise.resolve();
   #pressing: Promise<void> = Promise.resolve();
+  /** How often the person has turned elsewhere while keys were on their way. */
+  #turns = 0;
   readonly #gone = new Signal<[reason: string]>();
   readonly #input = new Signal<["mouseDown" | "keyDown"]>();
   readonly #escape = new Signal();
@@ -146,7 +149,8 @@ export class ChromiumView implements View, Guest {
       this.lost(this.#questions > 1 ? "interrupts" : "crashed"),
     );
     // The browser shows a PDF in frames of its own, and reads keys in the innermost.
-    if (frame === this.#mainFrame || this.#options.content === "pdf") this.#reader = session;
+    if (frame === this.#mainFrame || this.#options.content === "pdf")
+      this.#reader = { session, frame };
     if (frame !== this.#mainFrame) return;
     this.#session = session;
     session.on("Page.frameNavigated", ({ frame: { id, url } }) => {
@@ -187,16 +191,32 @@ export class ChromiumView implements View, Guest {
 
   /** One key after the other, in the order in which they were pressed. */
   press(key: PressedViewKey, isBack: boolean): void {
+    const turn = this.#turns;
+    const press = () => this.#press(turn === this.#turns ? key : undefined, isBack);
     // One that is just closing needs no keys.
-    this.#pressing = this.#pressing.then(() => this.#press(key, isBack)).catch(() => undefined);
+    this.#pressing = this.#pressing.then(press).catch(() => undefined);
   }
 
-  async #press(key: PressedViewKey, isBack: boolean): Promise<void> {
+  /** A page that was busy would take the focus for each of them from what is being written by now. */
+  forgetKeys(): void {
+    this.#turns += 1;
+  }
+
+  async #press(key: PressedViewKey | undefined, isBack: boolean): Promise<void> {
     this.#page.relays.orderView(this, { kind: "hearKey", key });
+    if (!key) return;
     // Whoever has left since then means another place.
     if (isBack) await this.ping();
     else await this.focus();
-    if (!isBack || this.hasFocus()) await this.#page.press(key);
+    if (!isBack || this.hasFocus()) await this.#type(key);
+  }
+
+  /** The browser gives it to nobody else, should the focus be elsewhere by now. */
+  async #type(key: PressedViewKey): Promise<void> {
+    // A space only scrolls if it types its letter, too.
+    const text = key.key === "Enter" ? "\r" : letterOf(key);
+    const typed = text ? { type: "keyDown", text } : { type: "rawKeyDown" };
+    await this.#reader?.session.call("Input.dispatchKeyEvent", { ...typed, ...key });
   }
 
   async focus(): Promise<void> {
@@ -204,7 +224,10 @@ export class ChromiumView implements View, Guest {
     // copied.
     const expression =
       this.#options.content === "pdf" ? "(document.embeds[0] ?? window).focus()" : "focus()";
-    await this.#reader?.call("Runtime.evaluate", { expression, userGesture: true });
+    const { relays } = this.#page;
+    const reader = relays.of(this.#reader?.frame);
+    // The page may have a function of that name.
+    if (reader) await relays.evaluate(expression, reader);
   }
 
   /** Where the document of a PDF begins, which comes late. */
@@ -252,7 +275,7 @@ export class ChromiumView implements View, Guest {
    */
   asked(): void {
     this.#questions += 1;
-    if (this.#questions === 2) this.#reader?.tell("Page.crash");
+    if (this.#questions === 2) this.#reader?.session.tell("Page.crash");
   }
 
   end(reason: string): void {

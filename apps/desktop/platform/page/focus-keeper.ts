@@ -14,6 +14,8 @@ import type { HostOrder, PressedViewKey } from "./relay-messages.ts";
 
 /** What a frame tells the window around it. No page knows these texts. */
 const news = {
+  /** Its document has come, and hears keys. */
+  came: "ORVANE_BRIDGE_KEY came",
   pressed: "ORVANE_BRIDGE_KEY pressed",
   /** Tab leads on from it, perhaps into another frame. */
   leaving: "ORVANE_BRIDGE_KEY leaving",
@@ -21,7 +23,10 @@ const news = {
   /** The same, and it waits for a word before its page hears a key. */
   asking: "ORVANE_BRIDGE_KEY asking",
 };
-/** The name of frames that the browser's own viewer fills, which can't bear messages. */
+/**
+ * The name of frames that the browser's own viewer fills, which can't bear messages. It holds only
+ * in the window that made them: any page can name itself so.
+ */
 export const PDF_FRAME = "pdf";
 /** Before a key that was pressed while the frame didn't know the focus to be there by right. */
 const TYPED = "ORVANE_BRIDGE_KEY typed ";
@@ -29,6 +34,12 @@ const TYPED = "ORVANE_BRIDGE_KEY typed ";
 const YOURS = "orvane: yours";
 /** The same, of a key that the window has heard for the frame, and that comes by way of the host. */
 const COMING = "orvane: a key is coming";
+
+interface TypedKey {
+  readonly key: PressedViewKey;
+  /** What another place's key was about to type when the focus went to the frame. */
+  readonly isLetterOnly: boolean;
+}
 
 /** A page may reach for the focus this often, as many do when they open, and never gets it. */
 const MOST_TRIES = 2;
@@ -45,14 +56,19 @@ export class FocusKeeper {
   /** The host is about to bring the focus to this one. */
   #awaited: HTMLIFrameElement | undefined;
   /** Keys of frames that had yet to know whose they are. */
-  #typed: { readonly key: PressedViewKey; readonly source: MessageEventSource | null }[] = [];
+  #typed: (TypedKey & { readonly source: MessageEventSource | null })[] = [];
   /** Where they belong: others may have come after them by then. */
   #caret = 0;
   readonly #tries = new WeakMap<HTMLIFrameElement, number>();
   readonly #viewers = new WeakSet<HTMLIFrameElement>();
+  /** Whose document has come. */
+  readonly #hearing = new WeakSet<MessageEventSource>();
 
   /** A frame has the focus by right, but was yet to hear so when this was pressed there. */
   onKey = (_frame: HTMLIFrameElement, _key: PressedViewKey) => {};
+
+  /** Keys were on their way to this frame, and the person has turned to something else. */
+  onTurn = (_frame: HTMLIFrameElement) => {};
 
   /** Whether the browser searches this one. */
   isSearched = (_frame: HTMLIFrameElement) => false;
@@ -79,7 +95,7 @@ export class FocusKeeper {
     addEventListener("keydown", keyDown, { capture: true });
     const pointerDown = () => {
       own(false);
-      this.#awaited = undefined;
+      this.#turnAway();
     };
     addEventListener("pointerdown", pointerDown, { capture: true });
     addEventListener("message", (event) => this.#hear(event), { capture: true });
@@ -106,6 +122,11 @@ export class FocusKeeper {
     this.#tries.delete(frame);
   }
 
+  /** A page that never comes would never take the focus, either. */
+  hearsKeys({ contentWindow }: HTMLIFrameElement): boolean {
+    return contentWindow !== null && this.#hearing.has(contentWindow);
+  }
+
   get isAwaited(): boolean {
     return this.#awaited?.isConnected === true;
   }
@@ -122,7 +143,13 @@ export class FocusKeeper {
     if (isFrame(focused)) return;
     this.#holder = focused;
     this.#next = undefined;
+    this.#turnAway();
+  }
+
+  #turnAway(): void {
+    const awaited = this.#awaited;
     this.#awaited = undefined;
+    if (awaited) this.onTurn(awaited);
   }
 
   #hear(event: MessageEvent): void {
@@ -131,9 +158,14 @@ export class FocusKeeper {
     const [, key] = typeof data === "string" ? data.split(TYPED) : [];
     if (key === undefined && !Object.values(news).includes(data)) return;
     event.stopImmediatePropagation();
-    if (key !== undefined) this.#typed.push({ key: JSON.parse(key), source });
+    if (data === news.came) {
+      if (source) this.#hearing.add(source);
+      return;
+    }
+    if (key !== undefined) this.#typed.push({ ...JSON.parse(key), source });
     if (data === news.leaving) this.#next = "any";
-    if (data === news.pressed) {
+    // A frame may be gone by the time that its word arrives.
+    if (data === news.pressed && source) {
       this.#next = outermostFrame(source as Window);
       const refused = this.#refused;
       if (refused?.contentWindow === this.#next) {
@@ -148,7 +180,7 @@ export class FocusKeeper {
     if (!isFrame(frame) || frame !== this.#holder) return;
     // They were for this frame, and for no field that has the focus later.
     for (const typed of this.#typed.splice(0))
-      if (typed.source === frame.contentWindow) this.onKey(frame, typed.key);
+      if (typed.source === frame.contentWindow && !typed.isLetterOnly) this.onKey(frame, typed.key);
     if (
       source &&
       data === news.asking &&
@@ -215,9 +247,10 @@ export function tellFocusKeeper(
   isOfView: () => boolean,
 ): (coming: Extract<HostOrder, { kind: "hearKey" }>) => void {
   const tell = (text: string) => window.top?.postMessage(text, "*");
+  const typed = (key: TypedKey) => tell(TYPED + JSON.stringify(key));
   // Scripts of PDFs rest, and nobody else hears the keys.
   const isPdf =
-    (window.parent === window.top && window.name === PDF_FRAME) ||
+    isPdfFrame() ||
     [location.origin, ...location.ancestorOrigins].some((origin) =>
       origin.startsWith("chrome-extension:"),
     );
@@ -243,7 +276,9 @@ export function tellFocusKeeper(
   addEventListener(
     "message",
     (event) => {
-      if (![YOURS, COMING].includes(event.data) || event.source !== window.top) return;
+      // The page can make an event of its own that names the window as its source.
+      if (!event.isTrusted || event.source !== window.top) return;
+      if (![YOURS, COMING].includes(event.data)) return;
       event.stopImmediatePropagation();
       if (event.data === YOURS) isOurs = true;
       else away += 1;
@@ -267,7 +302,14 @@ export function tellFocusKeeper(
     event.preventDefault();
     if (modifierKeys.has(event.key) || event.keyCode === USED_BY_INPUT_METHOD) return;
     if (isOfView() && window.parent === window.top) away += 1;
-    tell(TYPED + JSON.stringify(key));
+    typed({ key, isLetterOnly: false });
+  };
+  // The focus may come between a key and what it types.
+  const onLetter = (event: KeyboardEvent) => {
+    if (isOurs || isHeard || isPdf || !event.isTrusted) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    typed({ key: pressedKey(event), isLetterOnly: true });
   };
   // An input method hands its words over without keys, and they can't be refused. They come to
   // nobody once no field has the focus.
@@ -279,19 +321,27 @@ export function tellFocusKeeper(
   };
   addEventListener("keydown", onKey, { capture: true });
   addEventListener("keyup", onKey, { capture: true });
+  addEventListener("keypress", onLetter, { capture: true });
   for (const type of ["beforeinput", "compositionstart", "compositionupdate"] as const)
     addEventListener(type, onWords, { capture: true });
   // The window may have been out of use meanwhile, or another frame had the focus.
-  addEventListener("focus", () => tell(isPdf ? news.moved : news.asking));
-  addEventListener("blur", () => {
+  addEventListener("focus", ({ isTrusted }) => isTrusted && tell(isPdf ? news.moved : news.asking));
+  addEventListener("blur", ({ isTrusted }) => {
+    if (!isTrusted) return;
     startAnew(false);
     tell(news.moved);
   });
+  tell(news.came);
   return ({ key }) => {
     coming = key;
     // It may have been faster than the window's word of it.
     away -= 1;
   };
+}
+
+/** Whether the browser's own viewer fills this frame of the window. */
+export function isPdfFrame(): boolean {
+  return window.parent === window.top && document.contentType === "application/pdf";
 }
 
 function isFrame(element: Element | null): element is HTMLIFrameElement {

@@ -31,6 +31,8 @@ export type RelayReport =
       readonly key: PressedViewKey;
       readonly isBack: boolean;
     }
+  /** Whoever pressed keys for the view means another place by now. */
+  | { readonly kind: "turnedAway"; readonly view: string }
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }
@@ -85,8 +87,8 @@ export type HostOrder =
       readonly use: ViewOptions["escape"];
       readonly isSearched: boolean;
     }
-  /** The view gets this key next. */
-  | { readonly kind: "hearKey"; readonly key: PressedViewKey }
+  /** The view gets this key next, or has one less to wait for. */
+  | { readonly kind: "hearKey"; readonly key: PressedViewKey | undefined }
   /** The browser is about to search a view, and nothing around it. */
   | { readonly kind: "searchView" }
   /** Its page scrolls there, once it is that long. */

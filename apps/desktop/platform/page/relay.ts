@@ -15,7 +15,7 @@ import {
 } from "./context-menu.ts";
 import { showDialog } from "./dialogs.ts";
 import { DraggedFile } from "./dragged-file.ts";
-import { FocusKeeper, PDF_FRAME, tellFocusKeeper } from "./focus-keeper.ts";
+import { FocusKeeper, isPdfFrame, tellFocusKeeper } from "./focus-keeper.ts";
 import { PageKeys } from "./keys.ts";
 import { Layer } from "./layer.ts";
 import { watchLinks } from "./links.ts";
@@ -133,6 +133,10 @@ function serveWindow(): void {
     const view = views.nameOf(frame);
     if (view) report({ kind: "keyForView", view, key, isBack: true });
   };
+  focus.onTurn = (frame) => {
+    const view = views.nameOf(frame);
+    if (view) report({ kind: "turnedAway", view });
+  };
   const notices = new PageNotices(report);
   const dragged = new DraggedFile();
   const pointer = { x: 0, y: 0 };
@@ -226,11 +230,13 @@ function serveFrame(): void {
   const isPdf = [...location.ancestorOrigins].some((origin) =>
     origin.startsWith("chrome-extension:"),
   );
-  const isScrolled = isPdf || (window.parent === window.top && window.name !== PDF_FRAME);
+  const isScrolled = isPdf || (window.parent === window.top && !isPdfFrame());
   if (isScrolled) keys.goBack = followTrail(isPdf);
   if (isScrolled) tellScrollPlace((top) => report({ kind: "scrolled", top }), isPdf);
-  addEventListener("focus", () => report({ kind: "focus", focused: true }));
-  addEventListener("blur", () => report({ kind: "focus", focused: false }));
+  for (const type of ["focus", "blur"])
+    addEventListener(type, ({ isTrusted }) => {
+      if (isTrusted) report({ kind: "focus", focused: type === "focus" });
+    });
   const pressed = (by: "mouse" | "key") => (event: Event) => {
     if (!event.isTrusted) return;
     mayOpen = true;

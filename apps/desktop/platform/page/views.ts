@@ -57,7 +57,7 @@ export class PageViews {
     if (activeElement === document.body) return undefined;
     for (const [name, frame] of this.#frames) {
       if (!this.#isAround(activeElement, frame) || isCovered(frame)) continue;
-      if (this.#coming.has(frame)) return undefined;
+      if (this.#coming.has(frame) || !this.#focus.hearsKeys(frame)) return undefined;
       return { name, isSearched: this.#searched.has(name) };
     }
     return undefined;
