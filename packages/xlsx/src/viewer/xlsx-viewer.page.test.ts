@@ -1,5 +1,5 @@
 import { workbookFile } from "@orvane/parsers/xlsx/workbook.fixture";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { workbookWorker } from "../workbook/worker-ahead.ts";
 import { XlsxViewer } from "./xlsx-viewer.ts";
@@ -537,12 +537,16 @@ test("what is copied of a sheet that is still read comes when all of it is there
     const event = { clipboardData: late, bubbles: true, cancelable: true };
     return !document.body.dispatchEvent(new ClipboardEvent("copy", event));
   });
+  const focus = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  onTestFinished(() => {
+    asking.mockRestore();
+    focus.mockRestore();
+  });
   host.focus();
   // A press by the browser takes so long that all may be read by then.
   host.dispatchEvent(new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }));
   expect(copiedLines()).toBe(1);
   await vi.waitFor(() => expect(late.getData("text/plain").split("\n")).toHaveLength(9000));
-  asking.mockRestore();
 });
 
 test("a picture is cropped and turned over its cells", async () => {

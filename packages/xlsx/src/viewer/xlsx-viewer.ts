@@ -26,6 +26,7 @@ import { DocumentOwner } from "@orvane/core/viewer/document-owner";
 import { ErrorRouter } from "@orvane/core/viewer/error-router";
 import { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 import { followPinch } from "@orvane/core/viewer/pinch";
+import { askForCopy } from "@orvane/core/viewer/selection/late-copy";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
 import { clampZoom, wheelZoomStep, zoomInStep, zoomOutStep } from "@orvane/core/viewer/zoom-steps";
 import { emptyWorksheet } from "@orvane/parsers/xlsx/sheet-measures";
@@ -604,25 +605,7 @@ export class XlsxViewer {
       : undefined;
     if (!isWanted()) return;
     this.#copiedAhead = cells && { selection, cells };
-    if (!this.#askForCopy()) this.#onLateCopy?.();
-  }
-
-  /**
-   * The browser puts this question to the text that is marked. Picked cells are none, so the
-   * answer is given from above. Nothing is copied when it doesn't ask at all.
-   */
-  #askForCopy(): boolean {
-    const { ownerDocument } = this.#root;
-    let isAsked = false;
-    const onCopy = (event: ClipboardEvent) => {
-      isAsked = true;
-      event.stopImmediatePropagation();
-      this.#onCopy(event);
-    };
-    ownerDocument.addEventListener("copy", onCopy, { capture: true });
-    const isDone = ownerDocument.execCommand("copy");
-    ownerDocument.removeEventListener("copy", onCopy, { capture: true });
-    return isDone && isAsked;
+    if (!askForCopy(this.#root.ownerDocument, (event) => this.#onCopy(event))) this.#onLateCopy?.();
   }
 
   /** The sheet shown, if it has cells to pick. */

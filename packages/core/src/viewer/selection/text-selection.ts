@@ -13,6 +13,7 @@ import {
   type LooksOf,
   type MarkedText,
 } from "./copied-text.ts";
+import { askForCopy } from "./late-copy.ts";
 import { LayerMarks, runElement } from "./layer-marks.ts";
 import { type RunBox, TextMap } from "./text-map.ts";
 import {
@@ -401,11 +402,11 @@ export class TextSelection<Run extends TextRun> {
       if (copy.html !== "") event.clipboardData?.setData("text/html", copy.html);
       return;
     }
-    // The answer has to be given at once; when the text is there, the question is put again.
     this.#readAll().then(
       (read) => {
-        if (read === undefined || wrapper.ownerDocument.execCommand("copy")) return;
-        this.#hooks.onLateCopy();
+        if (read === undefined) return;
+        const isCopied = askForCopy(wrapper.ownerDocument, (again) => this.#onCopy(again));
+        if (!isCopied) this.#hooks.onLateCopy();
       },
       () => {},
     );
