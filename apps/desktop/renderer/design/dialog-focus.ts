@@ -31,7 +31,7 @@ export function useDialogFocusReturn(
     if (handedOff?.current || isWriting) return false;
     const element = before.current;
     if (element instanceof HTMLElement && element.isConnected && element !== document.body)
-      return !(element.matches("[data-composer]") && comeBack()) && element;
+      return !(element.matches("[data-composer]") && comeBack(element)) && element;
     focusWhatShows();
     return false;
   };

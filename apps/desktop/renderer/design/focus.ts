@@ -41,23 +41,24 @@ export function focusComposer(surface: ComposerSurface): void {
  */
 const PAGE_HEARD_MS = 400;
 let backSince = Number.NEGATIVE_INFINITY;
-const standIns = new Set<() => void>();
+type StandIn = (composer: HTMLElement) => void;
+const standIns = new Set<StandIn>();
 
 const endWait = () => {
   backSince = Number.NEGATIVE_INFINITY;
 };
 
-/** `take` gives the focus to a field that takes the keys for the message box while that waits. */
-export function standInForComposer(take: () => void): () => void {
+/** `take` gives the focus to a field that takes the keys for a message box while that waits. */
+export function standInForComposer(take: StandIn): () => void {
   standIns.add(take);
   return () => void standIns.delete(take);
 }
 
 /** Answers whether the message box waits, and has the focus a little later. */
-export function comeBack(): boolean {
+export function comeBack(composer?: HTMLElement): boolean {
   backSince = performance.now();
   addEventListener("keydown", endWait, { capture: true, once: true });
-  for (const take of standIns) take();
+  if (composer) for (const take of standIns) take(composer);
   return document.activeElement?.matches("[data-ahead]") === true;
 }
 

@@ -40,7 +40,7 @@ test("A close request takes the file while it is worked in, else the window", as
   expect(askToClose()).toBe(false);
 });
 
-test("A close request takes the thread that a notice led to, not the window", async () => {
+test("A close request takes the thread that a notice led to, and before it the dialog over it", async () => {
   await expect.element(page.getByText("See")).toBeVisible();
   const sender = { kind: "agent", id: "agent-fern", name: "Fern", avatar: null } as const;
   const root = {
@@ -59,6 +59,10 @@ test("A close request takes the thread that a notice led to, not the window", as
   const convStreamId = "thread:harvest:m1";
   core.emit("navigation", "navigate_to", { workspaceId: "", convStreamId });
   const reply = page.getByPlaceholder("Reply in thread");
+  await expect.element(reply).toHaveFocus();
+  core.emit("navigation", "navigate_to", { workspaceId: "", panel: "shortcuts" });
+  await expect.element(page.getByRole("button", { name: "Close", exact: true })).toHaveFocus();
+  expect(askToClose()).toBe(true);
   await expect.element(reply).toHaveFocus();
   expect(askToClose()).toBe(true);
   await expect.element(reply).not.toBeInTheDocument();

@@ -108,7 +108,9 @@ export function useTypingAhead(): void {
     const forgetKeys = unsavedOf(core).beforeLeaving(() => ahead.keep());
     const stopKeys = catchStrayKeys(ahead.standIn);
     const stopLooking = subscribe(() => ahead.look());
-    const stopStandingIn = standInForComposer(() => ahead.look());
+    const stopStandingIn = standInForComposer((composer) =>
+      ahead.standIn(composer)?.focus({ preventScroll: true }),
+    );
     return () => {
       stopStandingIn();
       stopLooking();
