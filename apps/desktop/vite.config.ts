@@ -100,6 +100,40 @@ function viewerWeights(): Plugin {
   };
 }
 
+const LATE = "?late";
+
+/**
+ * The table by which lines of Thai or Chinese break is packed, and was unpacked wherever a page or
+ * a worker began. It waits for the first text that asks for it.
+ */
+function lateTables(): Plugin {
+  return {
+    name: "late-tables",
+    enforce: "pre",
+    async resolveId(source, importer) {
+      if (source !== "unicode-trie") return null;
+      const table = await this.resolve(source, importer, { skipSelf: true });
+      return table && table.id + LATE;
+    },
+    load(id) {
+      if (!id.endsWith(LATE)) return null;
+      return `
+        import { UnicodeTrie as Table } from ${JSON.stringify(id.slice(0, -LATE.length))};
+        export class UnicodeTrie {
+          #packed;
+          #table;
+          constructor(packed) {
+            this.#packed = packed;
+          }
+          get(codePoint) {
+            this.#table ??= new Table(this.#packed);
+            return this.#table.get(codePoint);
+          }
+        }`;
+    },
+  };
+}
+
 const renderer = fileURLToPath(new URL("renderer", import.meta.url));
 
 export default {
@@ -110,6 +144,7 @@ export default {
     avatarPictures(),
     paintAfterStart(),
     workbenchAtOnce(),
+    lateTables(),
     viewerWeights(),
   ],
   build: {
@@ -130,7 +165,7 @@ export default {
   },
   worker: {
     format: "es",
-    plugins: () => [viewerWeights()],
+    plugins: () => [lateTables(), viewerWeights()],
     rolldownOptions: {
       output: {
         entryFileNames: ({ facadeModuleId }) =>
