@@ -399,6 +399,15 @@ test("a window that is told to stop while it loads is whole in the end", async (
   expect(asked).toHaveBeenCalledTimes(3);
 });
 
+test("a page that never comes is given up", async () => {
+  const { host, open } = running;
+  const answer = vi.fn(async () => ({ status: 204, headers: [], body: null }));
+  host.profile.serve("https://nothing.localhost", answer);
+  const { page } = await open("");
+  await page.load("https://nothing.localhost/");
+  expect(answer.mock.calls.length).toBeLessThan(10);
+}, 60_000);
+
 test("links and scripts can lead nowhere but through the shell", async () => {
   const { open } = running;
   const window = await open(`<a id="out" href="https://example.com/">out</a>

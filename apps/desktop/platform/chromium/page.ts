@@ -37,6 +37,9 @@ const [CTRL, META, SHIFT] = [2, 4, 8];
 const LAST_WORDS_MS = 2000;
 /** A page that crashes again so soon would do so for ever. */
 const RECOVERY_MS = 60_000;
+/** Each try after the second waits twice as long: Escape may be held down. */
+const MOST_LOADS = 8;
+const FIRST_WAIT_MS = 100;
 
 function undoKeys(action: "undo" | "redo") {
   const modifiers = process.platform === "darwin" ? META : CTRL;
@@ -68,6 +71,8 @@ export class ChromiumPage implements Page {
   readonly #calls: PageCalls;
   #recoveredAt = Number.NEGATIVE_INFINITY;
   #loadEnded: (() => void)[] = [];
+  /** How often the page was stopped since it was whole, or was sent somewhere. */
+  #stops = 0;
 
   readonly #gone = new Signal();
   readonly #startLoading = new Signal();
@@ -128,15 +133,13 @@ export class ChromiumPage implements Page {
     let isWhole = false;
     session.on("Page.loadEventFired", () => {
       isWhole = true;
+      this.#stops = 0;
     });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
       if (frameId !== mainFrame) return;
-      if (isWhole) this.#stoppedLoading();
-      else if (this.#stay === "open") {
-        // The browser takes Escape as a wish to stop here, which would leave the window empty.
-        const isOrdered = this.#loadEnded.length > 0 || this.#address === "";
-        session.tell("Page.navigate", { url: isOrdered ? this.#ordered : this.#address });
-      }
+      if (!isWhole) this.#stops += 1;
+      if (isWhole || this.#stops >= MOST_LOADS) this.#stoppedLoading();
+      else this.#loadAgain(session);
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
@@ -171,6 +174,19 @@ export class ChromiumPage implements Page {
       source: `if (window === window.top) {${openByLink}\n${this.#scripts.bridge}}`,
     });
     session.tell("Runtime.runIfWaitingForDebugger");
+  }
+
+  /** The browser takes Escape as a wish to stop, which would leave the window empty. */
+  #loadAgain(session: DevToolsSession): void {
+    const stops = this.#stops;
+    const isOrdered = this.#loadEnded.length > 0 || this.#address === "";
+    const url = isOrdered ? this.#ordered : this.#address;
+    const load = () => {
+      // The page may have been sent elsewhere, or its window put away.
+      if (this.#stops === stops && this.#stay === "open") session.tell("Page.navigate", { url });
+    };
+    if (stops === 1) load();
+    else setTimeout(load, FIRST_WAIT_MS * 2 ** (stops - 2)).unref();
   }
 
   /** The browser was lost, and the next one shows the page as it was. */
@@ -242,6 +258,7 @@ export class ChromiumPage implements Page {
   load(url: string): Promise<void> {
     if (this.#destroyed) return Promise.resolve();
     this.#loading = true;
+    this.#stops = 0;
     this.#ordered = url;
     const ended = new Promise<void>((resolve) => this.#loadEnded.push(resolve));
     if (this.#session) this.#session.tell("Page.navigate", { url });
