@@ -81,7 +81,7 @@ function drawLines(): Sheet {
 function drawPatterns(): Sheet {
   const context = blankSheet(1800, 1560);
   const side = 160;
-  for (const [index, preset] of [...presetPatterns.keys()].entries()) {
+  for (const [index, preset] of [...presetPatterns().keys()].entries()) {
     const x = (index % 9) * 200 + 20;
     const y = Math.floor(index / 9) * 260 + 20;
     const rect = { x, y, w: side, h: side };

@@ -244,9 +244,9 @@ describe("gradients", () => {
 
 describe("patterns", () => {
   test("all 54 match their bitmaps, and repeat every 8 points", () => {
-    expect(presetPatterns.size).toBe(54);
+    expect(presetPatterns().size).toBe(54);
     const context = canvas(32, 32);
-    for (const [preset, { foreground, blend }] of presetPatterns) {
+    for (const [preset, { foreground, blend }] of presetPatterns()) {
       fillWith(
         context,
         { fillType: "pattern", preset, fg: "FF000080", bg: "0000FFFF" },

@@ -66,7 +66,7 @@ function shrink(tile: Surface | undefined, side: number): Surface | undefined {
 
 /** Nothing for presets that are not known, or without a surface. */
 function patternTile(preset: string, fg: string, bg: string): Surface | undefined {
-  const pattern = presetPatterns.get(preset);
+  const pattern = presetPatterns().get(preset);
   const side = DOTS_PER_SIDE * DOT_PIXELS;
   const surface = pattern && createBrushSurface(side, side);
   if (!surface) return undefined;

@@ -3,6 +3,7 @@
 // are 60,000ths of a degree. The table holds each list as text; a shape is read when
 // it is first asked for.
 
+import { once } from "../once.ts";
 import type { PathFill, PresetGeometry } from "./drawing-records.ts";
 import presetShapes from "./preset-shapes.json" with { type: "json" };
 
@@ -39,20 +40,21 @@ interface PresetSource {
   }[];
 }
 
-const sources: ReadonlyMap<string, PresetSource> = new Map(
-  Object.entries(presetShapes).map(([name, source]) => [name.toLowerCase(), source]),
+const sources = once(
+  (): ReadonlyMap<string, PresetSource> =>
+    new Map(Object.entries(presetShapes).map(([name, source]) => [name.toLowerCase(), source])),
 );
 const definitions = new Map<string, PresetDefinition>();
 
 /** Names are compared in lower case. */
 export function isKnownPreset(name: string): boolean {
-  return sources.has(name);
+  return sources().has(name);
 }
 
 export function presetDefinition(name: string): PresetDefinition | undefined {
   const known = definitions.get(name);
   if (known) return known;
-  const source = sources.get(name);
+  const source = sources().get(name);
   if (!source) return undefined;
   const definition = readDefinition(source);
   definitions.set(name, definition);

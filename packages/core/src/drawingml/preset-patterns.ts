@@ -1,6 +1,8 @@
 // The preset patterns: eight rows of eight dots, from the top, the highest bit on the
 // left. A few also have dots halfway between foreground and background.
 
+import { once } from "../once.ts";
+
 export interface PresetPattern {
   readonly foreground: Uint8Array;
   readonly blend: Uint8Array;
@@ -69,9 +71,12 @@ function bitmap(text: string): Uint8Array {
   return Uint8Array.from(text.split(" "), (row) => Number.parseInt(row, 16));
 }
 
-export const presetPatterns: ReadonlyMap<string, PresetPattern> = new Map(
-  rows.map(([preset, foreground, blend = empty]) => [
-    preset,
-    { foreground: bitmap(foreground), blend: bitmap(blend) },
-  ]),
+export const presetPatterns = once(
+  (): ReadonlyMap<string, PresetPattern> =>
+    new Map(
+      rows.map(([preset, foreground, blend = empty]) => [
+        preset,
+        { foreground: bitmap(foreground), blend: bitmap(blend) },
+      ]),
+    ),
 );

@@ -5,6 +5,7 @@
 // A table is a list for the codes from 0x20: each item is the step, in base 36, from
 // the code point before it, and an empty item leaves its code out.
 
+import { once } from "../once.ts";
 import { dingbats } from "./dingbats-encoding.ts";
 import {
   symbolDeltas,
@@ -23,19 +24,11 @@ export type SymbolFontKey =
   | "monotype sorts"
   | "zapfdingbats";
 
-type SymbolTable = ReadonlyMap<number, string>;
-
-const primary = {
-  symbol: decodeDeltas(symbolDeltas),
-  wingdings: decodeDeltas(wingdingsDeltas),
-  "wingdings 2": decodeDeltas(wingdings2Deltas),
-  "wingdings 3": decodeDeltas(wingdings3Deltas),
-  webdings: decodeDeltas(webdingsDeltas),
-};
+type SymbolTable = () => ReadonlyMap<number, string>;
 
 // The lists have the typewriter look-alikes of some mathematical signs, and squares and
 // circles that most machines draw as colour pictures: bullets would be lost to them.
-const corrections: readonly (readonly [keyof typeof primary, code: number, text: string])[] = [
+const corrections: readonly (readonly [SymbolFontKey, code: number, text: string])[] = [
   ["symbol", 0x27, "∋"],
   ["symbol", 0x2a, "∗"],
   ["symbol", 0x7e, "∼"],
@@ -45,12 +38,15 @@ const corrections: readonly (readonly [keyof typeof primary, code: number, text:
   ["webdings", 0x63, "□"],
   ["webdings", 0x67, "■"],
 ];
-for (const [font, code, text] of corrections) primary[font].set(code, text);
 
 export const primarySymbols: Readonly<Record<SymbolFontKey, SymbolTable>> = {
-  ...primary,
-  "monotype sorts": dingbats,
-  zapfdingbats: dingbats,
+  symbol: once(() => readTable("symbol", symbolDeltas)),
+  wingdings: once(() => readTable("wingdings", wingdingsDeltas)),
+  "wingdings 2": once(() => readTable("wingdings 2", wingdings2Deltas)),
+  "wingdings 3": once(() => readTable("wingdings 3", wingdings3Deltas)),
+  webdings: once(() => readTable("webdings", webdingsDeltas)),
+  "monotype sorts": () => dingbats,
+  zapfdingbats: () => dingbats,
 };
 
 const plainSymbolCodes = [
@@ -59,38 +55,44 @@ const plainSymbolCodes = [
 ];
 
 export const alternateSymbols: Readonly<Partial<Record<SymbolFontKey, SymbolTable>>> = {
-  symbol: new Map(plainSymbolCodes.map((code) => [code, primary.symbol.get(code)!])),
-  wingdings: new Map([
-    [0x21, "✏"],
-    [0x22, "✂"],
-    [0x24, "👓"],
-    [0x4a, "☺"],
-    [0x4b, "😐"],
-    [0x4c, "☹"],
-    [0x6c, "●"],
-    [0x6e, "■"],
-    [0x74, "◆"],
-    [0x76, "❖"],
-    [0x77, "◆"],
-    [0xa7, "▪"],
-    [0xdf, "←"],
-    [0xe0, "→"],
-    [0xe1, "↑"],
-    [0xe2, "↓"],
-    [0xe3, "↖"],
-    [0xe4, "↗"],
-    [0xe5, "↙"],
-    [0xe6, "↘"],
-    [0xfb, "✗"],
-    [0xfc, "✓"],
-    [0xfd, "☒"],
-    [0xfe, "☑"],
-  ]),
-  "monotype sorts": dingbats,
-  zapfdingbats: dingbats,
+  symbol: once(() => {
+    const symbols = primarySymbols.symbol();
+    return new Map(plainSymbolCodes.map((code) => [code, symbols.get(code)!]));
+  }),
+  wingdings: once(
+    () =>
+      new Map([
+        [0x21, "✏"],
+        [0x22, "✂"],
+        [0x24, "👓"],
+        [0x4a, "☺"],
+        [0x4b, "😐"],
+        [0x4c, "☹"],
+        [0x6c, "●"],
+        [0x6e, "■"],
+        [0x74, "◆"],
+        [0x76, "❖"],
+        [0x77, "◆"],
+        [0xa7, "▪"],
+        [0xdf, "←"],
+        [0xe0, "→"],
+        [0xe1, "↑"],
+        [0xe2, "↓"],
+        [0xe3, "↖"],
+        [0xe4, "↗"],
+        [0xe5, "↙"],
+        [0xe6, "↘"],
+        [0xfb, "✗"],
+        [0xfc, "✓"],
+        [0xfd, "☒"],
+        [0xfe, "☑"],
+      ]),
+  ),
+  "monotype sorts": () => dingbats,
+  zapfdingbats: () => dingbats,
 };
 
-function decodeDeltas(deltas: string): Map<number, string> {
+function readTable(font: SymbolFontKey, deltas: string): ReadonlyMap<number, string> {
   const table = new Map<number, string>();
   let codePoint = 0;
   deltas.split(",").forEach((delta, index) => {
@@ -98,5 +100,6 @@ function decodeDeltas(deltas: string): Map<number, string> {
     codePoint += Number.parseInt(delta, 36);
     table.set(0x20 + index, String.fromCodePoint(codePoint));
   });
+  for (const [corrected, code, text] of corrections) if (corrected === font) table.set(code, text);
   return table;
 }

@@ -33,7 +33,7 @@ test("the tables agree with published ones", () => {
         code,
       )?.string;
       const expected = corrections.has(name) ? corrections.get(name) : published;
-      expect(table.get(code), name).toBe(expected);
+      expect(table().get(code), name).toBe(expected);
     }
   }
 });

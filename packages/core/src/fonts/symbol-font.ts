@@ -95,8 +95,8 @@ export function mapSymbolFontChar(
   const symbol = readSymbol(character);
   if (!symbol) return undefined;
   const { code, isShifted } = symbol;
-  const primary = primarySymbols[key].get(code);
-  const alternate = alternateSymbols[key]?.get(code);
+  const primary = primarySymbols[key]().get(code);
+  const alternate = alternateSymbols[key]?.().get(code);
   if ([primary, alternate].every((text) => text === undefined || text === character)) {
     return undefined;
   }

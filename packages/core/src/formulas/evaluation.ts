@@ -50,7 +50,7 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
     case "operation":
       return operate(node.sign, sheet.resultOf(node.left), sheet.resultOf(node.right), sheet);
     case "call": {
-      const call = entryOf(functions, node.name);
+      const call = entryOf(functions(), node.name);
       if (!call)
         throw new FormulaTrouble(
           `${node.name} is not known here (functions have their English names)`,

@@ -1,6 +1,7 @@
 // The functions that people use in tables of their work, by their English names. Others are
 // computed by the program that opens the sheet.
 
+import { once } from "../once.ts";
 import { arrayFunctions } from "./array-functions.ts";
 import type { Call } from "./calls.ts";
 import { conditionFunctions } from "./condition-functions.ts";
@@ -17,19 +18,21 @@ import { trendFunctions } from "./trend-functions.ts";
 import { unitFunctions } from "./unit-functions.ts";
 import { workDayFunctions } from "./work-day-functions.ts";
 
-export const functions: Readonly<Record<string, Call>> = {
-  ...mathFunctions,
-  ...statisticFunctions,
-  ...testFunctions,
-  ...trendFunctions,
-  ...conditionFunctions,
-  ...moneyFunctions,
-  ...dayFunctions,
-  ...workDayFunctions,
-  ...logicFunctions,
-  ...textFunctions,
-  ...lookupFunctions,
-  ...placeFunctions,
-  ...unitFunctions,
-  ...arrayFunctions,
-};
+export const functions = once(
+  (): Readonly<Record<string, Call>> => ({
+    ...mathFunctions,
+    ...statisticFunctions,
+    ...testFunctions,
+    ...trendFunctions,
+    ...conditionFunctions,
+    ...moneyFunctions,
+    ...dayFunctions,
+    ...workDayFunctions,
+    ...logicFunctions,
+    ...textFunctions,
+    ...lookupFunctions,
+    ...placeFunctions,
+    ...unitFunctions,
+    ...arrayFunctions,
+  }),
+);

@@ -1,6 +1,8 @@
 // Windows language numbers as they stand in format codes, and the languages they
 // mean. Each entry is a hexadecimal number and a language tag.
 
+import { once } from "../once.ts";
+
 const pairs = `0001 ar, 0002 bg, 0003 ca, 0004 zh-Hans, 0005 cs, 0006 da, 0007 de, 0008 el, 0009 en,
    000A es, 000B fi, 000C fr, 000D he, 000E hu, 000F is, 0010 it, 0011 ja, 0012 ko, 0013 nl,
    0014 no, 0015 pl, 0016 pt, 0017 rm, 0018 ro, 0019 ru, 001A hr, 001B sk, 001C sq, 001D sv,
@@ -63,13 +65,16 @@ const pairs = `0001 ar, 0002 bg, 0003 ca, 0004 zh-Hans, 0005 cs, 0006 da, 0007 d
    7C50 mn-Mong, 7C59 sd-Arab, 7C5C chr-Cher, 7C5D iu-Latn, 7C5F tzm-Latn, 7C67 ff-Latn,
    7C68 ha-Latn, 7C92 ku-Arab, E40C fr-015`;
 
-const tags = new Map(
-  pairs.split(",").map((pair) => {
-    const [id = "", tag = ""] = pair.trim().split(" ");
-    return [Number.parseInt(id, 16), tag] as const;
-  }),
+const tags = once(
+  () =>
+    new Map(
+      pairs.split(",").map((pair) => {
+        const [id = "", tag = ""] = pair.trim().split(" ");
+        return [Number.parseInt(id, 16), tag] as const;
+      }),
+    ),
 );
 
 export function languageTagOfId(id: number): string | undefined {
-  return tags.get(id);
+  return tags().get(id);
 }

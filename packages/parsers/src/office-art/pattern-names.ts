@@ -25,7 +25,7 @@ export function patternNameOf({ mimeType, storedBytes, read }: ArtPicture): stri
     return isInverted ? ~dots & 0xff : dots;
   });
   names ??= new Map(
-    Array.from(presetPatterns, ([name, { foreground }]) => [keyOf([...foreground]), name]),
+    Array.from(presetPatterns(), ([name, { foreground }]) => [keyOf([...foreground]), name]),
   );
   return names.get(keyOf(height > 0 ? rows.toReversed() : rows));
 }

@@ -2,16 +2,14 @@
 // for the class, then the run's length in base 36 where it isn't 1. Spread out at the
 // first question, since text asks for every one of its characters.
 
+import { once } from "../../once.ts";
+
 const CODE_POINT_COUNT = 0x110000;
 const classCharacters = "ABCDEFGHIJKLMNOPQRSTUVWXYZ!#$%&()*+,-./:;<=>?@";
 
 /** Gives the table of class indices, one for each code point. */
 export function createClassTable(runs: string): () => Uint8Array {
-  let classes: Uint8Array | undefined;
-  return () => {
-    classes ??= spreadRuns(runs);
-    return classes;
-  };
+  return once(() => spreadRuns(runs));
 }
 
 function spreadRuns(runs: string): Uint8Array {
