@@ -59,19 +59,19 @@ export function readRows(table: XmlElement, place: TablePlace): TableRow[] {
   return rows.map((row, index) => readRow(row, index, rows.length, place, styles));
 }
 
-/** Text that isn't hidden keeps its row, though the end of that is. */
+/** Text that isn't hidden keeps its row, though the end of that is. So does an empty paragraph. */
 function showsText(element: XmlElement, place: TablePlace, style?: ParagraphStyle): boolean {
   const { story, cascade } = place;
   const { name, children } = element;
-  if (name === "w:r" && style) {
-    const look = readRunLook(child(element, "w:rPr"), story.part.drawing);
-    return !cascade.run(style, look).hidden && children.some((one) => one.name !== "w:rPr");
-  }
-  const own =
-    name === "w:p"
-      ? story.document.styles.paragraphStyle(propertyValue(child(element, "w:pPr"), "w:pStyle"))
-      : style;
-  return children.some((one) => showsText(one, place, own));
+  const isShown = (own: ParagraphStyle, format: XmlElement | undefined) =>
+    !cascade.run(own, readRunLook(child(format, "w:rPr"), story.part.drawing)).hidden;
+  if (name === "w:r" && style)
+    return isShown(style, element) && children.some((one) => one.name !== "w:rPr");
+  if (name !== "w:p") return children.some((one) => showsText(one, place, style));
+  const format = child(element, "w:pPr");
+  const own = story.document.styles.paragraphStyle(propertyValue(format, "w:pStyle"));
+  const isEmpty = children.every((one) => one === format);
+  return isEmpty ? isShown(own, format) : children.some((one) => showsText(one, place, own));
 }
 
 function stateRow(element: XmlElement, { story, table }: TablePlace): StatedRow {

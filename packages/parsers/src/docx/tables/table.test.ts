@@ -199,9 +199,15 @@ test("marks the text of rows that were inserted", () => {
 test("leaves out rows whose end is hidden, unless they hold text that is not", () => {
   const hidden = "<w:trPr><w:hidden/></w:trPr>";
   const secret = cell("secret").replace("<w:rPr></w:rPr>", "<w:rPr><w:vanish/></w:rPr>");
-  const rows = [row(cell("a")), row(secret, hidden), row(secret + cell("b"), hidden), row(secret)];
+  const empty = "<w:tc><w:p/></w:tc>";
+  const gone = empty.replace("<w:p/>", "<w:p><w:pPr><w:rPr><w:vanish/></w:rPr></w:pPr></w:p>");
+  const rows = [
+    row(cell("a")),
+    ...[secret, secret + cell("b"), gone, empty + empty + empty].map((own) => row(own, hidden)),
+    row(secret),
+  ];
   const [{ rows: shown } = expect.unreachable()] = tablesOf(table(rows.join("")));
-  expect(shown.map(({ cells }) => cells.length)).toEqual([1, 2, 1]);
+  expect(shown.map(({ cells }) => cells.length)).toEqual([1, 2, 3, 1]);
 });
 
 test.each([
