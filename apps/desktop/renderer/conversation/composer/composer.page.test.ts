@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { say } from "../../design/spoken.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
@@ -157,6 +157,28 @@ test.each([
     await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost", "Nearly lost"]));
   },
 );
+
+test("Who goes on writing in another window has the words there, however far the core is", async () => {
+  const core = await open();
+  const removeOther = showApplication(core);
+  onTestFinished(() => removeOther());
+  const release = core.hold("conv.saveDraft");
+  const [one, other] = [composer().first(), composer().last()];
+  let written = "";
+  for (const [field, words] of [
+    [one, "When "],
+    [other, "do we "],
+    [one, "leave?"],
+  ] as const) {
+    await expect.element(field).toHaveValue(written);
+    await field.click();
+    await userEvent.keyboard(words);
+    written += words;
+  }
+  await expect.element(other).toHaveValue("When do we leave?");
+  release();
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("When do we leave?"));
+});
 
 test("A draft follows other windows until somebody types here", async () => {
   const core = await open();

@@ -1,10 +1,12 @@
 // Keeps a composer and the core's draft the same. What is typed here goes to the core;
-// what changes there, in another window, shows here as long as nobody types.
+// what changes there, in another window, shows here as long as nobody types. The core may be far
+// away, and hands go from one window to the next: so windows tell each other at once.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { flushSync } from "react-dom";
+import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import type { ComposerDraft } from "./draft-content.ts";
 import { draftKeeperOf } from "./draft-keeper.ts";
@@ -36,6 +38,12 @@ interface DraftSavingOptions {
   readonly read: (draft: StoredDraft | null) => { readonly draft: ComposerDraft; show(): void };
 }
 
+/** What somebody has made of a draft, for windows that show it as it was before. */
+interface Change {
+  readonly before: string;
+  readonly draft: ComposerDraft;
+}
+
 interface DraftSaving {
   /** Sends what waits, and resolves when the core has answered. */
   readonly flush: () => Promise<void>;
@@ -54,12 +62,41 @@ export function useDraftSaving({
   /** The draft as the core has it, or is about to. */
   const knownKey = useRef(key);
 
-  const takeNews = useLatest((draft: StoredDraft | null, rev: number) => {
-    if (isComposing() || key !== knownKey.current || !keeper.isNews(id, rev)) return;
+  /** Drafts that another window has gone on from, and the core may still tell of. */
+  const passed = useRef(new Set<string>());
+
+  const take = (draft: StoredDraft | null, isFit: (key: string) => boolean) => {
+    if (isComposing() || key !== knownKey.current) return;
     const news = read(draft);
-    knownKey.current = JSON.stringify(news.draft);
-    if (knownKey.current !== key) news.show();
+    const newsKey = JSON.stringify(news.draft);
+    if (!isFit(newsKey)) return;
+    knownKey.current = newsKey;
+    if (newsKey !== key) news.show();
+  };
+  const takeNews = useLatest((draft: StoredDraft | null, rev: number) => {
+    if (!keeper.isNews(id, rev)) return;
+    take(draft, (newsKey) => {
+      if (newsKey !== key && passed.current.has(newsKey)) return false;
+      passed.current.clear();
+      return true;
+    });
   });
+  const takeChange = useLatest(({ before, draft }: Change) => {
+    if (before !== key) return;
+    take({ ...draft, reply_to: draft.replyTo }, () => {
+      passed.current.add(before);
+      return true;
+    });
+  });
+  const channel = useRef<BroadcastChannel>(undefined);
+  const account = useScopeKey();
+  useEffect(() => {
+    const opened = new BroadcastChannel(`draft ${account} ${id}`);
+    // The next change builds on this one.
+    opened.onmessage = ({ data }: MessageEvent<Change>) => flushSync(() => takeChange(data));
+    channel.current = opened;
+    return () => opened.close();
+  }, [account, id, takeChange]);
   const { draft, rev } = core;
   useEffect(() => {
     if (draft !== undefined) takeNews(draft, rev);
@@ -68,6 +105,7 @@ export function useDraftSaving({
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells when the draft has changed
   useEffect(() => {
     if (knownKey.current === key) return;
+    channel.current?.postMessage({ before: knownKey.current, draft: shown } satisfies Change);
     knownKey.current = key;
     keeper.keep(shown);
   }, [key, keeper]);
