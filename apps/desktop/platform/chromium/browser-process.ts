@@ -53,9 +53,10 @@ const quiet = [
   "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup,PdfSaveToDrive",
   // Frames that are told so may not take the focus by script.
   "--enable-features=BlockingFocusWithoutUserActivation",
-  // Half of what a page or a worker may set aside for new objects, and never gives back. Long
-  // documents take no longer for it.
-  "--js-flags=--max-semi-space-size=8",
+  // Half of what a page or a worker may set aside for new objects, and never gives back: long
+  // documents take no longer for it. And the dearest compiler gets only functions that run very
+  // often, or it takes a quarter of the time for a long text, which is shown no sooner.
+  "--js-flags=--max-semi-space-size=8 --invocation-count-for-turbofan=60000",
   "--password-store=basic",
   "--hide-crash-restore-bubble",
   // Without it a bar over the page warns of the rules for names below, and of missing keys.
