@@ -16,11 +16,6 @@ export class CodeEnds {
   #unended = Number.POSITIVE_INFINITY;
   /** Pages without an end: nobody looks through the text for each of them. */
   #isGivenUp = false;
-  readonly #isArriving: boolean;
-
-  constructor(isArriving: boolean) {
-    this.#isArriving = isArriving;
-  }
 
   /** Behind the marks that end it among words, unless a line of its own does. */
   amongWords(text: string, marks: string, from: number): number | undefined {
@@ -38,7 +33,7 @@ export class CodeEnds {
   }
 
   /** Where the line is that ends the code which begins here. Undefined if it holds no other. */
-  ofPage(text: string, start: number): number | undefined {
+  ofPage(text: string, start: number, isArriving: boolean): number | undefined {
     page.lastIndex = start;
     const [line, marks = ""] = (!this.#isGivenUp && page.exec(text)) || [];
     if (line === undefined) return undefined;
@@ -52,7 +47,7 @@ export class CodeEnds {
       holdsCode ||= depth > 1;
       if (depth === 0) return holdsCode ? found.index : undefined;
     }
-    if (this.#isArriving) return holdsCode ? text.length : undefined;
+    if (isArriving) return holdsCode ? text.length : undefined;
     this.#isGivenUp = true;
     return undefined;
   }
@@ -73,7 +68,8 @@ const LONGEST_BEHIND_WORDS = 5000;
  * sentence only speaks of have other code, or none, below them.
  */
 export function codeBehindWords(text: string, lineStart: number, line: string) {
-  const [, words = "", marks] = /^(.*[^`])(`{3,})[\w+#.-]*[ \t]*$/.exec(line) ?? [];
+  const [, words = "", marks] =
+    (line.includes("```") && /^(.*[^`])(`{3,})[\w+#.-]*[ \t]*$/.exec(line)) || [];
   if (!marks || words.split("`").length % 2 === 0) return undefined;
   const from = lineStart + line.length;
   const room = text.slice(from, from + LONGEST_BEHIND_WORDS);

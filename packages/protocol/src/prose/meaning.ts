@@ -149,7 +149,7 @@ export class Meaning {
   /** Marks at the end may lack their partners. */
   readonly isUnended: boolean;
   readonly #tags: Tags;
-  readonly #codeEnds: CodeEnds;
+  readonly #codeEnds = new CodeEnds();
   readonly #lastCommentEnd: number;
   readonly #mentions: ReadonlyMap<number, MentionPlace>;
   /** Code that ends in a line with words, by where it begins. */
@@ -166,7 +166,6 @@ export class Meaning {
     this.writing = writing;
     this.isUnended = Boolean(writing.isOpen || writing.isCutOff);
     this.#tags = new Tags(text);
-    this.#codeEnds = new CodeEnds(writing.isOpen === true);
     this.#lastCommentEnd = text.lastIndexOf("-->");
     this.#mentions = new Map(writing.mentions?.map((mention) => [mention.start, mention]));
   }
@@ -214,15 +213,12 @@ export class Meaning {
       if (end > lineEnd) this.#goesOnTo = end;
       sign.lastIndex = Math.max(end - start, sign.lastIndex);
     }
-    if (line.includes("```") && lineEnd >= this.#goesOnTo) this.#beginCodeBehind(line, start);
+    const code = lineEnd >= this.#goesOnTo && codeBehindWords(this.text, start, line);
+    if (code) {
+      this.#codeInLines.set(code.start, code.end);
+      this.#goesOnTo = code.end;
+    }
     return lineEnd < this.#goesOnTo;
-  }
-
-  #beginCodeBehind(line: string, start: number): void {
-    const code = codeBehindWords(this.text, start, line);
-    if (!code) return;
-    this.#codeInLines.set(code.start, code.end);
-    this.#goesOnTo = code.end;
   }
 
   isItem(at: number): boolean {
@@ -266,8 +262,7 @@ export class Meaning {
     if (isOnlyMarks || (fence !== undefined && (this.writing.isOpen || tellsLanguage(fence))))
       return true;
     if (!this.writing.isOpen) return false;
-    if (this.#match(begunCell, at)) return true;
-    if (this.#match(begunFirst, at)) return true;
+    if (this.#match(begunCell, at) || this.#match(begunFirst, at)) return true;
     if (this.#match(begunNumber, at)) return aboveNumber.test(this.lineAbove(at));
     return (
       (isFirst || /^$|^\[/.test(this.lineAbove(at))) && this.#match(begunDefinition, at) !== null
@@ -370,7 +365,11 @@ export class Meaning {
 
   /** Up to here, marks in the code that begins at this place belong to code within it. */
   innerCodeEnd(at: number): number {
-    return (this.lineStart(at) === at && this.#codeEnds.ofPage(this.text, at)) || 0;
+    return (
+      (this.lineStart(at) === at &&
+        this.#codeEnds.ofPage(this.text, at, this.writing.isOpen === true)) ||
+      0
+    );
   }
 
   /** The end of the tag or remark that begins here, if one does. */

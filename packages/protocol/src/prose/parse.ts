@@ -197,7 +197,11 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
         code.value = code.value.slice(0, -lastLine.length).trimEnd();
       if (writing.isOpen && code.lang === "mermaid") code.meta = unfinished;
     }
-    beginCode(code);
+    // People begin code right behind its marks, where the parser looks for its language.
+    const firstLine = [code.lang, code.meta].filter(Boolean).join(" ");
+    if (code.meta === unfinished || tellsLanguage(firstLine)) return;
+    const value = code.value === "" ? firstLine : `${firstLine}\n${code.value}`;
+    Object.assign(code, { lang: null, meta: null, value });
   }
 
   return {
@@ -264,14 +268,6 @@ function keepCells(table: Table): void {
   const empty = rows.reduce((sum, cells) => sum + columns - cells, 0);
   const align = Array.from({ length: columns }, (_, at) => table.align?.[at] ?? null);
   table.align = empty > MOST_FILLED_CELLS ? null : align;
-}
-
-/** People begin code right behind its marks, where the parser looks for its language. */
-function beginCode(code: Code): void {
-  const firstLine = [code.lang, code.meta].filter(Boolean).join(" ");
-  if (code.meta === unfinished || tellsLanguage(firstLine)) return;
-  const value = code.value === "" ? firstLine : `${firstLine}\n${code.value}`;
-  Object.assign(code, { lang: null, meta: null, value });
 }
 
 /** Whoever writes "1." before each item wants them counted; all others have counted already. */

@@ -48,8 +48,6 @@ const MOST_COLUMNS = 200;
 const MOST_PASSAGES = 3000;
 const MOST_LINES_READ = 200_000;
 
-/** A number may begin a list, and that one another. */
-const noMarks = /^(?!\s*\d+[.)]\s)[^*_~$`[\]<!&\\|>#+\r\n-]*$/;
 /** Signs that part a text from what follows, and are no lists in one another. */
 const partingLine = /^[ \t>]{0,12}([-*])(?:[ \t]*\1){2,200}\s*$/;
 const fenceStart = /^(`{3,}|~{3,})/;
@@ -87,8 +85,6 @@ export function stretchesOf<Part extends Passage>(
 }
 
 export function passagesOf(text: string, isArriving = false, isWhole = false): readonly Passage[] {
-  if (text.length <= MOST_LINE && noMarks.test(text))
-    return [{ start: 0, text, lines: linesOf(text), kind: "markdown" }];
   return new Cutter(text, isArriving, isWhole).cut();
 }
 
@@ -110,7 +106,8 @@ class Cutter {
   #fence: string | undefined;
   /** Where that code ends, if it holds other code. */
   #codeEnd: number | undefined;
-  readonly #codeEnds: CodeEnds;
+  readonly #codeEnds = new CodeEnds();
+  readonly #isArriving: boolean;
   #lineStart = 0;
   #lineBefore = "";
   /** Header and delimiters of the table that is being read. */
@@ -126,7 +123,7 @@ class Cutter {
   constructor(text: string, isArriving: boolean, isWhole: boolean) {
     this.#text = text;
     this.#isWhole = isWhole;
-    this.#codeEnds = new CodeEnds(isArriving);
+    this.#isArriving = isArriving;
   }
 
   cut(): readonly Passage[] {
@@ -203,7 +200,7 @@ class Cutter {
     const isMarked = !isRow && !/^[a-z]/i.test(line);
     this.#fence = isMarked ? fenceStart.exec(line)?.[1] : undefined;
     if (this.#fence) {
-      this.#codeEnd = this.#codeEnds.ofPage(this.#text, this.#lineStart);
+      this.#codeEnd = this.#codeEnds.ofPage(this.#text, this.#lineStart, this.#isArriving);
       return;
     }
     const prefix = isMarked ? (containers.exec(line)?.[0] ?? "") : "";
