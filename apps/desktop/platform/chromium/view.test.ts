@@ -227,6 +227,7 @@ test.each([
     `dispatchEvent(new MessageEvent("message", { data: "orvane: yours", source: top }))`,
   ],
   ["calls itself a PDF", ""],
+  ["writes itself anew", ""],
 ])("a page that %s hears nothing of what is typed elsewhere", async (trick, script) => {
   const { view } = openView(`<input id="field"><script>
     heard = "";
@@ -241,6 +242,8 @@ test.each([
       expect(await view.evaluate("!globalThis.old && document.readyState")).toBe("complete"),
     );
   }
+  if (trick === "writes itself anew")
+    await view.evaluate("document.write(document.documentElement.outerHTML); document.close()");
   await owner.evaluate(
     `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
   );
@@ -255,6 +258,16 @@ test.each([
   for (const type of ["keyDown", "keyUp"]) await press(type, "o");
   await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("no"));
   expect(await view.evaluate("heard + field.value")).toBe("");
+
+  // Whoever clicks there means it.
+  for (const type of ["mousePressed", "mouseReleased"]) {
+    const mouse = { type, x: 150, y: 150, button: "left", clickCount: 1 };
+    await owner.protocol("Input.dispatchMouseEvent", mouse);
+  }
+  await vi.waitFor(async () => {
+    await press("keyDown", "!");
+    expect(await view.evaluate("heard")).toContain("keydown");
+  });
 });
 
 test("a page that takes the focus gets no words of an input method", async () => {

@@ -6,6 +6,9 @@ import type { MessageOptions } from "../dialogs.ts";
 import type { ContextMenuRequest } from "../menus.ts";
 import type { ViewOptions } from "../views.ts";
 
+/** An event of `navigation` in a page that has just opened its document again, to write to it. */
+export const WRITTEN_ANEW = "orvane: written anew";
+
 export type RelayReport =
   | { readonly kind: "call"; readonly text: string; readonly files: readonly number[] }
   | {

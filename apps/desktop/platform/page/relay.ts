@@ -17,6 +17,7 @@ import { showDialog } from "./dialogs.ts";
 import { DraggedFile } from "./dragged-file.ts";
 import { FocusKeeper, isPdfFrame, tellFocusKeeper } from "./focus-keeper.ts";
 import { PageKeys } from "./keys.ts";
+import { keepListening } from "./lasting-listeners.ts";
 import { Layer } from "./layer.ts";
 import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
@@ -211,6 +212,7 @@ function serveWindow(): void {
 }
 
 function serveFrame(): void {
+  keepListening();
   const keys = new PageKeys(report);
   const hearKey = tellFocusKeeper(() => keys.escape !== undefined);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
