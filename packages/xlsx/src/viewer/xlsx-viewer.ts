@@ -567,7 +567,7 @@ export class XlsxViewer {
   #onCopy(event: ClipboardEvent): void {
     const workbook = this.#owner.current;
     const [sheet, links] = [this.#grid, this.#links];
-    if (!workbook || !sheet || !links) return;
+    if (event.defaultPrevented || !workbook || !sheet || !links) return;
     event.preventDefault();
     const { selection } = this.#picker;
     const lastRead = sheet.worksheet.rows.at(-1)?.index ?? 0;

@@ -2,15 +2,14 @@
 
 /**
  * Whether it was copied. The browser puts this question to the text that it has marked itself,
- * which is none here, so the answer is given from above. Whoever went on elsewhere may have copied
- * something since, and keeps that.
+ * which is none here, so the answer is given from above; whoever hears the event later finds it
+ * answered. A reader who went on elsewhere may have copied something since, and keeps that.
  */
 export function askForCopy(document: Document, answer: (event: ClipboardEvent) => void): boolean {
   if (!document.hasFocus()) return false;
   let isAsked = false;
   const onCopy = (event: ClipboardEvent) => {
     isAsked = true;
-    event.stopImmediatePropagation();
     answer(event);
   };
   document.addEventListener("copy", onCopy, { capture: true });

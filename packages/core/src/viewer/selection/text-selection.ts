@@ -393,7 +393,7 @@ export class TextSelection<Run extends TextRun> {
     const { wrapper } = this.#hooks;
     const { target } = event;
     const isHere = target === wrapper.ownerDocument.body || wrapper.contains(target as Node | null);
-    if (!this.#marked || !isHere) return;
+    if (event.defaultPrevented || !this.#marked || !isHere) return;
     event.preventDefault();
     const copy = this.#copy;
     if (copy) {
