@@ -27,12 +27,13 @@ test("nobody says yes to what they had no time to read", async () => {
   onTestFinished(() => void vi.useRealTimers());
   const at = <Kind extends Event>(event: Kind) =>
     Object.defineProperty(event, "timeStamp", { value: performance.now() });
-  const write = () => dispatchEvent(at(new KeyboardEvent("keydown", { key: "a" })));
+  const write = (key: KeyboardEventInit) => dispatchEvent(at(new KeyboardEvent("keydown", key)));
   const press = () => yes()?.dispatchEvent(at(new MouseEvent("click")));
   const yes = () => [...document.querySelectorAll("button")].find((one) => one.matches(":focus"));
 
   const answers: number[] = [];
-  write();
+  // An input method has taken it.
+  write({ key: "Process", keyCode: 229 });
   const options = { message: "Sure?", buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
   showDialog(layer, options, ({ button }) => answers.push(button));
   expect(document.activeElement, "who writes isn't interrupted").toBe(field);
@@ -40,7 +41,7 @@ test("nobody says yes to what they had no time to read", async () => {
   expect(yes()?.textContent).toBe("Yes");
   press();
   vi.advanceTimersByTime(600);
-  write();
+  write({ key: "a" });
   press();
   expect(answers).toEqual([]);
   vi.advanceTimersByTime(600);

@@ -3,6 +3,7 @@
 
 import type { MessageOptions } from "../dialogs.ts";
 import { element, focusedElement, type Layer } from "./layer.ts";
+import { USED_BY_INPUT_METHOD } from "./pressed-key.ts";
 
 export interface DialogAnswer {
   readonly button: number;
@@ -14,8 +15,9 @@ let questions = 0;
 /** A yes can be meant only by somebody who has seen the question for so long, and isn't writing. */
 const READ_MS = 500;
 let lastLetter = Number.NEGATIVE_INFINITY;
-const noteLetter = ({ key, timeStamp }: KeyboardEvent) => {
-  if (key !== " " && [...key].length === 1) lastLetter = timeStamp;
+const noteLetter = ({ key, keyCode, timeStamp }: KeyboardEvent) => {
+  const isLetter = key !== " " && [...key].length === 1;
+  if (isLetter || keyCode === USED_BY_INPUT_METHOD) lastLetter = timeStamp;
 };
 addEventListener("keydown", noteLetter, { capture: true });
 
@@ -74,8 +76,8 @@ export function showDialog(
   dialog.onkeydown = (event) => {
     // The page's own keys rest as long as the question stands.
     event.stopPropagation();
-    // An Enter that is still held was for what led here.
-    if (event.repeat && event.key === "Enter") event.preventDefault();
+    // A key that is still held was for what led here.
+    if (event.repeat && ["Enter", " "].includes(event.key)) event.preventDefault();
   };
   layer.add(dialog);
   dialog.showModal();

@@ -54,6 +54,9 @@ button { border: 0; background: none; text-align: start; }
 .dialog .detail { color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
 .dialog label { display: flex; gap: 8px; align-items: center; margin-bottom: 12px; }
 .dialog .buttons { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; }
+/* They take no answer before the question could be read. */
+.dialog .buttons { animation: unread 0.5s steps(1, end); }
+@keyframes unread { from { opacity: 0.5; } }
 .dialog button {
   min-height: 32px; padding: 6px 14px; border-radius: 8px;
   background: var(--muted, light-dark(#f1f2f7, #20242f));
