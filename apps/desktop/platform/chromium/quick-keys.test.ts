@@ -43,7 +43,7 @@ test.each([
   // Pages have functions of their own, also by the names of the browser's.
   const html = `<script>heard = [];
     function focus() {}
-    addEventListener("keydown", ({ key }) => heard.push(key));</script>`;
+    addEventListener("keydown", ({ key, repeat }) => heard.push(key + (repeat ? "*" : "")));</script>`;
   const view = openView(`${speed.replaceAll(/\W/g, "-")}.invalid`, async () => ({
     status: 200,
     headers: [["Content-Type", "text/html"]],
@@ -56,13 +56,13 @@ test.each([
   const pressed: Promise<unknown>[] = [];
   for (const [key, windowsVirtualKeyCode, modifiers = 0] of keys)
     for (const type of ["rawKeyDown", "keyUp"]) {
-      const event = { type, key, modifiers, windowsVirtualKeyCode };
+      const event = { type, key, modifiers, windowsVirtualKeyCode, autoRepeat: key === "PageDown" };
       pressed.push(owner.protocol("Input.dispatchKeyEvent", event));
       if (speed === "one after the other") await pressed.at(-1);
     }
   await Promise.all(pressed);
   await vi.waitFor(
-    async () => expect(await view.evaluate("heard.join()")).toBe(keys.map(([key]) => key).join()),
+    async () => expect(await view.evaluate("heard.join()")).toBe("End,PageUp,-,=,x,Home,PageDown*"),
     10_000,
   );
 });

@@ -4,6 +4,8 @@ import type { PressedViewKey } from "./relay-messages.ts";
 
 /** Alt, Ctrl and Meta, as the protocol counts them. With these, a key types nothing. */
 const CHORDS = 1 | 2 | 4;
+/** Where a key is, as browsers count. */
+const NUMBER_PAD = 3;
 /** Whoever composes signs has other uses for many keys, also with Ctrl. */
 export const USED_BY_INPUT_METHOD = 229;
 export const modifierKeys = new Set(["Alt", "AltGraph", "CapsLock", "Control", "Meta", "Shift"]);
@@ -14,13 +16,22 @@ interface KeyOfPage
   readonly key: string;
   readonly code: string;
   readonly keyCode: number;
+  readonly location: number;
+  readonly repeat: boolean;
 }
 
 export function pressedKey(event: KeyOfPage): PressedViewKey {
-  const { key, code, keyCode, altKey, ctrlKey, metaKey, shiftKey } = event;
+  const { key, code, keyCode, location, repeat, altKey, ctrlKey, metaKey, shiftKey } = event;
   const held = [altKey, ctrlKey, metaKey, shiftKey];
   const modifiers = held.reduce((sum, isHeld, bit) => sum + (isHeld ? 2 ** bit : 0), 0);
-  return { key, code, windowsVirtualKeyCode: keyCode, modifiers };
+  return {
+    key,
+    code,
+    windowsVirtualKeyCode: keyCode,
+    isKeypad: location === NUMBER_PAD,
+    autoRepeat: repeat,
+    modifiers,
+  };
 }
 
 export function isSameKey(one: PressedViewKey, other: PressedViewKey): boolean {

@@ -72,6 +72,8 @@ export interface PressedViewKey {
   readonly key: string;
   readonly code: string;
   readonly windowsVirtualKeyCode: number;
+  readonly isKeypad: boolean;
+  readonly autoRepeat: boolean;
   readonly modifiers: number;
 }
 
