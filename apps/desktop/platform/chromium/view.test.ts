@@ -637,6 +637,22 @@ test.each([
   expect(elsewhere).not.toHaveBeenCalled();
 });
 
+test("a page that sends messages without an end is ended, and the window goes on", async () => {
+  const { view } = openView(`<script>
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      for (let sent = 0; sent < 20; sent += 1) top.postMessage("", "*");
+      port2.postMessage("");
+    };
+    port2.postMessage("");
+  </script>`);
+  const gone = new Promise((resolve) => view.onGone(resolve));
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  void view.load("/");
+  expect(await gone).toBe("interrupts");
+  expect(await owner.evaluate("1 + 1")).toBe(2);
+});
+
 test("a reload of the page closes its views", async () => {
   const { view } = openView("x");
   await view.load("/");

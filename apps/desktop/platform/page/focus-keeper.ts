@@ -359,7 +359,7 @@ function isTab({ isTrusted, key }: KeyboardEvent): boolean {
 }
 
 /** Frames in it belong to it. */
-function outermostFrame(inner: Window): Window {
+export function outermostFrame(inner: Window): Window {
   let outermost = inner;
   while (outermost.parent !== window && outermost.parent !== outermost)
     outermost = outermost.parent;

@@ -21,6 +21,7 @@ import { keepListening } from "./lasting-listeners.ts";
 import { Layer } from "./layer.ts";
 import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
+import { watchFloods } from "./message-floods.ts";
 import { PageNotices } from "./notices.ts";
 import { followPdfZoom } from "./pdf-zoom.ts";
 import type { DeliveryPart, HostOrder, RelayReport } from "./relay-messages.ts";
@@ -121,13 +122,20 @@ function serveWindow(): void {
   const menus = new PageMenus(layer, (item) =>
     report({ kind: "menuChosen", item, byAccelerator: false }),
   );
-  const focus = new FocusKeeper((frame) => {
+  const interrupt = (frame: HTMLIFrameElement) => {
     const view = views.nameOf(frame);
     // It would go on until the host has heard of it.
     if (view) views.close({ kind: "closeView", view });
     if (view) report({ kind: "interrupted", view });
     else frame.dispatchEvent(new Event(FRAME_INTERRUPTS));
+  };
+  watchFloods((sender) => {
+    const inPage = [...document.querySelectorAll("iframe")];
+    const frame =
+      views.frameOf(sender) ?? inPage.find(({ contentWindow }) => contentWindow === sender);
+    if (frame) interrupt(frame);
   });
+  const focus = new FocusKeeper(interrupt);
   const views: PageViews = new PageViews(focus);
   const keys = new PageKeys(report, menus, views);
   focus.onKey = (frame, key) => {

@@ -228,6 +228,10 @@ export class PageViews {
       if (!isSeen(frame)) frame.style.height = isSearching ? "0" : this.#size.height;
   }
 
+  frameOf(sender: Window): HTMLIFrameElement | undefined {
+    return [...this.#frames.values()].find(({ contentWindow }) => contentWindow === sender);
+  }
+
   /** The view that a frame belongs to, if to any. */
   nameOf(frame: HTMLIFrameElement): string | undefined {
     return [...this.#frames].find(([, known]) => known === frame)?.[0];
