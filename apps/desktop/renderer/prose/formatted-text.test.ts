@@ -10,6 +10,7 @@ test.each([
       '<p>Or <a href="https://a.example/">not</a></p>',
   ],
   ["![A tree](https://a.example/b.png)", true, "<p><span>A tree</span></p>"],
+  ["***", false, "<p>***</p>"],
   ["2*3*4 <b>x</b>\n*one*", false, "<p>2*3*4 &#x3C;b>x&#x3C;/b><br><em>one</em></p>"],
   [
     '<b onclick="a()">x</b><script>a()</script>',

@@ -75,7 +75,11 @@ async function loadMath(): Promise<void> {
 const picturesBy = (typeset: Typeset) =>
   remembered((written: string, kind: string) => {
     try {
-      return typeset(innerFormula(written), kind === "display");
+      // The typesetter would take all behind a bare "%" for a remark, and leave it out.
+      const formula = innerFormula(written).replace(/\\[\s\S]|%/g, (sign) =>
+        sign === "%" ? "\\%" : sign,
+      );
+      return typeset(formula, kind === "display");
     } catch {
       return undefined;
     }

@@ -33,7 +33,8 @@ function renderedPassage(passage: ProsePassage): string {
     plugins: markdownPlugins,
     components,
     rehypePlugins,
-    blocks: blocksOf(passage, { inHtml: partInHtml }),
+    // Pages show marks alone as they were written.
+    blocks: blocksOf({ ...passage, kind: "markdown" }, { inHtml: partInHtml }),
   };
   const markup = renderToStaticMarkup(createElement(DrawnMarkdown, props));
   // The page finds out from which side each is read.

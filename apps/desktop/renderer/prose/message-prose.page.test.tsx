@@ -349,6 +349,7 @@ test("A note is reached from the text, and the text from the note", async () => 
 test.each([
   ["\\norm*{x} = \\mbox{so} \\label{a}", "∥x∥=so"],
   ["\\newcommand{\\abs}[1]{(#1)} \\abs{x}", "(x)"],
+  ["x = 5% + 6\\%", "x=5%+6%"],
 ])("A formula knows orders of other typesetters and its own: %s", async (formula, drawn) => {
   const container = await show({ content: `$$${formula}$$` });
   await vi.waitFor(() => expect(container.querySelector(".katex-html")).not.toBeNull());

@@ -41,6 +41,8 @@ const nextFactor = new RegExp(`[${spaced}_([\\\\]`, "u");
 const digit = /\p{Nd}/u;
 /** "**Total:**5" */
 const endOfLabel = /[:：.!?…"”’)%]|\p{Emoji_Presentation}/u;
+/** Gaps of a form and hidden numbers, as in "__/__/____", "Name:____, age:____" and "***-**-1234". */
+const gap = /^(?:__+|\*{3,})(?:[-/.,:;)\]](?![\p{L}\p{N}])|[，。、；：／）])/u;
 /** "price*amount" in a language without spaces between words. */
 const product = /^\*[^\s*]+\*[\p{L}\p{N}]/u;
 
@@ -83,6 +85,7 @@ export function joinRuns(
       (writing.isByPerson && !isEnd && word.test(before) && product.test(text.slice(at, at + 100)));
     let { mayBegin, mayEnd } = sidesOf(mark, before, behind);
     if (isText) mayBegin = mayEnd = false;
+    if (gap.test(run + text.slice(behindRun, behindRun + 3))) mayBegin = false;
     if (isEnd && run === "**" && endOfLabel.test(before) && word.test(behind)) mayEnd = true;
     let left = run.length;
     const mayPair = (one: Begun) =>

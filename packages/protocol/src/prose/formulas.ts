@@ -88,6 +88,9 @@ export function formulaAt(text: string, start: number, mark: string): FormulaFou
   const closing = closingAt(room, mark, 0);
   const inner = closing < 0 ? room : room.slice(0, closing);
   if (!hasLines && blankLine.test(inner)) return undefined;
+  // "5$/h or 6$/h" are prices, and "90$^\circ$C" is none.
+  const isSure = /^[\\^]/.test(inner);
+  if (mark === "$" && !isSure && /\d/.test(text.charAt(start - 1))) return undefined;
   if (closing < 0) {
     const isBegun =
       mark === "$"
@@ -97,6 +100,7 @@ export function formulaAt(text: string, start: number, mark: string): FormulaFou
   }
   const end = from + closing + mark.length;
   // "US$5 and A$6" holds no formula, and neither does "$HOME/$USER".
-  if (!isFormula(mark, inner) || (mark === "$" && /[\w$]/.test(text.charAt(end)))) return undefined;
+  const isName = mark === "$" && (isSure ? /\$/ : /[\w$]/).test(text.charAt(end));
+  if (isName || !isFormula(mark, inner)) return undefined;
   return { end, isDisplay: mark !== "\\(" && mark !== "$" && isAlone(text, start, end) };
 }

@@ -54,6 +54,9 @@ describe("What its writer meant as it stands is no mark", () => {
     ["steps[0](event) and [a](b.html)", "steps[0](event) and {a a}"],
     ["- >5 people\n- > 6", "{list {item >5 people}{item > 6}}"],
     ["C:\\.git and \\*so\\*", "C:\\.git and *so*"],
+    ["C:\\My Files\\*.dll", "C:\\My Files\\*.dll"],
+    ["__/__/____, ***-**-1234 **so**", "__/__/____, ***-**-1234 {b so}"],
+    ["Name:____, age:____. ___so___", "Name:____, age:____. {i {b so}}"],
     ["[TODO]: call", "[TODO]: call"],
     ["So\\\n[TODO]: call", "So{break}[TODO]: call"],
     ["[To do\n[Ann]: call", "[To do\n[Ann]: call"],
@@ -121,6 +124,7 @@ describe("What its writer meant as it stands is no mark", () => {
 test.each([
   ["costs $5 and $6, or US$7 and A$8", "costs $5 and $6, or US$7 and A$8"],
   ["$HOME/$USER, $name$ and 5$ or 6$", "$HOME/$USER, $name$ and 5$ or 6$"],
+  ["5$/h or 6$/h at 9$^\\circ$C", "5$/h or 6$/h at 9{formula $^\\circ$}C"],
   ["$$ or $$$", "$$ or $$$"],
   [
     "so $E = mc^2$, $x$ and \\(a_1\\)",

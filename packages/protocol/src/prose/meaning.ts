@@ -98,6 +98,8 @@ const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
 const noItem = /\+[ \t]|\d{3,9}[.)][ \t]|(?:[-*+>]|\d{1,9}[.)])\t[^\t\n]*\t/y;
 /** "C:\new", "%TEMP%\new" and "\\server\new" begin like this. */
 const pathStart = /^["'(]*(?:[a-z]:|\.{1,2}|~|%\w+%|\$env:\w+|HKEY_\w+|\\\\[\w.-]+)\\/i;
+/** It may go on behind a space, as "C:\Program Files\*.dll" does. */
+const drivePath = /(?<![a-z])[a-z]:\\[^\n"'*:<>?|`]*(?<=\S)$/i;
 /** People draw a line below a sum. */
 const sumLine = /[=-]+[ \t]*(?=\n|$)/y;
 const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
@@ -470,7 +472,10 @@ export class Meaning {
     const mark = this.text.slice(at, at + 2);
     if (mark === "\\" && isOpen) return this.#wait();
     // In a path each of them counts, and so does the left arm of a shrug.
-    const isPath = mark !== "\\\n" && pathStart.test(this.#wordAround(at));
+    const isPath =
+      mark !== "\\\n" &&
+      (pathStart.test(this.#wordAround(at)) ||
+        drivePath.test(this.text.slice(Math.max(0, at - 200), at)));
     const formula = /^\\[([b]$/.test(mark) ? this.#formulaAt(mark, at) : undefined;
     if (formula && !(isPath && formula.kind === "begun")) return formula;
     if (isPath || (mark === "\\_" && this.text.charAt(at - 1) === "¯"))

@@ -3,7 +3,7 @@
 // that the next letters would take away again. Long texts are drawn in passages, each parsed
 // by itself, so that names which one of them defines are known to all.
 
-import type { Root } from "mdast";
+import type { Root, RootContent } from "mdast";
 import { type MentionPlace, sameName } from "./meaning.ts";
 import { definitionsIn, type PartInHtml, parseProse } from "./parse.ts";
 import { type Passage, passagesOf } from "./passages.ts";
@@ -145,7 +145,6 @@ function noteText(passage: ProsePassage): ProsePassage {
   const named = text.indexOf("]:") + 2;
   return {
     ...passage,
-    kind: "markdown",
     start: start + named,
     text: text.slice(named).replace(/\n(?: {2,4}|\t)/g, "\n"),
   };
@@ -160,8 +159,15 @@ export interface Reading {
   readonly inHtml?: PartInHtml;
 }
 
+const asWritten = (kind: Passage["kind"], value: string): RootContent =>
+  kind === "code"
+    ? { type: "code", value }
+    : { type: "paragraph", children: [{ type: "text", value }] };
+
 export function treeOf(passage: ProsePassage, reading: Reading = {}): Root {
-  const { text, head = "", links, notes, isArriving, isOpen, isCutOff, start } = passage;
+  const { text, kind, head = "", links, notes, isArriving, isOpen, isCutOff, start } = passage;
+  // Its marks would cost the parser too much, or are none.
+  if (kind !== "markdown") return { type: "root", children: [asWritten(kind, text)] };
   const { isByPerson = false, hasNoTags = isByPerson, mentions = [], inHtml } = reading;
   const by = head.length - start;
   const writing = {

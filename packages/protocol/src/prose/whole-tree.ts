@@ -20,8 +20,6 @@ export function wholeTree(text: string): Root {
 }
 
 function blocksOf(passage: ProsePassage): RootContent[] {
-  if (passage.kind !== "markdown")
-    return [{ type: "paragraph", children: [{ type: "text", value: passage.text }] }];
   const tree = treeOf(passage);
   const parents: Nodes[] = [tree];
   for (let parent = parents.pop(); parent; parent = parents.pop()) {
