@@ -42,7 +42,7 @@ const digit = /\p{Nd}/u;
 /** "**Total:**5" */
 const endOfLabel = /[:：.!?…"”’)%]|\p{Emoji_Presentation}/u;
 /** Gaps of a form and hidden numbers, as in "__/__/____", "Name:____, age:____" and "***-**-1234". */
-const gap = /^(?:__+|\*{3,})(?:[-/.,:;)\]](?![\p{L}\p{N}])|[，。、；：／）])/u;
+const gap = /^(?:__+|\*{3,})(?:[-/.,:;)\]](?![\p{L}\p{N}])|[@，。、；：／）])/u;
 /** "price*amount" in a language without spaces between words. */
 const product = /^\*[^\s*]+\*[\p{L}\p{N}]/u;
 
@@ -85,11 +85,14 @@ export function joinRuns(
       (writing.isByPerson && !isEnd && word.test(before) && product.test(text.slice(at, at + 100)));
     let { mayBegin, mayEnd } = sidesOf(mark, before, behind);
     if (isText) mayBegin = mayEnd = false;
-    if (gap.test(run + text.slice(behindRun, behindRun + 3))) mayBegin = false;
+    const isGap = gap.test(run + text.slice(behindRun, behindRun + 3));
+    if (isGap) mayBegin = false;
     if (isEnd && run === "**" && endOfLabel.test(before) && word.test(behind)) mayEnd = true;
     let left = run.length;
     const mayPair = (one: Begun) =>
       one.mark === mark &&
+      // Unless as many began something.
+      !(isGap && run.length > 3 && one.left !== left) &&
       (mark === "~"
         ? one.left === left
         : !(one.mayEnd || mayBegin) || left % 3 === 0 || (one.left + left) % 3 !== 0);
@@ -155,6 +158,8 @@ function isMeant(run: string, before: string, behind: string): boolean {
   if (run === "*" && digit.test(before) && digit.test(behind)) return true;
   // "/* so */" and "src/*_test.go"
   if (run === "*" && before === "/") return true;
+  // The month in "**.**.1986", and what nobody may see of "****-****-1234"
+  if (run.length > 1 && before === behind && /[-/.]/.test(before)) return true;
   return run.startsWith("*") && /[([]/.test(before) && /[)\]]/.test(behind);
 }
 
