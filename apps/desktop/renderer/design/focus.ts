@@ -37,7 +37,8 @@ export function focusComposer(surface: ComposerSurface): void {
 /**
  * Whoever comes back from a frame or a dialog has the page first, and then a field of it. A screen
  * reader that finds the focus in the message box when it hears of the page says nothing, and goes on
- * taking letters for its commands: so the box waits until the page was heard of, or a key is pressed.
+ * taking letters for its commands: so the box waits until the page was heard of, or the person goes
+ * on.
  */
 const PAGE_HEARD_MS = 400;
 let backSince = Number.NEGATIVE_INFINITY;
@@ -57,7 +58,9 @@ export function standInForComposer(take: StandIn): () => void {
 /** Answers whether the message box waits, and has the focus a little later. */
 export function comeBack(composer?: HTMLElement): boolean {
   backSince = performance.now();
-  addEventListener("keydown", endWait, { capture: true, once: true });
+  // Not all words come by keys.
+  for (const name of ["keydown", "pointerdown", "beforeinput"])
+    addEventListener(name, endWait, { capture: true, once: true });
   if (composer) for (const take of standIns) take(composer);
   return document.activeElement?.matches("[data-ahead]") === true;
 }
