@@ -33,6 +33,8 @@ const termFirst = /^\d+[ac-jln-z](?![a-z\d]).*[=+*/-]/;
 /** A word before the first mark of a formula, as in "$PATH | grep '^a'", is none of a term. */
 const begunTerm =
   /^(?![^\\^{]*[a-z]{3})[^\s$][^\n$]*(?:[\\^]|_\{)|^\\|^[a-z]\w?'*(?:\([^()$\n]{0,20}\))? ?[=+*/<>-]/i;
+/** "the $n$th" */
+const nextOfName = /^(?!(?:st|nd|rd|th|[snrt]$)\b)[\w$]/;
 const lowerWord = /(?<![\\a-z])[a-z]{4,}/;
 
 function isAlone(text: string, start: number, end: number): boolean {
@@ -89,7 +91,7 @@ export function formulaAt(text: string, start: number, mark: string): FormulaFou
   const inner = closing < 0 ? room : room.slice(0, closing);
   if (!hasLines && blankLine.test(inner)) return undefined;
   // "5$/h or 6$/h" are prices, and "90$^\circ$C" is none.
-  const isSure = /^[\\^]/.test(inner);
+  const isSure = /^[\\^]|\^[\d{]/.test(inner);
   if (mark === "$" && !isSure && /\d/.test(text.charAt(start - 1))) return undefined;
   if (closing < 0) {
     const isBegun =
@@ -100,7 +102,7 @@ export function formulaAt(text: string, start: number, mark: string): FormulaFou
   }
   const end = from + closing + mark.length;
   // "US$5 and A$6" holds no formula, and neither does "$HOME/$USER".
-  const isName = mark === "$" && (isSure ? /\$/ : /[\w$]/).test(text.charAt(end));
+  const isName = mark === "$" && (isSure ? /^\$/ : nextOfName).test(text.slice(end, end + 3));
   if (isName || !isFormula(mark, inner)) return undefined;
   return { end, isDisplay: mark !== "\\(" && mark !== "$" && isAlone(text, start, end) };
 }

@@ -128,6 +128,7 @@ test.each([
   ["$HOME/$USER, $name$ and 5$ or 6$", "$HOME/$USER, $name$ and 5$ or 6$"],
   ["5$/h or 6$/h at 9$^\\circ$C", "5$/h or 6$/h at 9{formula $^\\circ$}C"],
   ["$$ or $$$", "$$ or $$$"],
+  ["the $n$th, $x^2$s, $a$b$c", "the {formula $n$}th, {formula $x^2$}s, $a$b$c"],
   [
     "so $E = mc^2$, $x$ and \\(a_1\\)",
     "so {formula $E = mc^2$}, {formula $x$} and {formula \\(a_1\\)}",
