@@ -11,4 +11,4 @@ export const withMarksEscaped = (text: string): string => text.replace(marks, "\
 
 /** Names of many files, as "*.*" and all with a folder "**", and the faces "*_*" and "(*^_^*)". */
 export const starredName =
-  /(?<![\p{L}\p{N}*])(?:\*[._]\*(?![\p{L}\p{N}*])|(?<=\()\*(?:[^\s\p{L}\p{N}()*]|ω){1,8}\*(?=\))|\*\*\/(?:[\w.{},-]+\/)*\*[\w./{},*-]*)/u;
+  /(?<![\p{L}\p{N}*.!?)])(?:\*[._]\*(?![\p{L}\p{N}*])|(?<=\()\*(?:[^\s\p{L}\p{N}()*]|ω){1,8}\*(?=\))|\*\*\/(?:[\w.{},-]+\/)*\*[\w./{},*-]*)/u;

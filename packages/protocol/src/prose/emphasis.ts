@@ -42,7 +42,7 @@ const digit = /\p{Nd}/u;
 /** "**Total:**5" */
 const endOfLabel = /[:：.!?…"”’)%]|\p{Emoji_Presentation}/u;
 /** Gaps of a form and hidden numbers, as in "__/__/____", "Name:____, age:____" and "***-**-1234". */
-const gap = /^(?:__+|\*{3,})(?:[-/.,:;)\]](?![\p{L}\p{N}])|[@，。、；：／）])/u;
+const gap = /^(?:__+|\*{3,})(?:[-–—/.,:;)\]"'”’»](?![\p{L}\p{N}])|[@，。、；：／）])/u;
 /** "price*amount" in a language without spaces between words. */
 const product = /^\*[^\s*]+\*[\p{L}\p{N}]/u;
 
