@@ -12,14 +12,12 @@ const LONGEST_PREVIEW = 1000;
 
 /** The message itself shows what follows them unturned. */
 const turningSigns = /[\u202d\u202e]/g;
-/** The same for a whole text, however long it is. */
-export function lineOf(by: string, items: string, text: string): string {
+
+const knownLine = remembered((by: string, items: string, text: string) => {
   const isCut = text.length >= PREVIEW_LENGTH - 1;
   const hasItemMarks = items === "with item marks";
   return inOneLine(wordsOf(text, { isByPerson: by === "person", isCut, hasItemMarks }).text);
-}
-
-const knownLine = remembered(lineOf, 2000);
+}, 2000);
 
 /** What an agent wrote comes without its tags. */
 export function stripPreviewMarkup(
@@ -31,4 +29,5 @@ export function stripPreviewMarkup(
   return mayHoldMarks.test(text) ? knownLine(by, items, text) : inOneLine(text);
 }
 
-const inOneLine = (text: string) => text.replace(turningSigns, "").replace(/\s+/g, " ").trim();
+export const inOneLine = (text: string) =>
+  text.replace(turningSigns, "").replace(/\s+/g, " ").trim();

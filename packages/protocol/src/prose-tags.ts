@@ -42,7 +42,6 @@ const asRead = remembered((text: string) => {
   return parts.join("") + withCharacters(text.slice(done));
 }, 300);
 
-/** What an agent wrote, for lists: they would show its tags, and marks that nothing ends. */
 export function answerAsRead(written: string, isCutOff = false): string {
   const text = withRemarkTitles(withoutTags(written));
   if (!isCutOff) return text;

@@ -83,18 +83,20 @@ export class FocusKeeper {
       // The focus is still on its way, and would go on if it was taken back in this moment.
       setTimeout(() => this.#look());
     });
-    const own = (isTabbing: boolean) => {
-      this.#next = isTabbing ? "any" : undefined;
-      this.#refused = undefined;
-    };
+    // A press in the frame that was refused may yet be told: this key was meant for it, too.
     const keyDown = (event: KeyboardEvent) => {
-      own(isTab(event));
+      this.#next = isTab(event) ? "any" : undefined;
       // A Tab that the page uses itself, say to complete a name, leads nowhere.
-      setTimeout(() => event.defaultPrevented && own(false));
+      setTimeout(() => {
+        if (event.defaultPrevented && this.#next === "any") this.#next = undefined;
+      });
     };
     addEventListener("keydown", keyDown, { capture: true });
-    const pointerDown = () => {
-      own(false);
+    const pointerDown = ({ isTrusted }: Event) => {
+      // The page acts one of its own to close its menus.
+      if (!isTrusted) return;
+      this.#next = undefined;
+      this.#refused = undefined;
       this.#turnAway();
     };
     addEventListener("pointerdown", pointerDown, { capture: true });

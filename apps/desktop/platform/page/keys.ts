@@ -43,7 +43,8 @@ export class PageKeys {
     };
     addEventListener("keydown", down, { capture: true });
     addEventListener("keyup", (event) => event.isTrusted && this.#up(event), { capture: true });
-    const turnAway = () => {
+    const turnAway = ({ isTrusted }: Event) => {
+      if (!isTrusted) return;
       this.#isLooking = false;
       this.#views?.forgetAhead();
     };

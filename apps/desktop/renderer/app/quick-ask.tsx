@@ -42,10 +42,15 @@ export function usePanelEscape(isPanel: boolean): void {
   }, [isPanel, toggle]);
 }
 
-export function QuickAskWindow() {
+interface QuickAskWindowProps {
+  /** What is typed before the core has answered is for this one. */
+  readonly initialWorkspaceId: string;
+}
+
+export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
   const { t } = useI18n();
   const shell = useCoreQuery(["shell"], "workspace.getShell", {}).data;
-  const workspaceId = shell?.active_workspace_id ?? "";
+  const workspaceId = shell?.active_workspace_id ?? initialWorkspaceId;
   const banners = useBanners(shell);
   const question = useQuickQuestion(workspaceId);
   const { agent, text, sent, progress } = question;

@@ -15,7 +15,11 @@ export function prepareSurface(surface: string): void {
 }
 
 export function SurfaceSwitch(props: SurfaceProps) {
-  return props.surface === "quick-ask" ? <QuickAskWindow /> : <WorkbenchSwitch {...props} />;
+  return props.surface === "quick-ask" ? (
+    <QuickAskWindow initialWorkspaceId={props.initialWorkspaceId} />
+  ) : (
+    <WorkbenchSwitch {...props} />
+  );
 }
 
 /** The workbench's views hold their queries by then. */

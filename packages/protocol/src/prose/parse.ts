@@ -249,7 +249,6 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
   };
 }
 
-/** Agents tell programs of what sort a quoted remark is: "> [!NOTE]". People read a title there. */
 function titleRemark({ children: [words] }: Blockquote): void {
   const [text] = words?.type === "paragraph" ? words.children : [];
   const value = text?.type === "text" ? remarkTitle(text.value) : undefined;

@@ -85,6 +85,8 @@ export function useDraftSaving({
     if (before !== key) return;
     take({ ...draft, reply_to: draft.replyTo }, () => {
       passed.current.add(before);
+      // What waits to be saved would come after it, and in its place.
+      if (keeper.waiting(id)) keeper.keep(draft);
       return true;
     });
   });

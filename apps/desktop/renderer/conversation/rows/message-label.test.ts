@@ -20,6 +20,7 @@ test("a long answer is read to its end, without the marks of its markdown", () =
   const whole = wholeText(`${"**So** many apples\n\n".repeat(200)}${"a".repeat(2500)} *end*`);
   expect(whole).toMatch(/^So many apples So .* a{2500} end$/);
   expect(whole.match(/So many apples/g)).toHaveLength(200);
+  expect(wholeText(`${"apples ".repeat(60)}5 *`)).toMatch(/5 \*$/);
 });
 
 test("figures are heard where they stand, and a broken one costs no other its words", () => {

@@ -3,7 +3,8 @@
 
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText, lineBeginning } from "@orvane/protocol/cut-text";
-import { lineOf, stripPreviewMarkup } from "@orvane/protocol/preview-text";
+import { inOneLine, stripPreviewMarkup } from "@orvane/protocol/preview-text";
+import { wordsOf } from "@orvane/protocol/prose/words";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -35,7 +36,8 @@ export function beginningOf(text: string, length = LONGEST_LABEL): string {
   return `${(near.slice(0, startAt("word")) || cutText(near, length)).trimEnd()}…`;
 }
 
-export const wholeText = (markdown: string): string => lineOf("agent", "with item marks", markdown);
+export const wholeText = (markdown: string): string =>
+  inOneLine(wordsOf(markdown, { hasItemMarks: true }).text);
 
 export function useMessageRowLabel(): (
   name: string | null,
