@@ -52,7 +52,7 @@ function withoutHtml(block: RootContent): RootContent[] {
 
 /** Some write the ends of lines as signs, twice over. */
 function withLines(text: string): string {
-  if (text.includes("\n") || !/\\n/.test(text)) return text.replaceAll("\r\n", "\n");
+  if (text.includes("\n") || !/\\n/.test(text)) return text.replace(/\r\n?/g, "\n");
   return text.replace(
     pathOrSign,
     (found, sign?: "n" | "t" | '"') => (sign && { n: "\n", t: "  ", '"': '"' }[sign]) ?? found,

@@ -22,6 +22,7 @@ import type {
   State,
   TokenizeContext,
 } from "micromark-util-types";
+import "./event-edits.ts";
 import type { Meaning, Stretch } from "./meaning.ts";
 
 declare module "micromark-util-types" {
@@ -319,12 +320,15 @@ function paragraph(meaning: Meaning, isMeant: Question): Construct {
     ...content,
     tokenize(effects, ok, nok) {
       if (this.interrupt || !isMeant.call(this, this.now().offset)) return nok;
-      const check: Effects["check"] =
-        (rule, ...states) =>
-        (code) => {
-          const goesOn = meaning.goesOnBehind(this.now().offset);
-          return (effects.check(goesOn ? moreWords : rule, ...states) as State)(code);
+      const check: Effects["check"] = (rule, more, end) => (code) => {
+        const next: State = (found) => {
+          // Below a quote, the parser would look for its paragraph through all lines above.
+          this.parser.lazy[this.now().line + 1] = false;
+          return more(found);
         };
+        const goesOn = meaning.goesOnBehind(this.now().offset);
+        return (effects.check(goesOn ? moreWords : rule, next, end) as State)(code);
+      };
       return content.tokenize.call(this, { ...effects, check }, ok, nok);
     },
   };
