@@ -57,9 +57,15 @@ export interface Refusals {
   memory: number | null;
 }
 
+/**
+ * An answer may wait for a person for hours. Its server is asked with what the person says of it by
+ * then; fails where they no longer mean it.
+ */
+type CurrentServer = () => ServerSettings;
+
 /** All that one question needs. */
 interface Question {
-  readonly server: ServerSettings;
+  readonly currentServer: CurrentServer;
   readonly model: string;
   readonly messages: Messages;
   readonly talk: Talk;
@@ -73,7 +79,7 @@ interface Question {
 
 /** `refusals`: what the server didn't take before. What it refuses now is added. */
 export async function converse(
-  server: ServerSettings,
+  currentServer: CurrentServer,
   model: string,
   talk: Talk,
   refusals: Refusals = { extras: new Set(), memory: null },
@@ -82,7 +88,7 @@ export async function converse(
   const told = refused.has("tools") ? await talk.withoutTools?.() : undefined;
   const messages = (told ?? talk.messages).flatMap(toldMessages);
   const question: Question = {
-    server,
+    currentServer,
     model,
     messages,
     talk,
@@ -250,11 +256,12 @@ function shortenToolAnswers(messages: Messages): boolean {
 }
 
 async function askPatiently(question: Question): Promise<Answer> {
-  const { server, talk } = question;
+  const { currentServer, talk } = question;
   for (let attempt = 1; ; attempt++) {
+    const server = currentServer();
     const answer = new Answer(talk.hear, talk.tools);
     try {
-      await askOnce(question, answer);
+      await askOnce(question, server, answer);
       return answer;
     } catch (error) {
       if (talk.stopped.aborted) return answer;
@@ -267,8 +274,8 @@ async function askPatiently(question: Question): Promise<Answer> {
   }
 }
 
-async function askOnce(question: Question, answer: Answer): Promise<void> {
-  const { server, model, messages, talk, refused, isLast } = question;
+async function askOnce(question: Question, server: ServerSettings, answer: Answer): Promise<void> {
+  const { model, messages, talk, refused, isLast } = question;
   const { thinkingLevel, stopped, used } = talk;
   const hasTools = !refused.has("tools") && !isLast;
   const tools = hasTools ? question.tools : [];

@@ -410,6 +410,36 @@ test("servers that the person named come first, and their keys stay with their o
   expect(statSync(join(folder, "models.json")).mode & 0o077).toBe(0);
 });
 
+test("an answer goes on with the key that the file has by then, and never with one taken back", async () => {
+  const name = (key?: string) =>
+    writeFileSync(join(folder, "models.json"), JSON.stringify(key ? { url: server.url, key } : {}));
+  name("first");
+  const servers = new ModelServers({ folder, environment: {}, localPorts: [] });
+  await servers.refresh();
+  const keys: (string | undefined)[] = [];
+  server.answers = [
+    (response) => {
+      keys.push(response.req.headers.authorization);
+      server.say(response, { tools: [{ name: "wait", input: { step: keys.length } }] });
+    },
+  ];
+  const run = async () => {
+    name(keys.length === 1 ? "second" : undefined);
+    return "A yes has come.";
+  };
+  const answer = servers.converse({
+    modelId: servers.models[0]?.id ?? "",
+    thinkingLevel: null,
+    messages: [{ role: "user", content: "Hi" }],
+    tools: [{ name: "wait", description: "", parameters: { type: "object" }, run }],
+    stopped: new AbortController().signal,
+    hear: () => undefined,
+    used: () => undefined,
+  });
+  await expect(answer).rejects.toMatchObject({ kind: "unknown_model" });
+  expect(keys).toEqual(["Bearer first", "Bearer second"]);
+});
+
 test("the file is followed in both directions, and says what is wrong with its servers", async () => {
   const path = join(folder, "models.json");
   const servers = new ModelServers({ folder, environment: {}, localPorts: [] });

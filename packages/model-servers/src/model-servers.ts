@@ -159,8 +159,20 @@ export class ModelServers {
       this.#find(talk.modelId) ?? fail(`There is no model ${talk.modelId} at the moment`);
     // What speaks with servers is large, and many never need it.
     const { converse } = await import("./converse.ts");
-    this.#requireTrust(model.server);
-    await converse(model.server, model.ownName, talk, this.#refusedBy(model));
+    const wasNamed = this.#namedAs(model.server) !== undefined;
+    const currentServer = () => {
+      const named = this.#namedAs(model.server);
+      if (wasNamed && !named) fail(`${model.server.name} lends its models no more`);
+      const server = named ?? model.server;
+      this.#requireTrust(server);
+      return server;
+    };
+    await converse(currentServer, model.ownName, talk, this.#refusedBy(model));
+  }
+
+  /** What the person says of it by now; undefined for one that they don't name. */
+  #namedAs({ url, name }: ServerSettings): ServerSettings | undefined {
+    return this.#readSettings().servers.find((one) => one.url === url && one.name === name);
   }
 
   #refusedBy({ server: { url }, ownName }: KnownModel): Refusals {
