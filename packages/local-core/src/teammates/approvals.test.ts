@@ -415,6 +415,30 @@ test("in a group, an account's owner is asked alone, and all see that somebody i
   await tools.stop();
 });
 
+test("in a group, what goes on after a late yes is still for whoever asked, and theirs to pay", async () => {
+  const tools = await connectTools();
+  const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "private",
+    agent_ids: [milo],
+  });
+  server.answers = [using("local_create_page", { title: "Tea" })];
+  await core.send(workspaceId, `group:${group.id}`, "@Milo make the page");
+  await core.until(() => questions().length === 1);
+  await core.restart();
+  await core.core.models.refresh();
+  server.answers = [{ text: "It is there." }];
+  await decide("approve");
+  const payers = () =>
+    core.core.store.values<string | null>("SELECT account_id FROM model_uses ORDER BY rowid");
+  await core.until(() => payers().length === 2);
+  expect(payers()[1]).toBe(core.core.activeAccount?.id);
+  const offered = server.requests.at(-1)?.tools?.map((tool) => tool.function.name);
+  expect(offered).toContain("local_create_page");
+  await tools.stop();
+});
+
 test("nothing is said in a group that the person didn't mention, but what they agreed to", async () => {
   const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
     name: "file",

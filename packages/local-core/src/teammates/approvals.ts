@@ -53,6 +53,8 @@ export interface Kept<Asked extends Wish = Wish> {
   readonly shown: ApprovalRecord;
   /** Where the answer goes: a thread has no conversation of its own. */
   readonly streamId?: string;
+  /** Whom the answer is for. Others may own what is asked about. */
+  readonly personId?: string;
   /** The run of a scheduled job that asks: the question ends with it. */
   readonly runId?: number | undefined;
   /** When the person was last sent to the browser. */
@@ -88,7 +90,7 @@ export function askApproval(
   const id = elsewhere?.id ?? randomUUID();
   const isAhead = wish.kind === "connector" && isAllowed(store, asking, wish);
   const { shown, notice } = cardFor(core, id, wish, asking, isAhead);
-  const kept: Kept = { wish, shown, streamId, runId };
+  const kept: Kept = { wish, shown, streamId, personId, runId };
   store.run(
     `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,

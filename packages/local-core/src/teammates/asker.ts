@@ -5,10 +5,11 @@ import type { Task } from "./minds/mind.ts";
 /** The person who asks. A conversation between two has one, a group has many. */
 export function askerOf(
   store: Store,
-  { place, answersId }: Pick<Task, "place" | "answersId">,
+  { place, answersId, note }: Pick<Task, "place" | "answersId" | "note">,
 ): string | undefined {
   return (
     place.conversation.owner_id ??
+    note?.personId ??
     store.value<string>(
       "SELECT author_id FROM messages WHERE id = ? AND author_kind = 'user'",
       answersId,
@@ -25,7 +26,7 @@ export const isAskedByPerson = (
   store.value("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId) === 1;
 
 /** What an agent leaves in a group belongs to whoever asked, else to the workspace's owner. */
-export function keeperOf(store: Store, task: Pick<Task, "place" | "answersId">): string {
+export function keeperOf(store: Store, task: Parameters<typeof askerOf>[1]): string {
   return (
     askerOf(store, task) ??
     store.value<string>(

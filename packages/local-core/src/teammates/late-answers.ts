@@ -87,12 +87,12 @@ function wordsOf(wish: AskedWish): string {
 export function thinkOn(
   core: CoreWith<{ teammates: Answering }>,
   row: ApprovalRow,
-  { streamId, runId }: Kept,
+  { streamId, personId, runId }: Kept,
   wanted: TaskNote,
   changes: Changes,
 ): void {
   const { conversation, agent } = askingOf(core.store, row);
-  const note = { ...wanted, runId };
+  const note = { ...wanted, personId, runId };
   core.teammates.think(placeIn(conversation, streamId), agent, { answersId: null, note }, changes);
 }
 

@@ -227,11 +227,12 @@ export class Teammates implements Answering {
    * Programs of this computer cost nothing here, nor do reminders, and what was allowed is told to
    * its end.
    */
-  #pausedReply({ agent, place, answersId, note, reply }: Turn): Reply | undefined {
+  #pausedReply(turn: Turn): Reply | undefined {
+    const { agent, answersId, note, reply } = turn;
     const isAsked = answersId !== null || (note !== null && reply === null);
     if (agent.program !== null || !isAsked || reply?.error) return undefined;
     const { store } = this.#core;
-    const paused = pauseOf(store, agent.id, askerOf(store, { place, answersId }));
+    const paused = pauseOf(store, agent.id, askerOf(store, turn));
     return paused ? { text: "", paused } : undefined;
   }
 

@@ -91,7 +91,8 @@ function knownAnswer(
   const { place, agent, note } = turn;
   if (wish.kind !== "computer" || wish.elsewhere) return undefined;
   if (note?.allowed && isSame(note.allowed, wish)) {
-    turn.note = { text: note.text, runId: note.runId, noticeId: note.noticeId };
+    const { allowed: _, approvalId: _id, ...left } = note;
+    turn.note = left;
     return new Approval(true, (outcome) => endApproval(core, note.approvalId ?? "", outcome));
   }
   const ownerId = askerOf(core.store, turn) ?? "";

@@ -31,6 +31,8 @@ export interface TaskNote {
   readonly noticeId?: string | undefined;
   /** The approval by which the person said yes. */
   readonly approvalId?: string;
+  /** Who asked, where the answer goes on without the message that it is for. */
+  readonly personId?: string | undefined;
 }
 
 /** An answer as far as there is one. */

@@ -192,8 +192,9 @@ async function converse(
 }
 
 /** Programs put names before those of our tools, and each its own. */
-function toolNames(core: CoreWith<WorkplaceNeeds>, { agent, place, answersId }: Task) {
-  const personId = askerOf(core.store, { place, answersId }) ?? "";
+function toolNames(core: CoreWith<WorkplaceNeeds>, task: Task) {
+  const { agent, place } = task;
+  const personId = askerOf(core.store, task) ?? "";
   const offered = [...core.tools.offered({ agent, place, personId })].sort(
     (one, other) => other.name.length - one.name.length,
   );
