@@ -689,6 +689,21 @@ test("only its owner talks with it alone, puts it into groups, and takes it out"
   expect((await answerTo("say hi"))?.error).toEqual({ code: "computer_gone" });
 });
 
+test("whoever was removed has their computer for themselves, also in the middle of an answer", async () => {
+  const memberOf = async (core: TestCore) =>
+    `/api/app/workspaces/${place.workspaceId}/members/${(await shellOf(core)).identity.user_id}`;
+  await ann.call("PATCH", await memberOf(ben), { role: "owner" });
+  await ask("write notes.txt Milk");
+  const path = `/api/app/computer-approvals/${await question()}`;
+  await ben.call("DELETE", await memberOf(ann));
+  await ann.until(async () => (await ann.call<ComputerApproval>("GET", path)).status === "expired");
+  await expect(ann.call("POST", `${path}/approve`)).rejects.toThrow("already_decided");
+  expect(existsSync(notes())).toBe(false);
+  const isLent = () => ann.core.store.value("SELECT 1 FROM lent_computers") !== undefined;
+  await ann.until(() => !isLent());
+  expect((await answers())[0]).toMatchObject({ content: "", is_cut_off: true });
+});
+
 test("a service from before says that it can't, and the rest goes on", async () => {
   const { workspaceId } = place;
   await ann.run("host.disconnectSpace", { workspaceId });

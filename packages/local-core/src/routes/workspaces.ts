@@ -42,6 +42,11 @@ function tellMembers({ changes }: WebRequest, workspaceId: string, userId: strin
   changes.lists(`/api/app/views/member/${userId}`, "/api/app/billing/members", "/api/app/groups");
 }
 
+/** Those that somebody lent to a workspace are theirs alone again once they have left it. */
+function tellComputers({ changes }: WebRequest, userId: string): void {
+  changes.tellPerson(userId, "work", "work_changed");
+}
+
 export interface WorkspaceRouteNeeds
   extends Pick<ComputerRouteNeeds, "memberComputers" | "programs"> {
   readonly connectors: Connectors;
@@ -89,6 +94,7 @@ export const workspaceRoutes = {
       core.turns.stopUnwanted(store);
     });
     for (const { user_id } of people) {
+      tellComputers(request, user_id);
       const person = entitled.has(user_id) ? accountById(store, user_id) : undefined;
       if (person) requireWorkspaceOf(core, person, Date.now());
     }
@@ -184,6 +190,7 @@ export const workspaceRoutes = {
     const person = mayMakeWorkspaces(core, userId) ? accountById(store, userId) : undefined;
     if (person) requireWorkspaceOf(core, person, Date.now());
     tellMembers(request, workspaceId, userId);
+    tellComputers(request, userId);
     request.changes.lists("/api/app/scheduled-tasks");
     return {};
   },

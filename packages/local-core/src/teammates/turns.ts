@@ -4,6 +4,7 @@ import type { ConversationPlace } from "../conversation/access.ts";
 import { groupPeople } from "../conversation/group-people.ts";
 import type { AgentRow, GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { isDistant } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { Reply } from "./answers/reply.ts";
 import type { Draft, Task, TaskNote } from "./minds/mind.ts";
@@ -117,7 +118,8 @@ export class Turns {
 
   /**
    * Stops answers whose conversation was deleted, or whose person left the workspace, those of
-   * deleted or archived agents, and of agents that were taken out of the group.
+   * deleted or archived agents, of agents that were taken out of the group, and of those on the
+   * computer of somebody who left it.
    */
   stopUnwanted(store: Store): void {
     for (const { agent, place, stop } of this.all) {
@@ -131,7 +133,19 @@ export class Turns {
       );
       const belongs = (group: GroupRow) =>
         groupPeople(store, group).some((one) => one.id === agent.id);
-      if (!isThere || (groupId !== null && !belongs(groupById(store, groupId)))) stop.abort();
+      const isLent = () =>
+        store.value(
+          `SELECT 1 FROM member_computers m JOIN participants p ON p.account_id = m.account_id
+           WHERE m.id = ? AND p.conversation_id = ?`,
+          agent.computer_id,
+          id,
+        ) === 1;
+      if (
+        !isThere ||
+        (groupId !== null && !belongs(groupById(store, groupId))) ||
+        (isDistant(agent) && !isLent())
+      )
+        stop.abort();
     }
   }
 
