@@ -1,8 +1,9 @@
 // People leave a service, or are made to, and come back only when somebody wants them to.
 
 import { join } from "node:path";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { closeByEmail } from "./closing.ts";
 import { TestService, type TestVisitor } from "./test-service.ts";
 
@@ -81,6 +82,37 @@ test("a link into a group brings nobody back who left the group, or the workspac
   expect(await ben.call("join", code)).toBeNull();
   // Others may still use it.
   await come("Cem", code);
+});
+
+test("whoever was removed says yes to nothing there, and nobody runs what they had planned", async () => {
+  const ann = await come("Ann");
+  const workspaceId = await ann.workspace();
+  const ben = await come("Ben", await invite(ann));
+  const { agents } = await ben.ask<{ agents: AgentRecord[] }>("query", "agents.get", {
+    workspaceId,
+  });
+  const agent = agents.find(({ callsign }) => callsign === "Orvane");
+  const session = { workspaceId, sessionId: "bens", agent };
+  await ben.ask("command", "conv.prepareSession", session);
+  const { store } = house.service.core;
+  const found = async (sql: string) =>
+    (await vi.waitFor(() => store.value<string>(sql) ?? Promise.reject(sql), 20_000)) as string;
+  await ben.send(workspaceId, "session:bens", "I need a new teammate");
+  const card = `/api/app/marketplace-approvals/${await found("SELECT id FROM approvals")}`;
+  await ben.send(workspaceId, "session:bens", "Remind me every day at 9 to rest");
+  const job = `/api/app/scheduled-tasks/${await found("SELECT id FROM scheduled_tasks")}`;
+  await out(ann, ben);
+
+  await expect(ben.request("GET", card, "")).rejects.toThrow("not_found");
+  await expect(ben.request("POST", `${card}/approve`, "")).rejects.toThrow("not_found");
+  for (const [method, path, body] of [
+    ["PATCH", job, { enabled: true }],
+    ["POST", `${job}/run`],
+    ["GET", `${job}/runs`],
+  ] as const)
+    await expect(ann.request(method, path, workspaceId, body)).rejects.toThrow("not_found");
+  await ann.request("DELETE", job, workspaceId);
+  expect(store.value("SELECT count(*) FROM agents")).toBe(agents.length);
 });
 
 test("one command closes an account, and its workspaces go on", async () => {

@@ -14,12 +14,21 @@ import type { WebHandlers, WebRequest } from "./web-request.ts";
 const MOST_TASKS = 100;
 const MOST_RUNS = 50;
 
-/** Tasks belong to those who gave them, and to those who lead the workspace. */
+/** Those who lead the workspace may end what others left behind. */
 function taskOf({ call, params }: WebRequest<"id">): TaskRow {
   const task = call.store.get<TaskRow>("SELECT * FROM scheduled_tasks WHERE id = ?", params.id);
   if (!task) return notFound("The task");
   const role = roleIn(call.store, task.workspace_id, call.account.id);
   return role && (task.owner_id === call.account.id || leads(role)) ? task : notFound("The task");
+}
+
+/**
+ * A task runs in a conversation between its agent and whoever gave it. It is theirs alone to start,
+ * and to read what came of it.
+ */
+function ownTask(request: WebRequest<"id">): TaskRow {
+  const task = taskOf(request);
+  return task.owner_id === request.call.account.id ? task : notFound("The task");
 }
 
 /** An archived agent answers nobody, and no clock either. */
@@ -83,12 +92,12 @@ export const scheduledTaskRoutes = {
   "PATCH /api/app/scheduled-tasks/{id}": (request) => {
     const task = taskOf(request);
     const isEnabled = flag(request.body, "enabled") ?? task.enabled === 1;
-    if (isEnabled) requireAgent(request, task);
+    if (isEnabled) requireAgent(request, ownTask(request));
     request.call.core.tasks.enable(task, isEnabled, request.changes);
     return {};
   },
   "POST /api/app/scheduled-tasks/{id}/run": (request) => {
-    const task = taskOf(request);
+    const task = ownTask(request);
     requireAgent(request, task);
     request.call.core.tasks.runNow(task.id, request.changes);
     return {};
@@ -101,7 +110,7 @@ export const scheduledTaskRoutes = {
     const runs = request.call.store.all<ScheduledTaskRun>(
       `SELECT session_id, preview, error, created_at, ${OPEN} AS running FROM task_runs
        WHERE task_id = ? AND state <> 'missed' ORDER BY created_at DESC, id DESC LIMIT ?`,
-      taskOf(request).id,
+      ownTask(request).id,
       MOST_RUNS + 1,
     );
     return {

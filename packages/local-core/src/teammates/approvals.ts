@@ -123,8 +123,7 @@ export function readComputerApproval(
   const row = store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", id);
   const isSeen =
     row && isElsewhere(JSON.parse(row.record)) && takesPart(store, row.conversation_id, account.id);
-  const reader = isSeen ? { ...account, id: row.account_id } : account;
-  return findApproval({ core, store, account: reader }, "computer", id).record;
+  return isSeen ? foundIn<"computer">(core, row).record : findApproval(call, "computer", id).record;
 }
 
 export const isElsewhere = ({ wish }: Kept) =>
@@ -136,18 +135,27 @@ export interface FoundApproval<Kind extends keyof ApprovalRecords> {
   readonly record: ApprovalRecords[Kind];
 }
 
+/** Whoever has left a place says neither yes nor no there any more, and learns nothing new of it. */
 export function findApproval<Kind extends keyof ApprovalRecords>(
   { core, store, account }: Pick<Call, "core" | "store" | "account">,
   kind: Kind,
   id: string,
 ): FoundApproval<Kind> {
-  const row =
-    store.get<ApprovalRow>(
-      "SELECT * FROM approvals WHERE id = ? AND kind = ? AND account_id = ?",
-      id,
-      kind,
-      account.id,
-    ) ?? notFound("The approval");
+  const row = store.get<ApprovalRow>(
+    `SELECT a.* FROM approvals a
+     JOIN participants p ON p.conversation_id = a.conversation_id AND p.account_id = a.account_id
+     WHERE a.id = ? AND a.kind = ? AND a.account_id = ?`,
+    id,
+    kind,
+    account.id,
+  );
+  return foundIn(core, row ?? notFound("The approval"));
+}
+
+function foundIn<Kind extends keyof ApprovalRecords>(
+  core: CoreBase,
+  row: ApprovalRow,
+): FoundApproval<Kind> {
   const kept = keptNow(core, row);
   const status = hasLapsed(row, kept) ? "expired" : row.status;
   return { row, kept, record: { ...kept.shown, status } as ApprovalRecords[Kind] };

@@ -59,8 +59,9 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
 export function answerAllowed(call: Call<DecisionNeeds>, changes: Changes): void {
   const { core, store, account } = call;
   const open = store.all<ApprovalRow>(
-    `SELECT * FROM approvals
-     WHERE account_id = ? AND status = 'pending' AND kind IN ('computer', 'connector')`,
+    `SELECT a.* FROM approvals a
+     JOIN participants p ON p.conversation_id = a.conversation_id AND p.account_id = a.account_id
+     WHERE a.account_id = ? AND a.status = 'pending' AND a.kind IN ('computer', 'connector')`,
     account.id,
   );
   for (const { id, record } of open) {
