@@ -234,13 +234,16 @@ test("office documents that a teammate made open, and are scrolled, copied and s
   const reads = (text: string) =>
     app.until(`document.body.innerText.includes("${text}")`, "view", 60_000);
   try {
-    const ask = async (text: string) => {
+    const ask = async (text: string, name: string) => {
       await pressOn("document.querySelector('textarea[data-composer]')");
       await app.protocol("Input.insertText", { text });
       await pressOn(`document.querySelector("button[aria-label=Send]")`);
+      const file = `document.querySelector("[title='${name}']")`;
+      // It moves down as the answer ends.
+      await app.until(`${file} && !document.querySelector("[aria-label$='is working']")`);
+      await pressOn(file);
     };
-    await ask("I need slides");
-    await pressOn(`document.querySelector("[title='monday-meeting.pptx']")`);
+    await ask("I need slides", "monday-meeting.pptx");
     await reads("1 / 4");
     // The first slide alone is blue.
     await sees(panel, isBlue, (share) => share > 0.15);
@@ -282,8 +285,7 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     await app.evaluate(`for (const _ of "12") document.querySelector("#next").click()`, "view");
     await reads("3 / 4");
 
-    await ask("I need a one-page brief");
-    await pressOn(`document.querySelector("[title='launch-brief.docx']")`);
+    await ask("I need a one-page brief", "launch-brief.docx");
     await reads("1 / 1");
     await sees(panel, isWhite, (share) => share > 0.4);
 
@@ -304,6 +306,8 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     );
     const [x, y] = [right + line!.x, bottom + line!.y];
     await drag([x - 10, y], [right - 20, y]);
+    // The browser may say that it has pressed before it has.
+    await app.until("document.hasFocus()", "view");
     const copy = { key: "c", code: "KeyC", windowsVirtualKeyCode: 67, modifiers: CTRL };
     await app.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...copy });
     await app.until(`copied === ${JSON.stringify(line!.text)}`, "view");

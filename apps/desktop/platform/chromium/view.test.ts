@@ -270,6 +270,36 @@ test.each([
   });
 });
 
+test("a press that leaves the focus where it was gives a page no right to it", async () => {
+  const { view } = openView(`<body style="height: 100vh"><input id="field"><script>
+    heard = "";
+    pressed = 0;
+    addEventListener("mousedown", (event) => { event.preventDefault(); pressed += 1; });
+    for (const type of ["keydown", "beforeinput"]) addEventListener(type, () => { heard += type; }, true);
+  </script>`);
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await owner.evaluate(
+    `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
+  );
+  // The browser finds a frame by what it has painted last.
+  await vi.waitFor(async () => {
+    for (const type of ["mousePressed", "mouseReleased"]) {
+      const mouse = { type, x: 150, y: 150, button: "left", clickCount: 1 };
+      await owner.protocol("Input.dispatchMouseEvent", mouse);
+    }
+    expect(await view.evaluate("pressed")).toBeGreaterThan(0);
+  });
+  const type = (text: string) =>
+    owner.protocol("Input.dispatchKeyEvent", { type: "keyDown", key: text, text });
+  await type("n");
+  void owner.evaluate("for (const start = performance.now(); performance.now() - start < 200; );");
+  await view.protocol("Runtime.evaluate", { expression: "field.focus()", userGesture: true });
+  await type("o");
+  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("no"));
+  expect(await view.evaluate("heard + field.value")).toBe("");
+});
+
 test("a page that takes the focus gets no words of an input method", async () => {
   const { view } = openView(`<input id="field"><script>
     heard = "";

@@ -1,18 +1,43 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { FocusKeeper } from "./focus-keeper.ts";
 
-test("a frame that takes the focus gives it back, and is stopped when it goes on", async () => {
-  const message = document.createElement("textarea");
+/** A frame with a field, which tells of itself as those of the host do. */
+async function openFrame(): Promise<HTMLIFrameElement> {
   const frame = document.createElement("iframe");
-  frame.srcdoc = "<input>";
+  frame.srcdoc = `<input><script>
+    tell = (word) => parent.postMessage("ORVANE_BRIDGE_KEY " + word, "*");
+    word = "asking";
+    onfocus = () => word && tell(word);
+    onblur = () => tell("left");
+  </script>`;
   const loaded = new Promise((resolve) => frame.addEventListener("load", resolve));
-  document.body.append(message, frame);
+  document.body.append(frame);
   await loaded;
+  onTestFinished(() => frame.remove());
+  return frame;
+}
+
+function openField(): HTMLTextAreaElement {
+  const field = document.createElement("textarea");
+  document.body.append(field);
+  onTestFinished(() => field.remove());
+  field.focus();
+  return field;
+}
+
+const focusIn = (frame: HTMLIFrameElement) =>
+  frame.contentDocument!.querySelector("input")!.focus();
+const rest = () => new Promise((resolve) => setTimeout(resolve, 50));
+const run = (frame: HTMLIFrameElement, script: string) =>
+  (frame.contentWindow as unknown as typeof globalThis).eval(script);
+
+test("a frame that takes the focus gives it back, and is stopped when it goes on", async () => {
+  const frame = await openFrame();
   const stopped = vi.fn();
   const keeper = new FocusKeeper(stopped);
-  const take = () => frame.contentDocument!.querySelector("input")!.focus();
-  message.focus();
+  const take = () => focusIn(frame);
+  const message = openField();
   // It completes a name there, say, and leads nowhere.
   message.addEventListener("keydown", (event) => event.preventDefault());
   await userEvent.keyboard("{Tab}");
@@ -32,7 +57,7 @@ test("a frame that takes the focus gives it back, and is stopped when it goes on
   await vi.waitFor(() => expect(document.activeElement).toBe(message));
   button.focus();
   take();
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await rest();
   expect(document.activeElement).toBe(frame);
   button.remove();
   message.focus();
@@ -40,8 +65,36 @@ test("a frame that takes the focus gives it back, and is stopped when it goes on
   // Whoever was sent there stays.
   keeper.give(frame);
   take();
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await rest();
   expect(document.activeElement).toBe(frame);
-  frame.remove();
-  message.remove();
+});
+
+test("a frame that was pressed keeps the focus, however late it says so", async () => {
+  const frame = await openFrame();
+  new FocusKeeper(() => undefined);
+  const message = openField();
+  const back = vi.fn();
+  message.addEventListener("focus", back);
+  // It is busy.
+  run(frame, 'word = ""');
+  focusIn(frame);
+  await rest();
+  run(frame, 'tell("pressed"); tell("entered")');
+  await rest();
+  expect(document.activeElement).toBe(frame);
+  expect(back).not.toHaveBeenCalled();
+
+  // The browser may bring the next key to the window yet, and the focus to the frame after it.
+  message.focus();
+  run(frame, 'word = "entered"; tell("pressed")');
+  await userEvent.keyboard("x");
+  focusIn(frame);
+  await rest();
+  expect(document.activeElement).toBe(frame);
+
+  // One that never says a word hangs.
+  message.focus();
+  run(frame, 'word = ""');
+  focusIn(frame);
+  await vi.waitFor(() => expect(document.activeElement).toBe(message));
 });

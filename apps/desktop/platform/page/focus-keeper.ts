@@ -19,8 +19,10 @@ const news = {
   pressed: "ORVANE_BRIDGE_KEY pressed",
   /** Tab leads on from it, perhaps into another frame. */
   leaving: "ORVANE_BRIDGE_KEY leaving",
-  moved: "ORVANE_BRIDGE_KEY moved",
-  /** The same, and it waits for a word before its page hears a key. */
+  left: "ORVANE_BRIDGE_KEY left",
+  /** The focus has come there by a press. */
+  entered: "ORVANE_BRIDGE_KEY entered",
+  /** It came in another way, and the frame waits for a word before its page hears a key. */
   asking: "ORVANE_BRIDGE_KEY asking",
 };
 /**
@@ -43,14 +45,24 @@ interface TypedKey {
 
 /** A page may reach for the focus this often, as many do when they open, and never gets it. */
 const MOST_TRIES = 2;
-/** The browser gives the focus to a frame before the frame has heard of the press. */
-const PRESS_MS = 150;
+/** A frame that hasn't said in this time how it came by the focus hangs. */
+const HUNG_MS = 1000;
+
+/** What a frame says once it has the focus. It said before that if somebody pressed there. */
+interface FocusWord {
+  readonly source: Window;
+  readonly frame: Window;
+  readonly isByPress: boolean;
+}
 
 export class FocusKeeper {
   /** Who has the focus by right: an element of the page, or a frame. */
   #holder: Element | null = null;
   /** The frame that was pressed since, or any if the person goes by Tab. */
   #next: Window | "any" | "searched" | undefined;
+  /** Of the frame that has the focus, or is about to. The browser may tell us later than the frame. */
+  #word: FocusWord | undefined;
+  #patience: ReturnType<typeof setTimeout> | undefined;
   /** It had to give the focus back, and may yet tell of a press. */
   #refused: HTMLIFrameElement | undefined;
   /** The host is about to bring the focus to this one. */
@@ -96,6 +108,7 @@ export class FocusKeeper {
       // The page acts one of its own to close its menus.
       if (!isTrusted) return;
       this.#next = undefined;
+      this.#word = undefined;
       this.#refused = undefined;
       this.#turnAway();
     };
@@ -166,6 +179,11 @@ export class FocusKeeper {
     }
     if (key !== undefined) this.#typed.push({ ...JSON.parse(key), source });
     if (data === news.leaving) this.#next = "any";
+    if (data === news.left && source === this.#word?.source) this.#word = undefined;
+    if (source && (data === news.entered || data === news.asking)) {
+      const frame = outermostFrame(source as Window);
+      this.#word = { source: source as Window, frame, isByPress: data === news.entered };
+    }
     // A frame may be gone by the time that its word arrives.
     if (data === news.pressed && source) {
       this.#next = outermostFrame(source as Window);
@@ -183,13 +201,6 @@ export class FocusKeeper {
     // They were for this frame, and for no field that has the focus later.
     for (const typed of this.#typed.splice(0))
       if (typed.source === frame.contentWindow && !typed.isLetterOnly) this.onKey(frame, typed.key);
-    if (
-      source &&
-      data === news.asking &&
-      frame.name !== PDF_FRAME &&
-      frame.contentWindow === outermostFrame(source as Window)
-    )
-      (source as Window).postMessage(YOURS, "*");
   }
 
   #giveLetters(): void {
@@ -206,26 +217,35 @@ export class FocusKeeper {
     field.setSelectionRange(end + letters.length, end + letters.length);
   }
 
-  #look(isLast = false): void {
+  /**
+   * The browser says where the focus is, but not why. The frame does, in the order in which things
+   * happened there, so that nothing is decided before its word.
+   */
+  #look(isHung = false): void {
+    clearTimeout(this.#patience);
     const frame = focusedElement();
     if (!isFrame(frame)) {
       this.#holder = frame;
       return;
     }
-    if (frame === this.#holder) return;
-    const isFound = this.#next === "searched" && this.isSearched(frame);
-    const isReadOn = this.#viewers.has(frame) && !isTextField(this.#holder);
-    const isPressed = this.#next === frame.contentWindow;
-    const isSent = this.#awaited === frame;
-    if (isFound || isReadOn || isPressed || isSent || this.#next === "any") {
+    const word = this.#word?.frame === frame.contentWindow ? this.#word : undefined;
+    if (word) this.#word = undefined;
+    if (frame !== this.#holder) {
+      const isFound = this.#next === "searched" && this.isSearched(frame);
+      const isReadOn = this.#viewers.has(frame) && !isTextField(this.#holder);
+      const isPressed = this.#next === frame.contentWindow || word?.isByPress === true;
+      const isSent = this.#awaited === frame;
+      if (!(isFound || isReadOn || isPressed || isSent || this.#next === "any")) {
+        if (word || isHung) this.#refuse(frame);
+        else this.#patience = setTimeout(() => this.#look(true), HUNG_MS);
+        return;
+      }
       this.#holder = frame;
       this.#next = undefined;
       this.#awaited = undefined;
-      // Its page may have asked before the focus was seen there.
-      if (isSent && frame.name !== PDF_FRAME) frame.contentWindow?.postMessage(YOURS, "*");
       if (isPressed) this.#typed = [];
-    } else if (frame.matches(":hover") && !isLast) setTimeout(() => this.#look(true), PRESS_MS);
-    else this.#refuse(frame);
+    }
+    if (word && !word.isByPress && frame.name !== PDF_FRAME) word.source.postMessage(YOURS, "*");
   }
 
   #refuse(frame: HTMLIFrameElement): void {
@@ -268,13 +288,22 @@ export function tellFocusKeeper(
     coming = undefined;
     away = 0;
   };
-  const pressed = ({ isTrusted }: Event) => {
+  /** The focus comes while the press is still being worked off, unless the page wants none. */
+  let isPressed = false;
+  const pressed = ({ isTrusted, type }: Event) => {
     if (!isTrusted) return;
-    startAnew(true);
+    isPressed = true;
+    setTimeout(() => {
+      isPressed = false;
+    });
+    if (type === "mousedown") return;
+    startAnew(document.hasFocus());
     tell(news.pressed);
   };
-  // Whoever lets something go there means that place, too.
-  for (const type of ["pointerdown", "drop"]) addEventListener(type, pressed, { capture: true });
+  // Whoever lets something go there means that place, too. A finger brings the focus only when it
+  // leaves the screen, with the press of a mouse that the browser acts for it.
+  for (const type of ["pointerdown", "mousedown", "drop"])
+    addEventListener(type, pressed, { capture: true });
   addEventListener(
     "message",
     (event) => {
@@ -316,7 +345,7 @@ export function tellFocusKeeper(
   // An input method hands its words over without keys, and they can't be refused. They come to
   // nobody once no field has the focus.
   const onWords = (event: InputEvent | CompositionEvent) => {
-    if (isOurs || isHeard || isPdf || !event.isTrusted) return;
+    if (isOurs || isPressed || isHeard || isPdf || !event.isTrusted) return;
     event.stopImmediatePropagation();
     event.preventDefault();
     if (event.target instanceof HTMLElement) event.target.blur();
@@ -327,11 +356,15 @@ export function tellFocusKeeper(
   for (const type of ["beforeinput", "compositionstart", "compositionupdate"] as const)
     addEventListener(type, onWords, { capture: true });
   // The window may have been out of use meanwhile, or another frame had the focus.
-  addEventListener("focus", ({ isTrusted }) => isTrusted && tell(isPdf ? news.moved : news.asking));
+  addEventListener("focus", ({ isTrusted }) => {
+    if (!isTrusted) return;
+    if (isPressed) startAnew(true);
+    tell(isPressed ? news.entered : news.asking);
+  });
   addEventListener("blur", ({ isTrusted }) => {
     if (!isTrusted) return;
     startAnew(false);
-    tell(news.moved);
+    tell(news.left);
   });
   tell(news.came);
   return ({ key }) => {
