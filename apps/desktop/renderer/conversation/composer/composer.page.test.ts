@@ -180,6 +180,29 @@ test("Who goes on writing in another window has the words there, however far the
   await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("When do we leave?"));
 });
 
+test.each([
+  ["nothing", "", "First"],
+  ["something", "then this", "First\nthen this"],
+])(
+  "A message that fails comes back in every window, where %s is written",
+  async (_case, since, all) => {
+    const core = await open();
+    core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");
+    const removeOther = showApplication(core);
+    onTestFinished(() => removeOther());
+    const release = core.hold("conv.sendMessage");
+    await composer().first().click();
+    await userEvent.keyboard("First{Enter}");
+    await expect.element(composer().last()).toHaveValue("");
+    await composer().last().click();
+    if (since) await userEvent.keyboard(since);
+    release();
+    for (const field of [composer().first(), composer().last()])
+      await expect.element(field).toHaveValue(all);
+    await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(all));
+  },
+);
+
 test("A draft follows other windows until somebody types here", async () => {
   const core = await open();
   const elsewhere = (text: string) => {

@@ -8,7 +8,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
-import type { ComposerDraft } from "./draft-content.ts";
+import type { ComposerDraft, DraftContent } from "./draft-content.ts";
 import { draftKeeperOf } from "./draft-keeper.ts";
 
 /** The core's draft, and the revision at which it was read. Absent: it could not be read. */
@@ -36,18 +36,23 @@ interface DraftSavingOptions {
   readonly isComposing: () => boolean;
   /** Reads a draft of the core, and gives the way to show it. */
   readonly read: (draft: StoredDraft | null) => { readonly draft: ComposerDraft; show(): void };
+  /** A message that failed comes back from another window, and something is written here. */
+  readonly onReturned: (returned: DraftContent) => void;
 }
 
 /** What somebody has made of a draft, for windows that show it as it was before. */
 interface Change {
   readonly before: string;
   readonly draft: ComposerDraft;
+  /** A message that failed. Whatever is written elsewhere, it belongs there as well. */
+  readonly returned?: DraftContent;
 }
 
 interface DraftSaving {
   /** Sends what waits, and resolves when the core has answered. */
   readonly flush: () => Promise<void>;
-  readonly save: (draft: ComposerDraft) => void;
+  /** Saves a draft that a message has come back into. */
+  readonly save: (draft: ComposerDraft, returned: DraftContent) => void;
 }
 
 export function useDraftSaving({
@@ -55,6 +60,7 @@ export function useDraftSaving({
   core,
   isComposing,
   read,
+  onReturned,
 }: DraftSavingOptions): DraftSaving {
   const keeper = draftKeeperOf(useCoreTransport());
   const id = shown.convStreamId;
@@ -81,7 +87,8 @@ export function useDraftSaving({
       return true;
     });
   });
-  const takeChange = useLatest(({ before, draft }: Change) => {
+  const takeChange = useLatest(({ before, draft, returned }: Change) => {
+    if (returned && (before !== key || isComposing())) onReturned(returned);
     if (before !== key) return;
     take({ ...draft, reply_to: draft.replyTo }, () => {
       passed.current.add(before);
@@ -91,14 +98,17 @@ export function useDraftSaving({
     });
   });
   const channel = useRef<BroadcastChannel>(undefined);
-  const account = useScopeKey();
+  const channelName = `draft ${useScopeKey()} ${id}`;
   useEffect(() => {
-    const opened = new BroadcastChannel(`draft ${account} ${id}`);
+    const opened = new BroadcastChannel(channelName);
     // The next change builds on this one.
     opened.onmessage = ({ data }: MessageEvent<Change>) => flushSync(() => takeChange(data));
     channel.current = opened;
-    return () => opened.close();
-  }, [account, id, takeChange]);
+    return () => {
+      channel.current = undefined;
+      opened.close();
+    };
+  }, [channelName, takeChange]);
   const { draft, rev } = core;
   useEffect(() => {
     if (draft !== undefined) takeNews(draft, rev);
@@ -115,12 +125,16 @@ export function useDraftSaving({
   const flush = useCallback(() => keeper.flush(id), [keeper, id]);
   useEffect(() => () => void flush(), [flush]);
   const save = useCallback(
-    (next: ComposerDraft) => {
+    (next: ComposerDraft, returned: DraftContent) => {
+      // The composer may have been left.
+      const told = channel.current ?? new BroadcastChannel(channelName);
+      told.postMessage({ before: knownKey.current, draft: next, returned } satisfies Change);
+      if (told !== channel.current) told.close();
       knownKey.current = JSON.stringify(next);
       keeper.keep(next);
       void keeper.flush(next.convStreamId);
     },
-    [keeper],
+    [keeper, channelName],
   );
   return { flush, save };
 }

@@ -46,6 +46,12 @@ export function useMessageDraft({ place, core, takesReplies, onCaretMove }: Mess
     setQuotes(besideIt.quotes);
     setReplyTo(besideIt.replyTo);
   };
+  const addBefore = (returned: DraftContent) =>
+    words.whenComposed(() => {
+      const content = contentBefore(returned, contentNow());
+      words.holdCaret(content.text.length - words.latest().text.length);
+      show(content);
+    });
   const { flush, save } = useDraftSaving({
     shown: draftOf(place, contentNow()),
     core,
@@ -54,15 +60,12 @@ export function useMessageDraft({ place, core, takesReplies, onCaretMove }: Mess
       const content = read(kept);
       return { draft: draftOf(place, content), show: () => show(content) };
     },
+    onReturned: addBefore,
   });
   /** A message that failed stands before what was written since. */
   const takeBack = useLatest((returned: DraftContent) => {
-    save(draftOf(place, contentBefore(returned, contentNow())));
-    words.whenComposed(() => {
-      const content = contentBefore(returned, contentNow());
-      words.holdCaret(content.text.length - words.latest().text.length);
-      show(content);
-    });
+    save(draftOf(place, contentBefore(returned, contentNow())), returned);
+    addBefore(returned);
   });
   const answer = (reply: ReplyTarget) => {
     if (takesReplies) setReplyTo(reply);
