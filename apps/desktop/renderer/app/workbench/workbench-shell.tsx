@@ -12,6 +12,7 @@ import {
 import { useScopeKey } from "../../data/core-provider.tsx";
 import { useCoreEvents } from "../../data/hooks.ts";
 import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
+import type { Spot } from "../../data/store/place.ts";
 import {
   useWorkbenchActions,
   useWorkbenchState,
@@ -166,12 +167,11 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
       toast.warning(gone, name ? { description: name } : {});
     }
     // Whoever was writing goes on for a moment, and nobody in the other workspace is to read it. So
-    // it opens where the lost conversation would be.
-    goTo(
-      isTaken && activeConvStreamId
-        ? { workspaceId: fallback, convStreamId: activeConvStreamId }
-        : { workspaceId: fallback, page: null },
-    );
+    // it opens where the lost conversation would be, or where nobody writes a message.
+    const lost: Spot = activeConvStreamId
+      ? { convStreamId: activeConvStreamId }
+      : { page: { kind: "members" } };
+    goTo({ workspaceId: fallback, ...(isTaken ? lost : { page: null }) });
   }, [isStuck, fallback, goTo, getState, isOwn, left, toast, gone]);
   useEffect(() => {
     if (!isGone) lastKnown.current = workspaces;

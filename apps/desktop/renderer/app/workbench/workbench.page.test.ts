@@ -3,7 +3,7 @@ import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
+import { agentRow, inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { jumpedTo, showApplication } from "../../dev/show.tsx";
 import { bootstrap } from "../../dev/workspace-answers.ts";
 
@@ -264,6 +264,23 @@ test("A workspace that is gone gives way to one that exists, where nobody reads 
   expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
 
   core.answers["conv.open"] = conversation;
+  await row("Wren").click();
+  await shown("Wren was here");
+  await expect.element(page.getByRole("textbox", { name: /Wren/ })).toHaveValue("");
+  expect(core.called("conv.sendMessage")).toEqual([]);
+});
+
+test("Whoever was writing on a page of a workspace that is gone writes to nobody in the next", async () => {
+  core.answers["inbox.open"] = inboxOf([]);
+  await open("Explore agents");
+  await page.getByText("Explore agents").click();
+  const shell = { ...orchardShell, workspaces: orchardShell.workspaces.slice(1) };
+  const next = { ...shell, active_workspace_id: "w2" };
+  core.answers["workspace.getShell"] = next;
+  core.answers["inbox.open"] = inboxOf([agentRow("Wren")]);
+  core.emit("shell", "shell_updated", next);
+  await expect.element(row("Wren")).toBeVisible();
+  await userEvent.keyboard("salaries{Enter}");
   await row("Wren").click();
   await shown("Wren was here");
   await expect.element(page.getByRole("textbox", { name: /Wren/ })).toHaveValue("");
