@@ -243,6 +243,16 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   expect(core.called("window.toggleQuickAsk")).toHaveLength(1);
 });
 
+test("A question that an earlier version kept for all workspaces is there in the open one", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  const { account_key } = orchardShell.identity;
+  const kept = JSON.stringify({ question: "Half a qu" });
+  localStorage.setItem(`orvane.unsaved.${account_key}/quick-ask`, kept);
+  remove = showApplication(core);
+  await expect.element(page.getByRole("textbox")).toHaveValue("Half a qu");
+  expect(core.called("typed.keep")).toEqual([{ account_key, place: "quick-ask/w1", texts: kept }]);
+});
+
 test("Quick Ask offers no agent that answers nobody any more", async () => {
   history.replaceState(null, "", "?surface=quick-ask");
   const { agents } = core.answers["agents.get"] as { agents: readonly AgentRecord[] };

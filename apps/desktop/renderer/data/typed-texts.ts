@@ -4,6 +4,7 @@
 
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { useEffect, useRef, useState } from "react";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
 import { readStored, removeStored, storedKeys } from "./stored.ts";
@@ -12,6 +13,8 @@ import { type Unsaved, unsavedOf } from "./unsaved.ts";
 
 /** Earlier versions kept it in the browser's storage, under this and the account. */
 const STORED_PREFIX = "orvane.unsaved.";
+/** They had one of each for all workspaces. */
+const onceShared = /^(?:quick-ask|new-agent|new-group)$/;
 
 const keyOf = (account: string, place: string) => `typed ${account} ${place}`;
 
@@ -39,7 +42,10 @@ class TypedTexts {
     if (!result.ok) return;
     for (const typed of result.data as readonly TypedText[])
       if (!heard.has(keyOf(typed.account_key, typed.place))) this.#note(typed);
-    for (const key of storedKeys()) if (key.startsWith(STORED_PREFIX)) void this.#takeOver(key);
+    const stored = storedKeys().filter((key) => key.startsWith(STORED_PREFIX));
+    if (stored.length === 0) return;
+    const shell = await this.#transport.query("workspace.getShell", {});
+    for (const key of stored) void this.#takeOver(key, shell.ok ? shell.data : undefined);
   }
 
   #note({ account_key: account, place, texts }: TypedText): void {
@@ -47,9 +53,14 @@ class TypedTexts {
     else this.#kept.set(keyOf(account, place), texts);
   }
 
-  async #takeOver(storedKey: string): Promise<void> {
+  async #takeOver(storedKey: string, shell: WorkspaceShell | undefined): Promise<void> {
     const [account = "", ...parts] = storedKey.slice(STORED_PREFIX.length).split("/");
-    const place = parts.join("/");
+    let place = parts.join("/");
+    if (onceShared.test(place)) {
+      // It waits until its account is open, and belongs to the workspace that is open there.
+      if (shell?.identity.account_key !== account) return;
+      place += `/${shell.active_workspace_id}`;
+    }
     const stored = parse(readStored(storedKey));
     // All cards were in one text.
     const values = Object.entries(place === "cards" ? stored : { [place]: stored });
