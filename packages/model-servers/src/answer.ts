@@ -31,6 +31,8 @@ const textOf = (value: unknown): string =>
 export class Answer {
   text = "";
   ending: string | null = null;
+  /** The server has taken the question, and thinks. */
+  hasBegun = false;
   /** The usage as the server counts it, at the end. */
   usage: Usage | undefined;
   #characters = 0;
@@ -62,6 +64,7 @@ export class Answer {
   }
 
   add(chunk: unknown): void {
+    this.hasBegun = true;
     const { choices, usage } = fieldsOf(chunk);
     if (usage) {
       const { prompt_tokens: input, completion_tokens: output } = fieldsOf(usage);

@@ -303,9 +303,9 @@ async function askOnce(question: Question, server: ServerSettings, answer: Answe
     for await (const chunk of chunksOf(asked)) answer.add(chunk);
   } finally {
     answer.end();
-    const { usage, length } = answer;
+    const { usage, length, hasBegun } = answer;
     // What was broken off was paid for all the same.
-    if (usage || length > 0) used(usage ?? judgedUsage(messages, length));
+    if (hasBegun) used(usage ?? judgedUsage(messages, length));
   }
 }
 

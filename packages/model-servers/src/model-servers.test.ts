@@ -410,6 +410,12 @@ test("servers that the person named come first, and their keys stay with their o
   expect(statSync(join(folder, "models.json")).mode & 0o077).toBe(0);
 });
 
+test("an answer that ends before its first word was paid for all the same", async () => {
+  const thought = [piece({ role: "assistant", content: "" }), piece({}, "length")];
+  const { used } = await ask([stream(...thought)], [], "oak ".repeat(1000));
+  expect(used.mock.calls).toEqual([[{ input: 1000, output: 0 }]]);
+});
+
 test("an answer goes on with the key that the file has by then, and never with one taken back", async () => {
   const name = (key?: string) =>
     writeFileSync(join(folder, "models.json"), JSON.stringify(key ? { url: server.url, key } : {}));
