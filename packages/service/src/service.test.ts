@@ -87,6 +87,12 @@ test("a guest stands in the invitation's group, and both talk and share files th
   expect([part.status, await part.text()]).toEqual([206, "234"]);
   expect((await house.fetch(await house.enter("Eve"), path)).status).toBe(404);
   expect((await fetch(house.origin + path)).status).toBe(401);
+
+  // Whoever is removed has no files there any more, be they their own.
+  const { identity } = await ben.ask<WorkspaceShell>("query", "workspace.getShell");
+  const member = `/api/app/workspaces/${workspaceId}/members/${identity.user_id}`;
+  await ann.request("DELETE", member, workspaceId);
+  expect((await house.fetch(token, path)).status).toBe(404);
 });
 
 test("the credit history leads nobody into the conversations of others", async () => {

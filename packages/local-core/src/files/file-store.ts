@@ -145,25 +145,25 @@ export class FileStore {
   }
 
   /**
-   * The file behind a media or web path, when the account may see it: its own, one
-   * that was sent where it takes part, or a picture of somebody it works with.
+   * The file behind a media or web path, when the account may see it: one that was sent where it
+   * takes part, or that it is about to send there, or a picture of somebody it works with.
    */
   find(path: string, accountId: string): FileRow | undefined {
     const key = fileKeyIn(path);
     if (!key) return undefined;
     const file = this.#store.get<FileRow>(
       `SELECT f.* FROM files f WHERE f.key = @key AND (
-         f.account_id = @me
-         OR (f.conversation_id IS NOT NULL
+         (f.conversation_id IS NOT NULL
            AND EXISTS (SELECT 1 FROM participants p
              WHERE p.conversation_id = f.conversation_id AND p.account_id = @me)
-           AND NOT EXISTS (SELECT 1 FROM staged_files s WHERE s.file_key = f.key))
+           AND (f.account_id = @me
+             OR NOT EXISTS (SELECT 1 FROM staged_files s WHERE s.file_key = f.key)))
          OR (f.conversation_id IS NULL AND f.workspace_id IS NOT NULL
            AND EXISTS (SELECT 1 FROM members m
              WHERE m.workspace_id = f.workspace_id AND m.account_id = @me))
-         OR (f.workspace_id IS NULL AND EXISTS (SELECT 1 FROM members a
-             JOIN members b ON b.workspace_id = a.workspace_id
-             WHERE a.account_id = f.account_id AND b.account_id = @me))
+         OR (f.workspace_id IS NULL AND (f.account_id = @me
+           OR EXISTS (SELECT 1 FROM members a JOIN members b ON b.workspace_id = a.workspace_id
+             WHERE a.account_id = f.account_id AND b.account_id = @me)))
        )`,
       { key, me: accountId },
     );
