@@ -151,3 +151,23 @@ test("a person's jobs have an end, and nobody is told of one that wasn't planned
   expect(planned()).toBe(100);
   expect(store.value("SELECT plain_text FROM messages ORDER BY seq DESC")).toContain("100");
 });
+
+test("teammates from the catalogue count among those that one person makes", async () => {
+  const eve = await come(1);
+  const { workspaceId } = house;
+  const { store } = service.service.core;
+  const use = (id: string) =>
+    eve.request("POST", `/api/app/agent-marketplace/${id}/use`, workspaceId, {});
+  await use("researcher");
+  const columns = store
+    .values<string>("SELECT name FROM pragma_table_info('agents') WHERE name <> 'id'")
+    .join(", ");
+  store.run(
+    `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 99)
+     INSERT INTO agents (id, ${columns}) SELECT 'agent' || i, ${columns} FROM n, agents
+     WHERE created_by = ?`,
+    house.people[1]?.id ?? "",
+  );
+  for (const id of ["researcher", "launch-team"])
+    await expect(use(id)).rejects.toThrow("forbidden");
+});

@@ -27,6 +27,6 @@ export const marketplaceRoutes = {
     const locale = optionalText(body, "locale") ?? "en";
     const entry = findEntry(params.id, locale) ?? notFound("The entry");
     const name = optionalName(body, "name", 80) || entry.name;
-    return { target: addEntry(store, target, account, entry, { name, locale }, changes) };
+    return { target: addEntry(call.core, target, account, entry, { name, locale }, changes) };
   },
 } satisfies Partial<WebHandlers>;

@@ -10,8 +10,9 @@ import type {
 import { nameFilter } from "@orvane/protocol/search-text";
 import type { Changes } from "../changes.ts";
 import { addSession } from "../conversation/beginnings.ts";
+import type { CoreBase } from "../core-base.ts";
+import { requireRoomFor } from "../house-rules.ts";
 import type { AccountRow } from "../store/rows.ts";
-import type { Store } from "../store/store.ts";
 import { addAgent, freeCallsign } from "../workspace/agents.ts";
 import { addGroup, addGroupMember } from "../workspace/groups.ts";
 import { say } from "./spoken/spoken.ts";
@@ -153,13 +154,16 @@ export function searchEntries(tab: string, wanted: string, locale: string): Mark
 
 /** Brings an entry into the workspace, under this name. */
 export function addEntry(
-  store: Store,
+  core: Pick<CoreBase, "config" | "store">,
   workspaceId: string,
   owner: AccountRow,
   entry: MarketplaceEntry,
   { name, locale }: { readonly name: string; readonly locale: string },
   changes: Changes,
 ): MarketplaceTarget {
+  const { store } = core;
+  requireRoomFor(core, "agents", owner.id);
+  if (entry.kind === "group") requireRoomFor(core, "groups", owner.id);
   const now = Date.now();
   const add = (member: Pick<MarketplaceEntry, "id" | "name" | "avatar">, callsign: string) => {
     const description = findEntry(member.id, locale)?.description ?? "";

@@ -40,14 +40,7 @@ export function carryOutAtOnce(
   const { workspace_id: workspaceId } = conversationById(store, conversationId);
   const locale = personLocale(core, account.id);
   const entry = findEntry(wish.entryId, locale) ?? notFound("The entry");
-  const target = addEntry(
-    store,
-    workspaceId,
-    account,
-    entry,
-    { name: entry.name, locale },
-    changes,
-  );
+  const target = addEntry(core, workspaceId, account, entry, { name: entry.name, locale }, changes);
   const place =
     target.kind === "agent"
       ? `${encodeURIComponent(target.agent_id)}/${encodeURIComponent(target.session_id)}`
