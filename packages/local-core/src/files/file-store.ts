@@ -15,7 +15,7 @@ import {
   rmSync,
   writeFileSync,
 } from "node:fs";
-import { copyFile, open, rename, stat } from "node:fs/promises";
+import { copyFile, rename, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { nameFrom } from "@orvane/protocol/names";
@@ -25,6 +25,7 @@ import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { LocalCopies } from "./local-copies.ts";
+import { openPicked } from "./picked-file.ts";
 import { saveWhole, type WriteFile } from "./save-whole.ts";
 
 export interface NewFile {
@@ -54,11 +55,10 @@ export class FileStore {
 
   /** Copies without holding the file in memory, and follows no link. */
   async keepCopy(file: NewFile, sourcePath: string): Promise<FileRow> {
-    const source = await open(sourcePath, READ_AS_IT_IS);
+    const source = await openPicked(sourcePath);
     try {
-      const facts = await source.stat();
-      if (!facts.isFile()) fail("validation", "file_unreadable", "not a regular file");
-      if (facts.size > ATTACHMENT_BYTES_LIMIT)
+      const { size } = await source.stat();
+      if (size > ATTACHMENT_BYTES_LIMIT)
         fail("validation", "file_too_large", "The file is too large");
       const key = randomUUID();
       const unfinished = this.#pathOf(key) + UNFINISHED;
@@ -68,7 +68,7 @@ export class FileStore {
           createWriteStream(unfinished, { flush: true }),
         );
         await rename(unfinished, this.#pathOf(key));
-        return this.#add(key, file, facts.size);
+        return this.#add(key, file, size);
       } catch (error) {
         this.#clear(key);
         throw error;
@@ -212,9 +212,6 @@ export class FileStore {
 const UNFINISHED = ".part";
 /** Each chunk is asked for by another thread. */
 export const CHUNK_BYTES = 256 * 1024;
-/** Neither behind a link nor waiting for somebody at the other end. Windows knows no such flags. */
-const READ_AS_IT_IS =
-  constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 /** Pages know a file by several addresses. This finds its key in any of them. */
 export function fileKeyIn(address: string): string | undefined {

@@ -1,11 +1,11 @@
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { saveWhole } from "../files/save-whole.ts";
-import { download, TooMuch } from "./transfers.ts";
+import { download, streamFile, TooMuch } from "./transfers.ts";
 
 test("a file that a service never ends fills nobody's disk", async () => {
   const folder = mkdtempSync(join(tmpdir(), "orvane-transfer-"));
@@ -26,5 +26,16 @@ test("a file that a service never ends fills nobody's disk", async () => {
   expect(existsSync(path)).toBe(false);
   server.closeAllConnections();
   server.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("what a link leads to is not sent in place of the file that was picked", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-transfer-"));
+  const [secret, picked] = [join(folder, "secret"), join(folder, "picked")];
+  writeFileSync(secret, "Rosebud");
+  const sent = (path: string) => new Response(streamFile(path) as ReadableStream).text();
+  expect(await sent(secret)).toBe("Rosebud");
+  symlinkSync(secret, picked);
+  await expect(sent(picked)).rejects.toThrow("ELOOP");
   rmSync(folder, { recursive: true });
 });

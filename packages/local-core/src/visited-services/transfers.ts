@@ -1,11 +1,12 @@
 // Files between this computer and a service, under the account's token.
 
-import { createReadStream, createWriteStream } from "node:fs";
+import { createWriteStream } from "node:fs";
 import { PassThrough, Readable, pipeline as relay } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { notFound } from "../failure.ts";
 import { CHUNK_BYTES, fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
+import { openPicked } from "../files/picked-file.ts";
 import { pause } from "../pause.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
 
@@ -124,7 +125,11 @@ export async function upload(
   }
 }
 
-export const streamFile = (path: string) => Readable.toWeb(createReadStream(path));
+export const streamFile = (path: string) => Readable.toWeb(Readable.from(piecesOf(path)));
+
+async function* piecesOf(path: string): AsyncGenerator<Uint8Array> {
+  yield* (await openPicked(path)).createReadStream();
+}
 
 export type FileContent = Uint8Array | ReturnType<typeof streamFile>;
 
