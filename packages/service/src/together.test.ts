@@ -342,6 +342,30 @@ test("a guest joins by link, reads on without a connection, and what was written
     ]);
 });
 
+test("a draft from two computers of one person has the words of both, also of one that was away", async () => {
+  const ann = await begin("Ann");
+  const { code: _code, ...place } = await shareGroup(ann);
+  const away = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
+  const draft = async (application: TestCore) =>
+    (await application.get<DraftData>("conv.getDraft", place)).draft?.text;
+  const write = (application: TestCore, text: string) =>
+    application.run("conv.saveDraft", { ...place, text, entities: [] });
+  for (const application of [ann, away]) expect(await draft(application)).toBeUndefined();
+  await write(away, "Dear Ben");
+  await house.service.close();
+  for (const application of [ann, away])
+    await application.until(async () => !(await shellOf(application)).online);
+  await away.restart();
+  // No page has asked for it since.
+  expect(await draft(away)).toBe("Dear Ben");
+  await write(away, "Dear Ben, from the train");
+  await write(ann, "From home");
+  await house.reopen();
+  for (const application of [ann, away])
+    for (const words of ["Dear Ben, from the train", "From home"])
+      await application.until(async () => (await draft(application))?.includes(words) === true);
+});
+
 test("somebody has accounts at this computer and at a service, and goes between them", async () => {
   const ann = await begin("Ann");
   const application = new TestCore();

@@ -19,12 +19,9 @@ export const keepTyped: Command<"typed.keep"> = ({ store }, args, changes) => {
     place: text(args, "place"),
     texts: text(args, "texts"),
   };
-  const { account_key: key, place, texts } = typed;
-  if (texts === "")
-    store.run("DELETE FROM typed_texts WHERE account_key = ? AND place = ?", key, place);
   // A page may be late with the words of somebody who has just left.
-  else if (isKnown(store, key)) keep(store, typed);
-  else return;
+  if (typed.texts !== "" && !isKnown(store, typed.account_key)) return;
+  keepTypedText(store, typed);
   changes.tell("typed", "typed_changed", typed);
 };
 
@@ -35,7 +32,12 @@ const isKnown = (store: Store, key: string) =>
     { key },
   ) === 1;
 
-function keep(store: Store, { account_key: key, place, texts }: TypedText): void {
+/** An empty text leaves nothing. */
+export function keepTypedText(store: Store, { account_key: key, place, texts }: TypedText): void {
+  if (texts === "") {
+    store.run("DELETE FROM typed_texts WHERE account_key = ? AND place = ?", key, place);
+    return;
+  }
   store.run(
     "INSERT OR REPLACE INTO typed_texts (account_key, place, texts, typed_at) VALUES (?, ?, ?, ?)",
     key,

@@ -1,49 +1,83 @@
-// Drafts that were written while a service couldn't be reached, and files that were taken out of
-// them. They wait here for it.
+// Drafts that a service doesn't have yet, and files that were taken out of them. They wait here for
+// it. Drafts are with all else that is typed and not saved: nothing can ask for them again.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { DraftData } from "@orvane/protocol/records/drafts";
-import { type Arguments, optionalText } from "../input.ts";
+import { keepTypedText } from "../account/typed-texts.ts";
+import { type Arguments, optionalText, record } from "../input.ts";
+import type { Store } from "../store/store.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 
-type Drafts = Readonly<Record<ConvStreamId, Arguments | undefined>>;
+const FOLDER = "draft/";
+
+export interface KeptDraft {
+  /** As it is to be saved. */
+  readonly args: Arguments;
+  /** What the service had when this was begun. Any other words there came from elsewhere since. */
+  readonly known: string;
+}
+
+interface Places {
+  readonly store: Store;
+  readonly seen: SeenAnswers;
+}
 
 export class KeptDrafts {
+  readonly #store: Store;
   readonly #seen: SeenAnswers;
   readonly #accountKey: string;
 
-  constructor(seen: SeenAnswers, accountKey: string) {
+  constructor({ store, seen }: Places, accountKey: string) {
+    this.#store = store;
     this.#seen = seen;
     this.#accountKey = accountKey;
+    // Earlier versions had them among the answers, which may be thrown away.
+    const earlier = record(JSON.parse(seen.get(accountKey, "drafts") ?? "{}"));
+    for (const [streamId, args] of Object.entries(earlier)) this.keep(streamId, record(args), "");
+    if (Object.keys(earlier).length > 0) seen.drop(accountKey, ["drafts"]);
   }
 
-  /** As they were to be saved, by their streams. */
-  get all(): Drafts {
-    return JSON.parse(this.#seen.get(this.#accountKey, "drafts") ?? "{}");
+  get streams(): readonly ConvStreamId[] {
+    return this.#all().map(({ place }) => place.slice(FOLDER.length));
   }
 
-  /** Undefined where none is kept; the service's own one counts then. */
-  of(streamId: ConvStreamId): DraftData["draft"] | undefined {
-    const kept = this.all[streamId];
-    return kept && draftFrom(kept);
+  #all(): readonly { readonly place: string; readonly texts: string }[] {
+    return this.#store.all(
+      "SELECT place, texts FROM typed_texts WHERE account_key = ? AND place GLOB ? || '*'",
+      this.#accountKey,
+      FOLDER,
+    );
+  }
+
+  of(streamId: ConvStreamId): KeptDraft | undefined {
+    const found = this.#all().find(({ place }) => place === FOLDER + streamId);
+    return found && (JSON.parse(found.texts) as KeptDraft);
   }
 
   textsIn(workspaceId: string): ReadonlyMap<ConvStreamId, string> {
-    const own = Object.entries(this.all).flatMap(([streamId, draft]) =>
-      draft?.workspaceId === workspaceId
-        ? [[streamId, optionalText(draft, "text") ?? ""] as const]
-        : [],
-    );
+    const own = this.#all().flatMap(({ place, texts }) => {
+      const { args } = JSON.parse(texts) as KeptDraft;
+      return args.workspaceId === workspaceId
+        ? [[place.slice(FOLDER.length), optionalText(args, "text") ?? ""] as const]
+        : [];
+    });
     return new Map(own);
   }
 
-  keep(streamId: ConvStreamId, draft: Arguments): void {
-    this.#write({ ...this.all, [streamId]: draft });
+  keep(streamId: ConvStreamId, args: Arguments, known: string): KeptDraft {
+    const kept: KeptDraft = { args, known: this.of(streamId)?.known ?? known };
+    this.#write(streamId, JSON.stringify(kept));
+    return kept;
   }
 
-  forget(streamId: ConvStreamId): void {
-    const { [streamId]: kept, ...others } = this.all;
-    if (kept) this.#write(others);
+  /** Unless something else was written since. */
+  forget(streamId: ConvStreamId, { args }: KeptDraft): void {
+    const kept = this.of(streamId);
+    if (JSON.stringify(kept?.args) === JSON.stringify(args)) this.#write(streamId, "");
+  }
+
+  #write(streamId: ConvStreamId, texts: string): void {
+    keepTypedText(this.#store, { account_key: this.#accountKey, place: FOLDER + streamId, texts });
   }
 
   /** As they were to be taken out. */
@@ -62,13 +96,10 @@ export class KeptDrafts {
   #keepDropped(files: readonly Arguments[]): void {
     this.#seen.keep(this.#accountKey, "dropped files", JSON.stringify(files));
   }
-
-  #write(drafts: Drafts): void {
-    this.#seen.keep(this.#accountKey, "drafts", JSON.stringify(drafts));
-  }
 }
 
-function draftFrom(args: Arguments): DraftData["draft"] {
+/** As the service would tell it. */
+export function draftFrom(args: Arguments): DraftData["draft"] {
   const content = optionalText(args, "text") ?? "";
   const quote = optionalText(args, "quote");
   const reply_to = (args.replyTo ?? null) as NonNullable<DraftData["draft"]>["reply_to"];

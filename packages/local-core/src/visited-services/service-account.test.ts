@@ -208,7 +208,8 @@ test.each([
   const row = { key: "b", origin, user_id: "b", token: "t", shell };
   const store = { run: () => 0, all: () => [] } as unknown as Store;
   const answer = '{"ok":true,"rev":7,"data":["seen"]}';
-  const seen = { get: () => answer, keep: () => undefined } as unknown as SeenAnswers;
+  const get = (_key: string, question: string) => (question === "drafts" ? undefined : answer);
+  const seen = { get, keep: () => undefined } as unknown as SeenAnswers;
   const stranger = new ServiceAccount(row, { store, seen, ...watch });
   stranger.link.connect();
   await vi.waitFor(() =>

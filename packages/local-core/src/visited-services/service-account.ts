@@ -29,7 +29,7 @@ import { fileKeyIn } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
-import { KeptDrafts } from "./kept-drafts.ts";
+import { draftFrom, type KeptDraft, KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
@@ -143,7 +143,7 @@ export class ServiceAccount {
   constructor(row: ServiceAccountRow, watch: ServiceAccountWatch) {
     this.row = row;
     this.#watch = watch;
-    this.#drafts = new KeptDrafts(watch.seen, row.key);
+    this.#drafts = new KeptDrafts(watch, row.key);
     this.keptWords = new KeptWords(watch.seen, row.key);
     this.ownWords = new OwnWords(watch.store, row.key);
     this.#files = new SentFiles(row, this.ownWords, (...command) => this.#forward(...command));
@@ -442,7 +442,7 @@ export class ServiceAccount {
           const leaving = unsent.flatMap((one) => one.attachments_preview.map(({ id }) => id));
           const dropped = this.#drafts.dropped.map(({ localId }) => localId);
           return {
-            draft: kept === undefined ? draft : kept,
+            draft: kept ? draftFrom(kept.args) : draft,
             staged: staged.filter(
               ({ local_id, attachment_id: id = "" }) =>
                 !leaving.includes(id) && !dropped.includes(local_id),
@@ -477,8 +477,14 @@ export class ServiceAccount {
     switch (name) {
       case "conv.sendMessage": {
         requireSendable(args);
-        if (args.clearDraft === true) this.#clearDraft(args);
-        const result = await this.#outbox.post(args);
+        // It may arrive late, or be tried again, when something else is written there.
+        const { clearDraft, ...message } = args;
+        const posted = this.#outbox.post(message);
+        if (clearDraft === true) {
+          const { workspaceId, convStreamId } = args;
+          void this.#saveDraft(context, { workspaceId, convStreamId, text: "", entities: [] });
+        }
+        const result = await posted;
         return result && !result.ok ? JSON.stringify(result) : success();
       }
       case "conv.retryOutbox":
@@ -490,10 +496,10 @@ export class ServiceAccount {
         if (this.#outbox.remove(localId)) return success();
         break;
       }
-      case "conv.saveDraft":
-        if (this.link.state === "connected") break;
-        this.#keepDraft(text(args, "convStreamId"), args);
-        return success();
+      case "conv.saveDraft": {
+        const answer = await this.#saveDraft(context, args);
+        return answer === offline ? success() : answer;
+      }
       case "api.request":
         this.ownWords.noteRequest(args);
         break;
@@ -562,26 +568,48 @@ export class ServiceAccount {
     }
   }
 
-  /** The files of a draft, which is asked for in the same words as its conversation. */
-  #stagedFor(argsText: string): DraftData["staged"] {
+  /** The draft as the service last told it, which is asked for in the same words as its conversation. */
+  #toldDraft(argsText: string): DraftData | undefined {
     const draft = this.#watch.seen.get(this.row.key, `conv.getDraft ${argsText}`);
-    return draft === undefined ? [] : (JSON.parse(draft) as { data: DraftData }).data.staged;
+    return draft === undefined ? undefined : (JSON.parse(draft) as { data: DraftData }).data;
   }
 
-  #keepDraft(streamId: string, draft: Arguments): void {
-    this.#drafts.keep(streamId, draft);
-    const preview = optionalText(draft, "text") ?? "";
-    const news = { draft: { convStreamId: streamId, preview } };
-    // Another window may show the same message box.
-    this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
-    this.#tell(`inbox:${text(draft, "workspaceId")}`, "inbox_changed", news);
+  #stagedFor(argsText: string): DraftData["staged"] {
+    return this.#toldDraft(argsText)?.staged ?? [];
   }
 
-  /** What the service still holds must not come back if there is no connection. */
-  #clearDraft({ workspaceId, convStreamId }: Arguments): void {
-    const streamId = String(convStreamId);
-    if (this.link.state === "connected") this.#drafts.forget(streamId);
-    else this.#keepDraft(streamId, { workspaceId, convStreamId, text: "", entities: [] });
+  /** It is on this disk until the service has it. */
+  async #saveDraft(context: Context, draft: Arguments): Promise<string> {
+    const streamId = text(draft, "convStreamId");
+    const known = this.#toldDraft(placeOf(draft))?.draft?.text ?? "";
+    const answer = await this.#sendDraft(context, this.#drafts.keep(streamId, draft, known));
+    if (answer === offline) {
+      const preview = optionalText(draft, "text") ?? "";
+      const news = { draft: { convStreamId: streamId, preview } };
+      // Another window may show the same message box.
+      this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
+      this.#tell(`inbox:${text(draft, "workspaceId")}`, "inbox_changed", news);
+    }
+    return answer;
+  }
+
+  async #sendDraft(context: Context, kept: KeptDraft): Promise<string> {
+    const answer = await this.#forward(context, "conv.saveDraft", JSON.stringify(kept.args));
+    if (answer === offline) return offline;
+    const result = JSON.parse(answer) as CoreResult;
+    // What is too long waits until somebody shortens it.
+    const { category, code } = result.ok ? {} : result.error;
+    if (category === "internal" || code === "message_too_long") return answer;
+    this.#drafts.forget(text(kept.args, "convStreamId"), kept);
+    const question = `conv.getDraft ${placeOf(kept.args)}`;
+    const told = this.#watch.seen.get(this.row.key, question);
+    if (result.ok && told) {
+      // Without a connection, this is what the service has.
+      const known = record(JSON.parse(told));
+      const data = { ...record(known.data), draft: draftFrom(kept.args) };
+      this.#watch.seen.keep(this.row.key, question, JSON.stringify({ ...known, data }));
+    }
+    return answer;
   }
 
   async #sendDrafts(): Promise<void> {
@@ -590,11 +618,27 @@ export class ServiceAccount {
         return;
       this.#drafts.forgetDropped(file);
     }
-    for (const [streamId, draft] of Object.entries(this.#drafts.all)) {
-      const answer = await this.#forward(ownContext(), "conv.saveDraft", JSON.stringify(draft));
-      if (answer === offline) return;
-      this.#drafts.forget(streamId);
+    for (const streamId of this.#drafts.streams) {
+      const kept = await this.#joinDraft(streamId);
+      if (kept && (await this.#sendDraft(ownContext(), kept)) === offline) return;
     }
+  }
+
+  /** The same person may have written there on another computer meanwhile. */
+  async #joinDraft(streamId: string): Promise<KeptDraft | undefined> {
+    const place = placeOf(this.#drafts.of(streamId)?.args ?? {});
+    const answer = await this.link
+      .call("query", ownContext(), "conv.getDraft", place)
+      .catch(() => offline);
+    const result = JSON.parse(answer) as CoreResult<DraftData>;
+    const theirs = result.ok ? result.data.draft : null;
+    const kept = this.#drafts.of(streamId);
+    if (!kept || !theirs?.text || theirs.text === kept.known) return kept;
+    const ours = optionalText(kept.args, "text") ?? "";
+    if (ours.includes(theirs.text)) return kept;
+    const { reply_to: replyTo, ...others } = theirs;
+    const joined = ours ? { text: `${ours}\n${theirs.text}` } : { ...others, replyTo };
+    return this.#drafts.keep(streamId, { ...kept.args, ...joined }, kept.known);
   }
 
   async endSignIn(): Promise<void> {
@@ -652,6 +696,9 @@ export class ServiceAccount {
 }
 
 const offline = noAnswer("connecting");
+
+const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
+  JSON.stringify({ workspaceId, convStreamId });
 
 /** Undefined where the service names none that make sense: nobody is gone because of that. */
 function agentsIn(answer: string): ReadonlySet<string> | undefined {
