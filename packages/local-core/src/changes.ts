@@ -88,6 +88,12 @@ export class Changes {
     this.tellPerson(personId, `conv:${convStreamId}`, "draft_changed", { convStreamId });
   }
 
+  /** These people can't open the conversation any more, or any of the workspace. */
+  noticesOver(people: Iterable<string>, workspaceId: string, convStreamId?: string): void {
+    const over = { workspaceId, ...(convStreamId !== undefined && { convStreamId }) };
+    this.tellAlso(new Set(people), "notices", "notification_over", over);
+  }
+
   outbox(personId: string, convStreamId: string, workspaceId: string): void {
     this.tellPerson(personId, `conv:${convStreamId}`, "outbox_changed");
     this.tellPerson(personId, `inbox:${workspaceId}`, "inbox_changed");

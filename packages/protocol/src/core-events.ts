@@ -75,8 +75,11 @@ export interface CoreEvents {
   readonly navigate_to: NavigateToPayload;
   readonly badge_changed: { readonly count: number };
   readonly notification_due: NotificationDue;
-  /** Somebody has read a conversation to its end: a notice of it has done its work. */
-  readonly notification_over: { readonly workspaceId: string; readonly convStreamId: string };
+  /**
+   * Somebody has read a conversation to its end, so a notice of it has done its work; or they may
+   * read it no more, and none is to tell of it. Without a conversation, all of the workspace are meant.
+   */
+  readonly notification_over: { readonly workspaceId: string; readonly convStreamId?: string };
 
   readonly conversation_changed: InConversation & ConversationNews;
   readonly preview_snapshot: InConversation & { readonly preview: StreamingPreview | null };

@@ -32,14 +32,17 @@ test.each([
   expect(shown()).toEqual([false, false, false]);
 });
 
-test("a notice goes once its conversation was read, and all go with the application", () => {
+test("a notice goes with its conversation or workspace, and all go with the application", () => {
   const { emit, events, host, leave } = createTestShell();
   for (const conversation of ["group:a", "group:b"]) events.handle(due(conversation));
+  events.handle(due("group:c", { workspaceId: "other" }));
   emit("notices", "notification_over", { workspaceId: "w", convStreamId: "group:a" });
   const shown = () => host.shownNotices.map(({ isShown }) => isShown);
-  expect(shown()).toEqual([false, true]);
+  expect(shown()).toEqual([false, true, true]);
+  emit("notices", "notification_over", { workspaceId: "w" });
+  expect(shown()).toEqual([false, false, true]);
   leave();
-  expect(shown()).toEqual([false, false]);
+  expect(shown()).toEqual([false, false, false]);
 });
 
 test("a Mac's Dock counts up to 99", () => {

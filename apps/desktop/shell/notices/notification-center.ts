@@ -1,7 +1,7 @@
 // Shows what the core finds worth a notice, one for each conversation, and tells
 // the core which window people look at, so that it can decide.
 
-import type { NotificationDue } from "@orvane/protocol/core-events";
+import type { CoreEvents, NotificationDue } from "@orvane/protocol/core-events";
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { HostWindow, Notice, WindowHost } from "../../platform/host.ts";
@@ -75,9 +75,11 @@ export class NotificationCenter {
     this.#parts.host.app.setBadge(count <= 0 ? "" : count > 99 ? "99+" : String(count));
   }
 
-  /** The conversation was read without the notice. */
-  closeFor(read: Pick<NotificationDue, "workspaceId" | "convStreamId">): void {
-    this.#banners.get(bannerKey(read))?.close();
+  /** The conversation was read without the notice, or can't be read any more. */
+  closeFor(over: CoreEvents["notification_over"]): void {
+    const wanted = bannerKey(over);
+    for (const [key, notice] of [...this.#banners])
+      if (over.convStreamId === undefined ? key.startsWith(wanted) : key === wanted) notice.close();
   }
 
   closeAll(): void {

@@ -40,7 +40,11 @@ function groupToChange(request: WebRequest<"id">): GroupRow {
 }
 
 /** All who see the group, and whoever no longer does. */
-function tell({ call, changes }: WebRequest, { id, workspace_id }: GroupRow, gone?: string): void {
+function tell(
+  { call, changes }: WebRequest,
+  { id, workspace_id }: GroupRow,
+  gone?: string,
+): ReadonlySet<string> {
   const convStreamId = `group:${id}`;
   const people = call.store.values<string>(
     "SELECT account_id FROM participants WHERE conversation_id = ?",
@@ -51,6 +55,7 @@ function tell({ call, changes }: WebRequest, { id, workspace_id }: GroupRow, gon
   changes.tellAlso(hearers, `inbox:${workspace_id}`, "inbox_changed");
   for (const path of ["activity", "groups", `groups/${id}`])
     changes.tellAlso(hearers, `list:/api/app/${path}`, "list_changed");
+  return hearers;
 }
 
 type NamedPeople = Unchecked<{ readonly agent_ids: unknown; readonly user_ids: unknown }>;
@@ -172,7 +177,8 @@ export const groupRoutes = {
     const { core, store, account } = request.call;
     const group = groupOf(request);
     if (!isLastPersonOf(store, group, account.id)) groupToChange(request);
-    tell(request, group);
+    const people = tell(request, group);
+    request.changes.noticesOver(people, group.workspace_id, `group:${group.id}`);
     store.run("DELETE FROM groups WHERE id = ?", group.id);
     request.changes.deletesForGood = true;
     request.changes.afterwards(() => core.turns.stopUnwanted(store));
@@ -207,6 +213,8 @@ export const groupRoutes = {
     if (roleIn(store, group.workspace_id, personId)) noteDeparture(store, personId, group.id);
     request.changes.afterwards(() => core.turns.stopUnwanted(store));
     tell(request, group, personId);
+    if (!takesPart(store, `group:${group.id}`, personId))
+      request.changes.noticesOver([personId], group.workspace_id, `group:${group.id}`);
     return {};
   },
   "PUT /api/app/groups/{id}/seats/{agentId}": (request) => {

@@ -17,6 +17,7 @@ export const sessionRoutes = {
     changes.deletesForGood = true;
     changes.conversation(streamId);
     changes.ownInbox(call.account.id, workspaceId);
+    changes.noticesOver([call.account.id], workspaceId, streamId);
     return {};
   },
 } satisfies Partial<WebHandlers<{ turns: Turns }>>;

@@ -89,6 +89,10 @@ export const workspaceRoutes = {
     store.run("DELETE FROM workspaces WHERE id = ?", workspaceId);
     request.changes.deletesForGood = true;
     request.changes.members(workspaceId);
+    request.changes.noticesOver(
+      people.map(({ user_id }) => user_id),
+      workspaceId,
+    );
     request.changes.afterwards(() => {
       withdrawOrphans(core);
       core.turns.stopUnwanted(store);
@@ -191,6 +195,7 @@ export const workspaceRoutes = {
     if (person) requireWorkspaceOf(core, person, Date.now());
     tellMembers(request, workspaceId, userId);
     tellComputers(request, userId);
+    request.changes.noticesOver([userId], workspaceId);
     request.changes.lists("/api/app/scheduled-tasks");
     return {};
   },
