@@ -2,13 +2,14 @@
 // viewer to step through.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import { withCodeBlank } from "@orvane/protocol/fenced-code";
+import { readProse, treeOf } from "@orvane/protocol/prose/prose-text";
 import type {
   ChatMessage,
   GroupMessage,
   OutboxAttachment,
   OutboxItem,
 } from "@orvane/protocol/records/messages";
+import type { Nodes } from "mdast";
 import { useEffect } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import type { MediaItem } from "../../data/store/media.ts";
@@ -18,36 +19,17 @@ import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 
 type Report = (item: MediaItem) => void;
 
-/** Names like "Oak (2).png" stand in it as they are. */
-const imageAddress = /\(([^()\s]+(?:\([^()\s]*\)[^()\s]*)*)/y;
-const imageEnd = /(?:\s+"[^"]*")?\)/y;
-
 function collectMarkdownImages(text: string, report: Report): void {
   if (!text.includes("![")) return;
-  for (const line of withCodeBlank(text).split("\n")) {
-    for (const { alt, address } of imagesIn(line)) {
-      const url = toMediaUrl(address);
-      const name = alt || fileNameWithExtension({ name: "", url });
-      if (!isSvgFile({ url, name })) report({ url, name, kind: "image" });
-    }
-  }
-}
-
-/** Where one image fails, all that begin before the same place would: each letter is read once. */
-function* imagesIn(line: string): Generator<{ readonly alt: string; readonly address: string }> {
-  for (let at = 0; ; ) {
-    const start = line.indexOf("![", at);
-    const altEnd = start < 0 ? -1 : line.indexOf("]", start + 2);
-    if (altEnd < 0) return;
-    at = altEnd + 1;
-    imageAddress.lastIndex = at;
-    const address = imageAddress.exec(line)?.[1];
-    if (address === undefined) continue;
-    at = imageAddress.lastIndex;
-    imageEnd.lastIndex = at;
-    if (!imageEnd.test(line)) continue;
-    at = imageEnd.lastIndex;
-    yield { alt: line.slice(start + 2, altEnd), address };
+  const nodes: Nodes[] = readProse(text, false)
+    .passages.map((passage) => treeOf(passage))
+    .reverse();
+  for (let node = nodes.pop(); node; node = nodes.pop()) {
+    if ("children" in node) nodes.push(...[...node.children].reverse());
+    if (node.type !== "image") continue;
+    const url = toMediaUrl(node.url);
+    const name = node.alt || fileNameWithExtension({ name: "", url });
+    if (!isSvgFile({ url, name })) report({ url, name, kind: "image" });
   }
 }
 
