@@ -678,9 +678,11 @@ test("a page that sends messages without an end is ended, and the window goes on
   </script>`);
   const gone = new Promise((resolve) => view.onGone(resolve));
   view.place({ x: 100, y: 60, width: 200, height: 120 });
+  // Large ones would take the window longer to read than the page to send.
+  await owner.evaluate("read = 0; addEventListener('message', () => { read += 1; })");
   void view.load("/");
   expect(await gone).toBe("interrupts");
-  expect(await owner.evaluate("1 + 1")).toBe(2);
+  expect(await owner.evaluate("read")).toBe(0);
 });
 
 test("a reload of the page closes its views", async () => {

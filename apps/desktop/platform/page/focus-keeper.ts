@@ -268,7 +268,7 @@ export class FocusKeeper {
 export function tellFocusKeeper(
   isOfView: () => boolean,
 ): (coming: Extract<HostOrder, { kind: "hearKey" }>) => void {
-  const tell = (text: string) => window.top?.postMessage(text, "*");
+  const tell = (text: string) => window.top?.postMessage(text, "*", [new MessageChannel().port1]);
   const typed = (key: TypedKey) => tell(TYPED + JSON.stringify(key));
   // Scripts of PDFs rest, and nobody else hears the keys.
   const isPdf =

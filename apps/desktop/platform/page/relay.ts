@@ -129,12 +129,13 @@ function serveWindow(): void {
     if (view) report({ kind: "interrupted", view });
     else frame.dispatchEvent(new Event(FRAME_INTERRUPTS));
   };
-  watchFloods((sender) => {
+  const stop = (sender: Window) => {
     const inPage = [...document.querySelectorAll("iframe")];
     const frame =
       views.frameOf(sender) ?? inPage.find(({ contentWindow }) => contentWindow === sender);
     if (frame) interrupt(frame);
-  });
+  };
+  watchFloods(stop, (sender) => views.isStrange(sender));
   const focus = new FocusKeeper(interrupt);
   const views: PageViews = new PageViews(focus);
   const keys = new PageKeys(report, menus, views);

@@ -232,6 +232,12 @@ export class PageViews {
     return [...this.#frames.values()].find(({ contentWindow }) => contentWindow === sender);
   }
 
+  /** Whether this view shows what strangers wrote, which has nothing to say to the window. */
+  isStrange(sender: Window): boolean {
+    const frame = this.frameOf(sender);
+    return frame !== undefined && !this.#asking.has(frame);
+  }
+
   /** The view that a frame belongs to, if to any. */
   nameOf(frame: HTMLIFrameElement): string | undefined {
     return [...this.#frames].find(([, known]) => known === frame)?.[0];
