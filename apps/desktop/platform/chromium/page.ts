@@ -157,8 +157,7 @@ export class ChromiumPage implements Page {
     // None of our pages asks in this way, and the browser would ask in our name.
     session.on("Page.javascriptDialogOpening", ({ url, type }) => {
       session.tell("Page.handleJavaScriptDialog", { accept: type === "beforeunload" });
-      const host = URL.canParse(url) && new URL(url).hostname;
-      [...this.views].find((view) => view.host === host)?.asked();
+      if (URL.canParse(url)) this.#viewAt(new URL(url).hostname)?.asked();
     });
     session.on("Page.windowOpen", ({ url }) => this.#newWindow.fire(url));
     session.on("Inspector.targetCrashed", () => {
@@ -402,6 +401,10 @@ export class ChromiumPage implements Page {
     for (const resolve of this.#loadEnded.splice(0)) resolve();
   }
 
+  #viewAt(host: string): ChromiumView | undefined {
+    return [...this.views].find((view) => view.host === host);
+  }
+
   #received(report: RelayReport, from: Relay): void {
     from.view?.received(report);
     switch (report.kind) {
@@ -419,17 +422,17 @@ export class ChromiumPage implements Page {
         this.#heldChord?.keyUp();
         return;
       case "interrupted":
-        [...this.views].find(({ host }) => host === report.view)?.end("interrupts");
+        this.#viewAt(report.view)?.end("interrupts");
         return;
       case "search":
         this.searchBar.opened();
         if (from.view) this.relays.order({ kind: "searchView" });
         return;
       case "keyForView":
-        [...this.views].find(({ host }) => host === report.view)?.press(report.key, report.isBack);
+        this.#viewAt(report.view)?.press(report.key, report.isBack);
         return;
       case "turnedAway":
-        [...this.views].find(({ host }) => host === report.view)?.forgetKeys();
+        this.#viewAt(report.view)?.forgetKeys();
         return;
       case "link":
         if (from.view) return;

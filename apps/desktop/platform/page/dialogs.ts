@@ -2,7 +2,7 @@
 // behind it.
 
 import type { MessageOptions } from "../dialogs.ts";
-import { element, focusedElement, type Layer } from "./layer.ts";
+import { element, isInField, type Layer } from "./layer.ts";
 import { USED_BY_INPUT_METHOD } from "./pressed-key.ts";
 
 export interface DialogAnswer {
@@ -32,7 +32,7 @@ export function showDialog(
 ): void {
   // The question takes the keys away from what is being written.
   const restsInMs = lastLetter + READ_MS - performance.now();
-  if (restsInMs > 0 && focusedElement()?.matches("textarea, input, [contenteditable]")) {
+  if (restsInMs > 0 && isInField()) {
     setTimeout(() => showDialog(layer, options, answer), restsInMs);
     return;
   }

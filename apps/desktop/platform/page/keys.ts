@@ -6,6 +6,7 @@ import { isBack } from "@orvane/protocol/back-key";
 import { MENU_KEY, RECORDS_KEYS } from "@orvane/protocol/bridge";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { isChord, type KeyChord } from "../accelerators.ts";
+import { isInField } from "./layer.ts";
 import type { PageMenus } from "./menus.ts";
 import { modifierKeys, pressedKey, USED_BY_INPUT_METHOD } from "./pressed-key.ts";
 import type { HostOrder, RelayReport } from "./relay-messages.ts";
@@ -206,12 +207,4 @@ function selectsAll({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
 
 function isBare({ ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
   return !ctrlKey && !metaKey && !altKey && !shiftKey;
-}
-
-function isInField(): boolean {
-  const focused = document.activeElement;
-  return (
-    focused instanceof HTMLElement &&
-    (focused.isContentEditable || focused.matches("input, textarea, select"))
-  );
 }

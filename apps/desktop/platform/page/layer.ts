@@ -77,6 +77,15 @@ export function focusedElement(): Element | null {
   return (activeElement && roots.get(activeElement)?.activeElement) ?? activeElement;
 }
 
+/** Whether keys type something where the focus is. */
+export function isInField(): boolean {
+  const focused = focusedElement();
+  return (
+    focused instanceof HTMLElement &&
+    (focused.isContentEditable || focused.matches("input, textarea, select"))
+  );
+}
+
 export class Layer {
   readonly #host = document.createElement("div");
   readonly #root = this.#host.attachShadow({ mode: "closed" });
