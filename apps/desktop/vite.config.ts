@@ -68,12 +68,12 @@ function workbenchAtOnce(): Plugin {
  */
 const heaviest: ReadonlyMap<string, number> = new Map([
   ["text-viewer", 270],
-  ["word-document.worker", 1180],
+  ["word-document.worker", 1110],
   ["deck-viewer", 240],
-  ["presentation.worker", 290],
-  ["painting.worker", 530],
+  ["presentation.worker", 275],
+  ["painting.worker", 500],
   ["sheet-viewer", 420],
-  ["workbook.worker", 455],
+  ["workbook.worker", 440],
 ]);
 
 /** Tells the weight of each viewer, and ends a build with one that has grown too heavy. */
@@ -95,6 +95,34 @@ function viewerWeights(): Plugin {
         const weight = Math.round(weigh(file, new Set()) / 1000);
         if (weight > most) this.error(`${name} weighs ${weight} kB, and may weigh ${most}`);
         console.log(`${name}: ${weight} kB`);
+      }
+    },
+  };
+}
+
+/**
+ * A single sign beyond ASCII makes the browser decode a whole program letter by letter, and keep
+ * two bytes for each. Texts of languages that are written with such signs stay as they are.
+ */
+function plainLetters(): Plugin {
+  const escaped = (signs: string) =>
+    signs.replace(/\P{ASCII}/gu, (sign) =>
+      Array.from({ length: sign.length }, (_, at) => sign.charCodeAt(at).toString(16))
+        .map((code) => `\\u${code.padStart(4, "0")}`)
+        .join(""),
+    );
+  return {
+    name: "plain-letters",
+    apply: "build",
+    generateBundle(_options, bundle) {
+      for (const chunk of Object.values(bundle)) {
+        if (chunk.type !== "chunk") continue;
+        const { code } = chunk;
+        // A sign that has a backslash already must not get a second one.
+        if (Buffer.byteLength(code) < 1.02 * code.length)
+          chunk.code = code.replace(/\\?\P{ASCII}|\\\p{ASCII}/gu, (signs) =>
+            /\P{ASCII}/u.test(signs) ? escaped(signs.replace("\\", "")) : signs,
+          );
       }
     },
   };
@@ -145,6 +173,7 @@ export default {
     paintAfterStart(),
     workbenchAtOnce(),
     lateTables(),
+    plainLetters(),
     viewerWeights(),
   ],
   build: {
@@ -165,7 +194,7 @@ export default {
   },
   worker: {
     format: "es",
-    plugins: () => [lateTables(), viewerWeights()],
+    plugins: () => [lateTables(), plainLetters(), viewerWeights()],
     rolldownOptions: {
       output: {
         entryFileNames: ({ facadeModuleId }) =>
