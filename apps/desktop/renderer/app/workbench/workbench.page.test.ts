@@ -287,6 +287,17 @@ test("Whoever was writing on a page of a workspace that is gone writes to nobody
   expect(core.called("conv.sendMessage")).toEqual([]);
 });
 
+test("Whoever is let into a conversation again sees it where they were told that it is gone", async () => {
+  await open();
+  const { "conv.open": conversation } = core.answers;
+  core.answers["conv.open"] = coreFailure("not_found", "not_found", "Gone");
+  core.emit("conv:session:fern", "conversation_changed", { convStreamId: "session:fern" });
+  await shown("The conversation, agent or link may have been archived or removed.");
+  core.answers["conv.open"] = conversation;
+  core.emit("inbox:w1", "inbox_changed");
+  await shown("Fern was here");
+});
+
 test("Whoever was removed from all of a service's spaces is told, and sees nothing of them", async () => {
   await open();
   await shown("Explore agents");

@@ -1,6 +1,6 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { isGone } from "../../data/errors.ts";
-import { useCoreQuery } from "../../data/hooks.ts";
+import { useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
 import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { FailedPlace } from "../../design/load-failure.tsx";
@@ -18,6 +18,11 @@ export function NoConversation({ workspaceId, convStreamId }: NoConversationProp
   const opened = useCoreQuery([`conv:${convStreamId}`], "conv.open", {
     workspaceId,
     convStreamId,
+  });
+  // Nobody hears news of a conversation that they can't see: whoever may see it again finds it in
+  // their list.
+  useCoreEvents([`inbox:${workspaceId}`], ({ kind, payload }) => {
+    if (kind === "inbox_changed" && Object.keys(payload).length === 0) void opened.refetch();
   });
   return opened.error === null || isGone(opened.error) ? (
     <EmptyState kind="gone" className="min-h-0 grow" />
