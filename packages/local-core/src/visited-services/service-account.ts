@@ -618,10 +618,14 @@ export class ServiceAccount {
         return;
       this.#drafts.forgetDropped(file);
     }
-    for (const streamId of this.#drafts.streams) {
-      const kept = await this.#joinDraft(streamId);
-      if (kept && (await this.#sendDraft(ownContext(), kept)) === offline) return;
-    }
+    for (const streamId of this.#drafts.streams)
+      try {
+        const kept = await this.#joinDraft(streamId);
+        if (kept && (await this.#sendDraft(ownContext(), kept)) === offline) return;
+      } catch (error) {
+        // Those behind it are sent all the same.
+        console.warn("[Core] a draft could not be sent on:", error);
+      }
   }
 
   /** The same person may have written there on another computer meanwhile. */
