@@ -704,6 +704,16 @@ test("whoever was removed has their computer for themselves, also in the middle 
   expect((await answers())[0]).toMatchObject({ content: "", is_cut_off: true });
 });
 
+test("whoever ends the sign-in of a computer from elsewhere ends what its agents ask there", async () => {
+  const code = house.service.entrance.makeLink("ann@x.y");
+  const elsewhere = await house.connect(await house.enter("", code));
+  await ask("write notes.txt Milk");
+  const path = `/api/app/computer-approvals/${await question(ann)}`;
+  await elsewhere.request("POST", "/api/auth/revoke-other-sessions", "");
+  await ann.until(async () => (await ann.call<ComputerApproval>("GET", path)).status === "expired");
+  expect(existsSync(notes())).toBe(false);
+});
+
 test("a service from before says that it can't, and the rest goes on", async () => {
   const { workspaceId } = place;
   await ann.run("host.disconnectSpace", { workspaceId });

@@ -201,6 +201,8 @@ export class LentComputer {
     const core = this.#core;
     const works = this.#works;
     const { link } = account;
+    // Whoever ended the sign-in wants nothing more of what was asked under it.
+    if (link.state === "signed_out") for (const work of works.values()) work.stop();
     if (this.#isClosed || core.isClosed || link.state !== "connected" || !link.takesComputers)
       return;
     const rows = isPaused(core) ? [] : this.#rows;

@@ -261,6 +261,7 @@ export class ServiceAccount {
       void this.#outbox.deliver().then(() => this.#sendDrafts());
       this.askAgain();
     }
+    if (state === "signed_out") this.#watch.follow(this);
     this.#tellState();
   }
 
