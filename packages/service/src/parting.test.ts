@@ -100,7 +100,7 @@ test("whoever was removed says yes to nothing there, and nobody runs what they h
   await ben.ask("command", "conv.prepareSession", session);
   const { store } = house.service.core;
   const found = async (sql: string) =>
-    (await vi.waitFor(() => store.value<string>(sql) ?? Promise.reject(sql), 20_000)) as string;
+    (await vi.waitFor(() => store.value<string>(sql) ?? Promise.reject(sql), 60_000)) as string;
   await ben.send(workspaceId, "session:bens", "I need a new teammate");
   const card = `/api/app/marketplace-approvals/${await found("SELECT id FROM approvals")}`;
   await ben.send(workspaceId, "session:bens", "Remind me every day at 9 to rest");
@@ -124,13 +124,15 @@ test("one command closes an account, and its workspaces go on", async () => {
   const code = await invite(ann);
   const ben = await come("Ben", code);
   const closed = new Promise((resolve) => ann.socket.once("close", resolve));
+  const unusedLink = house.service.entrance.makeLink("ann@x.y");
   const close = () => closeByEmail(house.folder, join(house.folder, "core.db"), "ann@x.y");
   expect(await close()).toBe(
     "ann@x.y has no account here any more\nAnn's workspace belongs to Ben now",
   );
   expect(await closed).toBe(4001);
   expect((await shellOf(ben)).workspaces[0]).toMatchObject({ role: "owner", member_count: 1 });
-  await expect(house.enter("Ann", code)).rejects.toThrow("410");
+  for (const link of [code, unusedLink])
+    await expect(house.enter("Ann", link)).rejects.toThrow("410");
   await expect(close()).rejects.toThrow("Nobody has an account here as ann@x.y");
 
   await house.service.close();

@@ -37,6 +37,8 @@ export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: 
 /** Gives the workspaces that it belonged to and that are still there. */
 export function closeInStore(store: Store, id: string): readonly string[] {
   store.run("DELETE FROM sign_ins WHERE account_id = ?", id);
+  // One that was never used would let them in again, as the owner of a new workspace.
+  store.run("DELETE FROM entry_codes WHERE email = (SELECT email FROM accounts WHERE id = ?)", id);
   const owned = store.values<string>(
     "SELECT workspace_id FROM members WHERE account_id = ? AND role = 'owner'",
     id,
