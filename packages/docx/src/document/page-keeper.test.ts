@@ -2,6 +2,7 @@ import { paragraph, part, readDocument, run } from "@orvane/parsers/docx/documen
 import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
+import { collectPageRuns } from "../paint/page-runs.ts";
 import { TextLine } from "../text/placement/text-line.ts";
 import { openDocument } from "./laid-out-pages.fixture.ts";
 import { PageKeeper, type StoredPage } from "./page-keeper.ts";
@@ -11,7 +12,7 @@ import { randomDocument } from "./random-document.fixture.ts";
 test.each([1, 6, 13])("a page that was let go comes back as it was (document %i)", (seed) => {
   const { body, parts } = randomDocument(seed);
   const { openPass, pageFields } = openDocument(readDocument(body, parts));
-  const keeper = new PageKeeper(() => new Map(), 2);
+  const keeper = new PageKeeper(() => new Map(), { unopened: 20, opened: 20 });
   const first: LaidOutPage[] = [];
   const stored = [...paginateDocument(openPass, pageFields)].flatMap((fresh) => {
     if (!fresh || !("page" in fresh)) return [];
@@ -40,34 +41,46 @@ const footed = '<w:sectPr><w:footerReference w:type="default" r:id="foot"/></w:s
 const onNewPage = (text: string) =>
   paragraph(run(text)).replace("<w:p>", "<w:p><w:pPr><w:pageBreakBefore/></w:pPr>");
 
-test("searches read pages without laying them out again, and what a later pass has changed", () => {
-  const body = ["one", "two", "three"].map(onNewPage).join("") + footed;
-  const { openPass, pageFields } = openDocument(readDocument(body, countInFooter));
-  const keeper = new PageKeeper(() => new Map(), 0);
-  const layOutAgain = () => expect.unreachable("no page is laid out for its text");
-  const pages: StoredPage[] = [];
-  const textsOf = () =>
-    pages.map((page) =>
-      keeper.readText(page).flatMap((sent) => readSentPage(sent).runs.map(({ text }) => text)),
-    );
-  const seen = new Set<string>();
-  for (const found of paginateDocument(openPass, pageFields)) {
-    if (!found) continue;
-    const index = "page" in found ? found.page.pageIndex : found.pageIndex;
-    pages[index] =
-      "page" in found
-        ? keeper.store({ ...found, layOutAgain })
-        : keeper.keep(pages[index]!, { ...found, layOutAgain });
-    if (index === 2) seen.add(JSON.stringify(textsOf()));
-  }
-  keeper.keepOnly(pages);
-  expect([...seen]).toHaveLength(2);
-  expect(textsOf()).toEqual([
-    ["one", "3"],
-    ["two", "3"],
-    ["three", "3"],
-  ]);
-});
+test.each([
+  [
+    "searches read",
+    { unopened: 0, opened: 0 },
+    (keeper: PageKeeper, page: StoredPage) =>
+      keeper.readText(page).flatMap((sent) => readSentPage(sent).runs),
+  ],
+  [
+    "readers open",
+    undefined,
+    (keeper: PageKeeper, page: StoredPage) => collectPageRuns(keeper.open(page)),
+  ],
+])(
+  "%s pages as a later pass has changed them, without laying them out again",
+  (...[, most, read]) => {
+    const body = ["one", "two", "three"].map(onNewPage).join("") + footed;
+    const { openPass, pageFields } = openDocument(readDocument(body, countInFooter));
+    const keeper = new PageKeeper(() => new Map(), most);
+    const layOutAgain = () => expect.unreachable("no page is laid out twice");
+    const pages: StoredPage[] = [];
+    const textsOf = () => pages.map((page) => read(keeper, page).map(({ text }) => text));
+    const seen = new Set<string>();
+    for (const found of paginateDocument(openPass, pageFields)) {
+      if (!found) continue;
+      const index = "page" in found ? found.page.pageIndex : found.pageIndex;
+      pages[index] =
+        "page" in found
+          ? keeper.store({ ...found, layOutAgain })
+          : keeper.keep(pages[index]!, { ...found, layOutAgain });
+      if (index === 2) seen.add(JSON.stringify(textsOf()));
+    }
+    keeper.keepOnly(pages);
+    expect([...seen]).toHaveLength(2);
+    expect(textsOf()).toEqual([
+      ["one", "3"],
+      ["two", "3"],
+      ["three", "3"],
+    ]);
+  },
+);
 
 test.each([
   [
