@@ -37,6 +37,8 @@ export interface DocumentSettings {
   readonly internalLimitScale: number;
   /** Turned off, the layout answers nobody before it is done. */
   readonly restsInLayout: boolean;
+  /** Somebody waits for its first page, and not for all of it. */
+  readonly isSeenEarly: boolean;
 }
 
 /** What viewers know of a document from the beginning. */

@@ -33,6 +33,7 @@ async function open(body: string, math?: MathRenderer, onPages?: (layOut: LayOut
     keepsFootnotesWhole: false,
     internalLimitScale: 1,
     restsInLayout: true,
+    isSeenEarly: true,
     words: undefined,
   };
   const nothing = { names: new Map(), fallbackNames: new Set<string>(), faces: [], metrics: [] };

@@ -215,7 +215,7 @@ export class DocumentCore implements DocumentCalls {
   ): Promise<void> {
     const { source } = this.#view;
     const askedLines = this.#askedLines;
-    const { internalLimitScale, restsInLayout } = this.#settings;
+    const { internalLimitScale, restsInLayout, isSeenEarly } = this.#settings;
     const mostPages = scaleInternalLimit(MOST_PAGES, internalLimitScale);
     const walk = paginateDocument(openLayoutSession(source, view), source.pageFields, mostPages);
     let isTold = false;
@@ -228,7 +228,7 @@ export class DocumentCore implements DocumentCalls {
       onPages: (pages) => {
         isTold = true;
         this.#tell(layout, pages, false);
-        return pages.length === 1 ? this.#untilPainted() : undefined;
+        return isSeenEarly && pages.length === 1 ? this.#untilPainted() : undefined;
       },
       announceFrom,
     });

@@ -151,6 +151,7 @@ export class DocxDocument {
         keepsFootnotesWhole: options.allowFootnoteContinuation === false,
         internalLimitScale: policy.internalLimitScale,
         restsInLayout: options.sliceLayout ?? true,
+        isSeenEarly: options.progressiveLayout === true,
       };
       const bytes = await readPackage(source, options.password, signal);
       recorder.setSourceBytes(bytes.byteLength);

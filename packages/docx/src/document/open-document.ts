@@ -77,7 +77,7 @@ export async function openDocument(
   const { showTrackedChanges = asLeft.showsRevisions ?? false } = settings;
   // What has no changes looks the same either way, and is quicker to lay out without them.
   const showsRevisions = hasRevisions && showTrackedChanges;
-  const texts = readText(reader, help.signal);
+  const texts = readText(reader, settings.isSeenEarly, help.signal);
   const open = async (): Promise<OpenDocument> => {
     const { value: body, done: isWhole = false } = await texts.next();
     const text = { document: { ...frame, body }, isWhole };
@@ -88,18 +88,19 @@ export async function openDocument(
   return open();
 }
 
-/** Ends with the whole text. Of a long one the first piece comes before. */
+/** Ends with the whole text. Of a long one the first piece comes before, if it is seen early. */
 async function* readText(
   reader: DocumentReader,
+  isSeenEarly: boolean,
   signal: AbortSignal | undefined,
 ): AsyncGenerator<DocModel["body"], DocModel["body"]> {
   const body = new DocumentBody();
-  let isFirst = true;
+  let comesFirst = isSeenEarly;
   const pause = pauses();
   for await (const piece of reader.readPieces()) {
     const { isFollowed, openSection } = piece;
-    if (isFirst && isFollowed) yield openSection ? [...piece.body, openSection] : piece.body;
-    isFirst = false;
+    if (comesFirst && isFollowed) yield openSection ? [...piece.body, openSection] : piece.body;
+    comesFirst = false;
     body.add(piece);
     const rest = pause();
     if (rest) await rest;

@@ -42,6 +42,7 @@ async function readThrough(file: ArrayBuffer, signal: AbortSignal): Promise<void
     keepsFootnotesWhole: false,
     internalLimitScale: 1,
     restsInLayout: true,
+    isSeenEarly: true,
   };
   let shown: Promise<void> | undefined;
   const core: DocumentCore = await DocumentCore.open(reader, settings, {
