@@ -2,6 +2,7 @@
 // files. Where a pattern begins makes no difference.
 
 import { presetPatterns } from "@orvane/core/drawingml/preset-patterns";
+import { once } from "@orvane/core/once";
 import { viewOf } from "../compound/byte-view.ts";
 import type { ArtPicture } from "./art-pictures.ts";
 
@@ -24,13 +25,15 @@ export function patternNameOf({ mimeType, storedBytes, read }: ArtPicture): stri
     const dots = bytes[62 + row * 4]!;
     return isInverted ? ~dots & 0xff : dots;
   });
-  names ??= new Map(
-    Array.from(presetPatterns(), ([name, { foreground }]) => [keyOf([...foreground]), name]),
-  );
-  return names.get(keyOf(height > 0 ? rows.toReversed() : rows));
+  return names().get(keyOf(height > 0 ? rows.toReversed() : rows));
 }
 
-let names: ReadonlyMap<string, string> | undefined;
+const names = once(
+  (): ReadonlyMap<string, string> =>
+    new Map(
+      Array.from(presetPatterns(), ([name, { foreground }]) => [keyOf([...foreground]), name]),
+    ),
+);
 
 /** The same for a pattern wherever it begins: the least of its 64 forms. */
 function keyOf(rows: readonly number[]): string {

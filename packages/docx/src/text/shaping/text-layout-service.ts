@@ -277,17 +277,16 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
       // If the sums differ from the whole, there are ligatures.
       if (Math.abs(sum - span.advancePt) < SAME_ADVANCE_PT) return sums;
     }
-    let joinsPrevious = request.joinsPrevious && span.start === 0;
+    let joinsPrevious = joinsBefore(0);
     let from = 0;
     let fromPt = 0;
     return ends.map((end) => {
-      if (end === span.text.length) return span.advancePt;
-      const text = span.text.slice(from, end);
-      const rest = span.text.slice(end);
-      const joinsNext = isJoined && joinsLetters(text, rest);
-      const measured = measure(withJoiners(text, { joinsPrevious, joinsNext }), span, request);
+      if (end === text.length) return span.advancePt;
+      const part = text.slice(from, end);
+      const joinsNext = joinsBefore(end);
+      const measured = measure(withJoiners(part, { joinsPrevious, joinsNext }), span, request);
       const advancePt = fromPt + measured.advancePt;
-      if (text.length >= (rest.startsWith(" ") ? MOST_MEASURED / 2 : MOST_MEASURED)) {
+      if (part.length >= (text.startsWith(" ", end) ? MOST_MEASURED / 2 : MOST_MEASURED)) {
         joinsPrevious = joinsNext;
         from = end;
         fromPt = advancePt;
