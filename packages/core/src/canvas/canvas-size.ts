@@ -52,15 +52,39 @@ export function paintCanvas(
   paint: (context: Context2d) => void,
 ): void {
   fitCanvas(canvas, frame);
-  const { pixels, toPixels } = frame;
-  const own = canvas.getContext("2d") as Context2d | null;
-  const surface = own ? undefined : new OffscreenCanvas(pixels.width, pixels.height);
-  const context = own ?? surface?.getContext("2d");
+  const context = canvas.getContext("2d") as Context2d | null;
+  if (context) paintOn(context, frame, paint);
+  else showPicture(canvas, frame, paintPicture(frame, paint));
+}
+
+/**
+ * All pictures are painted on it. Each new one would shape the same words again, and leave
+ * twice as much behind.
+ */
+let surface: OffscreenCanvas | undefined;
+
+export function paintPicture(frame: CanvasFrame, paint: (context: Context2d) => void): ImageBitmap {
+  if (!surface || surface.getContext("2d")?.isContextLost()) surface = new OffscreenCanvas(1, 1);
+  // This also takes back whatever a painter has set.
+  surface.width = frame.pixels.width;
+  surface.height = frame.pixels.height;
+  try {
+    paintOn(surface.getContext("2d"), frame, paint);
+    return surface.transferToImageBitmap();
+  } finally {
+    surface.width = 1;
+    surface.height = 1;
+  }
+}
+
+function paintOn(
+  context: Context2d | null,
+  { toPixels: { a, b, c, d, e, f } }: CanvasFrame,
+  paint: (context: Context2d) => void,
+): void {
   if (!context) throw new Error("Could not get 2D context");
-  const { a, b, c, d, e, f } = toPixels;
   context.setTransform(a, b, c, d, e, f);
   paint(context);
-  if (surface) showPicture(canvas, frame, surface.transferToImageBitmap());
 }
 
 /**

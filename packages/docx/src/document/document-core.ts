@@ -1,8 +1,6 @@
 // Lays out and paints one document, wherever it runs, and answers what its page asks. It rests
 // in between, so that whoever asks is answered soon.
 
-import { takePicture } from "@orvane/core/canvas/canvas-size";
-import { supersedePaints } from "@orvane/core/canvas/paint-turns";
 import { preloadClassicChartRenderer } from "@orvane/core/chart/classic-chart-loader";
 import type { ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import type { WorkerErrorPayload } from "@orvane/core/errors/error-details";
@@ -11,6 +9,7 @@ import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { SvgDecoder } from "@orvane/core/image/svg-picture";
 import { DRAWING_IN_COMMENT } from "@orvane/core/models/word-document";
+import { nextTask } from "@orvane/core/next-task";
 import { englishWords } from "@orvane/core/painted-words";
 import { scaleInternalLimit } from "@orvane/core/worker/resource-policy";
 import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
@@ -66,8 +65,8 @@ export class DocumentCore implements DocumentCalls {
   readonly #askedLines: CoreHelp["askedLines"];
   readonly #pictures: Omit<PictureSources, "resources" | "formulas">;
   readonly #keeper = new PageKeeper(() => this.#commentAnchors);
-  /** What is being painted, by the identifiers of the orders. */
-  readonly #canvases = new Map<number, OffscreenCanvas>();
+  /** The orders of what is being painted, and still wanted. */
+  readonly #paints = new Set<number>();
   #view: ViewedDocument;
   /** What the pages that have been told are made of. */
   #shown: ViewedDocument;
@@ -155,7 +154,7 @@ export class DocumentCore implements DocumentCalls {
   #untilPainted(): Promise<void> {
     return new Promise((resolve) => {
       this.#onPainted = resolve;
-      setTimeout(() => this.#canvases.size > 0 || resolve(), PATIENCE_MS);
+      setTimeout(() => this.#paints.size > 0 || resolve(), PATIENCE_MS);
       setTimeout(resolve, MOST_PATIENCE_MS);
     });
   }
@@ -254,20 +253,22 @@ export class DocumentCore implements DocumentCalls {
       imageResources,
       onFailure,
     };
-    const canvas = new OffscreenCanvas(1, 1);
-    this.#canvases.set(id, canvas);
+    this.#paints.add(id);
+    const isWanted = () => this.#paints.has(id);
     try {
-      const isPainted = await renderDocumentPage(canvas, page, { ...options, pictures });
-      return isPainted ? { picture: await takePicture(canvas), failures } : undefined;
+      const picture = await renderDocumentPage(page, { ...options, pictures }, isWanted);
+      // The browser finishes its surface at the end of the task, and may ask the page for that,
+      // which must not be busy with the picture by then.
+      await nextTask();
+      return picture && { picture, failures };
     } finally {
-      this.#canvases.delete(id);
+      this.#paints.delete(id);
       this.#onPainted();
     }
   }
 
   giveUp(paint: number): void {
-    const canvas = this.#canvases.get(paint);
-    if (canvas) supersedePaints(canvas);
+    this.#paints.delete(paint);
   }
 
   async readPage(index: number): Promise<SentPage | undefined> {

@@ -20,6 +20,7 @@ import {
   paintGlyph,
   paintText,
   type TextGround,
+  TextPen,
 } from "./paint-text.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
@@ -132,7 +133,8 @@ class CanvasVisitor implements PageVisitor {
     this.#within(frame, (context) => {
       for (const rule of line.barTabRules ?? [])
         paintDecoration(context, rule, colorOf({ kind: "auto" }, frame));
-      for (const item of placements) this.#placement(context, item, frame);
+      const pen = new TextPen(context);
+      for (const item of placements) this.#placement(pen, item, frame);
     });
 
   borders: PageVisitor["borders"] = (borders, frame) =>
@@ -159,13 +161,14 @@ class CanvasVisitor implements PageVisitor {
       });
     });
 
-  #placement(context: Context2d, item: RetainedPlacement, ground: TextGround): void {
+  #placement(pen: TextPen, item: RetainedPlacement, ground: TextGround): void {
+    const { context } = pen;
     switch (item.kind) {
       case "text":
-        paintText(context, item, ground);
+        paintText(pen, item, ground);
         break;
       case "tab":
-        for (const glyph of item.leaderGlyphs ?? []) paintGlyph(context, glyph, ground);
+        for (const glyph of item.leaderGlyphs ?? []) paintGlyph(pen, glyph, ground);
         for (const line of item.decorations ?? [])
           paintDecoration(context, line, colorOf({ kind: "default" }, ground));
         if (item.runBorderFragments) paintBorders(context, item.runBorderFragments);

@@ -25,7 +25,7 @@ import { paintBorders } from "./paint-borders.ts";
 
 const softHyphens = /\u00ad/g;
 
-type Pen = "fillText" | "strokeText";
+type Stroke = "fillText" | "strokeText";
 const HAIRLINE_PT = 0.25;
 
 /** What text without a colour of its own is painted with. */
@@ -43,30 +43,69 @@ export function groundsOf(
 
 const none = [] as const;
 
-export function paintText(context: Context2d, text: TextPlacement, outer: TextGround): void {
+/** What a context is told of the letters that it draws. */
+interface Lettering {
+  readonly lang: string;
+  readonly font: string;
+  readonly direction: CanvasDirection;
+  readonly fontKerning: CanvasFontKerning;
+  readonly textAlign: CanvasTextAlign;
+  readonly textBaseline: CanvasTextBaseline;
+}
+
+/**
+ * Writes on a context for as long as nobody else does, and tells it only what has changed. Most
+ * words are set like the one before them, and to say it all again takes as long as to draw them.
+ */
+export class TextPen {
+  readonly context: Context2d;
+  readonly #told: { -readonly [Name in keyof Lettering]?: Lettering[Name] } = {};
+  #transform: DOMMatrix | undefined;
+
+  constructor(context: Context2d) {
+    this.context = context;
+  }
+
+  set<Name extends keyof Lettering>(name: Name, value: Lettering[Name]): void {
+    if (this.#told[name] === value) return;
+    this.#told[name] = value;
+    (this.context as { -readonly [Own in keyof Lettering]: Lettering[Own] })[name] = value;
+  }
+
+  /** Much lighter than to save the whole state for each word. */
+  transformed(draw: (context: Context2d) => void): void {
+    const { context } = this;
+    this.#transform ??= context.getTransform();
+    draw(context);
+    context.setTransform(this.#transform);
+  }
+}
+
+export function paintText(pen: TextPen, text: TextPlacement, outer: TextGround): void {
+  const { context } = pen;
   const own = text.highlight ?? text.background;
   const ground = own ? { ...outer, ground: colorToCss(own) } : outer;
   const color = colorOf(text.color, ground);
   context.fillStyle = color;
-  setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
-  paintLetters(context, text, color, ground.ground);
-  for (const op of text.ruby?.paintOps ?? []) paintRuby(context, op);
-  for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(context, glyph, ground);
+  setFont(pen, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
+  paintLetters(pen, text, color, ground.ground);
+  for (const op of text.ruby?.paintOps ?? []) paintRuby(pen, op);
+  for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(pen, glyph, ground);
   for (const line of text.decorations) paintDecoration(context, line, color);
   if (text.runBorderFragments) paintBorders(context, text.runBorderFragments);
 }
 
 function paintLetters(
-  context: Context2d,
+  pen: TextPen,
   { paintOps, origin, letterEdge: edge, fontSizePt, color: { kind } }: TextPlacement,
   color: string,
   ground = "#ffffff",
 ): void {
-  const paint = (shiftPt = 0, pen?: Pen) => {
-    for (const op of paintOps)
-      paintOp(context, op, origin.xPt + shiftPt, origin.yPt + shiftPt, pen);
+  const { context } = pen;
+  const paint = (shiftPt = 0, stroke?: Stroke) => {
+    for (const op of paintOps) paintOp(pen, op, origin.xPt + shiftPt, origin.yPt + shiftPt, stroke);
     // What comes first casts the shadow.
-    context.shadowColor = "transparent";
+    if (edge) context.shadowColor = "transparent";
   };
   if (edge && "shadow" in edge && edge.shadow) castShadow(context, edge.shadow, 1 / EMU_PER_POINT);
   if (edge?.kind === "embossed" || edge?.kind === "engraved") {
@@ -92,11 +131,11 @@ function paintLetters(
   }
 }
 
-export function paintGlyph(context: Context2d, glyph: PositionedGlyph, ground: TextGround): void {
+export function paintGlyph(pen: TextPen, glyph: PositionedGlyph, ground: TextGround): void {
   const { text, origin, color, fontRoute, fontSizePt, fontWeight, fontStyle } = glyph;
-  context.fillStyle = colorOf(color, ground);
-  setFont(context, fontRoute, fontSizePt, fontWeight, fontStyle);
-  drawTurned(context, text, origin.xPt, origin.yPt, glyph.glyphOrientation, 1, 1);
+  pen.context.fillStyle = colorOf(color, ground);
+  setFont(pen, fontRoute, fontSizePt, fontWeight, fontStyle);
+  drawTurned(pen, text, origin.xPt, origin.yPt, glyph.glyphOrientation, 1, 1);
 }
 
 export function paintDecoration(context: Context2d, line: DecorationLine, textColor: string): void {
@@ -122,56 +161,57 @@ export function paintDecoration(context: Context2d, line: DecorationLine, textCo
   context.stroke();
 }
 
-function paintOp(context: Context2d, op: TextPaintOp, xPt: number, yPt: number, pen?: Pen): void {
+function paintOp(pen: TextPen, op: TextPaintOp, xPt: number, yPt: number, stroke?: Stroke): void {
   const own = op.text.replace(softHyphens, "");
   if (own === "") return;
+  const { context } = pen;
   const text = withJoiners(own, op);
   const { offset, glyphOffsetPt, scaleX, scaleY = 1, letterSpacingPt } = op;
   const x = xPt + offset.xPt + (glyphOffsetPt?.xPt ?? 0);
   const y = yPt + offset.yPt + (glyphOffsetPt?.yPt ?? 0);
-  context.direction = op.direction;
-  context.fontKerning = op.kerning;
-  context.letterSpacing = `${letterSpacingPt / scaleX}px`;
+  pen.set("direction", op.direction);
+  pen.set("fontKerning", op.kerning);
+  if (letterSpacingPt !== 0) context.letterSpacing = `${letterSpacingPt / scaleX}px`;
   drawGlyphs(context, text, op, (orientation) =>
-    drawTurned(context, text, x, y, orientation, scaleX, scaleY, pen),
+    drawTurned(pen, text, x, y, orientation, scaleX, scaleY, stroke),
   );
-  context.letterSpacing = "0px";
+  if (letterSpacingPt !== 0) context.letterSpacing = "0px";
 }
 
 /** Upright characters of vertical text hang on their middle; the line itself is turned. */
 function drawTurned(
-  context: Context2d,
+  pen: TextPen,
   text: string,
   x: number,
   y: number,
   orientation: Orientation,
   scaleX: number,
   scaleY: number,
-  pen: Pen = "fillText",
+  stroke: Stroke = "fillText",
 ): void {
   const shown = inFullCells(text);
   const isCentred = orientation === "upright" || orientation === "rotate";
-  context.textAlign = isCentred ? "center" : "left";
-  context.textBaseline = isCentred ? "middle" : "alphabetic";
+  pen.set("textAlign", isCentred ? "center" : "left");
+  pen.set("textBaseline", isCentred ? "middle" : "alphabetic");
   if (!isCentred && scaleX === 1 && scaleY === 1) {
-    context[pen](shown, x, y);
+    pen.context[stroke](shown, x, y);
     return;
   }
-  context.save();
-  context.translate(x, y);
-  if (orientation === "upright") context.rotate(-Math.PI / 2);
-  context.scale(scaleX, scaleY);
-  context[pen](shown, 0, 0);
-  context.restore();
+  pen.transformed((context) => {
+    context.translate(x, y);
+    if (orientation === "upright") context.rotate(-Math.PI / 2);
+    context.scale(scaleX, scaleY);
+    context[stroke](shown, 0, 0);
+  });
 }
 
-function paintRuby(context: Context2d, op: RubyPaintOp): void {
-  setFont(context, op.fontRoute, op.fontSizePt, op.fontWeight, op.fontStyle);
-  context.direction = op.direction;
-  context.fontKerning = op.kerning;
+function paintRuby(pen: TextPen, op: RubyPaintOp): void {
+  setFont(pen, op.fontRoute, op.fontSizePt, op.fontWeight, op.fontStyle);
+  pen.set("direction", op.direction);
+  pen.set("fontKerning", op.kerning);
   const { xPt, yPt } = op.origin;
-  drawGlyphs(context, op.text, op, (orientation) =>
-    drawTurned(context, op.text, xPt, yPt, orientation, op.scaleX, op.scaleY ?? 1),
+  drawGlyphs(pen.context, op.text, op, (orientation) =>
+    drawTurned(pen, op.text, xPt, yPt, orientation, op.scaleX, op.scaleY ?? 1),
   );
 }
 
@@ -198,16 +238,15 @@ function drawGlyphs(
 
 /** The language is that in which the text was measured: Han characters look different in each. */
 function setFont(
-  context: Context2d,
+  pen: TextPen,
   route: FontRoute,
   sizePt: number,
   weight: number,
   style: string,
 ): void {
-  const languageContext: { lang?: string } = context;
-  if (languageContext.lang !== undefined) languageContext.lang = route.lang ?? "inherit";
   const face: FaceStyle = style === "italic" ? "italic" : "normal";
-  context.font = routeCanvasFont(route, sizePt, weight, face);
+  pen.set("lang", route.lang ?? "inherit");
+  pen.set("font", routeCanvasFont(route, sizePt, weight, face));
 }
 
 export function colorOf(color: TextColor, { ground, defaultTextColor }: TextGround): string {

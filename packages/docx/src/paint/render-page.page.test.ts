@@ -63,9 +63,9 @@ async function paint(command: DrawingCommand) {
       path === "picture.png" ? twoColours() : Promise.reject(new Error("There is no such part")),
     onFailure: (error) => failures.push(error),
   };
-  const canvas = document.createElement("canvas");
-  await renderDocumentPage(canvas, page, { width: 100, height: 100, dpr: 1, pictures });
-  const context = canvas.getContext("2d")!;
+  const picture = await renderDocumentPage(page, { width: 100, height: 100, dpr: 1, pictures });
+  const context = new OffscreenCanvas(100, 100).getContext("2d")!;
+  context.drawImage(picture!, 0, 0);
   const colourAt = (x: number, y: number) => {
     const [r, g, b] = context.getImageData(x, y, 1, 1).data;
     return `${r} ${g} ${b}`;

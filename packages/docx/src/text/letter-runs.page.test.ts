@@ -1,6 +1,6 @@
 import { inkApart, letterRuns } from "@orvane/core/text/letter-runs.fixture";
 import { expect, test } from "vitest";
-import { paintText } from "../paint/paint-text.ts";
+import { paintText, TextPen } from "../paint/paint-text.ts";
 import { retainedLinesOf } from "../paragraph/retained/retained-lines.fixture.ts";
 import { textRun } from "./segments/segments-of.fixture.ts";
 import { createLayoutServices } from "./shaping/create-layout-services.ts";
@@ -18,7 +18,7 @@ test.each(letterRuns)("a paragraph reads the same letter by letter: $script", (s
       const lines = retainedLinesOf(own, { widthPt: 700, environment, context: { baseRtl: rtl } });
       expect(lines).toHaveLength(1);
       for (const item of lines[0]!.placements) {
-        if (item.kind === "text") paintText(page, item, { ground: "#ffffff" });
+        if (item.kind === "text") paintText(new TextPen(page), item, { ground: "#ffffff" });
       }
     });
     expect(apart, `letters ${charSpacing} points apart`).toBeLessThan(0.02);
