@@ -55,8 +55,10 @@ const quiet = [
   "--enable-features=BlockingFocusWithoutUserActivation",
   // Half of what a page or a worker may set aside for new objects, and never gives back: long
   // documents take no longer for it. And the dearest compiler gets only functions that run very
-  // often, or it takes a quarter of the time for a long text, which is shown no sooner.
-  "--js-flags=--max-semi-space-size=8 --invocation-count-for-turbofan=60000",
+  // often, or it takes a quarter of the time for a long text, which is shown no sooner. Memory is
+  // tidied up whenever it has grown by so many percent: otherwise, whoever scrolls through a long
+  // text fills three times of what it needs.
+  "--js-flags=--max-semi-space-size=8 --invocation-count-for-turbofan=60000 --heap-growing-percent=40",
   "--password-store=basic",
   "--hide-crash-restore-bubble",
   // Without it a bar over the page warns of the rules for names below, and of missing keys.
