@@ -1,6 +1,6 @@
 // How the application's parts are bundled: the pages, and the programs behind them.
 
-import { readFileSync } from "node:fs";
+import { readFileSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { build, runnerImport } from "vite";
 import { root } from "./packages.mjs";
@@ -17,32 +17,48 @@ const spellCheckerForms = ["hunspell-asm", "emscripten-wasm-loader"].map((name) 
   replacement: join(root, "node_modules", name, "dist", "cjs", "index.js"),
 }));
 
-/** @returns {Promise<import("vite").InlineConfig>} */
-export async function pagesConfig() {
+/** @returns {Promise<Record<"default" | "documentPage", import("vite").UserConfig>>} */
+async function readPagesConfig() {
   // It reaches packages of this tree, which are TypeScript.
-  const { module } = await runnerImport(join(desktop, "vite.config.ts"), quiet);
-  const { default: config } = /** @type {{ default: import("vite").UserConfig }} */ (module);
+  return (await runnerImport(join(desktop, "vite.config.ts"), quiet)).module;
+}
+
+/** @param {import("vite").UserConfig} config @returns {import("vite").InlineConfig} */
+function withService(config) {
   return { ...config, configFile: false, define: { ...config.define, ...service } };
+}
+
+/** What a server of all pages needs. */
+export async function pagesConfig() {
+  return withService((await readPagesConfig()).default);
 }
 
 /** @param {string} folder */
 export async function bundlePages(folder) {
-  const config = await pagesConfig();
-  await build({
-    ...config,
-    logLevel: "warn",
-    // Languages of code and diagrams are large, and only load where they show.
-    build: {
-      ...config.build,
-      outDir: folder,
-      chunkSizeWarningLimit: 5000,
-      rolldownOptions: { ...config.build?.rolldownOptions, checks },
-    },
-    worker: {
-      ...config.worker,
-      rolldownOptions: { ...config.worker?.rolldownOptions, checks },
-    },
-  });
+  const configs = await readPagesConfig();
+  // A running application has its pages until all of the next ones are there.
+  const outDir = `${folder}-next`;
+  rmSync(outDir, { recursive: true, force: true });
+  const bundle = (/** @type {import("vite").UserConfig} */ config) =>
+    build({
+      ...withService(config),
+      logLevel: "warn",
+      // Languages of code and diagrams are large, and only load where they show.
+      build: {
+        ...config.build,
+        outDir,
+        emptyOutDir: false,
+        chunkSizeWarningLimit: 5000,
+        rolldownOptions: { ...config.build?.rolldownOptions, checks },
+      },
+      worker: {
+        ...config.worker,
+        rolldownOptions: { ...config.worker?.rolldownOptions, checks },
+      },
+    });
+  await Promise.all([bundle(configs.default), bundle(configs.documentPage)]);
+  rmSync(folder, { recursive: true, force: true });
+  renameSync(outDir, folder);
 }
 
 /**

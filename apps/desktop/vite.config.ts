@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
-import type { Plugin, UserConfig } from "vite";
+import type { Plugin, Rolldown, UserConfig } from "vite";
 import { avatarFiles } from "./renderer/design/avatar/picture.ts";
 
 /** The built-in faces become files, each at the address that names it. */
@@ -67,12 +67,11 @@ function workbenchAtOnce(): Plugin {
  * waits for all of it to be read: what only some files need is imported once a file asks for it.
  */
 const heaviest: ReadonlyMap<string, number> = new Map([
-  ["text-viewer", 270],
+  ["office", 310],
   ["word-document.worker", 1110],
-  ["deck-viewer", 240],
   ["presentation.worker", 275],
   ["painting.worker", 500],
-  ["sheet-viewer", 420],
+  ["sheet-viewer", 580],
   ["workbook.worker", 440],
 ]);
 
@@ -163,8 +162,9 @@ function lateTables(): Plugin {
 }
 
 const renderer = fileURLToPath(new URL("renderer", import.meta.url));
+const pages = (...files: string[]) => files.map((file) => join(renderer, file));
 
-export default {
+const config = {
   root: renderer,
   plugins: [
     react(),
@@ -183,9 +183,7 @@ export default {
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
     rolldownOptions: {
-      input: ["index.html", "quick-ask.html", "sandbox/model3d.html", "sandbox/office.html"].map(
-        (page) => join(renderer, page),
-      ),
+      input: pages("index.html", "quick-ask.html", "sandbox/model3d.html"),
     },
   },
   optimizeDeps: {
@@ -200,6 +198,58 @@ export default {
         entryFileNames: ({ facadeModuleId }) =>
           facadeModuleId?.includes("/worklets/") ? "worklets/[name].js" : "assets/[name]-[hash].js",
       },
+    },
+  },
+} satisfies UserConfig;
+
+export default config;
+
+/** Who loads a module of the page of documents: at once, or also later. */
+function usersOf(id: string, modules: Rolldown.ChunkingContext, isLater = false) {
+  const users = new Set<"page" | "sheet">();
+  const reached = new Set([id]);
+  for (const each of reached) {
+    const module = modules.getModuleInfo(each);
+    if (each.endsWith("/sheet-viewer.ts")) users.add("sheet");
+    else if (module?.isEntry) users.add("page");
+    else if (module)
+      for (const user of module.importers.concat(isLater ? module.dynamicImporters : []))
+        reached.add(user);
+  }
+  return users;
+}
+
+/**
+ * Each file of a view passes the shell by itself, which takes longer than what a small one brings.
+ * What sheets need at once, and other documents only later, would come in a dozen.
+ */
+const documentFiles: Rolldown.CodeSplittingGroup[] = [
+  {
+    debugName: "page",
+    priority: 1,
+    name: (id, modules) => (usersOf(id, modules).has("page") ? "office" : null),
+  },
+  {
+    debugName: "sheet-parts",
+    name: (id, modules) =>
+      usersOf(id, modules).has("sheet") && usersOf(id, modules, true).size > 1
+        ? "sheet-parts"
+        : null,
+  },
+];
+
+/**
+ * The page of documents is built by itself: what it had in common with the others would come in
+ * files of its own.
+ */
+export const documentPage = {
+  ...config,
+  plugins: [tailwindcss(), paintAfterStart(), lateTables(), plainLetters(), viewerWeights()],
+  build: {
+    ...config.build,
+    rolldownOptions: {
+      input: pages("sandbox/office.html"),
+      output: { codeSplitting: { groups: documentFiles } },
     },
   },
 } satisfies UserConfig;

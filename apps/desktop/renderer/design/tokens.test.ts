@@ -5,7 +5,7 @@ import { cssFamilyList } from "@orvane/core/fonts/css-family";
 import { overlookedFamilies } from "@orvane/core/fonts/fallback-families";
 import { expect, test } from "vitest";
 
-const styles = readFileSync(new URL("styles.css", import.meta.url), "utf8");
+const styles = readFileSync(new URL("look.css", import.meta.url), "utf8");
 
 function tokensOf(block: RegExp): ReadonlyMap<string, string> {
   const body = block.exec(styles)?.[1] ?? "";

@@ -1,9 +1,9 @@
 // The page in which the shell shows one 3-D model. Its texts and theme come with its
 // address, the model from its own host.
 
-import "../design/styles.css";
 import { followAppearance } from "./appearance.ts";
 import { part, tellFailure } from "./part.ts";
+import "./styles.css";
 
 /** A model that is lost again so soon after it was opened anew would be lost for ever. */
 const LASTING_MS = 60_000;

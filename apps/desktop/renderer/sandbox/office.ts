@@ -10,7 +10,6 @@ import {
   WANTS_FOCUS,
 } from "@orvane/protocol/bridge";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
-import "../design/styles.css";
 import { followAppearance } from "./appearance.ts";
 import { fetchFile } from "./fetch-file.ts";
 import { FindField } from "./office/find-field.ts";
@@ -28,6 +27,7 @@ import {
   zoomDocument,
 } from "./office/viewers.ts";
 import { part, tellFailure } from "./part.ts";
+import "./styles.css";
 
 const NOTICE_MS = 10_000;
 const SHOWING_MS = 1000;

@@ -204,6 +204,22 @@ test("saving a PDF goes through the shell, under the name that people know", asy
   expect(downloads.map(({ fileName }) => fileName)).toEqual(["Quarterly report.pdf"]);
 });
 
+test("a viewer's program may load from its own site, whichever way it comes", async () => {
+  const { open, dataDir } = startShell();
+  writeFileSync(join(dataDir, "words.worker.js"), "program");
+  const view = await open("a", { kind: "office", format: "docx", labels: {}, dark: false });
+  const site = `https://${view.options.host}`;
+  const { headers } = await view.options.answer({
+    url: `${site}/words.worker.js`,
+    method: "GET",
+    headers: new Headers(),
+  });
+  const policy = new Map(headers).get("Content-Security-Policy");
+  expect(policy).toMatch(`default-src ${site};`);
+  // It would mean the port over which a large program comes.
+  expect(policy).not.toMatch("'self'");
+});
+
 test("a view's host serves its own content, and no other file", async () => {
   const body = new Uint8Array([1]);
   const media = { status: 206, contentType: "text/html", contentRange: "bytes 0-0/52428801", body };

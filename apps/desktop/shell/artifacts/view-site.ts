@@ -73,12 +73,12 @@ export class ViewSite {
         return document("application/pdf", 100, [["Content-Disposition", name]]);
       }
       case "model3d": {
-        const policy = policyHeader(MODEL_VIEWER_CSP);
+        const policy = viewerPolicy(MODEL_VIEWER_CSP, request.url);
         if (pathname !== "/model") return this.#viewerFile(request.url, policy);
         return document("application/octet-stream", 50, policy);
       }
       case "office": {
-        const policy = policyHeader(OFFICE_VIEWER_CSP);
+        const policy = viewerPolicy(OFFICE_VIEWER_CSP, request.url);
         if (pathname !== "/document") return this.#viewerFile(request.url, policy);
         const name = encodeURIComponent((content.name ?? "").toWellFormed());
         const headers: HeaderList = [
@@ -146,6 +146,15 @@ function found(contentType: string, body: Uint8Array, headers: HeaderList): Host
 
 function policyHeader(policy: string): HeaderList {
   return [["Content-Security-Policy", policy]];
+}
+
+/**
+ * A worker has the policy of its program. That is large, and a large answer comes from an address
+ * of its own, which 'self' would mean: programs name their site instead.
+ */
+function viewerPolicy(policy: string, url: string): HeaderList {
+  const { origin, pathname } = new URL(url);
+  return policyHeader(pathname.endsWith(".js") ? policy.replaceAll("'self'", origin) : policy);
 }
 
 /** The name that a media address carries for its file. */

@@ -80,6 +80,7 @@ export class UnitComments {
   readonly #hooks: UnitCommentHooks;
   readonly #connectors: ConnectorPainter;
   #runtime: CommentRuntime | undefined;
+  #loading: Promise<void> | undefined;
   #active: ActiveComment | undefined;
   /** How far the view was moved aside for a card, and from where. */
   #aside: { readonly from: number; readonly to: number } | undefined;
@@ -105,13 +106,6 @@ export class UnitComments {
       runtime: () => this.#runtime,
       redrawComments: (slot) => this.redraw(slot),
     });
-    hooks.format.loadRuntime().then(
-      (runtime) => {
-        this.#runtime = runtime;
-        this.#redrawAll();
-      },
-      (error) => hooks.errors.report(error),
-    );
   }
 
   get active(): ActiveComment | undefined {
@@ -129,8 +123,20 @@ export class UnitComments {
     const hasComments = format.hasComments(this.#options.includeResolved ?? false);
     if (hasComments === this.#hasComments) return;
     this.#hasComments = hasComments;
+    if (hasComments) this.#loadRuntime();
     onMarginChange();
     this.#redrawAll();
+  }
+
+  #loadRuntime(): void {
+    const { format, errors } = this.#hooks;
+    this.#loading ??= format.loadRuntime().then(
+      (runtime) => {
+        this.#runtime = runtime;
+        this.#redrawAll();
+      },
+      (error) => errors.report(error),
+    );
   }
 
   redraw(slot: UnitSlot): void {

@@ -1,9 +1,9 @@
-import { PptxScrollViewer } from "@orvane/pptx";
 import { legacyPpt } from "@orvane/pptx/deck/legacy-ppt";
+import { PptxScrollViewer } from "@orvane/pptx/viewer/scroll-viewer";
 import { pagedOptions } from "./viewer-options.ts";
 import type { CreateViewer } from "./viewers.ts";
 
-export const createViewer: CreateViewer = (host, { onVisibleUnit, ...notices }, request) => {
+export const createDeckViewer: CreateViewer = (host, { onVisibleUnit, ...notices }, request) => {
   const { texts } = request;
   return new PptxScrollViewer(host, {
     ...pagedOptions("pptx", "slide", request),

@@ -1,5 +1,5 @@
-import { XlsxViewer } from "@orvane/xlsx";
 import { englishNotes, type SheetNoteTexts } from "@orvane/xlsx/viewer/sheet-notes";
+import { XlsxViewer } from "@orvane/xlsx/viewer/xlsx-viewer";
 import { legacyXls } from "@orvane/xlsx/workbook/legacy-xls";
 import { documentOptions } from "./viewer-options.ts";
 import type { CreateViewer } from "./viewers.ts";
@@ -32,7 +32,7 @@ function pageColors() {
   };
 }
 
-export const createViewer: CreateViewer = (host, { onLateCopy, onCutCopy }, request) => {
+export const createSheetViewer: CreateViewer = (host, { onLateCopy, onCutCopy }, request) => {
   const { texts } = request;
   const viewer = new XlsxViewer(host, {
     ...documentOptions("xlsx", request),

@@ -1,9 +1,9 @@
-import { DocxScrollViewer } from "@orvane/docx";
 import { legacyDoc } from "@orvane/docx/document/legacy-doc";
+import { DocxScrollViewer } from "@orvane/docx/viewer/docx-scroll-viewer";
 import { pagedOptions } from "./viewer-options.ts";
 import type { CreateViewer } from "./viewers.ts";
 
-export const createViewer: CreateViewer = (host, { onVisibleUnit, ...notices }, request) =>
+export const createTextViewer: CreateViewer = (host, { onVisibleUnit, ...notices }, request) =>
   new DocxScrollViewer(host, {
     ...pagedOptions("docx", "page", request),
     legacyDoc,

@@ -1,5 +1,6 @@
-// The viewers of documents by their format. Each is fetched when a document needs it, or while
-// nobody has chosen one yet.
+// The viewers of documents by their format. Those of texts and decks share most of their code, and
+// come with the page. That of sheets is fetched when a document needs it, or while nobody has
+// chosen one yet.
 
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
@@ -10,8 +11,10 @@ import { paintingWorker, presentationWorker } from "@orvane/pptx/deck/workers-ah
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { BookPlace } from "@orvane/xlsx/viewer/xlsx-viewer";
 import { workbookWorker } from "@orvane/xlsx/workbook/worker-ahead";
+import { createDeckViewer } from "./deck-viewer.ts";
 import type { SearchedViewer } from "./find-field.ts";
 import { tellZoom } from "./heard-zoom.ts";
+import { createTextViewer } from "./text-viewer.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
 interface ViewerNotices {
@@ -92,27 +95,27 @@ export type CreateViewer = (
 
 interface ViewerCode {
   readonly workers: readonly WorkerAhead[];
-  readonly load: () => Promise<{ readonly createViewer: CreateViewer }>;
+  readonly load: () => CreateViewer | Promise<CreateViewer>;
 }
 
-const texts: ViewerCode = {
-  workers: [documentWorker],
-  load: () => import("./text-viewer.ts"),
-};
+const texts: ViewerCode = { workers: [documentWorker], load: () => createTextViewer };
 
 const viewers = new Map<string, ViewerCode>([
   ["docx", texts],
+  ["pptx", { workers: [presentationWorker, paintingWorker], load: () => createDeckViewer }],
   [
-    "pptx",
-    { workers: [presentationWorker, paintingWorker], load: () => import("./deck-viewer.ts") },
+    "xlsx",
+    {
+      workers: [workbookWorker],
+      load: async () => (await import("./sheet-viewer.ts")).createSheetViewer,
+    },
   ],
-  ["xlsx", { workers: [workbookWorker], load: () => import("./sheet-viewer.ts") }],
 ]);
 
 export async function loadViewer(format: string): Promise<CreateViewer> {
   const { workers, load } = viewers.get(format) ?? texts;
   for (const worker of workers) worker.prepare();
-  return (await load()).createViewer;
+  return load();
 }
 
 /** A page that has no document after so long was started before somebody chose one. */
