@@ -50,3 +50,14 @@ test("a face that is named as a family is drawn as wide as that family", async (
   const loaded = [...document.fonts].filter(({ family }) => family.includes("Carlito"));
   expect(loaded.some(({ status }) => status === "loaded")).toBe(true);
 });
+
+test("a text fetches the faces in which it is set, and no others", async () => {
+  const faces = () =>
+    [...document.fonts]
+      .filter(({ family, status }) => family.includes("Caladea") && status === "loaded")
+      .map(({ weight, style }) => `${weight} ${style}`);
+  await loadStandInFonts([{ families: ["Cambria"], text: "", bold: true, italic: false }]);
+  expect(faces()).toEqual(["700 normal"]);
+  await loadStandInFonts([{ families: ["Cambria"], text: "" }]);
+  expect(faces().sort()).toEqual(["400 italic", "400 normal", "700 italic", "700 normal"]);
+});

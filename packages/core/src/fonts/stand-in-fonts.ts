@@ -2,6 +2,7 @@
 // machines that lack those, and one with the signs that symbol fonts have. Family lists name
 // them right behind what they stand in for; their faces are fetched when a text needs them.
 
+import symbolsSheet from "@fontsource/noto-sans-symbols-2/symbols-400.css?inline";
 import { createSurface } from "../canvas/surfaces.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { waitForFace } from "./face-registry.ts";
@@ -9,16 +10,15 @@ import { classifyFamily } from "./family-class.ts";
 import { normalizeFamilyKey } from "./family-key.ts";
 import { defaultFontSet } from "./font-set.ts";
 import { MEASURING_SIZE_PX } from "./measuring-size.ts";
+import caladeaSheet from "./shipped-styles/caladea.ts";
+import carlitoSheet from "./shipped-styles/carlito.ts";
 import { isSymbolFont, mapSymbolFontText } from "./symbol-font.ts";
-
-/** The text of a stylesheet. */
-type FontStyles = Promise<{ readonly default: string }>;
 
 interface ShippedFont {
   readonly family: string;
   readonly styles: readonly string[];
-  /** It tells the font's faces; each is fetched for the characters that it has. */
-  readonly sheet: () => FontStyles;
+  /** A stylesheet that tells the font's faces; each is fetched for the characters that it has. */
+  readonly sheet: string;
   /**
    * The face is made this high, whatever its own height. The sum is how far apart it keeps
    * the lines.
@@ -33,17 +33,17 @@ const everyStyle = ["", "italic ", "bold ", "italic bold "];
 const carlito: ShippedFont = {
   family: "Carlito",
   styles: everyStyle,
-  sheet: () => import("./shipped-styles/carlito.ts"),
+  sheet: carlitoSheet,
 };
 const caladea: ShippedFont = {
   family: "Caladea",
   styles: everyStyle,
-  sheet: () => import("./shipped-styles/caladea.ts"),
+  sheet: caladeaSheet,
 };
 const symbols: ShippedFont = {
   family: "Noto Sans Symbols 2",
   styles: [""],
-  sheet: () => import("@fontsource/noto-sans-symbols-2/symbols-400.css?inline"),
+  sheet: symbolsSheet,
   // These are the heights of the usual symbol fonts. Its own is half as much again as that of a
   // text, so each line with a check box would stand apart.
   height: { ascentOverride: "89.9%", descentOverride: "21%" },
@@ -61,7 +61,7 @@ const naskhFaces = [
 const smallNaskh: ShippedFont = {
   family: "Small Naskh",
   styles: ["", "bold "],
-  sheet: () => Promise.resolve({ default: naskhFaces.join("") }),
+  sheet: naskhFaces.join(""),
   scale: { sizeAdjust: "75%" },
 };
 
@@ -153,6 +153,9 @@ function shippedFontFor(family: string): ShippedFont | undefined {
 export interface FontNeed {
   readonly families: readonly (string | null | undefined)[];
   readonly text: string;
+  /** How the text is set. Any face of the families may be needed where it isn't said. */
+  readonly bold?: boolean;
+  readonly italic?: boolean;
 }
 
 /** Opening a document waits no longer; faces that come later are used from then on. */
@@ -166,26 +169,29 @@ const usualSigns = "☐✓➔\u{1f5f9}";
 export async function loadStandInFonts(needs: Iterable<FontNeed>): Promise<void> {
   const fontSet = defaultFontSet();
   if (!fontSet) return;
-  const characters = new Map<ShippedFont, Set<string>>();
-  const ask = (font: ShippedFont, text: Iterable<string>) => {
-    const known = characters.get(font) ?? new Set(font === symbols ? "" : "a");
-    characters.set(font, known);
-    for (const character of text) known.add(character);
+  const wanted = new Map<ShippedFont, Map<string, Set<string>>>();
+  const ask = (font: ShippedFont, text: readonly string[], style?: string) => {
+    const faces = wanted.get(font) ?? new Map<string, Set<string>>();
+    wanted.set(font, faces);
+    for (const face of style === undefined ? font.styles : [style]) {
+      const known = faces.get(face) ?? new Set(font === symbols ? "" : "a");
+      faces.set(face, known);
+      for (const character of text) known.add(character);
+    }
   };
-  for (const { families, text } of needs) {
+  for (const { families, text, bold, italic } of needs) {
+    const isSaid = bold !== undefined && italic !== undefined;
+    const style = isSaid ? `${italic ? "italic " : ""}${bold ? "bold " : ""}` : undefined;
     for (const family of families) {
       if (!family) continue;
       const font = shippedFontFor(family);
-      if (font && !isFamilyInstalled(family))
-        ask(font, (text.match(/[^\x20-\x7e]/gu) ?? []).values());
-      if (isSymbolFont(family) && !isFamilyInstalled(family)) ask(symbols, usualSigns);
+      if (font && !isFamilyInstalled(family)) ask(font, text.match(/[^\x20-\x7e]/gu) ?? [], style);
+      if (isSymbolFont(family) && !isFamilyInstalled(family)) ask(symbols, [...usualSigns]);
     }
     const shown = text.match(signs);
     if (shown) ask(symbols, shown);
   }
-  await Promise.all(
-    Array.from(characters, ([font, text]) => loadFaces(font, [...text].join(""), fontSet)),
-  );
+  await Promise.all(Array.from(wanted, ([font, faces]) => loadFaces(font, faces, fontSet)));
 }
 
 /** The same signs in ordinary characters, where the machine lacks the symbol font. */
@@ -195,24 +201,22 @@ export function withoutSymbolFont(text: string, family: string): string {
 }
 
 /** Some pages have texts that are measured elsewhere. Each face is fetched once a text shows it. */
-export async function declareStandInFonts(): Promise<void> {
+export function declareStandInFonts(): void {
   const fontSet = defaultFontSet();
-  if (!fontSet) return;
-  await Promise.allSettled([carlito, caladea, symbols].map((font) => declareOnce(font, fontSet)));
+  if (fontSet) for (const font of [carlito, caladea, symbols]) declareFaces(font, fontSet);
 }
 
-const declared = new Map<ShippedFont, Promise<void>>();
-
-function declareOnce(font: ShippedFont, fontSet: FontFaceSet): Promise<void> {
-  const known = declared.get(font) ?? declareFaces(font, fontSet);
-  declared.set(font, known);
-  return known;
-}
-
-async function loadFaces(font: ShippedFont, text: string, fontSet: FontFaceSet): Promise<void> {
+async function loadFaces(
+  font: ShippedFont,
+  faces: ReadonlyMap<string, ReadonlySet<string>>,
+  fontSet: FontFaceSet,
+): Promise<void> {
+  declareFaces(font, fontSet);
   const family = cssFamilyName(font.family);
-  const load = declareOnce(font, fontSet).then(() =>
-    Promise.all(font.styles.map((style) => fontSet.load(`${style}16px ${family}`, text))),
+  const load = Promise.all(
+    Array.from(faces, ([style, characters]) =>
+      fontSet.load(`${style}16px ${family}`, [...characters].join("")),
+    ),
   );
   const outcome = await waitForFace(load, { ms: MOST_MS });
   if (outcome !== "failed") return;
@@ -220,22 +224,22 @@ async function loadFaces(font: ShippedFont, text: string, fontSet: FontFaceSet):
   console.warn(`[ooxml] ${font.family} cannot be had; texts may be of another width`);
 }
 
+const declared = new Set<ShippedFont>();
+
 /** Stylesheets are for pages alone; so that workers have the same faces, they are read here. */
-async function declareFaces(
-  { family, sheet, height, scale }: ShippedFont,
-  fontSet: FontFaceSet,
-): Promise<void> {
-  const { default: styles } = await sheet();
-  for (const [, rule = ""] of styles.matchAll(/@font-face\s*{([^}]*)}/g)) {
+function declareFaces(font: ShippedFont, fontSet: FontFaceSet): void {
+  if (declared.has(font)) return;
+  declared.add(font);
+  for (const [, rule = ""] of font.sheet.matchAll(/@font-face\s*{([^}]*)}/g)) {
     const value = (name: string) => rule.match(new RegExp(`\\b${name}:\\s*([^;]+)`))?.[1]?.trim();
     const descriptors = {
       weight: value("font-weight"),
       style: value("font-style"),
       unicodeRange: value("unicode-range"),
-      ...height,
-      ...scale,
+      ...font.height,
+      ...font.scale,
     };
-    fontSet.add(new FontFace(family, value("src") ?? "", descriptors));
+    fontSet.add(new FontFace(font.family, value("src") ?? "", descriptors));
   }
 }
 

@@ -130,9 +130,11 @@ async function openText(
   }));
   const fontTable = readFontTable(document);
   const needs = demand.map(
-    ({ fontFamilies, text }): FontNeed => ({
+    ({ fontFamilies, text, bold, italic }): FontNeed => ({
       families: fontFamilies.flatMap((family) => withAlternates(family, fontTable)),
       text,
+      bold,
+      italic,
     }),
   );
   const installed = officeFontRequests(demand);

@@ -53,7 +53,7 @@ export class SlidePainter {
       giveUp: (id) => this.#worker?.tell("giveUp", id),
     });
     // The text over the slides is laid out by the page.
-    void declareStandInFonts();
+    declareStandInFonts();
   }
 
   get deck(): PaintedDeck {
