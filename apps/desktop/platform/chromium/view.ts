@@ -216,7 +216,10 @@ export class ChromiumView implements View, Guest {
     // A space only scrolls if it types its letter, too.
     const text = key.key === "Enter" ? "\r" : letterOf(key);
     const typed = text ? { type: "keyDown", text } : { type: "rawKeyDown" };
-    await this.#reader?.session.call("Input.dispatchKeyEvent", { ...typed, ...key });
+    // The browser has uses of its own only for keys that have a native number, too.
+    const nativeVirtualKeyCode = key.windowsVirtualKeyCode;
+    const event = { ...typed, ...key, nativeVirtualKeyCode };
+    await this.#reader?.session.call("Input.dispatchKeyEvent", event);
   }
 
   async focus(): Promise<void> {

@@ -97,7 +97,9 @@ export class FocusKeeper {
     });
     // A press in the frame that was refused may yet be told: this key was meant for it, too.
     const keyDown = (event: KeyboardEvent) => {
-      this.#next = isTab(event) ? "any" : undefined;
+      // After a Tab nobody may have the focus, which is on its way to a frame.
+      const isOnItsWay = this.#next === "any" && document.activeElement === document.body;
+      this.#next = isTab(event) || isOnItsWay ? "any" : undefined;
       // A Tab that the page uses itself, say to complete a name, leads nowhere.
       setTimeout(() => {
         if (event.defaultPrevented && this.#next === "any") this.#next = undefined;

@@ -43,7 +43,12 @@ export class PageKeys {
       if (event.isTrusted) this.#down(event);
     };
     addEventListener("keydown", down, { capture: true });
-    addEventListener("keyup", (event) => event.isTrusted && this.#up(event), { capture: true });
+    const up = (event: KeyboardEvent) => {
+      if (!event.isTrusted) return;
+      menus?.keyUp(event);
+      report({ kind: "keyUp" });
+    };
+    if (menus) addEventListener("keyup", up, { capture: true });
     const turnAway = ({ isTrusted }: Event) => {
       if (!isTrusted) return;
       this.#isLooking = false;
@@ -181,11 +186,6 @@ export class PageKeys {
     // On its way up from the document, whoever captures it comes first. At the window itself, all
     // listeners have their turn in the order in which they came.
     return this.#menus !== undefined && !document.dispatchEvent(new KeyboardEvent(MENU_KEY, event));
-  }
-
-  #up(event: KeyboardEvent): void {
-    this.#menus?.keyUp(event);
-    this.#report({ kind: "keyUp" });
   }
 }
 

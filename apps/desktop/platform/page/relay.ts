@@ -222,8 +222,12 @@ function serveWindow(): void {
 
 function serveFrame(): void {
   keepListening();
-  const keys = new PageKeys(report);
+  // A key is let go of wherever the focus has gone meanwhile.
+  const up = ({ isTrusted }: Event) => isTrusted && report({ kind: "keyUp" });
+  addEventListener("keyup", up, { capture: true });
+  // What this holds back comes again, or was for somebody else.
   const hearKey = tellFocusKeeper(() => keys.escape !== undefined);
+  const keys = new PageKeys(report);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
   let mayOpen = false;
