@@ -191,7 +191,7 @@ const panel = `document.querySelector("[data-artifact-panel]")`;
 
 // Models are drawn without a graphics card here, which takes its time.
 test("files open beside their conversation, below the page's menus", {
-  timeout: 150_000,
+  timeout: 300_000,
 }, async () => {
   const app = await startSignedIn();
   const { press, pressOn, middleOf, sees } = handsOn(app);
@@ -227,7 +227,7 @@ test("files open beside their conversation, below the page's menus", {
 });
 
 test("office documents that a teammate made open, and are scrolled, copied and searched", {
-  timeout: 150_000,
+  timeout: 300_000,
 }, async () => {
   const app = await startSignedIn();
   const { press, pressOn, middleOf, wheel, drag, sees } = handsOn(app);
