@@ -68,7 +68,7 @@ function workbenchAtOnce(): Plugin {
  */
 const heaviest: ReadonlyMap<string, number> = new Map([
   ["office", 310],
-  ["word-document.worker", 1110],
+  ["word-document.worker", 870],
   ["presentation.worker", 275],
   ["painting.worker", 500],
   ["sheet-viewer", 580],

@@ -7,6 +7,12 @@ export interface LazyLoader<Module> {
   load(): Promise<Module>;
 }
 
+/** For those who can't wait. Whoever reads a file has loaded what it needs before. */
+export function loadedModule<Module>({ loaded }: Pick<LazyLoader<Module>, "loaded">): Module {
+  if (!loaded) throw new Error("The file was read before all code for it was there");
+  return loaded;
+}
+
 export function createLazyLoader<Module>(load: () => Promise<Module>): LazyLoader<Module> {
   let loaded: Module | undefined;
   let loading: Promise<Module> | undefined;

@@ -28,12 +28,11 @@ import type {
   DrawingNode,
   SharedEffects,
 } from "./drawing-node.ts";
+import { effectsWithText, layoutTextBoxStory, planShapePaint } from "./late-shapes.ts";
 import { type AnchoredMember, type AnchoredRun, wrapExclusion } from "./object-wrap.ts";
 import { seenFromText } from "./seen-from-text.ts";
-import { effectsWithText, planShapePaint } from "./shape-paint.ts";
 import { placeInFrame } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
-import { layoutTextBoxStory } from "./text-box-story.ts";
 import { lieDown, standingAt, uprightFrames, withUprightText } from "./upright-objects.ts";
 
 /** The objects of one page that text and other objects make room for. More are not counted. */

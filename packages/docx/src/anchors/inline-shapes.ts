@@ -6,9 +6,8 @@ import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
 import type { ParagraphRun, ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { DrawingNode } from "./drawing-node.ts";
-import { effectsWithText, planShapePaint } from "./shape-paint.ts";
+import { effectsWithText, layoutTextBoxStory, planShapePaint } from "./late-shapes.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
-import { layoutTextBoxStory } from "./text-box-story.ts";
 
 export interface InlineShapes {
   readonly drawings: readonly DrawingNode[];

@@ -3,6 +3,7 @@
 
 import type { DocModel } from "@orvane/core/models/word-document";
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
+import { loadShapes } from "../anchors/late-shapes.ts";
 import { finish } from "../flow/steps.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSource } from "../layout/layout-source.ts";
@@ -13,6 +14,9 @@ import type { BodyLayoutInput } from "../prepare/body-layout-input.ts";
 import { prepareBody } from "../prepare/prepare-body.ts";
 import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
+
+// Pages are laid out at once here.
+await loadShapes();
 
 /** Cells are parted by "|" and rows by ";". */
 export function blockText(node: BlockNode): string {

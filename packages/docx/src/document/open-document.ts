@@ -16,6 +16,7 @@ import type { DocModel } from "@orvane/core/models/word-document";
 import { pauses } from "@orvane/core/next-task";
 import type { WordFrame } from "@orvane/parsers/docx/docx-source";
 import type { SourceReader } from "@orvane/parsers/source/source-reader";
+import { loadShapes } from "../anchors/late-shapes.ts";
 import type { LayoutSource } from "../layout/layout-source.ts";
 import { collectPaintResources } from "../paint/collect-resources.ts";
 import { documentFontDemand } from "../prepare/document-font-demand.ts";
@@ -73,13 +74,16 @@ export async function openDocument(
   settings: DocumentSettings,
   help: OpeningHelp,
 ): Promise<OpenDocument> {
-  const { document: frame, hasRevisions, ...asLeft } = await reader.frame;
+  const { document: frame, hasRevisions, hasDrawings, ...asLeft } = await reader.frame;
   const { showTrackedChanges = asLeft.showsRevisions ?? false } = settings;
   // What has no changes looks the same either way, and is quicker to lay out without them.
   const showsRevisions = hasRevisions && showTrackedChanges;
   const texts = readText(reader, settings.isSeenEarly, help.signal);
   const open = async (): Promise<OpenDocument> => {
-    const { value: body, done: isWhole = false } = await texts.next();
+    const [{ value: body, done: isWhole = false }] = await Promise.all([
+      texts.next(),
+      hasDrawings && loadShapes(),
+    ]);
     const text = { document: { ...frame, body }, isWhole };
     const opened = await openText(text, showsRevisions, settings, help);
     let whole: Promise<OpenDocument> | undefined;

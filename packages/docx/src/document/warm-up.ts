@@ -11,6 +11,7 @@ import { plainDocument } from "@orvane/parsers/docx/plain-document";
 import { OfficePackage } from "@orvane/parsers/package/office-package";
 import { sourceCalls } from "@orvane/parsers/source/serve-source";
 import { SourceHere } from "@orvane/parsers/source/source-here";
+import { loadShapes } from "../anchors/late-shapes.ts";
 import { DocumentCore } from "./document-core.ts";
 
 /** The document may come soon: a short one has soon been through all of the code. */
@@ -22,6 +23,7 @@ export async function warmUp(signal: AbortSignal): Promise<void> {
   const sentinels = await probeNativeRouteSentinels(defaultFontSet());
   try {
     for (const paragraphs of PARAGRAPHS) await readThrough(plainDocument(paragraphs), signal);
+    await loadShapes();
   } finally {
     releaseRegisteredFaces(sentinels ?? []);
   }
@@ -30,7 +32,7 @@ export async function warmUp(signal: AbortSignal): Promise<void> {
 async function readThrough(file: ArrayBuffer, signal: AbortSignal): Promise<void> {
   const source = sourceCalls(
     "docx",
-    (bytes, limits: ResourcePolicy) => new DocxSource(new OfficePackage(bytes, limits)),
+    (bytes, limits: ResourcePolicy) => new DocxSource(new OfficePackage(bytes, limits), false),
   );
   const input = { file, limits: defaultResourcePolicy };
   const reader = new SourceHere<WordFrame, void, DocumentPiece>(source, input, () => {});

@@ -6,10 +6,13 @@ import type {
   Projection,
   WatermarkTextCommand,
 } from "../anchors/drawing-command.ts";
+import { loadShapes } from "../anchors/late-shapes.ts";
 import { textPathWarp } from "../anchors/text-path-warp.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paintTogether } from "./paint-drawing.ts";
 import { paintPage } from "./paint-page.ts";
+
+await loadShapes();
 
 const upright = { rotationDeg: 0, flipH: false, flipV: false };
 const halves: PicturePainter = (context, { x, y, w, h }) => {

@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { paintCommand, paintMissingResource, paintTogether } from "../anchors/late-shapes.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { greatest, least } from "../text/extremes.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
@@ -12,7 +13,6 @@ import type { RectPt } from "../text/rects.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
-import { paintCommand, paintMissingResource, paintTogether } from "./paint-drawing.ts";
 import {
   colorOf,
   groundsOf,

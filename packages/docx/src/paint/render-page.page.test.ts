@@ -1,9 +1,12 @@
 import type { ImageFill } from "@orvane/core/drawingml/drawing-records";
 import { expect, test } from "vitest";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
+import { loadShapes } from "../anchors/late-shapes.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PictureSources } from "./page-pictures.ts";
 import { renderDocumentPage } from "./render-page.ts";
+
+await loadShapes();
 
 /** Left half red, right half blue. */
 async function twoColours(): Promise<Blob> {

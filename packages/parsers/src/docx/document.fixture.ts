@@ -10,9 +10,11 @@ import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import { DocxSource } from "./docx-source.ts";
+import * as drawingRuns from "./drawings/drawing-runs.ts";
+import { prepareReaders } from "./late-readers.ts";
 
 // Files are read at once here.
-await prepareCharts({});
+await Promise.all([prepareCharts({}), prepareReaders(async () => drawingRuns)]);
 
 const openXml = "http://schemas.openxmlformats.org";
 const office = "http://schemas.microsoft.com/office";

@@ -28,6 +28,8 @@ export interface WordFrame {
   readonly showsRevisions?: boolean;
   /** There are tracked changes, shown or not. */
   readonly hasRevisions: boolean;
+  /** Shapes or pictures, or notes with a line above them. */
+  readonly hasDrawings: boolean;
 }
 
 export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece> {
@@ -36,9 +38,12 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
   #signs: SignSet | undefined;
 
   readonly file: OfficeParts;
+  readonly #hasDrawings: boolean;
 
-  constructor(file: OfficeParts) {
+  /** `hasDrawings` as `prepareReaders` found it. */
+  constructor(file: OfficeParts, hasDrawings = true) {
     this.file = file;
+    this.#hasDrawings = hasDrawings;
     this.#reader = this.#open();
   }
 
@@ -49,7 +54,8 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
   readFrame(): WordFrame {
     this.#reader ??= this.#open();
     const document = this.#reader.readFrame();
-    return { document, hasRevisions: this.#reader.hasRevisions };
+    const { hasRevisions } = this.#reader;
+    return { document, hasRevisions, hasDrawings: this.#hasDrawings };
   }
 
   *readPieces(): Generator<DocumentPiece> {

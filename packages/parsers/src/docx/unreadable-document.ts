@@ -14,6 +14,7 @@ export function unreadableDocument(
     readFrame: () => ({
       document: { body: [], section: defaultGeometry, parseError },
       hasRevisions: false,
+      hasDrawings: false,
     }),
     readPieces: () => [],
   };

@@ -188,6 +188,11 @@ export class OfficePackage implements OfficeParts {
     return this.#zip.inflateAhead((name) => name === part, this.#mostPartBytes);
   }
 
+  /** Undefined for what takes long to read, and for what isn't there. */
+  peek(part: string): Uint8Array | undefined {
+    return this.#zip.peek(part);
+  }
+
   read(part: string): Uint8Array<ArrayBuffer> {
     const outer = this.#zip.has(part) ? undefined : outerPartOf(part);
     if (outer === undefined) return this.#zip.read(part);

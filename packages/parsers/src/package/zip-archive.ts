@@ -104,6 +104,17 @@ export class ZipArchive {
     );
   }
 
+  /** A short entry, or one that was inflated ahead: whoever reads it finds it as quick as before. */
+  peek(name: string): Uint8Array<ArrayBuffer> | undefined {
+    const known = this.#ahead.get(name);
+    const entry = this.#entries.get(name);
+    if (known || entry?.method !== 8 || entry.isEncrypted || entry.declaredBytes > SMALL)
+      return known;
+    const content = inflateSmall(compressedBytesOf(this.#bytes, entry), entry.declaredBytes);
+    if (content) this.#ahead.set(name, content);
+    return content;
+  }
+
   /** The array fills its own buffer, so that it can be handed on without a copy. */
   read(name: string): Uint8Array<ArrayBuffer> {
     const entry = this.#entries.get(name);

@@ -57,6 +57,8 @@ export async function* fileWords(kind: DocumentKind, file: Uint8Array): AsyncGen
   switch (kind) {
     case "text": {
       const { writeMarkdown } = await import("@orvane/parsers/docx/markdown");
+      const { prepareReaders } = await import("@orvane/parsers/docx/late-readers");
+      await prepareReaders(() => import("@orvane/parsers/docx/drawings/drawing-runs"));
       yield* writeMarkdown(await openParts(bytes));
       return;
     }

@@ -6,6 +6,7 @@ import type { Block, PageBreak } from "@orvane/core/models/word-document";
 import { unlessUnreadable } from "../../source/coded-failure.ts";
 import { element } from "../../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
+import { readMergedText } from "../late-readers.ts";
 import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import {
@@ -15,7 +16,6 @@ import {
   sectionElements,
 } from "../text/blocks.ts";
 import { propertyValue } from "../word-values.ts";
-import { readMergedText } from "./merged-text.ts";
 
 /** A small file may refer to one part thousands of times. */
 const BYTES_OF_REFERENCE = 16 * 1024;

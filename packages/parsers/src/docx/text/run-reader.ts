@@ -5,7 +5,7 @@ import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Revision, Run, TextRun } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
-import { readDrawingRuns } from "../drawings/drawing-runs.ts";
+import { readDrawingRuns } from "../late-readers.ts";
 import { numberPlaceOf, type ParagraphPlace } from "../lists/number-fields.ts";
 import type { Story } from "../story.ts";
 import { tabLeaders } from "../styles/paragraph-look.ts";
