@@ -13,8 +13,11 @@ const FOLDER = "draft/";
 export interface KeptDraft {
   /** As it is to be saved. */
   readonly args: Arguments;
-  /** What the service had when this was begun. Any other words there came from elsewhere since. */
-  readonly known: string;
+  /**
+   * What the service had when this was begun, and what it may have got from here since, though no
+   * answer came. Any other words there came from elsewhere.
+   */
+  readonly known: readonly string[];
 }
 
 interface Places {
@@ -33,7 +36,8 @@ export class KeptDrafts {
     this.#accountKey = accountKey;
     // Earlier versions had them among the answers, which may be thrown away.
     const earlier = record(JSON.parse(seen.get(accountKey, "drafts") ?? "{}"));
-    for (const [streamId, args] of Object.entries(earlier)) this.keep(streamId, record(args), "");
+    for (const [streamId, args] of Object.entries(earlier))
+      this.keep(streamId, record(args), false);
     if (Object.keys(earlier).length > 0) seen.drop(accountKey, ["drafts"]);
   }
 
@@ -64,8 +68,18 @@ export class KeptDrafts {
     return new Map(own);
   }
 
-  keep(streamId: ConvStreamId, args: Arguments, known: string): KeptDraft {
-    const kept: KeptDraft = { args, known: this.of(streamId)?.known ?? known };
+  /** The draft as the service last told it, which is asked for in the same words as its conversation. */
+  told(argsText: string): DraftData | undefined {
+    const draft = this.#seen.get(this.#accountKey, `conv.getDraft ${argsText}`);
+    return draft === undefined ? undefined : (JSON.parse(draft) as { data: DraftData }).data;
+  }
+
+  keep(streamId: ConvStreamId, args: Arguments, isSent: boolean): KeptDraft {
+    const [first = this.told(placeOf(args))?.draft?.text ?? "", ...sent] =
+      this.of(streamId)?.known ?? [];
+    // Hardly more than one is on its way at a time.
+    if (isSent) sent.splice(0, sent.length - 2, optionalText(args, "text") ?? "");
+    const kept: KeptDraft = { args, known: [first, ...sent] };
     this.#write(streamId, JSON.stringify(kept));
     return kept;
   }
@@ -97,6 +111,9 @@ export class KeptDrafts {
     this.#seen.keep(this.#accountKey, "dropped files", JSON.stringify(files));
   }
 }
+
+export const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
+  JSON.stringify({ workspaceId, convStreamId });
 
 /** As the service would tell it. */
 export function draftFrom(args: Arguments): DraftData["draft"] {

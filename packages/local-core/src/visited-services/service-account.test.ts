@@ -2,11 +2,14 @@
 
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
-import type { Store } from "../store/store.ts";
+import { Store } from "../store/store.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { ServiceAccount } from "./service-account.ts";
 import { readShell } from "./told-shell.ts";
@@ -178,6 +181,50 @@ test("an ended sign-in is told as one, and not as a missing connection", async (
   (await connected()).close(4001);
   await vi.waitFor(() => expect(account.link.state).toBe("signed_out"));
   expect(await codes()).toEqual(["reauth_required", "reauth_required"]);
+});
+
+test.each([
+  ["were shortened", "When", false],
+  ["were sent", "", false],
+  ["an earlier version had sent", "", true],
+])("what a service has of words that %s doesn't come back", async (...[, text, isEarlier]) => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-drafts-"));
+  const store = Store.open(folder);
+  onTestFinished(() => {
+    store.close();
+    rmSync(folder, { recursive: true });
+  });
+  const first = "When do we leave?";
+  const place = { workspaceId: "w", convStreamId: "session:a" };
+  const toldDraft = (words = "") => {
+    const data = { draft: { text: words }, staged: [] };
+    return JSON.stringify({ ok: true, rev: 1, data });
+  };
+  const earlier = new Map([
+    ["drafts", JSON.stringify({ "session:a": { ...place, text } })],
+    [`conv.getDraft ${JSON.stringify(place)}`, toldDraft(first)],
+  ]);
+  const get = (_key: string, question: string) => (isEarlier ? earlier.get(question) : undefined);
+  const seen = { get, keep: () => undefined, drop: () => undefined } as unknown as SeenAnswers;
+  account = new ServiceAccount(account.row, { store, seen, ...watch });
+  const saved = isEarlier ? [first] : [];
+  service.on("connection", (socket) =>
+    socket.on("message", (said) => {
+      const { id, args } = JSON.parse(String(said)) as { id: number; args: readonly string[] };
+      if (args[1] === "conv.saveDraft") saved.push(JSON.parse(args[2] ?? "").text);
+      if (saved.length === 1 && args[1] === "conv.saveDraft") return socket.terminate();
+      socket.send(JSON.stringify({ kind: "answer", id, value: toldDraft(saved.at(-1)) }));
+    }),
+  );
+  account.link.connect();
+  await connected();
+  if (!isEarlier) {
+    for (const words of [first, text])
+      await account.command("{}", "conv.saveDraft", { ...place, text: words });
+    account.link.renew();
+  }
+  await vi.waitFor(() => expect(saved).toHaveLength(2));
+  expect(saved.at(-1)).toBe(text);
 });
 
 test.each([

@@ -29,7 +29,7 @@ import { fileKeyIn } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
-import { draftFrom, type KeptDraft, KeptDrafts } from "./kept-drafts.ts";
+import { draftFrom, type KeptDraft, KeptDrafts, placeOf } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
@@ -483,7 +483,10 @@ export class ServiceAccount {
         const posted = this.#outbox.post(message);
         if (clearDraft === true) {
           const { workspaceId, convStreamId } = args;
-          void this.#saveDraft(context, { workspaceId, convStreamId, text: "", entities: [] });
+          const emptied = { workspaceId, convStreamId, text: "", entities: [] };
+          this.#saveDraft(context, emptied).catch((error) =>
+            console.warn("[Core] a service kept the draft of a message:", error),
+          );
         }
         const result = await posted;
         return result && !result.ok ? JSON.stringify(result) : success();
@@ -569,21 +572,15 @@ export class ServiceAccount {
     }
   }
 
-  /** The draft as the service last told it, which is asked for in the same words as its conversation. */
-  #toldDraft(argsText: string): DraftData | undefined {
-    const draft = this.#watch.seen.get(this.row.key, `conv.getDraft ${argsText}`);
-    return draft === undefined ? undefined : (JSON.parse(draft) as { data: DraftData }).data;
-  }
-
   #stagedFor(argsText: string): DraftData["staged"] {
-    return this.#toldDraft(argsText)?.staged ?? [];
+    return this.#drafts.told(argsText)?.staged ?? [];
   }
 
   /** It is on this disk until the service has it. */
   async #saveDraft(context: Context, draft: Arguments): Promise<string> {
     const streamId = text(draft, "convStreamId");
-    const known = this.#toldDraft(placeOf(draft))?.draft?.text ?? "";
-    const answer = await this.#sendDraft(context, this.#drafts.keep(streamId, draft, known));
+    const kept = this.#drafts.keep(streamId, draft, this.link.state === "connected");
+    const answer = await this.#sendDraft(context, kept);
     if (answer === offline) {
       const preview = optionalText(draft, "text") ?? "";
       const news = { draft: { convStreamId: streamId, preview } };
@@ -638,12 +635,13 @@ export class ServiceAccount {
     const result = JSON.parse(answer) as CoreResult<DraftData>;
     const theirs = result.ok ? result.data.draft : null;
     const kept = this.#drafts.of(streamId);
-    if (!kept || !theirs?.text || theirs.text === kept.known) return kept;
+    if (!kept) return undefined;
     const ours = optionalText(kept.args, "text") ?? "";
-    if (ours.includes(theirs.text)) return kept;
+    if (!theirs?.text || kept.known.includes(theirs.text) || ours.includes(theirs.text))
+      return this.#drafts.keep(streamId, kept.args, true);
     const { reply_to: replyTo, ...others } = theirs;
     const joined = ours ? { text: `${ours}\n${theirs.text}` } : { ...others, replyTo };
-    return this.#drafts.keep(streamId, { ...kept.args, ...joined }, kept.known);
+    return this.#drafts.keep(streamId, { ...kept.args, ...joined }, true);
   }
 
   async endSignIn(): Promise<void> {
@@ -701,9 +699,6 @@ export class ServiceAccount {
 }
 
 const offline = noAnswer("connecting");
-
-const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
-  JSON.stringify({ workspaceId, convStreamId });
 
 /** Undefined where the service names none that make sense: nobody is gone because of that. */
 function agentsIn(answer: string): ReadonlySet<string> | undefined {
