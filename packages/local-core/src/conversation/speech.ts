@@ -12,6 +12,7 @@ import { optionalText, text } from "../input.ts";
 import { noteUse } from "../teammates/minds/model-use.ts";
 import { requireRole } from "../workspace/access.ts";
 import { memberSpending } from "../workspace/spending.ts";
+import { findPlace } from "./access.ts";
 import { Dictation, joined, waveOf } from "./dictation.ts";
 import { getDraft } from "./drafts.ts";
 
@@ -116,6 +117,8 @@ async function draftFrom(
     fail("permission", "forbidden", "This service lends its models to other workspaces");
   if (memberSpending(store, workspaceId, account.id).isOver)
     fail("quota", "budget_exceeded", "The monthly credit limit is reached");
+  // Nobody pays for words that have no message to join.
+  findPlace(store, workspaceId, text(args, "convStreamId"), account.id);
   const streamId = text(args, "streamId");
   const { signal } = recording.stop;
   core.recordings.set(streamId, recording);

@@ -603,6 +603,11 @@ test("what is said joins what was written, as a whole or while it is spoken", as
   await core.run("speech.transcribeFile", { ...spoken, ...samples });
   expect(server.recordings.at(-1)).toMatch(/filename="voice.wav"[\s\S]*RIFF/);
 
+  const nowhere = { ...spoken, convStreamId: "session:gone" };
+  await expect(core.run("speech.transcribeFile", { ...nowhere, ...samples })).rejects.toThrow(
+    "not_found",
+  );
+
   const given = core.run("speech.start", { ...spoken, streamId: "s2" });
   speak(1, 3000);
   await core.run("speech.cancel", { streamId: "s2" });
