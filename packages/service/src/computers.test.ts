@@ -636,6 +636,9 @@ test("whichever side ends in the middle, the answer says so, and the next one co
   await ask("run make");
   const id = await question();
   await house.service.close();
+  await ann.until(async () => !(await shellOf(ann)).online);
+  const approve = ann.call("POST", `/api/app/computer-approvals/${id}/approve`);
+  await expect(approve).rejects.toThrow("offline");
   await house.reopen();
   await ben.until(async () => (await breaks()).length === 2);
   expect((await breaks()).at(-1)).toEqual({ code: "interrupted" });

@@ -107,8 +107,10 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
 
   "GET /api/app/computer-approvals/{id}": ({ computer, params }) =>
     computer.questions.find(params.id ?? ""),
-  "POST /api/app/computer-approvals/{id}/approve": ({ computer, params, body }) =>
-    computer.questions.decide(params.id ?? "", true, optionalText(body, "remember")),
+  "POST /api/app/computer-approvals/{id}/approve": async ({ computer, params, body }) => {
+    await computer.requireWanted();
+    return computer.questions.decide(params.id ?? "", true, optionalText(body, "remember"));
+  },
   "POST /api/app/computer-approvals/{id}/reject": ({ computer, params }) =>
     computer.questions.decide(params.id ?? "", false, null),
   "GET /api/app/computer-grants": ({ core, computer, row }) => ({

@@ -196,6 +196,16 @@ export class LentComputer {
     return this.#next;
   }
 
+  /**
+   * A service gives up what it hears nothing of for a while. What is allowed after that would be
+   * done for nobody.
+   */
+  async requireWanted(): Promise<void> {
+    await this.follow();
+    const { state } = this.account.link;
+    if (state !== "connected") failOutOfReach(state);
+  }
+
   async #exchange(): Promise<void> {
     const { account } = this;
     const core = this.#core;
