@@ -77,9 +77,9 @@ export class KeptDrafts {
   keep(streamId: ConvStreamId, args: Arguments, isSent: boolean): KeptDraft {
     const [first = this.told(placeOf(args))?.draft?.text ?? "", ...sent] =
       this.of(streamId)?.known ?? [];
-    // Hardly more than one is on its way at a time.
-    if (isSent) sent.splice(0, sent.length - 2, optionalText(args, "text") ?? "");
-    const kept: KeptDraft = { args, known: [first, ...sent] };
+    // The latest come first, and hardly more than one is on its way at a time.
+    if (isSent) sent.unshift(optionalText(args, "text") ?? "");
+    const kept: KeptDraft = { args, known: [first, ...sent.slice(0, 3)] };
     this.#write(streamId, JSON.stringify(kept));
     return kept;
   }

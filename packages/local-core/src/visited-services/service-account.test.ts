@@ -184,7 +184,7 @@ test("an ended sign-in is told as one, and not as a missing connection", async (
 });
 
 test.each([
-  ["were shortened", "When", false],
+  ["were shortened", "Whe", false],
   ["were sent", "", false],
   ["an earlier version had sent", "", true],
 ])("what a service has of words that %s doesn't come back", async (...[, text, isEarlier]) => {
@@ -194,7 +194,7 @@ test.each([
     store.close();
     rmSync(folder, { recursive: true });
   });
-  const first = "When do we leave?";
+  const typed = ["When", "When do", "When do we", "When do we go", "When do we leave?"];
   const place = { workspaceId: "w", convStreamId: "session:a" };
   const toldDraft = (words = "") => {
     const data = { draft: { text: words }, staged: [] };
@@ -202,28 +202,33 @@ test.each([
   };
   const earlier = new Map([
     ["drafts", JSON.stringify({ "session:a": { ...place, text } })],
-    [`conv.getDraft ${JSON.stringify(place)}`, toldDraft(first)],
+    [`conv.getDraft ${JSON.stringify(place)}`, toldDraft(typed.at(-1))],
   ]);
   const get = (_key: string, question: string) => (isEarlier ? earlier.get(question) : undefined);
   const seen = { get, keep: () => undefined, drop: () => undefined } as unknown as SeenAnswers;
   account = new ServiceAccount(account.row, { store, seen, ...watch });
-  const saved = isEarlier ? [first] : [];
+  const saved = isEarlier ? typed.slice(1) : [];
   service.on("connection", (socket) =>
     socket.on("message", (said) => {
+      if (socket.readyState !== socket.OPEN) return;
       const { id, args } = JSON.parse(String(said)) as { id: number; args: readonly string[] };
       if (args[1] === "conv.saveDraft") saved.push(JSON.parse(args[2] ?? "").text);
-      if (saved.length === 1 && args[1] === "conv.saveDraft") return socket.terminate();
-      socket.send(JSON.stringify({ kind: "answer", id, value: toldDraft(saved.at(-1)) }));
+      // The line breaks before the first answer, and before the last words.
+      if (saved.length === 4 && args[1] === "conv.saveDraft") socket.terminate();
+      else if (saved.length > 3)
+        socket.send(JSON.stringify({ kind: "answer", id, value: toldDraft(saved.at(-1)) }));
     }),
   );
   account.link.connect();
   await connected();
   if (!isEarlier) {
-    for (const words of [first, text])
-      await account.command("{}", "conv.saveDraft", { ...place, text: words });
+    const save = (words: string) =>
+      account.command("{}", "conv.saveDraft", { ...place, text: words });
+    await Promise.all(typed.map(save));
+    await save(text);
     account.link.renew();
   }
-  await vi.waitFor(() => expect(saved).toHaveLength(2));
+  await vi.waitFor(() => expect(saved).toHaveLength(5));
   expect(saved.at(-1)).toBe(text);
 });
 
