@@ -6,6 +6,7 @@ import { closeAccount } from "../account/closing.ts";
 import { type AccountNeeds, endSignIns } from "../account/operations.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
+import { fileKeyIn } from "../files/file-store.ts";
 import { optionalName, optionalText, text } from "../input.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -56,6 +57,12 @@ export const accountRoutes = {
       ? pictureAddress(optionalText(body, "image") || null)
       : account.avatar_url;
     store.run("UPDATE accounts SET name = ?, avatar_url = ? WHERE id = ?", name, image, account.id);
+    // It goes with its person, whichever workspace was open when they chose it.
+    store.run(
+      "UPDATE files SET workspace_id = NULL WHERE key = ? AND account_id = ? AND conversation_id IS NULL",
+      fileKeyIn(image ?? "") ?? null,
+      account.id,
+    );
     if (name !== account.name) renameAuthor(store, account.id, name);
     for (const id of store.values<string>(
       "SELECT workspace_id FROM members WHERE account_id = ?",

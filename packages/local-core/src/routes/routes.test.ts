@@ -183,6 +183,23 @@ test("whoever has taken their picture away has none, rather than an empty one", 
   expect(identity.avatar_url).toBeNull();
 });
 
+test("somebody's picture stays when they leave the workspace in which they chose it", async () => {
+  const first = await core.signIn("a@x.y", "Ann");
+  const invite = await core.invite(first);
+  const workspaceId = await core.signIn("b@x.y", "Ben", invite.code);
+  const { user_id } = (await core.get<WorkspaceShell>("workspace.getShell")).identity;
+  const picture = { name: "ben.png", mimeType: "image/png", data: btoa("Ben"), target: null };
+  const { file_url: image } = await core.run<{ file_url: string }>("transfer.upload", {
+    ...picture,
+    workspaceId,
+  });
+  const isSeen = () => core.core.files.find(image, user_id) !== undefined;
+  await core.call("PATCH", "/api/app/me", { image });
+  expect(isSeen()).toBe(true);
+  await core.call("DELETE", `/api/app/workspaces/${workspaceId}/members/${user_id}`);
+  expect(isSeen()).toBe(true);
+});
+
 test("reading all activity reaches further back than the feed shows", async () => {
   const workspaceId = await core.signIn();
   fillWorkspace(core, workspaceId, { groups: 210, topics: 210 });

@@ -721,4 +721,10 @@ export const schemaSteps: readonly string[] = [
     DELETE FROM typed_texts WHERE instr(place, old.id);
   END;
   `,
+  `
+  -- People's own pictures went with the workspace in which they had chosen them.
+  UPDATE files SET workspace_id = NULL
+    WHERE conversation_id IS NULL AND workspace_id IS NOT NULL AND EXISTS (
+      SELECT 1 FROM accounts WHERE id = files.account_id AND instr(avatar_url, files.key));
+  `,
 ];
