@@ -183,17 +183,57 @@ test("an ended sign-in is told as one, and not as a missing connection", async (
   expect(await codes()).toEqual(["reauth_required", "reauth_required"]);
 });
 
+function openStore(): Store {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-account-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return Store.open(folder);
+}
+
+test.each([true, false])(
+  "an application ends in peace while a message is on its way (just written: %s)",
+  async (isNew) => {
+    const store = openStore();
+    const { origin } = account.row;
+    store.run(
+      `INSERT INTO service_accounts (key, origin, user_id, token, added_at)
+       VALUES ('a', ?, 'a', 't', 1)`,
+      origin,
+    );
+    const message = { workspaceId: "w", convStreamId: "session:a", content: "Hi" };
+    if (!isNew)
+      store.run(
+        "INSERT INTO posts (id, account_key, stream_id, request) VALUES ('m', 'a', 'session:a', ?)",
+        JSON.stringify(message),
+      );
+    const seen = { get: () => undefined } as unknown as SeenAnswers;
+    account = new ServiceAccount(account.row, { store, seen, ...watch });
+    const heard = vi.fn();
+    service.on("connection", (socket) => socket.on("message", (data) => heard(String(data))));
+    account.link.connect();
+    await connected();
+    const sent = isNew && account.command("{}", "conv.sendMessage", message);
+    await vi.waitFor(() =>
+      expect(heard).toHaveBeenCalledWith(expect.stringContaining("conv.sendMessage")),
+    );
+    const failed = vi.fn();
+    process.on("unhandledRejection", failed);
+    onTestFinished(() => void process.off("unhandledRejection", failed));
+    const ended = [...service.clients].map((client) => once(client, "close"));
+    account.close();
+    store.close();
+    await Promise.all([sent, ...ended]);
+    await new Promise(setImmediate);
+    expect(failed.mock.calls).toEqual([]);
+  },
+);
+
 test.each([
   ["were shortened", "Whe", false],
   ["were sent", "", false],
   ["an earlier version had sent", "", true],
 ])("what a service has of words that %s doesn't come back", async (...[, text, isEarlier]) => {
-  const folder = mkdtempSync(join(tmpdir(), "orvane-drafts-"));
-  const store = Store.open(folder);
-  onTestFinished(() => {
-    store.close();
-    rmSync(folder, { recursive: true });
-  });
+  const store = openStore();
+  onTestFinished(() => store.close());
   const typed = ["When", "When do", "When do we", "When do we go", "When do we leave?"];
   const place = { workspaceId: "w", convStreamId: "session:a" };
   const toldDraft = (words = "") => {

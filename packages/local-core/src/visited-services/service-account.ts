@@ -611,6 +611,8 @@ export class ServiceAccount {
   }
 
   async #sendDrafts(): Promise<void> {
+    // The application may have ended while messages were on their way, and its store with it.
+    if (this.link.state !== "connected") return;
     for (const file of this.#drafts.dropped) {
       if ((await this.#forward(ownContext(), CANCEL_FILE, JSON.stringify(file))) === offline)
         return;
@@ -694,6 +696,7 @@ export class ServiceAccount {
   }
 
   close(): void {
+    this.#outbox.letAllGo();
     this.link.close();
   }
 }

@@ -143,6 +143,7 @@ export class ServiceLink {
 
   close(): void {
     this.#isClosed = true;
+    this.state = "connecting";
     clearTimeout(this.#timer);
     clearTimeout(this.#silence);
     this.#socket?.terminate();

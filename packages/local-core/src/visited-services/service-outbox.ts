@@ -72,7 +72,7 @@ export class ServiceOutbox {
     } catch (error) {
       if (!(error instanceof ConnectionLost))
         console.error("[Core] a message could not be sent on:", error);
-      for (const id of [...this.#waiting.keys()]) this.#letGo(id);
+      this.letAllGo();
     } finally {
       this.#isDelivering = false;
     }
@@ -96,6 +96,11 @@ export class ServiceOutbox {
       this.#store.run("UPDATE posts SET error = ? WHERE id = ?", JSON.stringify(result.error), id);
     tell?.(result);
     if (!tell) this.#tell(request);
+  }
+
+  /** Nobody waits any longer. The messages stay until the service has them. */
+  letAllGo(): void {
+    for (const id of [...this.#waiting.keys()]) this.#letGo(id);
   }
 
   #letGo(id: string): void {
