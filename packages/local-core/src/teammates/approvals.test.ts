@@ -415,6 +415,35 @@ test("in a group, an account's owner is asked alone, and all see that somebody i
   await tools.stop();
 });
 
+test("a group waits for no yes of somebody who was taken out of it", async () => {
+  const { store } = core.core;
+  const { code } = await core.invite(workspaceId);
+  await core.signIn("ben@x.y", "Ben", code);
+  const tools = await connectTools();
+  const ben = core.core.activeAccount?.id ?? "";
+  await core.signIn();
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "private",
+    agent_ids: [store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'")],
+    user_ids: [ben],
+  });
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  await core.signIn("ben@x.y", "Ben");
+  server.answers = [using("local_create_page", { title: "Tea" }), { text: "It is there." }];
+  await core.send(workspaceId, place.convStreamId, "@Milo make the page");
+  await core.until(() => questions().length === 1);
+  await core.signIn();
+  const seat = store.value<string>("SELECT member_id FROM group_members WHERE person_id = ?", ben);
+  await core.call("DELETE", `/api/app/groups/${group.id}/members/${seat}`);
+  await core.until(
+    async () => (await core.get<GroupSnapshot>("conv.open", place)).pending.length === 0,
+  );
+  expect(store.value("SELECT status FROM approvals")).toBe("expired");
+  expect(tools.calls).toEqual([]);
+  await tools.stop();
+});
+
 test("in a group, what goes on after a late yes is still for whoever asked, and theirs to pay", async () => {
   const tools = await connectTools();
   const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");

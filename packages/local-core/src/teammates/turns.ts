@@ -1,12 +1,13 @@
 // The answers on their way, by conversation and in the order in which they were asked for.
 
-import type { ConversationPlace } from "../conversation/access.ts";
+import { type ConversationPlace, takesPart } from "../conversation/access.ts";
 import { groupPeople } from "../conversation/group-people.ts";
 import type { AgentRow, GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { isDistant } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { Reply } from "./answers/reply.ts";
+import { askerOf } from "./asker.ts";
 import type { Draft, Task, TaskNote } from "./minds/mind.ts";
 
 /** An answer that is wanted. */
@@ -119,10 +120,11 @@ export class Turns {
   /**
    * Stops answers whose conversation was deleted, or whose person left the workspace, those of
    * deleted or archived agents, of agents that were taken out of the group, and of those on the
-   * computer of somebody who left it.
+   * computer of somebody who left it. One that waits for a yes ends with whoever asked for it.
    */
   stopUnwanted(store: Store): void {
-    for (const { agent, place, stop } of this.all) {
+    for (const turn of this.all) {
+      const { agent, place, stop } = turn;
       const { id, group_id: groupId } = place.conversation;
       const isThere = store.value(
         `SELECT 1 FROM conversations c JOIN agents a ON a.id = ? AND a.archived_at IS NULL
@@ -140,10 +142,15 @@ export class Turns {
           agent.computer_id,
           id,
         ) === 1;
+      const isDeserted = () => {
+        const askerId = askerOf(store, turn);
+        return askerId !== undefined && !takesPart(store, id, askerId);
+      };
       if (
         !isThere ||
         (groupId !== null && !belongs(groupById(store, groupId))) ||
-        (isDistant(agent) && !isLent())
+        (isDistant(agent) && !isLent()) ||
+        (turn.isAsking && isDeserted())
       )
         stop.abort();
     }
