@@ -5,7 +5,7 @@ import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/d
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
-import { isUnreadable } from "../source/coded-failure.ts";
+import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
 import { attribute, child, type LongXml, type XmlElement } from "../xml/xml-element.ts";
 import type { LinkedTexts } from "./drawings/linked-boxes.ts";
 import { Numberings } from "./lists/numberings.ts";
@@ -219,10 +219,24 @@ export class DocumentFile {
   }
 }
 
+/** The parts beside the main one that have text or pictures. */
+const textKinds = new Set(["header", "footer", "footnotes", "endnotes", "comments", "numbering"]);
+
+/** The main part comes first. */
+export function textParts(file: OfficeParts): readonly string[] {
+  const main = file.relationshipsOf("").firstPart("officeDocument") ?? "";
+  const others = file
+    .relationshipsOf(main)
+    .all.flatMap(({ kind, part }) => (part !== undefined && textKinds.has(kind) ? part : []));
+  return [...new Set([main, ...others])];
+}
+
 /** Their text is not looked through for signs. */
 export function holdsMergedParts(file: OfficeParts): boolean {
-  const main = file.relationshipsOf("").firstPart("officeDocument") ?? "";
-  return file.relationshipsOf(main).firstPart(MERGED_KIND) !== undefined;
+  const links = textParts(file).flatMap((part) =>
+    unlessUnreadable(() => file.relationshipsOf(part).all),
+  );
+  return links.some(({ kind, part }) => kind === MERGED_KIND && part !== undefined);
 }
 
 function startsAsArchive([first, second]: Uint8Array): boolean {

@@ -1,6 +1,7 @@
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { expect, test } from "vitest";
 import { OfficePackage } from "../package/office-package.ts";
+import { relationships } from "../package/zip-parts.fixture.ts";
 import { documentFile, part } from "./document.fixture.ts";
 import * as drawingRuns from "./drawings/drawing-runs.ts";
 import { prepareReaders } from "./late-readers.ts";
@@ -39,6 +40,26 @@ test.each([
     "another text inside",
     documentFile(text, { links: ["r9 aFChunk other.html"], files: { "word/other.html": "<p>" } }),
     true,
+  ],
+  [
+    "another text inside a header",
+    documentFile(text, {
+      ...header,
+      files: {
+        "word/header.xml": part("w:hdr", '<w:altChunk r:id="c"/>'),
+        "word/_rels/header.xml.rels": relationships("c aFChunk other.html"),
+        "word/other.html": "<p>",
+      },
+    }),
+    true,
+  ],
+  [
+    "a header whose links can't be read",
+    documentFile(text, {
+      ...header,
+      files: { "word/header.xml": part("w:hdr", text), "word/_rels/header.xml.rels": "<" },
+    }),
+    false,
   ],
   ["more text than is looked through", documentFile(text.repeat(9000)), true],
 ])("code for drawings is fetched when it may be needed: %s", async (_name, bytes, expected) => {

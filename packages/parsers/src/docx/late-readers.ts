@@ -3,7 +3,7 @@
 
 import { createLazyLoader, loadedModule } from "@orvane/core/lazy-module";
 import type { OfficePackage } from "../package/office-package.ts";
-import { holdsMergedParts } from "./document-file.ts";
+import { holdsMergedParts, textParts } from "./document-file.ts";
 
 type DrawingReader = Pick<typeof import("./drawings/drawing-runs.ts"), "readDrawingRuns">;
 
@@ -12,8 +12,6 @@ const mergedTexts = createLazyLoader(() => import("./merged/merged-text.ts"));
 
 const latin = new TextDecoder("latin1");
 
-/** The parts beside the main one that have text or pictures. */
-const textKinds = new Set(["header", "footer", "footnotes", "endnotes", "comments", "numbering"]);
 /** In markup, whatever its prefixes are. The line above notes is drawn, too. */
 const drawn = /[:<](?:drawing|pict|object|background|footnoteReference|endnoteReference)\b/;
 /** To look through more takes longer than to fetch the code. */
@@ -38,11 +36,7 @@ export async function prepareReaders(
 }
 
 function holdsDrawings(file: OfficePackage): boolean {
-  const main = file.relationshipsOf("").firstPart("officeDocument") ?? "";
-  const others = file
-    .relationshipsOf(main)
-    .all.flatMap(({ kind, part }) => (part !== undefined && textKinds.has(kind) ? part : []));
-  return [main, ...new Set(others)].some((part) => {
+  return textParts(file).some((part) => {
     const markup = file.peek(part);
     if (!markup || markup.length > MOST_BYTES) return true;
     // Elsewhere than in UTF-8, letters have zeros between them.
