@@ -2,6 +2,11 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { FocusKeeper } from "./focus-keeper.ts";
 
+// It listens for as long as its window is there. A second one would hear no frame, and take each
+// for one that hangs.
+const stopped = vi.fn();
+const keeper = new FocusKeeper(stopped);
+
 /** A frame with a field, which tells of itself as those of the host do. */
 async function openFrame(): Promise<HTMLIFrameElement> {
   const frame = document.createElement("iframe");
@@ -29,13 +34,17 @@ function openField(): HTMLTextAreaElement {
 const focusIn = (frame: HTMLIFrameElement) =>
   frame.contentDocument!.querySelector("input")!.focus();
 const rest = () => new Promise((resolve) => setTimeout(resolve, 50));
+/** Until the window has heard what its frames have said. */
+const hear = () =>
+  new Promise((resolve) => {
+    addEventListener("message", resolve, { once: true });
+    postMessage("heard", "*");
+  });
 const run = (frame: HTMLIFrameElement, script: string) =>
   (frame.contentWindow as unknown as typeof globalThis).eval(script);
 
 test("a frame that takes the focus gives it back, and is stopped when it goes on", async () => {
   const frame = await openFrame();
-  const stopped = vi.fn();
-  const keeper = new FocusKeeper(stopped);
   const take = () => focusIn(frame);
   const message = openField();
   // It completes a name there, say, and leads nowhere.
@@ -71,16 +80,21 @@ test("a frame that takes the focus gives it back, and is stopped when it goes on
 
 test("a frame that was pressed keeps the focus, however late it says so", async () => {
   const frame = await openFrame();
-  new FocusKeeper(() => undefined);
   const message = openField();
   const back = vi.fn();
   message.addEventListener("focus", back);
   // It is busy.
   run(frame, 'word = ""');
-  focusIn(frame);
-  await rest();
-  run(frame, 'tell("pressed"); tell("entered")');
-  await rest();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    focusIn(frame);
+    vi.advanceTimersByTime(900);
+    run(frame, 'tell("pressed"); tell("entered")');
+    await hear();
+    vi.advanceTimersByTime(900);
+  } finally {
+    vi.useRealTimers();
+  }
   expect(document.activeElement).toBe(frame);
   expect(back).not.toHaveBeenCalled();
 
@@ -94,7 +108,26 @@ test("a frame that was pressed keeps the focus, however late it says so", async 
 
   // One that never says a word hangs.
   message.focus();
-  run(frame, 'word = ""');
+  run(frame, 'word = ""; onblur = null');
   focusIn(frame);
   await vi.waitFor(() => expect(document.activeElement).toBe(message));
+  // What was typed meanwhile was for the message, and for nothing that the person does by now.
+  const typed = `tell('typed {"key":{"key":"y"}}')`;
+  run(frame, typed);
+  await vi.waitFor(() => expect(message.value).toBe("xy"));
+  const other = openField();
+  run(frame, typed);
+  await hear();
+  expect([message.value, other.value]).toEqual(["xy", ""]);
+});
+
+test("a frame may go while its words are on their way", async () => {
+  const frame = await openFrame();
+  const failed = vi.fn();
+  addEventListener("error", failed);
+  onTestFinished(() => removeEventListener("error", failed));
+  run(frame, 'tell("asking"); tell("pressed")');
+  frame.remove();
+  await hear();
+  expect(failed).not.toHaveBeenCalled();
 });

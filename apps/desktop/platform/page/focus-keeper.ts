@@ -71,6 +71,8 @@ export class FocusKeeper {
   #typed: (TypedKey & { readonly source: MessageEventSource | null })[] = [];
   /** Where they belong: others may have come after them by then. */
   #caret = 0;
+  /** What had the focus before a frame that was refused it, until the frame has heard so. */
+  readonly #robbed = new WeakMap<Window, Element | null>();
   readonly #tries = new WeakMap<HTMLIFrameElement, number>();
   readonly #viewers = new WeakSet<HTMLIFrameElement>();
   /** Whose document has come. */
@@ -179,16 +181,21 @@ export class FocusKeeper {
       if (source) this.#hearing.add(source);
       return;
     }
-    if (key !== undefined) this.#typed.push({ ...JSON.parse(key), source });
+    const sender = source && outermostFrame(source as Window);
+    // A frame that hung tells of keys late. They were for no field that the person is in by now.
+    const robbed = sender && this.#robbed.get(sender);
+    if (key !== undefined && (!robbed || robbed === this.#holder))
+      this.#typed.push({ ...JSON.parse(key), source });
+    if (sender && data === news.left) this.#robbed.delete(sender);
     if (data === news.leaving) this.#next = "any";
     if (data === news.left && source === this.#word?.source) this.#word = undefined;
-    if (source && (data === news.entered || data === news.asking)) {
-      const frame = outermostFrame(source as Window);
-      this.#word = { source: source as Window, frame, isByPress: data === news.entered };
-    }
     // A frame may be gone by the time that its word arrives.
-    if (data === news.pressed && source) {
-      this.#next = outermostFrame(source as Window);
+    if (sender && (data === news.entered || data === news.asking)) {
+      const isByPress = data === news.entered;
+      this.#word = { source: source as Window, frame: sender, isByPress };
+    }
+    if (sender && data === news.pressed) {
+      this.#next = sender;
       const refused = this.#refused;
       if (refused?.contentWindow === this.#next) {
         this.#refused = undefined;
@@ -253,6 +260,7 @@ export class FocusKeeper {
   #refuse(frame: HTMLIFrameElement): void {
     const tries = (this.#tries.get(frame) ?? 0) + 1;
     this.#tries.set(frame, tries);
+    if (frame.contentWindow) this.#robbed.set(frame.contentWindow, this.#holder);
     frame.blur();
     if (this.#holder instanceof HTMLElement) this.#holder.focus({ preventScroll: true });
     this.#giveLetters();
@@ -395,10 +403,10 @@ function isTab({ isTrusted, key }: KeyboardEvent): boolean {
   return isTrusted && key === "Tab";
 }
 
-/** Frames in it belong to it. */
+/** Frames in it belong to it. One that was taken away has no parent any more. */
 export function outermostFrame(inner: Window): Window {
   let outermost = inner;
-  while (outermost.parent !== window && outermost.parent !== outermost)
+  while (outermost.parent && outermost.parent !== window && outermost.parent !== outermost)
     outermost = outermost.parent;
   return outermost;
 }
