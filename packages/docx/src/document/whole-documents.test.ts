@@ -341,14 +341,11 @@ const count = Number(process.env.DOCUMENTS ?? 6);
  */
 const found = [4473, 4652, 5068, 4977, 42290, 53877, 60310];
 
-test("documents made at random are shown whole", {
-  timeout: 10_000 * (count + found.length),
-}, () => {
-  const faults: string[] = [];
-  for (const seed of [...Array(count).keys(), ...found]) {
+test.each([...Array(count).keys(), ...found])(
+  "document %i, made at random, is shown whole",
+  (seed) => {
     const { body, parts, words } = randomDocument(seed);
     const pages = layoutPages(openDocument(readDocument(body, parts)));
-    faults.push(...faultsOf(pages, words).map((fault) => `document ${seed}: ${fault}`));
-  }
-  expect(faults).toEqual([]);
-});
+    expect(faultsOf(pages, words)).toEqual([]);
+  },
+);
