@@ -6,9 +6,8 @@
 
 import { readFileSync } from "node:fs";
 import { extname } from "node:path";
-import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
-import { runnerImport } from "vite";
+import "../../../scripts/typescript.mjs";
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -23,8 +22,7 @@ if (!["docx", "pptx", ...(values.markdown ? [] : ["xlsx"])].includes(format)) {
 }
 
 /** @param {string} path */
-const load = async (path) =>
-  (await runnerImport(fileURLToPath(new URL(`../src/${path}.ts`, import.meta.url)))).module;
+const load = (path) => import(`../src/${path}.ts`);
 const { OfficePackage } = await load("package/office-package");
 const [Source] = Object.values(await load(`${format}/${format}-source`));
 const limits = {
@@ -33,13 +31,15 @@ const limits = {
   maxArchiveEntries: 0,
   internalLimitScale: 1,
 };
+const { prepareCharts } = await load("chart/late-charts");
+const { prepareReaders } = await load("docx/late-readers");
+await Promise.all([prepareCharts({}), prepareReaders(() => load("docx/drawings/drawing-runs"))]);
 const parts = new OfficePackage(readFileSync(file), limits);
 const source = new Source(parts, limits);
 
 if (values.markdown) {
-  const { writeMarkdown } = await load("docx/markdown");
-  const words = format === "docx" ? writeMarkdown(parts) : source.writeMarkdown();
-  for (const piece of words) console.log(`${piece}\n`);
+  const { writeMarkdown } = await load(`${format}/markdown`);
+  for (const piece of writeMarkdown(format === "docx" ? parts : source)) console.log(`${piece}\n`);
 } else {
   /** @param {unknown} record */
   const print = (record) => console.log(JSON.stringify(record, null, 2));

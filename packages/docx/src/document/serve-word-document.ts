@@ -1,5 +1,5 @@
 // What a document's worker does: it reads the file, and lays out and paints it as well, unless
-// the page does that itself. It comes as one file: whoever asks for a document waits for all of it.
+// the page does that itself. What any document needs comes as one file: whoever asks waits for it.
 
 import { MirroredFaces } from "@orvane/core/fonts/mirrored-faces";
 import type { DocumentPiece } from "@orvane/core/models/document-pieces";
