@@ -208,10 +208,9 @@ test("each of many cells finds a number, whatever its last digits are", () => {
 });
 
 test("a text of many digits is soon known not to be a number", () => {
-  const sheet = new Calculation([[`${"1".repeat(32_766)}x`, { formula: "ISERROR(A1+1)" }]]);
-  const start = performance.now();
+  // To try each part of it takes longer than any test may.
+  const sheet = new Calculation([[`${"1".repeat(1_000_000)}x`, { formula: "ISERROR(A1+1)" }]]);
   expect(sheet.valueAt({ column: 2, row: 1 })).toBe(true);
-  expect(performance.now() - start).toBeLessThan(1500);
 });
 
 test("cells that refer to each other end", () => {

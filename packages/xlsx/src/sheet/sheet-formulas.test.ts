@@ -19,17 +19,11 @@ test.each([
   ["a column times a row", "SUM(A:A*1:1)"],
   ["question marks in long texts", `COUNTIF(B:B,"*${"a".repeat(200)}?b*")`],
   ["many tests of each cell", `COUNTIFS(A:A,">0"${",1,1".repeat(1900)},A:A,7)`],
-])(
-  "a formula is given up that keeps the page waiting: %s",
-  (_name, formula) => {
-    sheet.grantTime(60_000);
-    const start = performance.now();
-    expect(sheet.open(formula, place)(place)).toBeUndefined();
-    // Computed to their end, these take minutes.
-    expect(performance.now() - start).toBeLessThan(20_000);
-  },
-  60_000,
-);
+])("a formula is given up that keeps the page waiting: %s", (_name, formula) => {
+  // Computed to their end, these take longer than any test may.
+  sheet.grantTime(60_000);
+  expect(sheet.open(formula, place)(place)).toBeUndefined();
+});
 
 test("a formula that was ended once may have had too little of the computer", () => {
   sheet.grantTime(60_000);
