@@ -1,7 +1,7 @@
 // How heavy the letters of a family are, as far as its name tells.
 
 import { normalizeFamilyKey } from "./family-key.ts";
-import { isFamilyInstalled } from "./stand-in-fonts.ts";
+import { isFamilyInstalled } from "./installed-family.ts";
 
 const namedWeights: readonly (readonly [RegExp, number])[] = [
   [/\bthin\b/, 100],

@@ -56,7 +56,10 @@ test("a text fetches the faces in which it is set, and no others", async () => {
     [...document.fonts]
       .filter(({ family, status }) => family.includes("Caladea") && status === "loaded")
       .map(({ weight, style }) => `${weight} ${style}`);
-  await loadStandInFonts([{ families: ["Cambria"], text: "", bold: true, italic: false }]);
+  const upright = { text: "", italic: false };
+  await loadStandInFonts([{ ...upright, families: ["Cambria Bold"], bold: false }]);
+  expect(faces()).toEqual(["700 normal"]);
+  await loadStandInFonts([{ ...upright, families: ["Cambria"], bold: true }]);
   expect(faces()).toEqual(["700 normal"]);
   await loadStandInFonts([{ families: ["Cambria"], text: "" }]);
   expect(faces().sort()).toEqual(["400 italic", "400 normal", "700 italic", "700 normal"]);

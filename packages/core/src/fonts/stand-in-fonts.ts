@@ -3,13 +3,13 @@
 // them right behind what they stand in for; their faces are fetched when a text needs them.
 
 import symbolsSheet from "@fontsource/noto-sans-symbols-2/symbols-400.css?inline";
-import { createSurface } from "../canvas/surfaces.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { waitForFace } from "./face-registry.ts";
 import { classifyFamily } from "./family-class.ts";
 import { normalizeFamilyKey } from "./family-key.ts";
+import { standInWeight } from "./family-weight.ts";
 import { defaultFontSet } from "./font-set.ts";
-import { MEASURING_SIZE_PX } from "./measuring-size.ts";
+import { isFamilyInstalled } from "./installed-family.ts";
 import caladeaSheet from "./shipped-styles/caladea.ts";
 import carlitoSheet from "./shipped-styles/carlito.ts";
 import { isSymbolFont, mapSymbolFontText } from "./symbol-font.ts";
@@ -181,7 +181,9 @@ export async function loadStandInFonts(needs: Iterable<FontNeed>): Promise<void>
   };
   for (const { families, text, bold, italic } of needs) {
     const isSaid = bold !== undefined && italic !== undefined;
-    const style = isSaid ? `${italic ? "italic " : ""}${bold ? "bold " : ""}` : undefined;
+    // "Calibri Bold" is drawn as heavy as it says, also where the text isn't set in bold.
+    const isHeavy = bold || families.some((family) => family && standInWeight(family));
+    const style = isSaid ? `${italic ? "italic " : ""}${isHeavy ? "bold " : ""}` : undefined;
     for (const family of families) {
       if (!family) continue;
       const font = shippedFontFor(family);
@@ -241,21 +243,4 @@ function declareFaces(font: ShippedFont, fontSet: FontFaceSet): void {
     };
     fontSet.add(new FontFace(font.family, value("src") ?? "", descriptors));
   }
-}
-
-const installed = new Map<string, boolean>();
-
-/** A missing family has the widths of whatever stands behind it. */
-export function isFamilyInstalled(family: string): boolean {
-  const known = installed.get(family);
-  if (known !== undefined) return known;
-  const context = createSurface(1, 1)?.context;
-  const [one, other] = ["monospace", "serif"].map((generic) => {
-    if (!context) return 0;
-    context.font = `${MEASURING_SIZE_PX}px ${cssFamilyName(family)}, ${generic}`;
-    return context.measureText("Will it mix?").width;
-  });
-  const answer = one === other;
-  installed.set(family, answer);
-  return answer;
 }

@@ -8,7 +8,7 @@ import { cssString } from "../fonts/css-family.ts";
 import { genericFamilyKeywords } from "../fonts/family-list.ts";
 import { genericFamilyOf, latinFamiliesFor } from "../fonts/family-stack.ts";
 import { standInWeight } from "../fonts/family-weight.ts";
-import { isFamilyInstalled } from "../fonts/stand-in-fonts.ts";
+import { isFamilyInstalled } from "../fonts/installed-family.ts";
 import type { Size } from "./image-limits.ts";
 import { type DecodeTarget, fitWithinLimits } from "./image-targets.ts";
 

@@ -4,13 +4,10 @@
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { defaultFontSet } from "@orvane/core/fonts/font-set";
+import { isFamilyInstalled } from "@orvane/core/fonts/installed-family";
 import type { OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import { nameSourceFaces } from "@orvane/core/fonts/sources/source-fonts";
-import {
-  type FontNeed,
-  isFamilyInstalled,
-  loadStandInFonts,
-} from "@orvane/core/fonts/stand-in-fonts";
+import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { DocumentBody, type DocumentPiece } from "@orvane/core/models/document-pieces";
 import type { DocModel } from "@orvane/core/models/word-document";
 import { pauses } from "@orvane/core/next-task";

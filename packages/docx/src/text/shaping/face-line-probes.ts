@@ -2,8 +2,8 @@
 // page sets a hidden line in it and looks how high that is.
 
 import { parseFontFamilyList } from "@orvane/core/fonts/family-list";
+import { isFamilyInstalled } from "@orvane/core/fonts/installed-family";
 import { FAR_EAST_EXTRA } from "@orvane/core/fonts/line-metrics";
-import { isFamilyInstalled } from "@orvane/core/fonts/stand-in-fonts";
 import { routeCanvasFont } from "./font-routes.ts";
 import { createGlyphDrawProbe } from "./glyph-draw-probe.ts";
 import type { MeasureRequest, TextMeasurer } from "./shaping-records.ts";
