@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { Connectors } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import { accountById } from "./account/accounts.ts";
 import { isTrustedPort } from "./browser-pages/own-connection.ts";
 import type { Call } from "./call.ts";
 import type { Caller } from "./caller.ts";
@@ -24,7 +25,7 @@ import { CoreBase, type CoreConfig } from "./core-base.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
 import { type MediaAnswer, MediaStreams } from "./files/media.ts";
-import { type Arguments, record } from "./input.ts";
+import { type Arguments, optionalText, record } from "./input.ts";
 import { commands, lastingCommands, type OperationNeeds, queries } from "./operations.ts";
 import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
@@ -152,9 +153,10 @@ export class LocalCore extends CoreBase {
     this.events.remove(handle as (eventText: string) => void);
   }
 
-  /** The account in use, when it is one at a service. */
-  #elsewhere(caller: Caller): ServiceAccount | undefined {
-    return caller.isHere ? this.services?.active : undefined;
+  /** The account in use or named, when it is one at a service. */
+  #elsewhere(caller: Caller, named: string | null = null): ServiceAccount | undefined {
+    if (!caller.isHere) return undefined;
+    return named === null ? this.services?.active : this.services?.find(named);
   }
 
   /** What is about this very computer is answered here, also in a service's workspace. */
@@ -180,8 +182,8 @@ export class LocalCore extends CoreBase {
   }
 
   command(context: string, name: string, args: string, caller = this.here): Promise<string> {
-    return this.#answer(caller, context, args, async (call, parsed) => {
-      const elsewhere = this.#elsewhere(caller);
+    return this.#answer(caller, context, args, async (call, { forAccount, ...parsed }) => {
+      const elsewhere = this.#elsewhere(caller, optionalText({ forAccount }, "forAccount"));
       const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
       if (elsewhere && isSharedCommand(name, parsed))
@@ -208,7 +210,8 @@ export class LocalCore extends CoreBase {
     try {
       if (String(windowId).length > LONGEST_WINDOW_ID)
         fail("validation", "invalid_argument", "No window has such a name");
-      const answer = await run(this.#callFrom(caller, windowId), record(JSON.parse(argsText)));
+      const args = record(JSON.parse(argsText));
+      const answer = await run(this.#callFrom(caller, windowId, args), args);
       return typeof answer === "string" ? answer : JSON.stringify(answer);
     } catch (error) {
       if (error instanceof CoreFailureError)
@@ -222,8 +225,10 @@ export class LocalCore extends CoreBase {
     }
   }
 
-  #callFrom(caller: Caller, windowId: string): Call<OperationNeeds> {
-    let account: AccountRow | undefined;
+  #callFrom(caller: Caller, windowId: string, args: Arguments): Call<OperationNeeds> {
+    // A page may be late with words of an account that another one has taken the place of.
+    const named = caller.isHere ? optionalText(args, "forAccount") : null;
+    let account = named === null ? undefined : this.#signedIn(named);
     return {
       core: this,
       store: this.store,
@@ -234,6 +239,14 @@ export class LocalCore extends CoreBase {
         return account;
       },
     };
+  }
+
+  /** Undefined for one at a service. */
+  #signedIn(key: string): AccountRow | undefined {
+    if (this.services?.has(key)) return undefined;
+    const isKnown = this.store.value("SELECT 1 FROM sign_ins WHERE account_id = ?", key) === 1;
+    const account = isKnown ? accountById(this.store, key) : undefined;
+    return account ?? fail("auth", "account_changed", "That account has left");
   }
 
   fetchMedia = async (

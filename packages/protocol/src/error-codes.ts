@@ -12,6 +12,7 @@ type CommandErrors<Name extends keyof CoreCommands> = CoreCommands[Name] extends
 
 type AnywhereErrors =
   | "signed_out"
+  | "account_changed"
   | "reauth_required"
   | "offline"
   | "forbidden"

@@ -3,7 +3,12 @@
 
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
 import { liveQueriesOf } from "./shared-queries.ts";
-import { CoreBridgeClient, type CoreTransport } from "./transport.ts";
+import {
+  CoreBridgeClient,
+  type CoreTransport,
+  onePerTransport,
+  transportFor,
+} from "./transport.ts";
 
 const TransportContext = createContext<CoreTransport | null>(null);
 /** Live queries of one account are never shared with another's. */
@@ -61,4 +66,17 @@ export function useCoreTransport(): CoreTransport {
 
 export function useScopeKey(): string {
   return useContext(ScopeKeyContext);
+}
+
+const writersOf = onePerTransport(() => new Map<string, CoreTransport>());
+
+/** For the words of the account that the page shows, and whatever holds them on their way. */
+export function useWriterTransport(): CoreTransport {
+  const transport = useCoreTransport();
+  const account = useScopeKey();
+  if (account === "") return transport;
+  const writers = writersOf(transport);
+  const writer = writers.get(account) ?? transportFor(account, transport);
+  writers.set(account, writer);
+  return writer;
 }

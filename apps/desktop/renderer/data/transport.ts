@@ -75,6 +75,20 @@ export class CoreBridgeClient implements CoreTransport {
   }
 }
 
+/**
+ * Commands with somebody's words. They stay that account's, also when another one takes the page
+ * before they are on their way.
+ */
+export function transportFor(account: string, transport: CoreTransport): CoreTransport {
+  return {
+    query: (name, params) => transport.query(name, params),
+    command: (name, params) => transport.command(name, { ...params, forAccount: account }),
+    subscribeAndQuery: (...asked) => transport.subscribeAndQuery(...asked),
+    subscribe: (...asked) => transport.subscribe(...asked),
+    pushAudio: (...sound) => transport.pushAudio(...sound),
+  };
+}
+
 /** What a page has one of for its way to the core: made when it is first asked for. */
 export function onePerTransport<Value>(
   make: (transport: CoreTransport) => Value,

@@ -2,7 +2,7 @@
 // outlives its view. Each place says where its text is kept; until that has succeeded it is
 // tried again, longer and longer apart, and once more when the page closes.
 
-import { useCoreTransport } from "./core-provider.tsx";
+import { useCoreTransport, useWriterTransport } from "./core-provider.tsx";
 import { onePerTransport } from "./transport.ts";
 
 const SAVE_AFTER_MS = 200;
@@ -92,6 +92,9 @@ export const unsavedOf = onePerTransport(() => new Unsaved());
 
 /** This has to be awaited before another account takes the place of this one. */
 export function useLeaving(): () => Promise<void> {
-  const unsaved = unsavedOf(useCoreTransport());
-  return () => unsaved.leave();
+  const forms = unsavedOf(useCoreTransport());
+  const messages = unsavedOf(useWriterTransport());
+  return async () => {
+    await Promise.all([forms.leave(), messages.leave()]);
+  };
 }

@@ -94,6 +94,10 @@ export class Services {
     return this.#accounts.has(key);
   }
 
+  find(key: string): ServiceAccount | undefined {
+    return this.#accounts.get(key);
+  }
+
   #add(row: ServiceAccountRow): ServiceAccount {
     const account = new ServiceAccount(row, {
       store: this.#core.store,

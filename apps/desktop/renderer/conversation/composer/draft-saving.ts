@@ -6,7 +6,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
+import { useScopeKey, useWriterTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import type { ComposerDraft, DraftContent } from "./draft-content.ts";
 import { draftKeeperOf } from "./draft-keeper.ts";
@@ -22,7 +22,7 @@ export function useFirstDraft(
   id: ConvStreamId,
   { draft, rev }: CoreDraft,
 ): StoredDraft | null | undefined {
-  const keeper = draftKeeperOf(useCoreTransport());
+  const keeper = draftKeeperOf(useWriterTransport());
   const [first] = useState(() => {
     const newer = keeper.newerThan(id, rev);
     return newer ? { ...newer, reply_to: newer.replyTo } : draft;
@@ -62,7 +62,7 @@ export function useDraftSaving({
   read,
   onReturned,
 }: DraftSavingOptions): DraftSaving {
-  const keeper = draftKeeperOf(useCoreTransport());
+  const keeper = draftKeeperOf(useWriterTransport());
   const id = shown.convStreamId;
   const key = JSON.stringify(shown);
   /** The draft as the core has it, or is about to. */

@@ -8,9 +8,8 @@ import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { useMemo, useSyncExternalStore } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useWriterTransport } from "../../data/core-provider.tsx";
 import type { LiveQuery } from "../../data/live-query.ts";
-import { acquireSharedQuery, type SharedQueryEntry } from "../../data/shared-queries.ts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
 import {
@@ -37,7 +36,9 @@ export interface WrittenMessage extends DraftPlace {
   /** It was written beside a draft, which stays. */
   readonly leavesDraft: boolean;
   /** The list that the composer shows, too: two would contradict each other for moments. */
-  readonly draft: SharedQueryEntry;
+  readonly draft: LiveQuery;
+  /** Keeps that list current until it is let go. */
+  readonly holdDraft: () => () => void;
   readonly onFailed: (error: CoreError) => void;
   readonly onFilesLost: (names: readonly string[]) => void;
 }
@@ -148,11 +149,10 @@ class OutgoingMessages {
     return this.#chosen.getSnapshot().find(({ key }) => key === file.key);
   }
 
-  #watch({ convStreamId, draft }: Outgoing): void {
+  #watch({ convStreamId, draft: query, holdDraft }: Outgoing): void {
     if (this.#drafts.has(convStreamId)) return;
-    const query = draft.controller;
     const unsubscribe = query.subscribe(() => this.#look(convStreamId));
-    const letGo = acquireSharedQuery(this.#transport, draft);
+    const letGo = holdDraft();
     const release = () => {
       unsubscribe();
       letGo();
@@ -264,7 +264,7 @@ export function useOutbox(
   convStreamId: ConvStreamId,
   shown: Shown | undefined,
 ): readonly OutboxItem[] {
-  const outgoing = outgoingOf(useCoreTransport());
+  const outgoing = outgoingOf(useWriterTransport());
   const all = useSyncExternalStore(outgoing.subscribe, outgoing.getSnapshot);
   const { messages, outbox = nothing } = shown ?? {};
   return useMemo(() => {

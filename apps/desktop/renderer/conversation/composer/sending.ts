@@ -3,9 +3,9 @@
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { ATTACHMENT_LIMIT, LONGEST_MESSAGE } from "@orvane/protocol/records/drafts";
 import { useEffect } from "react";
-import { useCoreTransport, useScopeKey } from "../../data/core-provider.tsx";
+import { useCoreTransport, useScopeKey, useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
-import { sharedQueryEntry } from "../../data/shared-queries.ts";
+import { acquireSharedQuery, sharedQueryEntry } from "../../data/shared-queries.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { DraftFile } from "./chosen-files.ts";
 import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
@@ -32,7 +32,7 @@ export function useSending(options: SendingOptions) {
   const { t } = useI18n();
   const transport = useCoreTransport();
   const scopeKey = useScopeKey();
-  const outgoing = outgoingOf(transport);
+  const outgoing = outgoingOf(useWriterTransport());
   useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
   const tellFailure = useTellFailure();
   const tellNotSent = (error: CoreError) =>
@@ -47,19 +47,21 @@ export function useSending(options: SendingOptions) {
     !isHeld &&
     (text.trim() !== "" || quotes.length > 0 || files.length > 0) &&
     files.every(({ status }) => status !== "failed");
-  const hand = (message: Pick<WrittenMessage, "content" | "files" | "leavesDraft">) =>
+  const hand = (message: Pick<WrittenMessage, "content" | "files" | "leavesDraft">) => {
+    const topics = [`conv:${convStreamId}`] as const;
+    const draftEntry = sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, topics);
     outgoing.send({
       ...message,
       workspaceId,
       convStreamId,
       threadRootId: threadRootId ?? null,
       hasVoiceInput: hasVoiceInput && !message.leavesDraft,
-      draft: sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, [
-        `conv:${convStreamId}`,
-      ]),
+      draft: draftEntry.controller,
+      holdDraft: () => acquireSharedQuery(transport, draftEntry),
       onFailed: tellNotSent,
       onFilesLost: staging.tellLost,
     });
+  };
   const send = () => {
     const content = draft.contentNow();
     if (!canSend(content)) return;

@@ -6,7 +6,7 @@ import {
   type StagedAttachment,
 } from "@orvane/protocol/records/drafts";
 import { useEffect, useMemo, useSyncExternalStore } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useScopeKey, useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toUploadSource } from "../../data/upload-source.ts";
 import { useToast } from "../../design/toast.tsx";
@@ -31,7 +31,7 @@ function useDraftFiles(
   { convStreamId }: DraftPlace,
   staged: readonly StagedAttachment[],
 ): readonly DraftFile[] {
-  const transport = useCoreTransport();
+  const transport = useWriterTransport();
   const chosenFiles = chosenFilesOf(transport);
   const outgoing = outgoingOf(transport);
   const chosen = useSyncExternalStore(chosenFiles.subscribe, chosenFiles.getSnapshot);
@@ -47,13 +47,15 @@ function useDraftFiles(
 export function useFilesFor() {
   const { t } = useI18n();
   const toast = useToast();
-  const chosenFiles = chosenFilesOf(useCoreTransport());
+  const chosenFiles = chosenFilesOf(useWriterTransport());
   // The toast names the files.
   const { execute: stage } = useCoreCommand("conv.stageAttachment", {
     failed: t("settings.threads.upload_failed"),
     shownHere: true,
   });
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
+  const account = useScopeKey();
+  const whose = account === "" ? {} : { forAccount: account };
 
   /** Only files within the limits are taken. Each file that isn't is named. */
   const accepted = (given: readonly File[], free: number): readonly File[] => {
@@ -74,7 +76,7 @@ export function useFilesFor() {
     place: DraftPlace,
     readable: readonly ReadableFile[],
   ): Promise<void> => {
-    const result = await stage({ ...place, files: readable.map(({ source }) => source) });
+    const result = await stage({ ...place, ...whose, files: readable.map(({ source }) => source) });
     if (!result.ok && result.error.code === "file_unreadable" && readable.length > 1) {
       // One of them has gone or changed meanwhile. The others can do without it.
       for (const file of readable) await stageReadable(place, [file]);
@@ -91,7 +93,7 @@ export function useFilesFor() {
     for (const [index, { local_id: localId }] of result.data.entries()) {
       const key = readable[index]?.key;
       if (key !== undefined && !chosenFiles.name(key, localId))
-        void cancelStaged({ ...place, localId });
+        void cancelStaged({ ...place, ...whose, localId });
     }
   };
 
@@ -138,7 +140,7 @@ export function useFilesFor() {
 }
 
 export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[]) {
-  const chosenFiles = chosenFilesOf(useCoreTransport());
+  const chosenFiles = chosenFilesOf(useWriterTransport());
   const files = useDraftFiles(place, staged);
   const { stageFor, tellLost } = useFilesFor();
   const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment");

@@ -4,7 +4,7 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import { useEffect } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useCoreTransport, useWriterTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useTypedTexts } from "../../data/typed-texts.ts";
@@ -42,6 +42,7 @@ async function isShown(convStreamId: ConvStreamId, words: string): Promise<void>
 export function useTypingAhead(): void {
   const { getState, getJourney, subscribe } = useWorkbenchActions();
   const core = useCoreTransport();
+  const writer = useWriterTransport();
   const { t } = useI18n();
   const label = t("settings.agents.profile_start_thread");
   const texts = useTypedTexts();
@@ -51,7 +52,7 @@ export function useTypingAhead(): void {
   useEffect(() => {
     const waiting = new WaitingWords({
       texts: latestTexts(),
-      drafts: draftKeeperOf(core),
+      drafts: draftKeeperOf(writer),
       isShown,
     });
 
@@ -119,6 +120,8 @@ export function useTypingAhead(): void {
       ahead.keep();
       ahead.dispose();
       waiting.end();
+      // Another account may have taken the page without a word.
+      void unsavedOf(writer).leave();
     };
-  }, [core, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
+  }, [core, writer, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
 }

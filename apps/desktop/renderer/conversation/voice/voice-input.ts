@@ -4,7 +4,7 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { SpokenDraft } from "@orvane/protocol/records/speech";
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
-import { useCoreTransport } from "../../data/core-provider.tsx";
+import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import { onePerTransport } from "../../data/transport.ts";
 import { useBillingStatus } from "../../data/workspace.ts";
@@ -41,7 +41,7 @@ export function useVoiceInput({
   convStreamId,
   onDraft,
 }: VoiceInputOptions): VoiceInput {
-  const core = useCoreTransport();
+  const core = useWriterTransport();
   const capabilities = useSpeechCapabilities(workspaceId);
   const isAvailable = capabilities?.enabled ?? false;
   const billing = useBillingStatus(workspaceId, isAvailable);

@@ -64,7 +64,7 @@ test("Speech goes to the core as it is spoken, and comes back as text that can b
   await expect.element(button("Stop and transcribe")).toBeDisabled();
   await vi.waitFor(() => expect(core.called("speech.finish")).toHaveLength(1));
   await pause(350);
-  expect(core.called("speech.finish")).toEqual([{ streamId: start?.streamId }]);
+  expect(core.called("speech.finish")).toMatchObject([{ streamId: start?.streamId }]);
   expect(core.called("conv.sendMessage")).toEqual([]);
 
   answer();
@@ -107,7 +107,7 @@ test("Escape gives up what was said; a lost microphone says so, and the draft st
   await userEvent.keyboard("{Escape}");
   await expect.element(composer()).toHaveFocus();
   const [start] = core.called("speech.start");
-  expect(core.called("speech.cancel")).toEqual([{ streamId: start?.streamId, why: "user" }]);
+  expect(core.called("speech.cancel")).toMatchObject([{ streamId: start?.streamId, why: "user" }]);
   const microphone = await asked.mock.results[0]?.value;
   expect(microphone.getTracks()[0].readyState).toBe("ended");
   const heard = frames.length;
