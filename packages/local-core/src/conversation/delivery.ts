@@ -5,12 +5,12 @@ import { firstNameOf } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail } from "../failure.ts";
-import type { Arguments } from "../input.ts";
+import { type Arguments, optionalText } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
-import type { ConversationPlace } from "./access.ts";
+import { type ConversationPlace, holdsMessage } from "./access.ts";
 import { mentionsIn } from "./mentions.ts";
 import { chatBody, groupBody, titleFrom } from "./message-bodies.ts";
 import { tellNewMessage } from "./message-news.ts";
@@ -39,7 +39,9 @@ export function deliver(
     fail("conflict", "agent_archived", "This agent is archived");
   const group = conversation.kind === "group" && groupById(store, conversation.group_id ?? "");
   const entities = group ? mentionsIn(core, group, written) : [];
-  const message = { ...written, entities };
+  const answeredId = optionalText(written.replyTo ?? {}, "message_id") ?? "";
+  const replyTo = holdsMessage(store, conversation, answeredId) ? written.replyTo : null;
+  const message = { ...written, entities, replyTo };
   const author = { kind: "user", id: account.id, name: account.name } as const;
   const body = group ? groupBody(message, files) : chatBody(message, files);
   const sent = addMessage(store, place, {

@@ -78,7 +78,10 @@ export function outboxOf(store: Store, streamId: string, accountId: string): Out
 function take({ store, account }: Call, localId: string): OutboxRow {
   return (
     store.get<OutboxRow>(
-      "DELETE FROM outbox WHERE local_id = ? AND account_id = ? RETURNING *",
+      `DELETE FROM outbox WHERE local_id = ? AND account_id = ? AND EXISTS (
+         SELECT 1 FROM participants p WHERE p.conversation_id = outbox.conversation_id
+           AND p.account_id = outbox.account_id
+       ) RETURNING *`,
       localId,
       account.id,
     ) ?? notFound("The message")

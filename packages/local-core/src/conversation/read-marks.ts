@@ -4,6 +4,7 @@ import type { Changes } from "../changes.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 
+/** Only those who take part in a conversation can have read it. */
 export function markRead(
   store: Store,
   accountId: string,
@@ -13,11 +14,13 @@ export function markRead(
 ): void {
   const marked = store.run(
     `INSERT INTO read_marks (account_id, conversation_id, seq)
-     SELECT ?, id, min(last_seq, ?) FROM conversations WHERE id = ? AND last_seq > 0
+     SELECT p.account_id, c.id, min(c.last_seq, ?)
+     FROM participants p JOIN conversations c ON c.id = p.conversation_id
+     WHERE p.conversation_id = ? AND p.account_id = ? AND c.last_seq > 0
      ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
-    accountId,
     upToSeq,
     conversationId,
+    accountId,
   );
   if (marked === 0) return;
   const { workspace_id, kind, last_seq } = store.get<ConversationRow>(

@@ -112,7 +112,9 @@ function discard(core: CoreBase, key: string): void {
 function stagedRow({ store, account }: Call, args: Arguments): StagedRow {
   return (
     store.get<StagedRow>(
-      "SELECT * FROM staged_files WHERE local_id = ? AND account_id = ?",
+      `SELECT s.* FROM staged_files s
+       JOIN participants p ON p.conversation_id = s.conversation_id AND p.account_id = s.account_id
+       WHERE s.local_id = ? AND s.account_id = ?`,
       text(args, "localId"),
       account.id,
     ) ?? notFound("The file")

@@ -9,8 +9,8 @@ import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { Services } from "../visited-services/services.ts";
 import { requireRole } from "../workspace/access.ts";
-import { agentById, agentRecord } from "../workspace/agents.ts";
-import { groupById, leadsGroup } from "../workspace/groups.ts";
+import { agentRecord, agentSeenBy } from "../workspace/agents.ts";
+import { groupSeenBy, leadsGroup } from "../workspace/groups.ts";
 import { fileUrl } from "./file-store.ts";
 import { keepSource } from "./sources.ts";
 
@@ -96,12 +96,11 @@ function workspaceOfTarget({ store, account }: Call, args: Arguments): string | 
       requireRole(store, id, account.id, "owner", "admin");
       return id;
     case "group": {
-      const group = groupById(store, id);
-      requireRole(store, group.workspace_id, account.id);
+      const group = groupSeenBy(store, id, account.id);
       return leadsGroup(store, group, account.id) ? group.workspace_id : forbidden();
     }
     case "agent": {
-      const agent = agentById(store, id);
+      const agent = agentSeenBy(store, id, account.id);
       const role = requireRole(store, agent.workspace_id, account.id);
       return agentRecord(agent, account.id, role).can.edit ? agent.workspace_id : forbidden();
     }

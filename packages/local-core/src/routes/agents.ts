@@ -34,8 +34,8 @@ import type { Turns } from "../teammates/turns.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
   addAgent,
-  agentById,
   agentRecord,
+  agentSeenBy,
   freeFace,
   isCallsignTaken,
   isDistant,
@@ -53,11 +53,8 @@ export interface AgentRouteNeeds {
 
 type AgentRequest = WebRequest<never, AgentRouteNeeds>;
 
-function agentOf({ call, params }: WebRequest<"id">): AgentRow {
-  const agent = agentById(call.store, params.id);
-  requireRole(call.store, agent.workspace_id, call.account.id);
-  return agent;
-}
+const agentOf = ({ call, params }: WebRequest<"id">): AgentRow =>
+  agentSeenBy(call.store, params.id, call.account.id);
 
 function recordOf({ call }: WebRequest, agent: AgentRow) {
   const role = requireRole(call.store, agent.workspace_id, call.account.id);
@@ -325,7 +322,8 @@ export const agentRoutes = {
     const { models } = call.core;
     // Whoever looks again sees what was found meanwhile.
     void models.refresh();
-    const isLent = workspaceId === "" || isOfHouse(call.store, workspaceId);
+    const isLent =
+      workspaceId === "" ? !call.core.config.isShared : isOfHouse(call.store, workspaceId);
     const lent = (isLent ? models.models : []).map(({ id, name, thinks }) => {
       return { id, name, reasoning: thinks };
     });

@@ -18,19 +18,15 @@ import {
   addGroup,
   addGroupMember,
   groupById,
+  groupSeenBy,
   isLastPersonOf,
   leadsGroup,
 } from "../workspace/groups.ts";
 import { storedPicture } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
-/** The group, for those who take part in it. */
-function groupOf({ call, params }: WebRequest<"id">): GroupRow {
-  const group = groupById(call.store, params.id);
-  return takesPart(call.store, `group:${group.id}`, call.account.id)
-    ? group
-    : notFound("The group");
-}
+const groupOf = ({ call, params }: WebRequest<"id">): GroupRow =>
+  groupSeenBy(call.store, params.id, call.account.id);
 
 function groupToChange(request: WebRequest<"id">): GroupRow {
   const group = groupOf(request);

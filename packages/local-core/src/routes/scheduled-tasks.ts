@@ -19,7 +19,9 @@ function taskOf({ call, params }: WebRequest<"id">): TaskRow {
   const task = call.store.get<TaskRow>("SELECT * FROM scheduled_tasks WHERE id = ?", params.id);
   if (!task) return notFound("The task");
   const role = roleIn(call.store, task.workspace_id, call.account.id);
-  return role && (task.owner_id === call.account.id || leads(role)) ? task : notFound("The task");
+  const isOwn = task.owner_id === call.account.id;
+  const isLeft = leads(role) && !roleIn(call.store, task.workspace_id, task.owner_id);
+  return role && (isOwn || isLeft) ? task : notFound("The task");
 }
 
 /**

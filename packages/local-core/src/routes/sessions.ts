@@ -9,7 +9,9 @@ export const sessionRoutes = {
     const streamId = `session:${params.id}`;
     const workspaceId =
       call.store.value<string>(
-        "DELETE FROM conversations WHERE id = ? AND owner_id = ? RETURNING workspace_id",
+        `DELETE FROM conversations WHERE id = ? AND EXISTS (
+           SELECT 1 FROM participants WHERE conversation_id = id AND account_id = ?
+         ) RETURNING workspace_id`,
         streamId,
         call.account.id,
       ) ?? notFound("The conversation");

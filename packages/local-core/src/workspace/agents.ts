@@ -24,6 +24,18 @@ export function agentById(store: Store, id: string): AgentRow {
   return store.get<AgentRow>("SELECT * FROM agents WHERE id = ?", id) ?? notFound("The agent");
 }
 
+/** To those outside of its workspace, an agent looks like one that doesn't exist. */
+export function agentSeenBy(store: Store, id: string, accountId: string): AgentRow {
+  return (
+    store.get<AgentRow>(
+      `SELECT a.* FROM agents a JOIN members m ON m.workspace_id = a.workspace_id
+       WHERE a.id = ? AND m.account_id = ?`,
+      id,
+      accountId,
+    ) ?? notFound("The agent")
+  );
+}
+
 export function agentIn(store: Store, workspaceId: string, agentId: string): AgentRow {
   return (
     store.get<AgentRow>(

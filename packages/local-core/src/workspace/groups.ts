@@ -2,6 +2,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { GroupVisibility } from "@orvane/protocol/records/groups";
+import { takesPart } from "../conversation/access.ts";
 import { notFound } from "../failure.ts";
 import { type GroupRow, toStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
@@ -9,6 +10,11 @@ import { leads, roleIn } from "./access.ts";
 
 export function groupById(store: Store, id: string): GroupRow {
   return store.get<GroupRow>("SELECT * FROM groups WHERE id = ?", id) ?? notFound("The group");
+}
+
+/** To those who don't take part in it, a group looks like one that doesn't exist. */
+export function groupSeenBy(store: Store, id: string, accountId: string): GroupRow {
+  return takesPart(store, `group:${id}`, accountId) ? groupById(store, id) : notFound("The group");
 }
 
 export function leadsGroup(store: Store, group: GroupRow, accountId: string): boolean {

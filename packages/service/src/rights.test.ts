@@ -1,0 +1,480 @@
+// Everything that a service answers is asked for by people who have no right to it. The lists of
+// operations and routes are the core's own, so that a new one is asked for as well. To whoever may
+// not see a thing, it looks like one that never existed: each question is put with its real name and
+// with one that nobody has, and both answers have to be the same.
+
+import { randomUUID } from "node:crypto";
+import { commands, lastingCommands, queries } from "@orvane/local-core/operations";
+import { sharedCommands, sharedQueries, sharedRoutes } from "@orvane/local-core/reach";
+import { routes } from "@orvane/local-core/routes/api-request";
+import type { ServiceFunctions } from "@orvane/protocol/core-messages";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { TestService, type TestVisitor } from "./test-service.ts";
+
+/** What only somebody's own people may read, and what their colleagues may as well. */
+const secretOf = (personId: string) => `the plan of ${personId} is a secret`;
+const inHouse = (personId: string) => `colleagues know ${personId}`;
+const LATER = "this was said when they had gone";
+
+/** A thing of each kind that a request can name. */
+interface Things {
+  readonly workspace: string;
+  readonly group: string;
+  readonly session: string;
+  readonly direct: string;
+  readonly message: string;
+  readonly agent: string;
+  readonly person: string;
+  readonly seat: string;
+  readonly task: string;
+  readonly approval: string;
+  readonly invite: string;
+  readonly computer: string;
+  readonly file: string;
+  readonly staged: string;
+  readonly signIn: string;
+}
+type Kind = keyof Things;
+
+/** The other kinds are there for everybody in the workspace. */
+const notForMembers: readonly Kind[] = [
+  "group",
+  "session",
+  "direct",
+  "message",
+  "seat",
+  "task",
+  "approval",
+  "file",
+  "staged",
+  "signIn",
+];
+
+interface Person {
+  readonly link: TestVisitor;
+  readonly token: string;
+  readonly id: string;
+}
+
+let house: TestService;
+const store = () => house.service.core.store;
+const found = (sql: string, id: string) =>
+  vi.waitFor(() => store().value<string>(sql, id) ?? Promise.reject(new Error(sql)), 60_000);
+
+async function come(name: string, code?: string): Promise<Person> {
+  const token = await house.enter(name, code);
+  const id = await found("SELECT id FROM accounts WHERE name = ?", name);
+  return { link: await house.connect(token), token, id };
+}
+
+async function invite({ link }: Person): Promise<string> {
+  const workspaceId = await link.workspace();
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const terms = { max_uses: null, expires_in_hours: null };
+  const made = await link.request<{ invite: { code: string } }>("POST", path, workspaceId, terms);
+  return made.invite.code;
+}
+
+async function remove({ link }: Person, path: string): Promise<void> {
+  await link.request("DELETE", `/api/app/${path}`, await link.workspace());
+}
+
+/** The person makes something of each kind, and shares its conversations with these. */
+async function settle({ link, id, token }: Person, others: readonly Person[]): Promise<Things> {
+  const workspaceId = await link.workspace();
+  const [secret, known] = [secretOf(id), inHouse(id)];
+  const request = <T>(method: string, path: string, body: object) =>
+    link.request<T>(method, `/api/app/${path}`, workspaceId, body);
+  const helper = { callsign: `Helper ${id.slice(0, 8)}`, description: known };
+  const { agent } = await request<{ agent: { id: string } }>("POST", "agents", helper);
+  await request("PUT", `agents/${agent.id}/resources/USER.md`, { content: secret });
+  const user_ids = others.map((one) => one.id);
+  await link.ask("command", "settings.setTimeZone", { timeZone: "UTC" });
+  await link.ask("command", "settings.setAppearance", { theme: "light", locale: "en" });
+  const { group } = await request<{ group: { id: string } }>("POST", "groups", {
+    name: secret,
+    visibility: "private",
+    user_ids,
+  });
+  const sessionId = randomUUID();
+  const session = `session:${sessionId}`;
+  await link.ask("command", "conv.prepareSession", { workspaceId, sessionId, agent });
+  const { convStreamId: direct } = await link.ask<{ convStreamId: string }>(
+    "command",
+    "conv.prepareDirect",
+    { workspaceId, peer: { user_id: user_ids[0] } },
+  );
+
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const messageId = randomUUID();
+  await link.send(workspaceId, place.convStreamId, secret, { messageId });
+  await link.send(workspaceId, direct, secret);
+  await link.ask("command", "conv.saveDraft", { ...place, text: secret, entities: [] });
+  const fileHandle = randomUUID();
+  const files = [{ name: "plan.txt", mimeType: "text/plain", fileHandle }];
+  await link.ask("command", "conv.stageAttachment", { ...place, files });
+  await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body: secret });
+  await link.send(workspaceId, session, `Remind me every day at 9: ${secret}`);
+  const task = await found("SELECT id FROM scheduled_tasks WHERE owner_id = ?", id);
+  await link.send(workspaceId, session, "I need a new teammate");
+  const computer = await link.call("connectComputer", workspaceId, aboutComputer(known));
+  return {
+    workspace: workspaceId,
+    group: group.id,
+    session: sessionId,
+    direct: direct.slice("direct:".length),
+    message: messageId,
+    agent: agent.id,
+    person: id,
+    seat: await found("SELECT member_id FROM group_members WHERE group_id = ?", group.id),
+    task,
+    approval: await found("SELECT id FROM approvals WHERE account_id = ?", id),
+    invite: await found("SELECT id FROM invites WHERE workspace_id = ?", workspaceId),
+    computer: String(computer),
+    file: await found("SELECT file_key FROM staged_files WHERE account_id = ?", id),
+    staged: await found("SELECT local_id FROM staged_files WHERE account_id = ?", id),
+    signIn: await found("SELECT handle FROM sign_ins WHERE account_id = ?", id),
+  };
+}
+
+const aboutComputer = (name: string) =>
+  JSON.stringify({ installId: name, name, platform: "", arch: "", version: "", programs: [] });
+
+/** All fields in which operations and routes take a name, and what else they insist on. */
+const fieldsOf = (things: Things) => ({
+  agentId: things.agent,
+  token: things.signIn,
+  localId: things.staged,
+  messageId: things.message,
+  replyTo: { message_id: things.message },
+  attachmentIds: [things.file],
+  agent: { id: things.agent },
+  peer: { user_id: things.person },
+  agent_ids: [things.agent],
+  user_ids: [things.person],
+  group_id: things.group,
+  local_runtime_id: things.computer,
+  sessionId: randomUUID(),
+  callsign: randomUUID(),
+  name: "x",
+  role: "admin",
+  visibility: "public",
+  enabled: true,
+  emoji: "👍",
+  text: "mine",
+  content: "mine",
+  query: "plan",
+  limit: 20,
+  mimeType: "text/plain",
+  data: "",
+  entities: [],
+  files: [],
+  rowKey: "x",
+  theme: "light",
+  locale: "en",
+  timeZone: "UTC",
+  monthly_budget_credits: 1,
+});
+
+const namedBy: Readonly<Record<string, Kind>> = {
+  groups: "group",
+  sessions: "session",
+  workspaces: "workspace",
+  agents: "agent",
+  computers: "computer",
+  "scheduled-tasks": "task",
+  "agent-marketplace": "agent",
+  "computer-approvals": "approval",
+  "connector-approvals": "approval",
+  "marketplace-approvals": "approval",
+  "{userId}": "person",
+  "{memberId}": "seat",
+  "{agentId}": "agent",
+  "{inviteId}": "invite",
+};
+
+/** What a connection can call beside operations. */
+const callsOf = (
+  things: Things,
+): {
+  readonly [Name in Exclude<keyof ServiceFunctions, "query" | "command">]: Parameters<
+    ServiceFunctions[Name]
+  >;
+} => ({
+  join: [things.invite],
+  readCardHtml: [`group:${things.group}`, things.message, 0],
+  windowClosed: ["main"],
+  windowFocused: ["main"],
+  foregrounded: [],
+  notificationOpened: [`group:${things.group}`],
+  connectComputer: [things.workspace, aboutComputer("x")],
+  offerComputers: [
+    JSON.stringify({
+      computers: [{ id: things.computer, about: JSON.parse(aboutComputer("x")) }],
+      running: [],
+    }),
+  ],
+  beginWork: [things.computer, "{}"],
+  tellWork: [things.computer, 1, "{}"],
+});
+
+interface Question {
+  readonly name: string;
+  readonly kind: "query" | "command";
+  readonly args: readonly [context: string, operation: string, args: string];
+}
+
+/** Asks for these things, in that workspace and in conversations there. */
+function* questions(things: Things, place: Things): Generator<Question> {
+  const context = JSON.stringify({ windowId: "main", traceId: "t" });
+  const fields = fieldsOf(things);
+  const ask = (kind: Question["kind"], operation: string, args: object, name = operation) =>
+    ({ name, kind, args: [context, operation, JSON.stringify(args)] }) as const;
+  const places = [
+    [`group:${place.group}`, "group"],
+    [`thread:${place.group}:${things.message}`, "agent"],
+    [`session:${place.session}`, "workspace"],
+    [`direct:${place.direct}`, "computer"],
+  ] as const;
+  const inPlaces = places.map(([convStreamId, kind]) => ({
+    ...fields,
+    workspaceId: place.workspace,
+    convStreamId,
+    target: { kind, id: things[kind] },
+  }));
+
+  for (const name of commands.keys())
+    if (sharedCommands.has(name)) for (const args of inPlaces) yield ask("command", name, args);
+  for (const name of lastingCommands.keys()) {
+    if (!sharedCommands.has(name) || name === "api.request") continue;
+    // A message has a new name of its own.
+    const ownName = name === "conv.sendMessage" && { messageId: randomUUID() };
+    for (const args of inPlaces) {
+      yield ask("command", name, { ...args, ...ownName });
+      yield ask("command", name, { ...args, messageId: randomUUID(), attachmentIds: [] });
+    }
+  }
+  for (const { name, method, segments, fixed } of routes) {
+    // Everybody may change and delete their own account, which needs no name.
+    if (!sharedRoutes.has(name) || /^(?:PATCH|DELETE) \/api\/app\/me$/.test(name)) continue;
+    const path = segments.map((part, index) => {
+      if (!part.startsWith("{")) return part;
+      if (part === "{path...}") return "USER.md";
+      const kind = namedBy[part === "{id}" ? (segments[index - 1] ?? "") : part];
+      if (!kind) throw new Error(`"namedBy" has to say what ${part} is in ${name}`);
+      return things[kind];
+    });
+    const asked = { method, path: `/${path.join("/")}`, query: { filter: "all", ...fixed } };
+    const kind = method === "GET" ? "query" : "command";
+    for (const workspaceId of [place.workspace, undefined])
+      yield ask(kind, "api.request", { ...asked, workspaceId, body: fieldsOf(things) }, name);
+  }
+  // What was written before shows here.
+  for (const name of queries.keys())
+    if (sharedQueries.has(name) && name !== "api.request")
+      for (const args of inPlaces) yield ask("query", name, args);
+}
+
+let people: Record<"ann" | "abe" | "mia" | "rob" | "oda" | "eve", Person>;
+let things: Record<"ann" | "abe" | "mia" | "rob" | "oda", Things>;
+
+beforeAll(async () => {
+  house = await TestService.open();
+  const ann = await come("Ann");
+  const code = await invite(ann);
+  const [abe, mia, rob] = [
+    await come("Abe", code),
+    await come("Mia", code),
+    await come("Rob", code),
+  ];
+  const otto = await come("Otto");
+  const other = await invite(otto);
+  const [oda, eve] = [await come("Oda", other), await come("Eve", other)];
+  people = { ann, abe, mia, rob, oda, eve };
+  const [anns, mias, robs, odas] = await Promise.all([
+    settle(ann, [rob, mia]),
+    settle(mia, [ann]),
+    settle(rob, [ann]),
+    settle(oda, [otto]),
+  ]);
+  things = {
+    ann: anns,
+    // Administrators may remove agents, with all of their conversations, and computers.
+    abe: { ...anns, agent: odas.agent, computer: odas.computer },
+    mia: mias,
+    rob: { ...robs, signIn: anns.signIn },
+    oda: odas,
+  };
+  const { workspace, group } = anns;
+  const role = { role: "admin" };
+  const ofAbe = `/api/app/workspaces/${workspace}/members/${abe.id}`;
+  await ann.link.request("PATCH", ofAbe, workspace, role);
+
+  // Both read along, and go on listening when it is no longer for them.
+  const place = { workspaceId: workspace, convStreamId: `group:${group}` };
+  for (const { link } of [mia, rob]) await link.ask("query", "conv.open", place);
+  const seat = `SELECT member_id FROM group_members WHERE person_id = ? AND group_id = '${group}'`;
+  await remove(ann, `groups/${group}/members/${await found(seat, mia.id)}`);
+  await remove(ann, `workspaces/${workspace}/members/${rob.id}`);
+  await remove(otto, `workspaces/${odas.workspace}/members/${eve.id}`);
+  await ann.link.send(workspace, place.convStreamId, LATER);
+  const working = () => store().value("SELECT count(*) FROM turns");
+  await vi.waitFor(() => expect(working()).toBe(0), 60_000);
+});
+afterAll(() => house.discard());
+
+/** The rows that tell of any of these, without what changes by itself. */
+function rowsWith(ids: readonly string[]): readonly string[] {
+  const tables = store().values<string>(
+    "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT GLOB 'message_*'",
+  );
+  return tables
+    .flatMap((table) =>
+      store()
+        .all<object>(`SELECT * FROM ${table}`)
+        .map((row) => `${table} ${JSON.stringify({ ...row, seen_at: 0, address: null })}`),
+    )
+    .filter((row) => ids.some((id) => row.includes(id)));
+}
+
+/** What needs no right at all, and what every member of a workspace may. */
+const forAnybody = [
+  "workspace.getShell",
+  "workspace.list",
+  "settings.setAppearance",
+  "settings.setTimeZone",
+  "speech.getCapabilities",
+  "conv.close",
+  "inbox.loadMore",
+  "GET /api/app/models",
+  "GET /api/app/agent-marketplace",
+  "GET /api/app/agent-marketplace/config",
+  "GET /api/app/me/deletion",
+  "GET /api/auth/list-sessions",
+  "POST /api/auth/revoke-other-sessions",
+];
+const forMembers = [
+  ...forAnybody,
+  "workspace.activate",
+  "members.get",
+  "agents.get",
+  "billing.get",
+  "conv.topics",
+  "conv.prepareSession",
+  "conv.prepareDirect",
+  "inbox.open",
+  "inbox.setPreference",
+  "GET /api/app/activity",
+  "POST /api/app/activity/read",
+  "GET /api/app/groups",
+  "POST /api/app/groups",
+  "GET /api/app/views/member/{userId}",
+  "POST /api/app/agents",
+  "GET /api/app/agents/{id}",
+  "GET /api/app/agents/{id}/asks",
+  "GET /api/app/agents/{id}/learnings",
+  "GET /api/app/scheduled-tasks",
+  "GET /api/app/computers",
+];
+
+interface Trial {
+  readonly who: string;
+  readonly asker: keyof typeof people;
+  readonly owner?: keyof typeof things;
+  /** They ask in their own workspace and conversations, with names of things that lie elsewhere. */
+  readonly isFromOwn?: true;
+  readonly hidden?: readonly Kind[];
+  readonly answers?: readonly string[];
+}
+
+test.each<Trial>([
+  { who: "a stranger", asker: "eve", answers: forAnybody },
+  { who: "a member of another workspace", asker: "oda", answers: forAnybody },
+  { who: "a member of another workspace, from there", asker: "oda", isFromOwn: true },
+  { who: "a removed member", asker: "rob", answers: forAnybody },
+  { who: "a removed member, about what was their own", asker: "rob", owner: "rob" },
+  { who: "a colleague", asker: "mia", hidden: notForMembers, answers: forMembers },
+  { who: "a colleague, from their own", asker: "mia", hidden: notForMembers, isFromOwn: true },
+  {
+    who: "an administrator",
+    asker: "abe",
+    owner: "abe",
+    hidden: notForMembers,
+  },
+])("$who learns and changes nothing of what others keep", async (trial) => {
+  const { link, token, id } = people[trial.asker];
+  const real = things[trial.owner ?? "ann"];
+  const hidden = trial.hidden ?? (Object.keys(real) as Kind[]);
+  const madeUp = { ...real, ...Object.fromEntries(hidden.map((kind) => [kind, randomUUID()])) };
+  const place = trial.isFromOwn && things[trial.asker as keyof typeof things];
+  const secrets = [secretOf(real.person), LATER];
+  if (!trial.hidden) secrets.push(inHouse(real.person));
+  const names = hidden.map((kind) => real[kind]).filter((name) => name !== id);
+  const before = rowsWith(names);
+
+  const compare = async (name: string, ask: (named: Things) => Promise<string>) => {
+    const [said, wanted] = [await ask(real), await ask(madeUp)].map((text, index) =>
+      hidden.reduce((rest, kind) => rest.replaceAll((index ? madeUp : real)[kind], kind), text),
+    );
+    expect([name, said]).toEqual([name, wanted]);
+    for (const secret of secrets) expect([name, said?.includes(secret)]).toEqual([name, false]);
+  };
+  const answered = new Set<string>();
+  const others = questions(madeUp, place || madeUp);
+  for (const { name, kind, args } of questions(real, place || real)) {
+    const other = (others.next().value as Question).args;
+    await compare(name, async (named) => {
+      const text = String(await link.call(kind, ...(named === real ? args : other)));
+      const answer = JSON.parse(text) as CoreResult;
+      if (!answer.ok) return JSON.stringify(answer.error);
+      answered.add(name);
+      // Their own things change from one question to the next.
+      return secrets.find((secret) => text.includes(secret)) ?? "answered";
+    });
+  }
+  for (const name of Object.keys(callsOf(real)) as (keyof ReturnType<typeof callsOf>)[])
+    await compare(name, async (named) =>
+      String(await link.call(name, ...callsOf(named)[name]).catch(String)),
+    );
+  await compare("a file", async ({ file }) => {
+    const answer = await house.fetch(token, `/_media/files/${file}`);
+    return `${answer.status} ${await answer.text()}`;
+  });
+  if (trial.answers) expect([...answered].sort()).toEqual([...trial.answers].sort());
+  expect(rowsWith(names)).toEqual(before);
+});
+
+test("whose sign-in has ended is answered nothing", async () => {
+  const { core } = house.service;
+  const nobody = core.join("a sign-in that has ended", () => undefined);
+  for (const { name, kind, args } of questions(things.ann, things.ann))
+    expect([name, await core[kind](...args, nobody)]).toEqual([
+      name,
+      expect.stringContaining('"signed_out"'),
+    ]);
+  core.leave(nobody);
+});
+
+/** They need what isn't here: bytes of a file, a failed message, a model that hears, a lent computer. */
+const lacking =
+  /upload|Outbox|transcribeFile|marketplace\/\{id\}|(?:computer|connector)-approvals|^DELETE|revoke/;
+
+test("whose things they are reaches them by the same questions, and nobody else hears", async () => {
+  const refused = new Set<string>();
+  const reached = new Set<string>();
+  for (const { name, kind, args } of questions(
+    { ...things.ann, person: people.mia.id },
+    things.ann,
+  )) {
+    if (lacking.test(name)) continue;
+    const answer = JSON.parse(String(await people.ann.link.call(kind, ...args))) as CoreResult;
+    const isRefused =
+      !answer.ok && /^(?:not_found|permission|validation)$/.test(answer.error.category);
+    (isRefused ? refused : reached).add(name);
+  }
+  expect([...refused].filter((name) => !reached.has(name))).toEqual([]);
+  const { ann: _ann, ...others } = people;
+  for (const [name, { link }] of Object.entries(others))
+    expect([name, JSON.stringify(link.events).includes(LATER)]).toEqual([name, false]);
+});
