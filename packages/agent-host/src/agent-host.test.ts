@@ -297,6 +297,25 @@ test("goes on with a session after a restart, with another model", async () => {
   await expect(host.open(wish({ model: "gone" }))).rejects.toMatchObject({ kind: "model" });
 });
 
+test("a program that is opened and not asked ends after a while, and answers whoever asks late", async () => {
+  const start = vi.spyOn(ProtocolProgram, "start");
+  const session = await host.open(wish());
+  const program = await start.mock.results[0]?.value;
+  const end = vi.spyOn(program, "end");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    const other = await host.open(wish());
+    await vi.advanceTimersByTimeAsync(10 * 60_000);
+    expect(end).toHaveBeenCalledOnce();
+    expect((await say(session, "say Good morning")).text).toBe("Good morning");
+    expect((await say(other, "say Good evening")).text).toBe("Good evening");
+    expect(start).toHaveBeenCalledTimes(2);
+  } finally {
+    vi.useRealTimers();
+    start.mockRestore();
+  }
+});
+
 test("stops when it is told to", async () => {
   const session = await host.open(wish());
   const heard = new Heard();

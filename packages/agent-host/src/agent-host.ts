@@ -27,7 +27,9 @@ export interface OwnProgram {
 
 interface Used {
   readonly program: Promise<ProtocolProgram>;
-  sessions: number;
+  /** So many sessions are being opened or asked. */
+  uses: number;
+  readonly forget: () => void;
   idle?: NodeJS.Timeout;
 }
 
@@ -115,21 +117,44 @@ export class AgentHost {
     if (own) return adapterSession({ ...own, surroundings }, wish);
     await this.prepare(wish.programId);
     const key = JSON.stringify([wish.programId, wish.folder]);
-    const used = this.#use(key, wish, surroundings);
-    const session = await (await used.program).open(wish);
+    const open = async (sessionId: string | null) => {
+      const used = this.#use(key, wish, surroundings);
+      const session = await this.#while(used, async () =>
+        (await used.program).open({ ...wish, sessionId }),
+      );
+      return { used, session };
+    };
+    let opened = await open(wish.sessionId);
+    let isStopped = false;
+    const { id, isContinued } = opened.session;
     return {
-      ...session,
+      id,
+      isContinued,
       prompt: async (parts, listener) => {
-        clearTimeout(used.idle);
-        used.sessions += 1;
-        try {
-          return await session.prompt(parts, listener);
-        } finally {
-          used.sessions -= 1;
-          if (used.sessions === 0) this.#endLater(used);
-        }
+        // Somebody may have thought for long about what had to be agreed to first.
+        isStopped = false;
+        if (this.#running.get(key) !== opened.used) opened = await open(id);
+        if (isStopped) return "stopped";
+        const { used, session } = opened;
+        return this.#while(used, () => session.prompt(parts, listener));
+      },
+      stop: () => {
+        isStopped = true;
+        opened.session.stop();
       },
     };
+  }
+
+  /** The time until the program ends begins anew after each use. */
+  async #while<Result>(used: Used, use: () => Promise<Result>): Promise<Result> {
+    clearTimeout(used.idle);
+    used.uses += 1;
+    try {
+      return await use();
+    } finally {
+      used.uses -= 1;
+      if (used.uses === 0) this.#endLater(used);
+    }
   }
 
   #use(key: string, wish: SessionWish, surroundings: Surroundings): Used {
@@ -140,20 +165,25 @@ export class AgentHost {
     if (this.#isClosed) throw new ProgramTrouble("other", "The application is closing");
     const places = { folder: wish.folder, ours: startFolder(this.#folder) };
     const start = startOf(installed, places, surroundings);
-    const onOver = () => {
-      if (this.#running.get(key) === used) this.#running.delete(key);
-    };
     const used: Used = {
-      program: startProtocolProgram(start, { ...installed.known, onOver }),
-      sessions: 0,
+      program: startProtocolProgram(start, { ...installed.known, onOver: () => used.forget() }),
+      uses: 0,
+      forget: () => {
+        if (this.#running.get(key) === used) this.#running.delete(key);
+      },
     };
     this.#running.set(key, used);
     return used;
   }
 
   #endLater(used: Used): void {
-    used.idle = setTimeout(() => {
-      void used.program.then((program) => (program.isBusy ? this.#endLater(used) : program.end()));
+    used.idle = setTimeout(async () => {
+      const program = await used.program.catch(() => undefined);
+      if (used.uses > 0) return;
+      if (program?.isBusy) return this.#endLater(used);
+      // Whoever comes now gets a program that stays.
+      used.forget();
+      program?.end();
     }, IDLE_MS);
     used.idle.unref();
   }

@@ -102,10 +102,11 @@ export class PageServer {
   }
 }
 
-export function showInBrowser(address: string): void {
+/** `whole`: what a person opens who has to do it by hand. */
+export function showInBrowser(address: string, whole = address): void {
   // Only the terminal may show the address: what the console says is also logged.
   openOutside(address).catch(() =>
-    process.stderr.write(`[Core] no browser was found. Open this address yourself: ${address}\n`),
+    process.stderr.write(`[Core] no browser was found. Open this address yourself: ${whole}\n`),
   );
 }
 

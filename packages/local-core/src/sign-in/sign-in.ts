@@ -56,6 +56,9 @@ export class SignIn {
   /** The link that worked last, for a page that asks after the system was faster. */
   #done: { readonly link: string; readonly name: string } | undefined;
 
+  /** Where the browser is led that was sent to a service last. */
+  #wayOut: { readonly secret: string; readonly address: string } | undefined;
+
   readonly #core: CoreWith<{ models: ModelServers }>;
   readonly #comeBack: ComeBack;
 
@@ -83,6 +86,16 @@ export class SignIn {
     const address = (await this.listen()) + path;
     showInBrowser(address);
     return address;
+  }
+
+  /**
+   * Everybody at this computer can read with which addresses programs are started, and this one
+   * holds an invitation: the browser gets one of ours, from where only this person is led on.
+   */
+  async showOutside(address: string): Promise<void> {
+    const secret = oneTimeSecret();
+    this.#wayOut = { secret, address };
+    showInBrowser(`${await this.listen()}/service?page=${secret}`, address);
   }
 
   #begin(inviteCode: string | null): string {
@@ -129,6 +142,12 @@ export class SignIn {
       const done = this.#done;
       return done && isSameSecret(link, done.link)
         ? { status: 200, html: donePage(locale, done.name) }
+        : expired;
+    }
+    if (address.pathname === "/service") {
+      const way = this.#wayOut;
+      return way && isSameSecret(address.searchParams.get("page"), way.secret)
+        ? { status: 303, html: "", location: way.address }
         : expired;
     }
     const [, invited] = /^\/app\/join\/([\w-]+)$/.exec(address.pathname) ?? [];

@@ -1,7 +1,9 @@
 import { once } from "node:events";
+import { chmodSync, existsSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 
 let core: TestCore;
@@ -19,7 +21,7 @@ test("of two services, neither hears of an invitation that may be the other's", 
   });
   await once(greedy.listen(0, "127.0.0.1"), "listening");
   const { port } = greedy.address() as AddressInfo;
-  const join = async (host: string) => {
+  const signInAt = async (host: string) => {
     core.core.store.run(
       "INSERT INTO service_accounts (key, origin, user_id, token, added_at) VALUES (?, ?, 'a', 't', 0)",
       `a@${host}`,
@@ -30,11 +32,11 @@ test("of two services, neither hears of an invitation that may be the other's", 
   const isValid = async () =>
     (await core.run<{ valid: boolean }>("auth.checkInviteCode", { code: "seven-oaks" })).valid;
   const invitations = () => asked.filter((path) => path.startsWith("/api/invites/"));
-  await join("127.0.0.1");
+  await signInAt("127.0.0.1");
   expect(await isValid()).toBe(true);
   const before = invitations().length;
   expect(before).toBeGreaterThan(0);
-  await join("localhost");
+  await signInAt("localhost");
   expect(await isValid()).toBe(false);
   expect(invitations()).toHaveLength(before);
   greedy.closeAllConnections();
@@ -61,3 +63,27 @@ test("who comes back from a service that only the browser reaches is told", asyn
   const page = await fetch(`${back}?code=c&state=${searchParams.get("state")}`);
   expect(await page.text()).toContain("reach the service");
 });
+
+test.skipIf(process.platform === "win32")(
+  "an invitation isn't among the words that a browser is started with, and reaches its page",
+  async () => {
+    const [browser, seen] = [join(core.folder, "browser"), join(core.folder, "seen")];
+    writeFileSync(browser, `#!/bin/sh\necho "$@" > "${seen}.new"; mv "${seen}.new" "${seen}"\n`);
+    chmodSync(browser, 0o755);
+    vi.stubEnv("BROWSER", browser);
+    try {
+      const inviteCode = "http://127.0.0.1:9/app/join/seven-oaks";
+      const { address } = await core.run("auth.startBrowserSignIn", { inviteCode });
+      await core.until(() => existsSync(seen));
+      const opened = readFileSync(seen, "utf8").trim();
+      expect(opened).not.toContain("seven-oaks");
+      const page = await fetch(opened, { redirect: "manual" });
+      expect(page.headers.get("location")).toBe(address);
+      expect(address).toContain("invite=seven-oaks");
+      const guessed = await fetch(opened.replace(/.$/, "-"), { redirect: "manual" });
+      expect(guessed.status).toBe(410);
+    } finally {
+      vi.unstubAllEnvs();
+    }
+  },
+);

@@ -9,7 +9,7 @@ import type { InviteRefusal } from "@orvane/protocol/records/members";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { localTimeZone } from "@orvane/protocol/time-zones";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
-import { isSameSecret, oneTimeSecret, showInBrowser } from "../browser-pages/page-server.ts";
+import { isSameSecret, oneTimeSecret } from "../browser-pages/page-server.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
@@ -176,7 +176,7 @@ export class Services {
       ...(code !== null && { invite: code }),
     });
     const address = `${origin}/app/sign-in?${query}`;
-    showInBrowser(address);
+    await this.#core.signIn.showOutside(address);
     return { address };
   }
 
