@@ -9,7 +9,9 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
+import { LEFT_WORDS, type LeftWords } from "@orvane/protocol/records/left-words";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
+import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BadLine } from "./bad-line.ts";
@@ -481,4 +483,40 @@ test("whoever was removed and comes back is shown what was closed to them", asyn
   ben.events.length = 0;
   await ben.run("auth.startBrowserSignIn", { inviteCode });
   expect(ben.events.map(({ topic }) => topic)).toContain("resync");
+});
+
+test("whoever was removed meanwhile keeps what they wrote there, and nobody else gets it", async () => {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const ben = await begin("Ben", code);
+  const { user_id } = (await shellOf(ben)).identity;
+  await contents(ben, place);
+  await house.service.close();
+  await ben.until(async () => !(await shellOf(ben)).online);
+  for (const words of ["From a tunnel", "A long one"])
+    await ben.send(place.workspaceId, place.convStreamId, words);
+  await ben.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
+  await ben.core.shutdown();
+  await house.reopen();
+  await ann.until(async () => (await shellOf(ann)).online);
+  await ann.call("DELETE", `/api/app/workspaces/${place.workspaceId}/members/${user_id}`);
+
+  const back = new TestCore(ben.folder);
+  applications.splice(applications.indexOf(ben), 1, back);
+  const kept = async () => {
+    const typed = await back.get<readonly TypedText[]>("typed.get");
+    return typed
+      .filter(({ place: name }) => name.startsWith(LEFT_WORDS))
+      .map(({ texts }) => JSON.parse(texts) as LeftWords)
+      .map(({ where, words }) => `${where}: ${words}`);
+  };
+  await back.until(async () => (await kept()).length === 3);
+  expect((await kept()).sort()).toEqual([
+    "Launch: A long one",
+    "Launch: From a tunnel",
+    "Launch: Half a",
+  ]);
+  expect((await contents(ann, place)).said).toEqual([]);
+  await back.run("auth.signOut");
+  expect(await kept()).toEqual([]);
 });

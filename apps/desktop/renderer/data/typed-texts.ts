@@ -5,7 +5,7 @@
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
 import { readStored, removeStored, storedKeys } from "./stored.ts";
 import { type CoreTransport, onePerTransport } from "./transport.ts";
@@ -21,6 +21,7 @@ const keyOf = (account: string, place: string) => `typed ${account} ${place}`;
 class TypedTexts {
   readonly #kept = new Map<string, string>();
   readonly isRead: Promise<void>;
+  readonly #listeners = new Set<() => void>();
 
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;
@@ -51,7 +52,13 @@ class TypedTexts {
   #note({ account_key: account, place, texts }: TypedText): void {
     if (texts === "") this.#kept.delete(keyOf(account, place));
     else this.#kept.set(keyOf(account, place), texts);
+    for (const listener of this.#listeners) listener();
   }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
 
   async #takeOver(storedKey: string, shell: WorkspaceShell | undefined): Promise<void> {
     const [account = "", ...parts] = storedKey.slice(STORED_PREFIX.length).split("/");
@@ -89,9 +96,13 @@ class TypedTexts {
   }
 
   /** Those whose name begins so, in the order of their names. */
-  places(account: string, beginning: string): readonly string[] {
+  places(
+    account: string,
+    beginning: string,
+    unsaved: readonly string[] = this.#unsaved.places(),
+  ): readonly string[] {
     const start = keyOf(account, beginning);
-    const all = new Set([...this.#kept.keys(), ...this.#unsaved.places()]);
+    const all = new Set([...this.#kept.keys(), ...unsaved]);
     const found = [...all].filter((key) => key.startsWith(start)).sort();
     return found.map((key) => key.slice(keyOf(account, "").length));
   }
@@ -161,6 +172,16 @@ export function useTypedTexts(): OwnTexts {
     flush: (place) => texts.flush(account, place),
     isKept: (place) => texts.isKept(account, place),
   };
+}
+
+/** The places of these words that the core has, also as they come and go. */
+export function useTypedPlaces(beginning: string): readonly string[] {
+  const texts = typedTextsOf(useCoreTransport());
+  const account = useScopeKey();
+  const found = useSyncExternalStore(texts.subscribe, () =>
+    texts.places(account, beginning, []).join("\n"),
+  );
+  return found === "" ? [] : found.split("\n");
 }
 
 /** Reads what somebody has begun in a place and not saved. */

@@ -68,6 +68,22 @@ export class KeptDrafts {
     return new Map(own);
   }
 
+  /** Drafts of a conversation, or of all in a workspace. Ours are newer than what the service told. */
+  about(placeId: string): readonly Arguments[] {
+    const asked = this.#seen.about(this.#accountKey, "conv.getDraft", placeId);
+    const told = asked.map((question): Arguments => {
+      const text = this.told(question)?.draft?.text ?? "";
+      return { ...record(JSON.parse(question)), text };
+    });
+    const own = this.#all().map(({ texts }) => (JSON.parse(texts) as KeptDraft).args);
+    const isAbout = ({ convStreamId, workspaceId }: Arguments) =>
+      workspaceId === placeId || String(convStreamId).includes(placeId);
+    const byStream = [...told, ...own]
+      .filter(isAbout)
+      .map((draft) => [draft.convStreamId, draft] as const);
+    return [...new Map(byStream).values()];
+  }
+
   /** The draft as the service last told it, which is asked for in the same words as its conversation. */
   told(argsText: string): DraftData | undefined {
     const draft = this.#seen.get(this.#accountKey, `conv.getDraft ${argsText}`);

@@ -52,6 +52,17 @@ export class SeenAnswers {
     this.#writeSoon();
   }
 
+  /** What such questions asked, where they name this conversation or workspace. */
+  about(account: string, name: string, id: string): readonly string[] {
+    this.#write();
+    const sql =
+      "SELECT question FROM answers WHERE account = ? AND question GLOB ? AND instr(question, ?)";
+    const found = this.#attempt(
+      () => this.#database.prepare(sql).pluck().all(account, `${name} *`, id) as readonly string[],
+    );
+    return (found ?? []).map((question) => question.slice(name.length + 1));
+  }
+
   drop(account: string, questions: readonly string[]): void {
     this.#write();
     this.#attempt(() => {

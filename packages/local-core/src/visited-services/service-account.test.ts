@@ -47,6 +47,7 @@ beforeEach(async () => {
       return question.startsWith("inbox.open") ? inbox("b") : undefined;
     },
     keep: () => undefined,
+    about: () => [],
     dropConversation: dropped,
     dropAbout: left,
     drop: forgotten,

@@ -3,7 +3,7 @@
 // wait until there is one.
 
 import { randomUUID } from "node:crypto";
-import { parseConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   type CoreEventKind,
   type CoreNews,
@@ -33,6 +33,7 @@ import { draftFrom, type KeptDraft, KeptDrafts, placeOf } from "./kept-drafts.ts
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
+import { keepLeftWords } from "./left-words.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
@@ -130,6 +131,8 @@ export class ServiceAccount {
   #badge = 0;
   #focusedWindow: string | null = null;
   #untoldZone: string | undefined;
+  /** Conversations that this person deleted from here. */
+  readonly #deletedHere = new Set<string>();
   readonly #files: SentFiles;
   readonly #connected = deferred<void>();
   /** Questions that have waited too long for their answer. */
@@ -172,6 +175,13 @@ export class ServiceAccount {
         this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
         this.#tell(`inbox:${workspaceId}`, "inbox_changed");
       },
+      // Its conversation may be closed to this person, or just one of its files gone.
+      refused: (message, { category }) => {
+        if (category !== "not_found") return;
+        this.query(ownContext(), "conv.getDraft", placeOf(message)).catch((error) =>
+          console.warn("[Core] a service was not asked whether a conversation is there:", error),
+        );
+      },
     });
   }
 
@@ -202,8 +212,11 @@ export class ServiceAccount {
     const { store } = this.#watch;
     const shellText = JSON.stringify(shell);
     if (shellText === JSON.stringify(this.#shell)) return;
-    for (const { id } of this.#shell?.workspaces ?? [])
-      if (!shell.workspaces.some((one) => one.id === id)) this.#forgetAbout(id);
+    for (const { id, name } of this.#shell?.workspaces ?? [])
+      if (!shell.workspaces.some((one) => one.id === id)) {
+        this.#leave(id, name);
+        this.#forgetAbout(id);
+      }
     this.#shell = shell;
     store.run("UPDATE service_accounts SET shell = ? WHERE key = ?", shellText, this.row.key);
   }
@@ -368,7 +381,43 @@ export class ServiceAccount {
   #forgetConversation(streamId: unknown): void {
     const place = typeof streamId === "string" ? parseConvStreamId(streamId) : undefined;
     // A link may name a thread that never was in a group that is there.
-    if (place && place.kind !== "thread") this.#dropConversation(place.id);
+    if (!place || place.kind === "thread") return;
+    this.#leave(place.id);
+    this.#dropConversation(place.id);
+  }
+
+  /** The place has closed to this person. What they wrote there, and nobody got, stays theirs. */
+  #leave(placeId: string, name?: string): void {
+    const unsent = [
+      ...this.#outbox.takeRefused(placeId).map((message) => ({
+        ...message,
+        words: message.content,
+        id: String(message.messageId),
+      })),
+      ...this.#drafts.about(placeId).map((draft) => ({ ...draft, words: draft.text })),
+    ];
+    for (const one of unsent) this.#keepUnsent(one, name);
+  }
+
+  #keepUnsent(
+    { workspaceId, convStreamId, words, id }: Arguments & { readonly id?: string },
+    name = this.#nameOf({ workspaceId, convStreamId }),
+  ): void {
+    const streamId = String(convStreamId);
+    // Whoever deletes a conversation deletes the words as well.
+    if ([...this.#deletedHere].some((deleted) => streamId.includes(deleted))) return;
+    const unsent = { streamId, words: String(words ?? ""), ...(id !== undefined && { id }) };
+    const kept = keepLeftWords(this.#watch.store, this.row.key, unsent, name);
+    if (kept) this.#tell("typed", "typed_changed", kept);
+  }
+
+  /** As its reader last saw it. */
+  #nameOf({ workspaceId, convStreamId }: Arguments): string {
+    const place = { workspaceId, convStreamId: containingConversation(String(convStreamId)) };
+    const seen = this.#watch.seen.get(this.row.key, `conv.open ${placeOf(place)}`);
+    const { group, peer, agent } = record(record(record(JSON.parse(seen ?? "{}")).data).meta);
+    const name = optionalText({ ...record(group), ...record(peer), ...record(agent) }, "name");
+    return name ?? this.#shell?.workspaces.find(({ id }) => id === workspaceId)?.name ?? "";
   }
 
   #dropConversation(id: string): void {
@@ -465,7 +514,11 @@ export class ServiceAccount {
   #forgetDeleted(method: string, path: string): void {
     const isDeleted = method === "DELETE";
     const [, conversation] = DELETED_CONVERSATION.exec(path) ?? [];
-    if (conversation && isDeleted) this.#dropConversation(conversation);
+    if (conversation && isDeleted) {
+      this.#deletedHere.add(conversation);
+      this.#outbox.takeRefused(conversation);
+      this.#dropConversation(conversation);
+    }
     const [, agent, file] = AGENT.exec(path) ?? [];
     // Several answers tell what stood in a file of its memory.
     if (agent && file && method !== "GET") this.#watch.seen.dropAbout(this.row.key, agent);
@@ -599,6 +652,7 @@ export class ServiceAccount {
     const { category, code } = result.ok ? {} : result.error;
     if (category === "internal" || code === "message_too_long") return answer;
     this.#drafts.forget(text(kept.args, "convStreamId"), kept);
+    if (category === "not_found") this.#keepUnsent({ ...kept.args, words: kept.args.text });
     const question = `conv.getDraft ${placeOf(kept.args)}`;
     const told = this.#watch.seen.get(this.row.key, question);
     if (result.ok && told) {

@@ -24,6 +24,8 @@ export interface Delivery {
   /** Fails with `ConnectionLost` when nobody knows whether it arrived. */
   send(request: string): Promise<CoreResult>;
   changed(streamId: string, workspaceId: string): void;
+  /** It is kept, with nobody waiting for the answer. */
+  refused(request: Arguments, error: CoreError): void;
 }
 
 export class ServiceOutbox {
@@ -95,7 +97,9 @@ export class ServiceOutbox {
     else
       this.#store.run("UPDATE posts SET error = ? WHERE id = ?", JSON.stringify(result.error), id);
     tell?.(result);
-    if (!tell) this.#tell(request);
+    if (tell) return;
+    this.#tell(request);
+    if (!result.ok) this.#delivery.refused(JSON.parse(request) as Arguments, result.error);
   }
 
   /** Nobody waits any longer. The messages stay until the service has them. */
@@ -158,6 +162,20 @@ export class ServiceOutbox {
       workspaceId,
     );
     return new Map(posts.map(({ stream_id, words }) => [stream_id, words]));
+  }
+
+  /** Gives up what wasn't taken in a conversation or a workspace. */
+  takeRefused(placeId: string): readonly Arguments[] {
+    return this.#store
+      .all<Pick<PostRow, "request">>(
+        `DELETE FROM posts WHERE account_key = ? AND error IS NOT NULL
+           AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)
+         RETURNING request`,
+        this.#accountKey,
+        placeId,
+        placeId,
+      )
+      .map(({ request }) => JSON.parse(request) as Arguments);
   }
 
   /** Tells whether it was one of these. */

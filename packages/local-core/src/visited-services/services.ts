@@ -118,7 +118,9 @@ export class Services {
   }
 
   #tell(teller: ServiceAccount, event: CoreNews): number {
-    return teller === this.active ? this.#core.events.retell(event) : this.#core.events.rev;
+    // Pages read all that was typed when they begin, whosoever it is.
+    const isHeard = teller === this.active || event.kind === "typed_changed";
+    return isHeard ? this.#core.events.retell(event) : this.#core.events.rev;
   }
 
   /** Which service an invitation is of. Undefined for this computer's own. */

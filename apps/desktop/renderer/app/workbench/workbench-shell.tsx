@@ -30,6 +30,7 @@ import { MessageSearchDialog } from "../search/message-search.tsx";
 import { UpdateCard } from "../updates/update-card.tsx";
 import { UpdateDialog } from "../updates/update-dialog.tsx";
 import { useBanners } from "./banners.tsx";
+import { useLeftWords } from "./left-words.tsx";
 import { ConversationListColumn, LIST_MIN, MAIN_MIN } from "./list-column.tsx";
 import { NavRail } from "./nav-rail.tsx";
 import { ShortcutsDialog } from "./shortcuts-dialog.tsx";
@@ -89,7 +90,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   );
   const { frame, narrow, collapsed, toggle } = useListColumn(reservedRightWidth);
   usePanelHotkey("toggle_sidebar", "toggleSidebar", toggle);
-  const banners = useBanners(shell);
+  const banners = [...useBanners(shell), ...useLeftWords()];
 
   return (
     <div ref={frame} className="flex h-screen overflow-hidden bg-background">

@@ -1,5 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
+import { LEFT_WORDS } from "@orvane/protocol/records/left-words";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
@@ -408,4 +409,29 @@ test("An invitation closes with a sign-in, and opens again when its link is foll
     await end();
     await expect.element(dialog).not.toBeInTheDocument();
   }
+});
+
+test("What could not be sent is there to be copied, until it is thrown away", async () => {
+  const typed = (place: string, words: string, order: number) => {
+    const texts = JSON.stringify({ words, where: "Harvest", order });
+    return { account_key: "a1", place: LEFT_WORDS + place, texts };
+  };
+  const kept = [typed("1", "And then?", 2), typed("2", "From a tunnel", 1)];
+  core.answers["typed.get"] = kept;
+  await open();
+  await page.getByRole("button", { name: "Show text" }).click();
+  const texts = page.getByRole("dialog").getByRole("listitem");
+  await expect.element(texts.first()).toHaveTextContent("From a tunnel");
+  const written = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+  await texts.first().getByRole("button", { name: "Copy" }).click();
+  expect(written.mock.calls).toEqual([["From a tunnel"]]);
+  written.mockRestore();
+  for (const left of [1, 0]) {
+    await texts.first().getByRole("button", { name: "Delete" }).click();
+    await vi.waitFor(() => expect(texts.elements()).toHaveLength(left));
+  }
+  await vi.waitFor(() =>
+    expect(core.called("typed.keep").map(({ texts: rest }) => rest)).toEqual(["", ""]),
+  );
+  await expect.element(page.getByRole("button", { name: "Show text" })).not.toBeInTheDocument();
 });

@@ -434,6 +434,11 @@ export const desktopEnglish = {
   "desktop.setup.permissions_missing": "Still needs permission in System Settings: {items}",
   "desktop.setup.reconnect": "Reconnect",
   "desktop.setup.this_mac": "this Mac",
+  "desktop.shell.left_words":
+    "Something you wrote was never sent, and you can no longer open its conversation.",
+  "desktop.shell.left_words_action": "Show text",
+  "desktop.shell.left_words_hint":
+    "It is only on this computer. Copy what you still need, then delete it.",
   "desktop.shell.no_space":
     "You belong to no space at {host} any more. To come back, open a new invite link.",
   "desktop.shell.offline":

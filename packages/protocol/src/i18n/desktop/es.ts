@@ -442,6 +442,11 @@ export const spanish: DesktopTranslation = {
   "desktop.setup.permissions_missing": "Aún falta el permiso en Ajustes del Sistema: {items}",
   "desktop.setup.reconnect": "Volver a conectar",
   "desktop.setup.this_mac": "este Mac",
+  "desktop.shell.left_words":
+    "Algo que escribiste no se llegó a enviar, y ya no puedes abrir esa conversación.",
+  "desktop.shell.left_words_action": "Ver texto",
+  "desktop.shell.left_words_hint":
+    "Solo está en este equipo. Copia lo que aún necesites y después elimínalo.",
   "desktop.shell.no_space":
     "Ya no perteneces a ningún espacio en {host}. Para volver, abre un enlace de invitación nuevo.",
   "desktop.shell.offline":

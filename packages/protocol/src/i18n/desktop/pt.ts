@@ -442,6 +442,11 @@ export const portuguese: DesktopTranslation = {
   "desktop.setup.permissions_missing": "Ainda falta permissão nos Ajustes do Sistema: {items}",
   "desktop.setup.reconnect": "Reconectar",
   "desktop.setup.this_mac": "este Mac",
+  "desktop.shell.left_words":
+    "Algo que você escreveu não chegou a ser enviado, e você não pode mais abrir essa conversa.",
+  "desktop.shell.left_words_action": "Ver texto",
+  "desktop.shell.left_words_hint":
+    "Está só neste computador. Copie o que ainda for útil e depois exclua.",
   "desktop.shell.no_space":
     "Você não faz mais parte de nenhum espaço em {host}. Para voltar, abra um novo link de convite.",
   "desktop.shell.offline":
