@@ -1,31 +1,14 @@
 // Anybody may send a text, and agents write long ones. Reading it must cost as much as it has letters,
-// whatever they are. What runs is counted, since a busy machine makes times of no use.
+// whatever they are.
 
-import { Session } from "node:inspector/promises";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
+import { countSteps } from "../../../../scripts/count-steps.ts";
 import { wholeTree } from "./whole-tree.ts";
 
 const LENGTH = 1500;
-const session = new Session();
 
-beforeAll(async () => {
-  session.connect();
-  await session.post("Profiler.enable");
-  await session.post("Profiler.startPreciseCoverage", { callCount: true, detailed: true });
-});
-afterAll(async () => {
-  await session.post("Profiler.stopPreciseCoverage");
-  session.disconnect();
-});
-
-/** How often any piece of the program ran. */
-async function stepsFor(part: string, length: number): Promise<number> {
-  await session.post("Profiler.takePreciseCoverage");
-  wholeTree(part.repeat(length / part.length));
-  const { result } = await session.post("Profiler.takePreciseCoverage");
-  const pieces = result.flatMap(({ functions }) => functions.flatMap(({ ranges }) => ranges));
-  return pieces.reduce((sum, { count }) => sum + count, 0);
-}
+const stepsFor = (part: string, length: number) =>
+  countSteps(() => wholeTree(part.repeat(length / part.length)));
 
 test.each([
   "> a\nb\n",

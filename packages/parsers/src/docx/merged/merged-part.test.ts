@@ -1,5 +1,6 @@
 import type { DocModel } from "@orvane/core/models/word-document";
 import { expect, test, vi } from "vitest";
+import { countSteps } from "../../../../../scripts/count-steps.ts";
 import {
   type DocumentParts,
   documentFile,
@@ -481,12 +482,15 @@ test("cells and paragraphs of rich text have their own lines and ground", () => 
   expect(body[2]).not.toHaveProperty("borders.left");
 });
 
-test("pages of many marks and many rules cost no more than their length", () => {
-  const rules = Array.from({ length: 20_000 }, (_, at) => `b i p { color: #${100_000 + at} }`);
-  const page = `<html><style>${rules.join("")}/*</style>${"<p>a".repeat(20_000)}`;
-  const before = process.cpuUsage();
-  expect(readDocument(chunk, holding("a.html", page)).body).toHaveLength(20_000);
-  expect(process.cpuUsage(before).user / 1000).toBeLessThan(4000);
+test("pages of many marks and many rules cost no more than their length", async () => {
+  const stepsFor = (count: number) => {
+    const rules = Array.from({ length: count }, (_, at) => `b i p { color: #${100_000 + at} }`);
+    const page = `<html><style>${rules.join("")}/*</style>${"<p>a".repeat(count)}`;
+    const parts = holding("a.html", page);
+    return countSteps(() => expect(readDocument(chunk, parts).body).toHaveLength(count));
+  };
+  const once = await stepsFor(500);
+  expect((await stepsFor(2000)) / once).toBeLessThan(5);
 });
 
 test.each([
@@ -550,12 +554,16 @@ test("pictures are found beside the page that names them", () => {
   expect(shown?.type === "image" && open(file).file.read(shown.imagePath)).toEqual(picture);
 });
 
-test("pages of many pictures that aren't there cost no more than their length", () => {
-  const images = '<img alt="x" src="data:image/png;base64,\u00e9">'.repeat(20_000);
-  const before = process.cpuUsage();
-  const document = readDocument(chunk, holding("a.html", `<html>${images}`));
-  expect(linesOf(document)).toEqual(["x".repeat(20_000)]);
-  expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
+test("pages of many pictures that aren't there cost no more than their length", async () => {
+  const stepsFor = (count: number) => {
+    const images = '<img alt="x" src="data:image/png;base64,\u00e9">'.repeat(count);
+    const parts = holding("a.html", `<html>${images}`);
+    return countSteps(() =>
+      expect(linesOf(readDocument(chunk, parts))).toEqual(["x".repeat(count)]),
+    );
+  };
+  const once = await stepsFor(500);
+  expect((await stepsFor(2000)) / once).toBeLessThan(5);
 });
 
 test("signs of two numbers, and letters that join, are one text", () => {
