@@ -256,21 +256,33 @@ function shortenToolAnswers(messages: Messages): boolean {
 }
 
 async function askPatiently(question: Question): Promise<Answer> {
-  const { currentServer, talk } = question;
+  const { talk } = question;
   for (let attempt = 1; ; attempt++) {
-    const server = currentServer();
     const answer = new Answer(talk.hear, talk.tools);
+    const end = await talk.begin?.(judgedUsage(question, 0));
     try {
-      await askOnce(question, server, answer);
-      return answer;
-    } catch (error) {
-      if (talk.stopped.aborted) return answer;
-      const wait = answer.length > 0 ? undefined : pauseBeforeRetry(error, attempt);
-      if (wait === undefined) throw serverTrouble(error, server);
-      talk.retrying?.();
-      await pause(wait, undefined, { signal: talk.stopped }).catch(() => undefined);
-      if (talk.stopped.aborted) return answer;
+      if (await isOver(question, answer, attempt)) return answer;
+    } finally {
+      end?.();
     }
+  }
+}
+
+/** Whether there is an answer, or nobody wants one any more. Else its server is asked again. */
+async function isOver(question: Question, answer: Answer, attempt: number): Promise<boolean> {
+  const { currentServer, talk } = question;
+  if (talk.stopped.aborted) return true;
+  const server = currentServer();
+  try {
+    await askOnce(question, server, answer);
+    return true;
+  } catch (error) {
+    if (talk.stopped.aborted) return true;
+    const wait = answer.length > 0 ? undefined : pauseBeforeRetry(error, attempt);
+    if (wait === undefined) throw serverTrouble(error, server);
+    talk.retrying?.();
+    await pause(wait, undefined, { signal: talk.stopped }).catch(() => undefined);
+    return talk.stopped.aborted;
   }
 }
 
@@ -305,7 +317,7 @@ async function askOnce(question: Question, server: ServerSettings, answer: Answe
     answer.end();
     const { usage, length, hasBegun } = answer;
     // What was broken off was paid for all the same.
-    if (hasBegun) used(usage ?? judgedUsage(messages, length));
+    if (hasBegun) used(usage ?? judgedUsage(question, length));
   }
 }
 
@@ -327,8 +339,10 @@ function withoutPictures(message: Messages[number]): Messages[number] {
   return { ...message, content };
 }
 
-function judgedUsage(messages: Messages, answerLength: number) {
-  const told = messages.reduce((sum, { content }) => sum + charactersIn(content), 0);
+function judgedUsage({ messages, refused, tools }: Question, answerLength: number) {
+  const told =
+    messages.reduce((sum, { content }) => sum + charactersIn(content), 0) +
+    (refused.has("tools") ? [] : tools).reduce((sum, tool) => sum + JSON.stringify(tool).length, 0);
   return {
     input: Math.ceil(told / CHARACTERS_PER_TOKEN),
     output: Math.ceil(answerLength / CHARACTERS_PER_TOKEN),

@@ -81,7 +81,12 @@ export interface Talk {
    * judged.
    */
   used(usage: Usage): void;
-  /** Called before the server is asked for more. What it throws ends the talk. */
+  /**
+   * Called before the server is asked, with as much of the usage as can be judged by then. What it
+   * throws ends the talk. What it gives is called when the server has answered, or failed.
+   */
+  begin?(usage: Usage): Promise<() => void>;
+  /** Called when tools were used, and the model goes on. */
   goOn?(): void;
   /** The server is busy, and is asked once more after a pause. */
   retrying?(): void;

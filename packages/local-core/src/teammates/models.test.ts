@@ -310,6 +310,25 @@ test("limits pause teammates, whoever thinks for them, and end long turns", asyn
   expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "agent_limit" }]);
 });
 
+test("of questions that are thought about at once, no more are paid for than one after the other", async () => {
+  writeFileSync(
+    join(home, "models.json"),
+    JSON.stringify({
+      servers: [{ url: server.url, name: "ours" }],
+      prices: { small: { input: 1000, output: 1000 } },
+    }),
+  );
+  await core.restart();
+  await core.core.models.refresh();
+  core.core.store.run("UPDATE members SET role = 'member', credit_limit = 1");
+  const topics = await Promise.all([1, 2, 3, 4].map(() => core.session(workspaceId, "Milo")));
+  const isAnswering = () => topics.some((topic) => core.core.turns.isAnswering(topic));
+  server.answers = [(response) => setTimeout(() => server.say(response, { text: "Done." }), 200)];
+  for (const topic of topics) await core.send(workspaceId, topic, "Please do it");
+  await core.until(() => !isAnswering());
+  expect(core.core.store.value("SELECT count(*) FROM model_uses")).toBe(1);
+});
+
 test("a member's own limit is told before and after it is reached", async () => {
   const member = core.core.activeAccount!.id;
   const billing = () => core.get("billing.get", { workspaceId });

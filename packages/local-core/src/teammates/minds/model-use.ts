@@ -12,14 +12,16 @@ export interface User {
   readonly conversationId: string;
 }
 
+/** A price for a million tokens is one in millionths for a single token. */
+export const costOf = ({ price }: Pick<Model, "price">, { input, output }: Usage): number =>
+  Math.ceil((price?.input ?? 0) * input + (price?.output ?? 0) * output);
+
 export function noteUse(
   core: CoreBase,
   { workspaceId, agentId, personId, conversationId }: User,
   { id: model, price }: Pick<Model, "id" | "price">,
-  { input, output }: Usage,
+  usage: Usage,
 ): void {
-  // A price for a million tokens is one in millionths for a single token.
-  const millionths = Math.ceil((price?.input ?? 0) * input + (price?.output ?? 0) * output);
   core.attempt(() =>
     core.change((changes) => {
       core.store.run(
@@ -31,9 +33,9 @@ export function noteUse(
         personId ?? null,
         conversationId,
         model,
-        input,
-        output,
-        millionths,
+        usage.input,
+        usage.output,
+        costOf({ price }, usage),
         Date.now(),
       );
       changes.spending(workspaceId, personId);

@@ -3,7 +3,7 @@
 
 import { type Model, type ModelServers, ModelTrouble, type Talk } from "@orvane/model-servers";
 import type { CoreWith } from "../../core-base.ts";
-import { pauseOf } from "../../workspace/spending.ts";
+import { pauseOf, RunningUses } from "../../workspace/spending.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import { AnswerDraft } from "./answer-draft.ts";
@@ -11,20 +11,21 @@ import type { AnswerSheet, Mind, Task } from "./mind.ts";
 import { messagesFor, shorterMemories } from "./model-messages.ts";
 import { type ModelToolNeeds, ModelTools } from "./model-tools.ts";
 import { TurnEnded, troubleOf } from "./model-trouble.ts";
-import { noteUse } from "./model-use.ts";
+import { costOf, noteUse } from "./model-use.ts";
 
 export interface ModelMindNeeds extends ModelToolNeeds {
   readonly models: ModelServers;
 }
 
 export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
+  const running = new RunningUses();
   return {
     async answer(task, sheet) {
       const draft = new AnswerDraft(task.agent.callsign);
       const tools = new ModelTools(core, task, sheet, draft);
       let trouble: Partial<Reply> = {};
       try {
-        await converse(core, task, sheet, draft, tools);
+        await converse(core, task, sheet, draft, tools, running);
       } catch (error) {
         trouble = troubleOf(core, task, error);
       }
@@ -50,9 +51,10 @@ async function converse(
   sheet: AnswerSheet,
   draft: AnswerDraft,
   tools: ModelTools,
+  running: RunningUses,
 ): Promise<void> {
   const { models } = core;
-  const talk = talkOf(core, task, sheet, await modelFor(core, task));
+  const talk = talkOf(core, task, sheet, await modelFor(core, task), running);
   const tell = async (memory: number) => {
     const told = async (hasTools: boolean) => {
       const { messages, heardSeq } = await messagesFor(core, task, { memory, hasTools }, (text) => {
@@ -73,7 +75,6 @@ async function converse(
         sheet.show(tools.current());
       },
       goOn() {
-        talk.goOn?.();
         draft.endParagraph();
       },
     });
@@ -112,9 +113,13 @@ function talkOf(
   task: Task,
   sheet: AnswerSheet,
   model: Model,
+  running: RunningUses,
 ): Common {
   const { agent, place } = task;
   const personId = askerOf(core.store, task);
+  const isStopped = new Promise<void>((resolve) =>
+    sheet.stopped.addEventListener("abort", () => resolve(), { once: true }),
+  );
   const user = {
     workspaceId: agent.workspace_id,
     agentId: agent.id,
@@ -127,8 +132,13 @@ function talkOf(
     thinkingLevel: model.thinks ? (agent.thinking_level ?? usualLevel(core, model)) : null,
     stopped: sheet.stopped,
     used: (usage) => noteUse(core, user, model, usage),
-    goOn() {
-      if (pauseOf(core.store, agent.id, personId)) throw new TurnEnded("limit_reached");
+    async begin(usage) {
+      // Near a limit, one waits for what the other costs.
+      while (!sheet.stopped.aborted && pauseOf(core.store, agent.id, personId, running)) {
+        if (pauseOf(core.store, agent.id, personId)) throw new TurnEnded("limit_reached");
+        await Promise.race([running.nextEnd, isStopped]);
+      }
+      return running.begin({ ...user, millionths: costOf(model, usage) });
     },
     retrying: () => sheet.show({ reply: { text: "" }, stage: "retrying" }),
   };
