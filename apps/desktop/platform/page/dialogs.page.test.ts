@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { showDialog } from "./dialogs.ts";
 import type { Layer } from "./layer.ts";
 
@@ -47,4 +47,28 @@ test("nobody says yes to what they had no time to read", async () => {
   vi.advanceTimersByTime(600);
   press();
   expect(answers).toEqual([0]);
+});
+
+test("an Enter for what is being written says yes to no question that came over it", async () => {
+  const answers: number[] = [];
+  const options = { message: "Sure?", buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
+  const ask = () => showDialog(layer, options, ({ button }) => answers.push(button));
+  const focused = () => document.activeElement?.textContent;
+  const field = document.body.appendChild(document.createElement("textarea"));
+  onTestFinished(() => field.remove());
+  field.value = "I'll be there";
+  field.focus();
+  ask();
+  expect(focused()).toBe("Sure?");
+  await userEvent.keyboard("{Tab}");
+  expect(focused()).toBe("Yes");
+  await userEvent.keyboard("{Escape}");
+  expect(answers).toEqual([1]);
+
+  field.value = "";
+  field.focus();
+  ask();
+  expect(focused()).toBe("Yes");
+  await userEvent.keyboard("so");
+  expect(focused()).toBe("Sure?");
 });

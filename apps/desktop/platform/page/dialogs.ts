@@ -2,7 +2,8 @@
 // behind it.
 
 import type { MessageOptions } from "../dialogs.ts";
-import { element, isInField, type Layer } from "./layer.ts";
+import { isTextField } from "./focus-keeper.ts";
+import { element, focusedElement, isInField, type Layer } from "./layer.ts";
 import { USED_BY_INPUT_METHOD } from "./pressed-key.ts";
 
 export interface DialogAnswer {
@@ -15,11 +16,20 @@ let questions = 0;
 /** A yes can be meant only by somebody who has seen the question for so long, and isn't writing. */
 const READ_MS = 500;
 let lastLetter = Number.NEGATIVE_INFINITY;
-const noteLetter = ({ key, keyCode, timeStamp }: KeyboardEvent) => {
-  const isLetter = key !== " " && [...key].length === 1;
-  if (isLetter || keyCode === USED_BY_INPUT_METHOD) lastLetter = timeStamp;
+const isLetter = ({ key, keyCode }: KeyboardEvent) =>
+  (key !== " " && [...key].length === 1) || keyCode === USED_BY_INPUT_METHOD;
+const noteLetter = (event: KeyboardEvent) => {
+  if (isLetter(event)) lastLetter = event.timeStamp;
 };
 addEventListener("keydown", noteLetter, { capture: true });
+
+/** What somebody has begun to write, and may end with Enter at any moment. */
+function isWriting(): boolean {
+  const focused = focusedElement();
+  if (isTextField(focused)) return focused.value !== "";
+  // Nobody knows what is written in a frame.
+  return focused instanceof HTMLIFrameElement;
+}
 
 /** Screen readers notice only what comes into an element that they know already. */
 const KNOWN_MS = 200;
@@ -50,7 +60,7 @@ export function showDialog(
   questions += 1;
   const question = element(
     "div",
-    { id: `question-${questions}` },
+    { id: `question-${questions}`, className: "question", tabIndex: -1 },
     element("h2", { textContent: options.message }),
     ...(options.detail ? [element("p", { className: "detail", textContent: options.detail })] : []),
   );
@@ -76,9 +86,12 @@ export function showDialog(
   dialog.onkeydown = (event) => {
     // The page's own keys rest as long as the question stands.
     event.stopPropagation();
+    // Whoever still writes hasn't seen it. An Enter is for their text until they choose a button.
+    if (isLetter(event)) question.focus();
     // A key that is still held was for what led here.
     if (event.repeat && ["Enter", " "].includes(event.key)) event.preventDefault();
   };
+  const first = isWriting() ? question : buttons[options.defaultId];
   layer.add(dialog);
   dialog.showModal();
   requestAnimationFrame(() =>
@@ -87,7 +100,7 @@ export function showDialog(
     }),
   );
   tell(dialog, [options.message, options.detail].filter(Boolean).join(" "));
-  buttons[options.defaultId]?.focus();
+  first?.focus();
 }
 
 /**

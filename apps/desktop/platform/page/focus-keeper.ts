@@ -394,7 +394,9 @@ function isFrame(element: Element | null): element is HTMLIFrameElement {
 }
 
 /** Others, such as one for numbers, have no caret to set. */
-function isTextField(element: Element | null): element is HTMLTextAreaElement | HTMLInputElement {
+export function isTextField(
+  element: Element | null,
+): element is HTMLTextAreaElement | HTMLInputElement {
   const isField = element instanceof HTMLTextAreaElement || element instanceof HTMLInputElement;
   return isField && element.selectionStart !== null;
 }

@@ -50,6 +50,7 @@ button { border: 0; background: none; text-align: start; }
 .dialog::backdrop { background: rgb(0 0 0 / 0.35); }
 .dialog h2 { margin: 0 0 6px; font: 600 15px/21px var(--ui-font, system-ui, sans-serif); }
 .dialog p { margin: 0 0 12px; white-space: pre-wrap; }
+.dialog .question { outline: 0; }
 .dialog .heard { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 .dialog .detail { color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
 .dialog label { display: flex; gap: 8px; align-items: center; margin-bottom: 12px; }
