@@ -200,6 +200,30 @@ test("a page grows in its place by the browser's keys, but for those that it ans
   await vi.waitFor(async () => expect(await size()).toBe("220,110"));
 });
 
+test("a page grows alone by the wheel over it, with Ctrl held", async () => {
+  const { view } = openView(
+    "<script>turns = 0; addEventListener('wheel', () => { turns += 1; })</script>",
+  );
+  view.place({ x: 100, y: 60, width: 220, height: 110 });
+  await view.load("/");
+  const turn = (deltaY: number, modifiers = 2) => {
+    const place = { x: 200, y: 100, deltaX: 0, deltaY, modifiers };
+    return owner.protocol("Input.dispatchMouseEvent", { type: "mouseWheel", ...place });
+  };
+  const size = () => view.evaluate("[innerWidth, innerHeight].join()");
+  const windowSize = await owner.evaluate("innerWidth");
+  // The browser finds a frame by what it has painted last.
+  await vi.waitFor(async () => {
+    await turn(-120, 0);
+    expect(await view.evaluate("turns")).toBeGreaterThan(0);
+  });
+  await turn(-120);
+  await vi.waitFor(async () => expect(await size()).toBe("200,100"));
+  await turn(120);
+  await vi.waitFor(async () => expect(await size()).toBe("220,110"));
+  expect(await owner.evaluate("innerWidth")).toBe(windowSize);
+});
+
 test("a page that takes the focus hears no key, and who was typing gets the letters", async () => {
   const { view } = openView(`<input id="field"><script>
     heard = "";

@@ -27,6 +27,7 @@ import { followPdfZoom } from "./pdf-zoom.ts";
 import type { DeliveryPart, HostOrder, RelayReport } from "./relay-messages.ts";
 import { followTrail, returnToPlace, tellScrollPlace } from "./scroll-place.ts";
 import { PageViews } from "./views.ts";
+import { watchWheel } from "./wheel-zoom.ts";
 
 declare global {
   /** Installed by the host in this world alone. */
@@ -226,7 +227,8 @@ function serveFrame(): void {
   const up = ({ isTrusted }: Event) => isTrusted && report({ kind: "keyUp" });
   addEventListener("keyup", up, { capture: true });
   // What this holds back comes again, or was for somebody else.
-  const hearKey = tellFocusKeeper(() => keys.escape !== undefined);
+  const isOfView = () => keys.escape !== undefined;
+  const hearKey = tellFocusKeeper(isOfView);
   const keys = new PageKeys(report);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
@@ -240,6 +242,7 @@ function serveFrame(): void {
   };
   watchLinks(follow);
   if (window.parent === window.top) stayHere(follow);
+  watchWheel(isOfView, (step) => keys.escape?.isSearched && report({ kind: "zoom", step }));
   const zoomPdf = isPdfViewer ? followPdfZoom() : undefined;
   // The pages of a PDF are scrolled in that frame, too.
   const isPdf = [...location.ancestorOrigins].some((origin) =>

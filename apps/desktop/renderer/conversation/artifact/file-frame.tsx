@@ -235,9 +235,10 @@ function useTextZoom(area: RefObject<HTMLElement | null>, isText: () => boolean)
       change(step);
     };
     const onWheel = (event: WheelEvent) => {
-      if (!(event.ctrlKey || event.metaKey) || !isMeant()) return;
+      if (!(event.ctrlKey || event.metaKey)) return;
+      // The browser would zoom the whole window, also over a file that is still on its way.
       event.preventDefault();
-      change(event);
+      if (isMeant()) change(event);
     };
     addEventListener("keydown", onKey, { signal });
     area.current?.addEventListener("wheel", onWheel, { signal, passive: false });
