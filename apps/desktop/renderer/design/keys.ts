@@ -142,9 +142,11 @@ export function matchesShortcut(event: KeyEvent, id: ShortcutId, digit?: number)
 }
 
 let composing = false;
+let hasComposed = false;
 if (typeof document !== "undefined") {
   const set = (value: boolean) => () => {
     composing = value;
+    hasComposed ||= value;
   };
   document.addEventListener("compositionstart", set(true), true);
   document.addEventListener("compositionend", set(false), true);
@@ -154,6 +156,13 @@ if (typeof document !== "undefined") {
 
 export function isComposingText(): boolean {
   return composing;
+}
+
+const composedLanguages = /^(?:ja|ko|zh)/;
+
+/** Whether this person composes words of several keys, in which language ever they read. */
+export function composesWords(locale: string): boolean {
+  return hasComposed || composedLanguages.test(locale);
 }
 
 export function isComposingEvent(event: Pick<KeyboardEvent, "isComposing" | "keyCode">): boolean {

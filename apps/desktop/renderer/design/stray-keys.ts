@@ -8,7 +8,9 @@ import { isComposingEvent, matchesKeyCombo, platformName } from "./keys.ts";
 function beginsText(event: KeyboardEvent): boolean {
   if (isComposingEvent(event)) return false;
   if (matchesKeyCombo(event, "Mod+V")) return true;
-  return event.key !== " " && (isCharacter(event) || event.key === "Dead");
+  // An accent would be forgotten as the focus moves. It comes with the letter behind it.
+  const isAccent = event.key === "Dead" && platformName === "macos";
+  return event.key !== " " && (isCharacter(event) || isAccent);
 }
 
 function isCharacter(event: KeyboardEvent): boolean {

@@ -264,7 +264,9 @@ export function MessageComposer(props: MessageComposerProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival may have been here
   useEffect(() => {
     if (isCovered() || isComposingText()) return;
-    if (workbench.takeJustSelected(convStreamId)) area.current?.focus();
+    // What is being typed ahead brings the focus along.
+    const isAhead = document.activeElement?.matches("[data-ahead]") === true;
+    if (workbench.takeJustSelected(convStreamId) && !isAhead) area.current?.focus();
   }, [workbench, convStreamId, area, arrivals]);
 
   return (

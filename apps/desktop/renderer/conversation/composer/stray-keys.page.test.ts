@@ -83,6 +83,39 @@ test("Where words are composed of several keys, a click on a message leads to th
   expect(document.activeElement).toBe(document.querySelector("textarea[data-composer]"));
 });
 
+test("A conversation that comes takes the focus once all is heard that was typed meanwhile", async () => {
+  const core = await open();
+  const release = core.hold("conv.getDraft");
+  await row("Moss").click();
+  await vi.waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(true));
+  // An input method would lose the word that it has begun.
+  let isHeard = false;
+  const drawn = new MutationObserver(() => {
+    if (!document.querySelector("textarea[data-composer='session:s2']:enabled")) return;
+    drawn.disconnect();
+    void scheduler.postTask(() => (isHeard = true), { priority: "background" });
+  });
+  drawn.observe(document.body, { childList: true, subtree: true, attributes: true });
+  const cameAfter: boolean[] = [];
+  const note = ({ target }: FocusEvent) =>
+    (target as Element).matches("[data-composer]") && cameAfter.push(isHeard);
+  addEventListener("focusin", note);
+  onTestFinished(() => removeEventListener("focusin", note));
+  release();
+  await expect.element(composer("Moss")).toHaveFocus();
+  expect(cameAfter).toEqual([true]);
+});
+
+test("An accent stays where it was typed, and comes with its letter", async () => {
+  await open();
+  const list = page.getByRole("grid", { name: "Messages" }).element() as HTMLElement;
+  list.focus();
+  list.dispatchEvent(new KeyboardEvent("keydown", { key: "Dead", bubbles: true }));
+  expect(document.activeElement).toBe(list);
+  await userEvent.keyboard("á");
+  await expect.element(composer()).toHaveValue("á");
+});
+
 async function closeMenu(): Promise<void> {
   await page.getByRole("button", { name: "New", exact: true }).click();
   await expect.element(page.getByRole("menu")).toBeVisible();
@@ -258,4 +291,13 @@ test("What is typed for a conversation that never came, as the page ended, is it
   await isSaved(core);
   core.answers["conv.saveDraft"] = {};
   await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain("Dear Ivy"), 15_000);
+});
+
+test("Whoever composes words has the composer after a click on a message, in any language", async () => {
+  await open();
+  const field = composer().element() as HTMLElement;
+  for (const type of ["compositionstart", "compositionend"])
+    field.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
+  await page.getByText("Hello there").click();
+  expect(document.activeElement).toBe(field);
 });

@@ -52,6 +52,12 @@ const nextFrame = () =>
     setTimeout(resolve, 100);
   });
 
+/**
+ * Resolves when the page has heard all that was typed while it was busy. An input method that has
+ * begun a word forgets it if the focus moves before the page knows of it.
+ */
+const allHeard = () => scheduler.postTask(() => undefined, { priority: "background" });
+
 /** The clipboard can be read only while its event lasts. */
 function copyOf(pasted: DataTransfer): DataTransfer {
   const copy = new DataTransfer();
@@ -196,7 +202,9 @@ export class WordsAhead<Place extends PlaceAhead> {
     document.body.append(this.#field);
     while (this.#place) {
       await nextFrame();
-      if (!isComposingText()) this.#step();
+      const drawn = this.#place?.composer();
+      await allHeard();
+      if (!isComposingText()) this.#step(drawn);
     }
     this.#isWaiting = false;
     this.#leave();
@@ -213,12 +221,14 @@ export class WordsAhead<Place extends PlaceAhead> {
     setTimeout(() => this.#isWaiting || this.#field.remove(), MISSED_MS);
   }
 
-  #step(): void {
+  /** A composer that came after `drawn` is the next step's. */
+  #step(drawn: HTMLTextAreaElement | null | undefined): void {
     const composer = this.#place?.composer();
     const isLate = performance.now() - this.#since > LATEST_MS;
     if (this.#place?.isLeft()) this.keep();
-    else if (composer) this.#hand(composer);
-    else if (isLate || !this.#options.isAwaited(this.#field)) this.keep();
+    else if (composer) {
+      if (composer === drawn) this.#hand(composer);
+    } else if (isLate || !this.#options.isAwaited(this.#field)) this.keep();
   }
 
   #isSentBeside(composer: HTMLTextAreaElement, message: WrittenAhead): boolean {

@@ -16,7 +16,7 @@ import {
 } from "react";
 import { useCopied } from "../../design/copied.ts";
 import { composerNear } from "../../design/focus.ts";
-import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
+import { composesWords, isComposingEvent, matchesShortcut } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { formattedText } from "../../prose/formatted-text.ts";
@@ -39,8 +39,6 @@ function watchTab(event: globalThis.KeyboardEvent): void {
     arrivedByTab = false;
   });
 }
-
-const composedLanguages = /^(?:ja|ko|zh)/;
 
 const controls =
   "a[href], button:enabled, input:enabled, textarea:enabled, select:enabled, summary";
@@ -178,7 +176,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const onClick = (event: MouseEvent) => {
     const isOnControl = (event.target as Element).closest(`${controls}, img, video`) !== null;
     const isIdle = isOfList(event) && !isOnControl && selectedText() === "";
-    if (isIdle && composedLanguages.test(locale)) composerNear(listRef.current)?.focus();
+    if (isIdle && composesWords(locale)) composerNear(listRef.current)?.focus();
   };
 
   const rowProps = (id: string) => {
