@@ -1,9 +1,12 @@
+import { once } from "node:events";
+import { connect } from "node:net";
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
 import { afterEach, expect, test } from "vitest";
 import { type ToolDesk, ToolGateway } from "./tool-gateway.ts";
 
-const gateway = new ToolGateway();
+let isOwn = true;
+const gateway = new ToolGateway(() => isOwn);
 const client = new Client({ name: "program", version: "1" });
 afterEach(async () => {
   await client.close();
@@ -55,6 +58,10 @@ test("a program finds the tools of its own desk, which hears when it gives up", 
   const long = JSON.stringify(call).replace('{"name":"read"}', params);
   expect(await sent(long)).toContain(String.raw`{\"id\":\"12345678901234567891\"}`);
   expect(await sent("{")).toContain("error");
+  // Another user of this computer, who may have read the key, isn't even listened to.
+  isOwn = false;
+  await once(connect(Number(new URL(url).port), "127.0.0.1").resume(), "end");
+  isOwn = true;
 
   const stop = new AbortController();
   const waiting = client.callTool({ name: "read", arguments: { wait: true } }, undefined, {

@@ -4,7 +4,7 @@
 
 import { randomBytes, randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import { text } from "node:stream/consumers";
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
@@ -45,6 +45,13 @@ export class ToolGateway {
   #server: Server | undefined;
   #origin: Promise<string> | undefined;
 
+  /** Some programs hand their key on in a command line, where others at this computer can read it. */
+  readonly #isOwnConnection: (socket: Socket) => boolean;
+
+  constructor(isOwnConnection: (socket: Socket) => boolean) {
+    this.#isOwnConnection = isOwnConnection;
+  }
+
   /** A program keeps its key for as long as we run, whatever desk it stands at. */
   async open(program: string, desk: ToolDesk): Promise<GatewayAddress> {
     const key = this.#keys.get(program) ?? randomBytes(24).toString("base64url");
@@ -69,6 +76,9 @@ export class ToolGateway {
         console.error("[Connectors] a program could not be answered:", error);
         response.destroy();
       });
+    });
+    server.on("connection", (socket) => {
+      if (!this.#isOwnConnection(socket)) socket.destroy();
     });
     this.#server = server;
     server.unref();

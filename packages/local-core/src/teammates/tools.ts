@@ -9,6 +9,7 @@ import {
   type ToolAnswer,
   ToolGateway,
 } from "@orvane/connectors";
+import { isOwnConnection } from "../browser-pages/own-connection.ts";
 import type { ConversationPlace } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
@@ -52,7 +53,7 @@ type Needs = AskNeeds & GoOnNeeds;
 
 export class TeammateTools {
   readonly #core: CoreWith<Needs>;
-  readonly #gateway = new ToolGateway();
+  readonly #gateway = new ToolGateway(isOwnConnection);
 
   constructor(core: CoreWith<Needs>) {
     this.#core = core;
