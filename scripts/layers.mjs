@@ -33,7 +33,7 @@ const layers = {
   service: ["node", "protocol", "local-core"],
   platform: system,
   // It reaches pages over channels, and runs the core in a thread of its own.
-  shell: [...system, "platform", "local-core"],
+  shell: [...system, "core", "platform", "local-core"],
   // What shows a file stands alone.
   worklets: [],
   sandbox: ["protocol", ...engine, "docx", "pptx", "xlsx"],

@@ -2,9 +2,11 @@
 
 import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
+import { readDrawing } from "@orvane/core/image/read-drawing";
 import { APP_ORIGIN, ARTIFACT_SITE, CARD_ORIGIN } from "@orvane/protocol/origins";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
+import { pictureBytes } from "../files/outside-files.ts";
 import { type HeaderList, rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
 import type { TrustedUrls } from "./trusted-urls.ts";
 
@@ -87,11 +89,29 @@ async function mediaResponse(
   const media = await fetchMedia({ mediaPath: pathname + search, range, origin: "app://orvane" });
   if (!media) return textResponse(404, "Media not found");
   const shared = headersForOtherOrigin(headers.get("origin"));
-  return {
-    status: media.status,
-    headers: [...mediaResponseHeaders(media), ...shared],
-    body: media.body,
-  };
+  const { status, body } = media;
+  const sent = [...mediaResponseHeaders(media), ...shared];
+  const isDrawing = sent.some(([name, type]) => name === "Content-Type" && isSvg.test(type));
+  if (!isDrawing) return { status, headers: sent, body };
+  const others = sent.filter(([name]) => name !== "Content-Type");
+  // Nobody draws what is sent as text.
+  const plain: HeaderList = [["Content-Type", "text/plain"], ...others];
+  if (status !== 200 || /[?&]mode=text\b/.test(search)) return { status, headers: plain, body };
+  return drawingResponse(others, await pictureBytes({ contentType: media.contentType, body }));
+}
+
+const isSvg = /^\s*image\/svg\+xml\s*(?:;|$)/i;
+
+/** Strangers can make drawings that keep the window busy for ever: it draws them by itself. */
+function drawingResponse(headers: HeaderList, bytes: Uint8Array): HostResponse {
+  try {
+    // The browser takes it for UTF-8, whatever encoding it names: it reads what was looked at.
+    const body = new TextEncoder().encode(readDrawing(bytes));
+    const others = headers.filter(([name]) => name !== "Content-Length");
+    return { status: 200, headers: [["Content-Type", "image/svg+xml"], ...others], body };
+  } catch (error) {
+    return textResponse(422, String(error));
+  }
 }
 
 /** A page server in development has an origin of its own, and its pages read media, too. */

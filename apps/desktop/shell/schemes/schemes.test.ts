@@ -91,6 +91,28 @@ test.each([
   expect(headers.get("content-security-policy")?.startsWith("sandbox;") ?? false).toBe(sandboxed);
 });
 
+test("a drawing that no browser would ever finish isn't handed to one", async () => {
+  const piece = (at: number) => `<g id="p${at + 1}"><use href="#p${at}"/><use href="#p${at}"/></g>`;
+  const bomb = `<svg xmlns="http://www.w3.org/2000/svg">${Array.from({ length: 40 }, (_, at) => piece(at)).join("")}</svg>`;
+  const answerFor = async (drawing: string, query = "") => {
+    const chunks = [new TextEncoder().encode(drawing)];
+    const fetch = await serving({
+      fetchMedia: async () => ({
+        status: 200,
+        contentType: "IMAGE/svg+xml; charset=x",
+        streamId: "s",
+      }),
+      readMedia: async () => chunks.shift() ?? null,
+    });
+    const { status, headers, body: sent } = await fetch(`/_media/files/1${query}`);
+    return [status, headers.get("content-type"), (await text(sent)) === drawing];
+  };
+  expect(await answerFor("<svg><g/></svg>")).toEqual([200, "image/svg+xml", true]);
+  expect(await answerFor(bomb)).toEqual([422, "text/plain; charset=utf-8", false]);
+  // Its markup can be read.
+  expect(await answerFor(bomb, "?mode=text")).toEqual([200, "text/plain", true]);
+});
+
 test("media is refused to foreign pages, and missing when the core fails", async () => {
   const fetch = await serving({ fetchMedia: () => Promise.reject(new Error("gone")) });
   expect((await fetch("/_media/files/1", { origin: CARD_ORIGIN })).status).toBe(403);

@@ -28,7 +28,9 @@ export const defaultSvgDecoder: SvgDecoder = async (
   part,
   { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels },
 ) => {
-  const markup = await withOwnSpace(withStandInFonts(await readMarkup(part)));
+  const { readDrawing } = await import("./read-drawing.ts");
+  const written = readDrawing(new Uint8Array(await part.arrayBuffer()));
+  const markup = await withOwnSpace(withStandInFonts(written));
   const { canvas } = await drawMarkup(markup, ({ naturalWidth, naturalHeight }) => {
     // Large enough both ways, in the picture's own proportions.
     const scale = Math.max(targetWidthPx / naturalWidth, targetHeightPx / naturalHeight) || 1;
@@ -59,20 +61,6 @@ async function drawMarkup(
     return surface;
   } finally {
     URL.revokeObjectURL(address);
-  }
-}
-
-/** Image elements take all markup for UTF-8, whatever its first line says. */
-async function readMarkup(part: Blob): Promise<string> {
-  const text = await part.text();
-  if (!text.includes("\ufffd")) return text;
-  const start = text.slice(0, 200).replaceAll("\0", "");
-  const [, encoding] = /<\?xml[^>]*\bencoding=["']([\w-]+)/.exec(start) ?? [];
-  try {
-    return new TextDecoder(encoding).decode(await part.arrayBuffer());
-  } catch {
-    // Nobody knows an encoding of that name.
-    return text;
   }
 }
 

@@ -127,7 +127,8 @@ export function useFilesFor() {
         mimeType: file.type || "application/octet-stream",
         size: file.size,
         preview: {
-          blobUrl: file.type.startsWith("image/") ? URL.createObjectURL(file) : null,
+          // The shell looks at drawings first: some would keep the window busy for ever.
+          blobUrl: /^image\/(?!svg)/i.test(file.type) ? URL.createObjectURL(file) : null,
           snippet: snippets?.get(file.name) ?? null,
         },
       }),
