@@ -20,7 +20,8 @@ export async function openedPage({ dataDir }: Application): Promise<string> {
   }
   const url = readFileSync(path, "utf8");
   rmSync(path);
-  return url;
+  // To a service, the browser is led on by a page of the application.
+  return new URL(url).pathname === "/service" ? (await fetch(url)).url : url;
 }
 
 export function startSignedOut(env: StartOptions["env"] = {}): Application {

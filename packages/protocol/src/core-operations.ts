@@ -112,6 +112,10 @@ interface OutgoingMessage extends InConversation {
   readonly threadRootId?: string | null;
   readonly hasVoiceInput?: boolean;
   readonly clearDraft?: true;
+  /** Texts of the draft that go with it, as in `DraftToKeep`. */
+  readonly known?: readonly string[];
+  /** Refused by a service, it is kept here until a draft has taken it back. */
+  readonly comesBack?: true;
 }
 
 interface DraftToKeep extends InConversation {
@@ -119,6 +123,13 @@ interface DraftToKeep extends InConversation {
   readonly entities: readonly ComposerMention[];
   readonly quote?: string | null;
   readonly replyTo?: ReplyTarget | null;
+  /**
+   * What its writer has seen there, the latest first. Any other text is from another computer,
+   * and stays. Absent: whatever is there is replaced.
+   */
+  readonly known?: readonly string[];
+  /** Messages that failed, whose words are in it again. */
+  readonly takenBack?: readonly string[];
 }
 
 interface SpeechStream {

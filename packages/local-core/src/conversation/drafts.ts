@@ -3,10 +3,11 @@ import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/
 import type { Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fileUrl } from "../files/file-store.ts";
-import { optionalText, record, text } from "../input.ts";
+import { optionalText, record, text, texts } from "../input.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { findPlace } from "./access.ts";
+import { joinedDraft } from "./joined-draft.ts";
 import { draftText } from "./written.ts";
 
 type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };
@@ -14,11 +15,6 @@ type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key
 export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): DraftData => {
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
-  const draft = store.value<string>(
-    "SELECT draft FROM drafts WHERE account_id = ? AND stream_id = ?",
-    account.id,
-    streamId,
-  );
   const staged = store.all<StagedRow>(
     `SELECT local_id, name, mime_type, size, status, file_key FROM staged_files
      WHERE account_id = ? AND stream_id = ? ORDER BY position`,
@@ -26,7 +22,8 @@ export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): Draf
     streamId,
   );
   return {
-    draft: draft === undefined ? null : (JSON.parse(draft) as StoredDraft),
+    draft: storedDraft(store, account.id, streamId),
+    joins: true,
     staged: staged.map(({ size, file_key, ...file }) => ({
       ...file,
       size_bytes: size,
@@ -38,17 +35,26 @@ export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): Draf
   };
 };
 
+function storedDraft(store: Store, accountId: string, streamId: string): StoredDraft | null {
+  const sql = "SELECT draft FROM drafts WHERE account_id = ? AND stream_id = ?";
+  const draft = store.value<string>(sql, accountId, streamId);
+  return draft === undefined ? null : (JSON.parse(draft) as StoredDraft);
+}
+
 export const saveDraft: Command<"conv.saveDraft"> = ({ store, account }, args, changes) => {
   const streamId = text(args, "convStreamId");
   const workspaceId = text(args, "workspaceId");
   const { conversation } = findPlace(store, workspaceId, streamId, account.id);
-  const replyTo = record(args.replyTo);
-  const draft = {
+  const { replyTo, entities } = args;
+  const written: StoredDraft = {
     text: text(args, "text"),
-    entities: Array.isArray(args.entities) ? args.entities : [],
+    entities: (Array.isArray(entities) ? entities : []) as StoredDraft["entities"],
     quote: optionalText(args, "quote"),
-    reply_to: "message_id" in replyTo ? replyTo : null,
+    reply_to: "message_id" in record(replyTo) ? (replyTo as StoredDraft["reply_to"]) : null,
   };
+  const draft = Array.isArray(args.known)
+    ? joinedDraft(storedDraft(store, account.id, streamId), texts(args, "known"), written)
+    : written;
   const isEmpty = draft.text === "" && draft.quote === null && draft.reply_to === null;
   const changed = isEmpty
     ? store.run("DELETE FROM drafts WHERE account_id = ? AND stream_id = ?", account.id, streamId)

@@ -11,7 +11,7 @@ import type { Answering } from "../teammates/answering.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
-import { tellDraft } from "./drafts.ts";
+import { saveDraft, tellDraft } from "./drafts.ts";
 import { keepUnsent } from "./outbox.ts";
 import { requireSendable } from "./written.ts";
 
@@ -41,7 +41,9 @@ export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answer
     core.change((changes) => {
       const files = message.fileKeys.map((key) => stagedFile(call, place, key));
       deliverIt(files, changes);
-      emptyComposer(call, place, message.fileKeys, flag(args, "clearDraft") === true);
+      emptyComposer(call, place, message.fileKeys);
+      if (flag(args, "clearDraft") === true)
+        saveDraft(call, { ...args, text: "", entities: [], quote: null, replyTo: null }, changes);
       tellDraft(store, account.id, place.conversation, place.streamId, changes);
     });
   try {
@@ -93,7 +95,6 @@ function emptyComposer(
   { store, account }: Call,
   { streamId }: ConversationPlace,
   fileKeys: readonly string[],
-  clearDraft: boolean,
 ): void {
   store.run(
     `DELETE FROM staged_files WHERE account_id = ? AND stream_id = ?
@@ -102,6 +103,4 @@ function emptyComposer(
     streamId,
     JSON.stringify(fileKeys),
   );
-  if (clearDraft)
-    store.run("DELETE FROM drafts WHERE account_id = ? AND stream_id = ?", account.id, streamId);
 }

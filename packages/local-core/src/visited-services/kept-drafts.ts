@@ -4,7 +4,7 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import { keepTypedText } from "../account/typed-texts.ts";
-import { type Arguments, optionalText, record } from "../input.ts";
+import { type Arguments, optionalText, record, texts } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 
@@ -91,8 +91,8 @@ export class KeptDrafts {
   }
 
   keep(streamId: ConvStreamId, args: Arguments, isSent: boolean): KeptDraft {
-    const [first = this.told(placeOf(args))?.draft?.text ?? "", ...sent] =
-      this.of(streamId)?.known ?? [];
+    const [shown = this.told(placeOf(args))?.draft?.text ?? ""] = texts(args, "known");
+    const [first = shown, ...sent] = this.of(streamId)?.known ?? [];
     // The latest come first, and hardly more than one is on its way at a time.
     if (isSent) sent.unshift(optionalText(args, "text") ?? "");
     const kept: KeptDraft = { args, known: [first, ...sent.slice(0, 3)] };
@@ -130,6 +130,11 @@ export class KeptDrafts {
 
 export const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
   JSON.stringify({ workspaceId, convStreamId });
+
+/** As it is sent: with all texts that it may replace, the latest first. */
+export function draftToSend({ args, known: [first = "", ...sent] }: KeptDraft): Arguments {
+  return { ...args, known: [...new Set([...sent, ...texts(args, "known"), first])] };
+}
 
 /** As the service would tell it. */
 export function draftFrom(args: Arguments): DraftData["draft"] {

@@ -352,3 +352,40 @@ test("a shell that no page could draw is read as far as it makes sense", async (
   expect(data.identity).toMatchObject({ name: "", email: "ann@example.com" });
   expect(account.record.name).toBe("");
 });
+
+test("a refused message outlives the application until it is back in a draft", async () => {
+  const store = openStore();
+  onTestFinished(() => store.close());
+  const seen = { get: () => undefined, keep: () => undefined } as unknown as SeenAnswers;
+  const begin = () => {
+    account.close();
+    account = new ServiceAccount(account.row, { store, seen, ...watch });
+  };
+  store.run(
+    `INSERT INTO service_accounts (key, origin, user_id, token, added_at)
+     VALUES ('a', ?, 'a', 't', 1)`,
+    account.row.origin,
+  );
+  begin();
+  service.on("connection", (socket) =>
+    socket.on("message", (said) => {
+      const { id } = JSON.parse(String(said)) as { readonly id: number | null };
+      const value = JSON.stringify({ ok: false, error: { category: "quota", code: "too_many" } });
+      if (id !== null) socket.send(JSON.stringify({ kind: "answer", id, value }));
+    }),
+  );
+  account.link.connect();
+  await connected();
+  const place = { workspaceId: "w", convStreamId: "session:a" };
+  const send = (messageId: string, comesBack = {}) =>
+    account.command("{}", "conv.sendMessage", { ...place, messageId, content: "Hi", ...comesBack });
+  const waiting = () => store.all("SELECT id, error IS NOT NULL AS isRefused FROM posts");
+  expect(await send("n")).toContain("too_many");
+  expect(waiting()).toEqual([]);
+  expect(await send("m", { comesBack: true })).toContain("too_many");
+  begin();
+  expect(waiting()).toEqual([{ id: "m", isRefused: 1 }]);
+  const draft = { ...place, text: "Hi", entities: [], takenBack: ["m"] };
+  await account.command("{}", "conv.saveDraft", draft);
+  expect(waiting()).toEqual([]);
+});

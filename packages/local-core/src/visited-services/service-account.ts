@@ -29,7 +29,7 @@ import { fileKeyIn } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
-import { draftFrom, type KeptDraft, KeptDrafts, placeOf } from "./kept-drafts.ts";
+import { draftFrom, draftToSend, type KeptDraft, KeptDrafts, placeOf } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
@@ -532,11 +532,11 @@ export class ServiceAccount {
       case "conv.sendMessage": {
         requireSendable(args);
         // It may arrive late, or be tried again, when something else is written there.
-        const { clearDraft, ...message } = args;
+        const { clearDraft, known, ...message } = args;
         const posted = this.#outbox.post(message);
         if (clearDraft === true) {
           const { workspaceId, convStreamId } = args;
-          const emptied = { workspaceId, convStreamId, text: "", entities: [] };
+          const emptied = { workspaceId, convStreamId, text: "", entities: [], known };
           this.#saveDraft(context, emptied).catch((error) =>
             console.warn("[Core] a service kept the draft of a message:", error),
           );
@@ -630,9 +630,11 @@ export class ServiceAccount {
   }
 
   /** It is on this disk until the service has it. */
-  async #saveDraft(context: Context, draft: Arguments): Promise<string> {
+  async #saveDraft(context: Context, args: Arguments): Promise<string> {
+    const { takenBack, ...draft } = args;
     const streamId = text(draft, "convStreamId");
     const kept = this.#drafts.keep(streamId, draft, this.link.state === "connected");
+    this.#outbox.takenBack(texts({ takenBack }, "takenBack"));
     const answer = await this.#sendDraft(context, kept);
     if (answer === offline) {
       const preview = optionalText(draft, "text") ?? "";
@@ -645,7 +647,11 @@ export class ServiceAccount {
   }
 
   async #sendDraft(context: Context, kept: KeptDraft): Promise<string> {
-    const answer = await this.#forward(context, "conv.saveDraft", JSON.stringify(kept.args));
+    const answer = await this.#forward(
+      context,
+      "conv.saveDraft",
+      JSON.stringify(draftToSend(kept)),
+    );
     if (answer === offline) return offline;
     const result = JSON.parse(answer) as CoreResult;
     // What is too long waits until somebody shortens it.
@@ -689,7 +695,7 @@ export class ServiceAccount {
       .call("query", ownContext(), "conv.getDraft", place)
       .catch(() => offline);
     const result = JSON.parse(answer) as CoreResult<DraftData>;
-    const theirs = result.ok ? result.data.draft : null;
+    const theirs = result.ok && !result.data.joins ? result.data.draft : null;
     const kept = this.#drafts.of(streamId);
     if (!kept) return undefined;
     const ours = optionalText(kept.args, "text") ?? "";

@@ -92,8 +92,9 @@ export class ServiceOutbox {
   #settle({ id, request }: PostRow, result: CoreResult): void {
     const tell = this.#waiting.get(id);
     this.#waiting.delete(id);
-    // Whoever still waits keeps what was written, and hears why it didn't go.
-    if (result.ok || tell) this.#store.run("DELETE FROM posts WHERE id = ?", id);
+    // Whoever still waits hears why it didn't go. A composer needs a moment to have it back.
+    const isOver = tell && (JSON.parse(request) as Arguments).comesBack !== true;
+    if (result.ok || isOver) this.#store.run("DELETE FROM posts WHERE id = ?", id);
     else
       this.#store.run("UPDATE posts SET error = ? WHERE id = ?", JSON.stringify(result.error), id);
     tell?.(result);
@@ -162,6 +163,12 @@ export class ServiceOutbox {
       workspaceId,
     );
     return new Map(posts.map(({ stream_id, words }) => [stream_id, words]));
+  }
+
+  /** Their words are back in a draft. */
+  takenBack(ids: readonly string[]): void {
+    for (const id of ids)
+      this.#store.run("DELETE FROM posts WHERE id = ? AND error IS NOT NULL", id);
   }
 
   /** Gives up what wasn't taken in a conversation or a workspace. */

@@ -28,6 +28,8 @@ export interface StoredDraft {
 export interface DraftData {
   readonly draft: StoredDraft | null;
   readonly staged: readonly StagedAttachment[];
+  /** Services from before replace what they have by whatever they are given. */
+  readonly joins?: true;
 }
 
 /** A file in the composer that no message has taken along yet. */

@@ -5,6 +5,9 @@ import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
 import type { ComposerDraft, DraftPlace } from "./draft-content.ts";
 
+/** Those that the core may still have, though later ones are on their way. */
+const MOST_KNOWN = 4;
+
 const placeOf = (id: ConvStreamId) => `composer ${id}`;
 
 export class DraftKeeper {
@@ -12,6 +15,10 @@ export class DraftKeeper {
     ConvStreamId,
     { readonly draft: ComposerDraft; readonly rev: number }
   >();
+  /** Texts of each draft that were shown here, the latest first. */
+  readonly #known = new Map<ConvStreamId, readonly string[]>();
+  /** Messages whose words are back in a draft that isn't saved yet. */
+  readonly #takenBack = new Map<ConvStreamId, readonly string[]>();
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;
 
@@ -36,6 +43,20 @@ export class DraftKeeper {
     return this.waiting(id) ?? (saved && saved.rev > rev ? saved.draft : undefined);
   }
 
+  /** The person has seen this text in the composer: it can be replaced. */
+  noteShown(id: ConvStreamId, text: string): void {
+    const others = this.known(id).filter((known) => known !== text);
+    this.#known.set(id, [text, ...others].slice(0, MOST_KNOWN));
+  }
+
+  known(id: ConvStreamId): readonly string[] {
+    return this.#known.get(id) ?? [];
+  }
+
+  noteTakenBack(id: ConvStreamId, messageIds: readonly string[]): void {
+    this.#takenBack.set(id, [...(this.#takenBack.get(id) ?? []), ...messageIds]);
+  }
+
   keep(draft: ComposerDraft): void {
     this.#unsaved.keep(placeOf(draft.convStreamId), draft, (latest) => this.#save(latest));
   }
@@ -58,12 +79,22 @@ export class DraftKeeper {
       quote = null,
       reply_to: replyTo = null,
     } = read.data.draft ?? {};
+    this.noteShown(convStreamId, text);
     return this.#save({ ...place, text: text + words, entities, quote, replyTo });
   }
 
   async #save(draft: ComposerDraft): Promise<boolean> {
-    const result = await this.#transport.command("conv.saveDraft", { ...draft });
+    const { convStreamId: id, text } = draft;
+    const known = this.known(id);
+    const takenBack = this.#takenBack.get(id);
+    this.noteShown(id, text);
+    const result = await this.#transport.command("conv.saveDraft", {
+      ...draft,
+      known,
+      ...(takenBack && { takenBack }),
+    });
     if (result.ok) {
+      if (takenBack === this.#takenBack.get(id)) this.#takenBack.delete(id);
       this.#saved.set(draft.convStreamId, { draft, rev: result.rev });
       return true;
     }

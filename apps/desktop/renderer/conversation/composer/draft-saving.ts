@@ -25,7 +25,9 @@ export function useFirstDraft(
   const keeper = draftKeeperOf(useWriterTransport());
   const [first] = useState(() => {
     const newer = keeper.newerThan(id, rev);
-    return newer ? { ...newer, reply_to: newer.replyTo } : draft;
+    const shown = newer ? { ...newer, reply_to: newer.replyTo } : draft;
+    keeper.noteShown(id, shown?.text ?? "");
+    return shown;
   });
   return first;
 }
@@ -76,6 +78,7 @@ export function useDraftSaving({
     const news = read(draft);
     const newsKey = JSON.stringify(news.draft);
     if (!isFit(newsKey)) return;
+    keeper.noteShown(id, news.draft.text);
     knownKey.current = newsKey;
     if (newsKey !== key) news.show();
   };

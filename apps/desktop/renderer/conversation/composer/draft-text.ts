@@ -71,6 +71,14 @@ export function useDraftText(
     caretWanted.current = (area.current?.selectionEnd ?? now.current.text.length) + added;
   };
 
+  /** Whoever is writing goes on in their own lines when others come to stand around these. */
+  const holdPlace = (next: string) => {
+    const own = now.current.text;
+    const start = own === "" ? -1 : `\n${next}`.indexOf(`\n${own}\n`);
+    if (start >= 0 && document.hasFocus() && document.activeElement === area.current)
+      holdCaret(start);
+  };
+
   const commit = (nextText: string, nextRanges: MentionRanges) => {
     setText(nextText);
     setRanges(nextRanges);
@@ -186,6 +194,7 @@ export function useDraftText(
     edit,
     focusAt,
     holdCaret,
+    holdPlace,
     isComposing,
     whenComposed,
     handlers: { onChange, onCompositionStart, onCompositionEnd },

@@ -58,7 +58,11 @@ export function useMessageDraft({ place, core, takesReplies, onCaretMove }: Mess
     isComposing: words.isComposing,
     read(kept) {
       const content = read(kept);
-      return { draft: draftOf(place, content), show: () => show(content) };
+      const showNews = () => {
+        words.holdPlace(content.text);
+        show(content);
+      };
+      return { draft: draftOf(place, content), show: showNews };
     },
     onReturned: addBefore,
   });

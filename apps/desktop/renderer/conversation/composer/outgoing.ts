@@ -24,6 +24,7 @@ import {
   type DraftPlace,
   emptyContent,
 } from "./draft-content.ts";
+import { type DraftKeeper, draftKeeperOf } from "./draft-keeper.ts";
 import { composeOutgoingMessage } from "./quotes.ts";
 
 type MessageParams = PageCommands["conv.sendMessage"]["params"];
@@ -66,10 +67,12 @@ class OutgoingMessages {
   readonly #drafts = new Map<ConvStreamId, HeldDraft>();
   readonly #transport: CoreTransport;
   readonly #chosen: ChosenFiles;
+  readonly #keeper: DraftKeeper;
 
   constructor(transport: CoreTransport) {
     this.#transport = transport;
     this.#chosen = chosenFilesOf(transport);
+    this.#keeper = draftKeeperOf(transport);
     this.#chosen.subscribe(() => {
       for (const convStreamId of [...this.#drafts.keys()]) this.#advance(convStreamId);
     });
@@ -183,7 +186,11 @@ class OutgoingMessages {
       replyTo: content.replyTo,
       threadRootId,
       hasVoiceInput,
-      ...(clearsDraft && { clearDraft: true }),
+      comesBack: true,
+      ...(clearsDraft && {
+        clearDraft: true,
+        known: [content.text, ...this.#keeper.known(convStreamId)],
+      }),
     });
     const answered = this.#move(asked, result.ok ? "taken" : result.error);
     if (result.ok) setTimeout(() => this.#forget([answered]), SHOWN_AFTER_MS);
@@ -216,10 +223,15 @@ class OutgoingMessages {
   #return(messages: readonly Outgoing[]): void {
     const byConversation = Map.groupBy(messages, ({ convStreamId }) => convStreamId);
     this.#change(this.#messages.filter((one) => !messages.includes(one)));
-    for (const [convStreamId, returned] of byConversation)
+    for (const [convStreamId, returned] of byConversation) {
+      this.#keeper.noteTakenBack(
+        convStreamId,
+        returned.map(({ item }) => item.local_id),
+      );
       this.#composers.get(convStreamId)?.(
         returned.reduceRight((later, { content }) => contentBefore(content, later), emptyContent),
       );
+    }
   }
 
   #forget(messages: readonly Outgoing[]): void {
@@ -275,6 +287,10 @@ export function useOutbox(
       ...outbox.map(({ local_id }) => local_id),
     ]);
     const ahead = own.filter(({ item }) => !known.has(item.local_id)).map(({ item }) => item);
-    return ahead.length > 0 ? [...outbox, ...ahead] : outbox;
+    // What failed is about to be back in the composer. Sent again from here, it would be said twice.
+    const kept = outbox.map(
+      (one) => own.find(({ item }) => item.local_id === one.local_id)?.item ?? one,
+    );
+    return [...kept, ...ahead];
   }, [all, convStreamId, messages, outbox]);
 }
