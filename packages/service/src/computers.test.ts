@@ -662,6 +662,17 @@ test("whichever side ends in the middle, the answer says so, and the next one co
 });
 
 test("only its owner talks with it alone, puts it into groups, and takes it out", async () => {
+  // It was lent to this workspace, and to no other one of Ann's.
+  const { workspace } = await ann.call<{ workspace: { id: string } }>(
+    "POST",
+    "/api/app/workspaces",
+    { name: "Another" },
+  );
+  const { local_runtime_id, local_agent_driver } = coder;
+  const body = { callsign: "Two", runtime_kind: "local", local_runtime_id, local_agent_driver };
+  const asked = { method: "POST", path: "/api/app/agents", workspaceId: workspace.id, body };
+  await expect(ann.run("api.request", asked)).rejects.toThrow("computer_offline");
+
   await expect(ben.session(place.workspaceId, "Coder")).rejects.toThrow("forbidden");
   const theirs = { name: "Theirs", visibility: "public", agent_ids: [coder.id] };
   await expect(ben.call("POST", "/api/app/groups", theirs)).rejects.toThrow("computer_not_yours");

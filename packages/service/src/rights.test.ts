@@ -267,8 +267,13 @@ function* questions(things: Things, place: Things): Generator<Question> {
     });
     const asked = { method, path: `/${path.join("/")}`, query: { filter: "all", ...fixed } };
     const kind = method === "GET" ? "query" : "command";
-    for (const workspaceId of [place.workspace, undefined])
-      yield ask(kind, "api.request", { ...asked, workspaceId, body: fieldsOf(things) }, name);
+    const [workspaceId, local] = [place.workspace, { runtime_kind: "local" }];
+    for (const more of [
+      { workspaceId },
+      {},
+      { workspaceId, body: { ...fieldsOf(things), ...local } },
+    ])
+      yield ask(kind, "api.request", { body: fieldsOf(things), ...asked, ...more }, name);
   }
   // What was written before shows here.
   for (const name of queries.keys())

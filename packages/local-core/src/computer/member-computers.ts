@@ -291,10 +291,15 @@ export class MemberComputers {
     this.#call(account_id);
   }
 
-  /** Its owner puts agents on it, while it is there. */
-  requirePlace({ account }: Pick<Call, "account">, id: string, program: string): void {
+  /** Its owner puts agents of the workspace on it that it was lent to, while it is there. */
+  requirePlace(
+    { account }: Pick<Call, "account">,
+    workspaceId: string,
+    id: string,
+    program: string,
+  ): void {
     const row = this.#rowOf(id);
-    if (!row || !this.#present.has(id))
+    if (row?.workspace_id !== workspaceId || !this.#present.has(id))
       fail("conflict", "computer_offline", "That computer is not connected");
     if (row.account_id !== account.id)
       fail("permission", "computer_not_yours", "Somebody else connected this computer");

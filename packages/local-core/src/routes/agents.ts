@@ -141,7 +141,7 @@ function placeFrom({ call, workspaceId }: AgentRequest, asked: AskedPlace): Wish
   const { memberComputers } = call.core;
   if (memberComputers) {
     const computerId = optionalText(asked, "local_runtime_id") ?? "";
-    memberComputers.requirePlace(call, computerId, program);
+    memberComputers.requirePlace(call, workspaceId, computerId, program);
     return { computerId, program, folder: null };
   }
   const link = linkOf(call.store, workspaceId);
