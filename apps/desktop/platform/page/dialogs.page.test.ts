@@ -66,6 +66,14 @@ test("an Enter for what is being written says yes to no question that came over 
   expect(answers).toEqual([1]);
 
   field.value = "";
+  const inAnotherWindow = vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  onTestFinished(() => inAnotherWindow.mockRestore());
+  field.focus();
+  ask();
+  expect(focused()).toBe("Sure?");
+  await userEvent.keyboard("{Escape}");
+  inAnotherWindow.mockRestore();
+
   field.focus();
   ask();
   expect(focused()).toBe("Yes");

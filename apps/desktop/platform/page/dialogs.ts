@@ -23,8 +23,10 @@ const noteLetter = (event: KeyboardEvent) => {
 };
 addEventListener("keydown", noteLetter, { capture: true });
 
-/** What somebody has begun to write, and may end with Enter at any moment. */
+/** Whether somebody may end with Enter, at any moment, what they have begun to write. */
 function isWriting(): boolean {
+  // The question brings its window to the front, over whatever they are busy with.
+  if (!document.hasFocus()) return true;
   const focused = focusedElement();
   if (isTextField(focused)) return focused.value !== "";
   // Nobody knows what is written in a frame.
