@@ -467,6 +467,45 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   line.close();
 });
 
+test("files attached without a connection go once there is one, also after a restart", async () => {
+  const ann = await begin("Ann");
+  const { code: _code, ...place } = await shareGroup(ann);
+  const staged = async () => (await ann.get<DraftData>("conv.getDraft", place)).staged;
+  expect(await staged()).toEqual([]);
+  await house.service.close();
+  await ann.until(async () => !(await shellOf(ann)).online);
+  const localPath = join(ann.folder, "letter.txt");
+  writeFileSync(localPath, "Dear Ben");
+  const files = ["letter.txt", "lost.txt", "shot.png"].map((name) => ({
+    name,
+    mimeType: "text/x",
+  }));
+  const [letter, lost, shot] = files;
+  const data = Buffer.from("A picture").toString("base64");
+  const attached = await ann.run<DraftData["staged"]>("conv.stageAttachment", {
+    ...place,
+    files: [
+      { ...letter, localPath },
+      { ...lost, data },
+      { ...shot, data },
+    ],
+  });
+  const localId = attached[1]?.local_id;
+  await ann.run("conv.cancelStagedAttachment", { ...place, localId });
+  await ann.restart();
+  const facts = async () =>
+    (await staged()).map(({ name, size_bytes, status }) => `${name} ${size_bytes} ${status}`);
+  expect(await facts()).toEqual(["letter.txt 8 uploading", "shot.png 9 uploading"]);
+  await house.reopen();
+  await ann.until(async () => (await facts()).every((fact) => fact.endsWith("ready")));
+  expect(await facts()).toEqual(["letter.txt 8 ready", "shot.png 9 ready"]);
+  // Pages know them by the names that they had from the first.
+  const ids = attached.filter((_file, index) => index !== 1).map(({ local_id }) => local_id);
+  expect((await staged()).map(({ local_id }) => local_id)).toEqual(ids);
+  await ann.run("conv.cancelStagedAttachment", { ...place, localId: ids[0] });
+  expect(await facts()).toEqual(["shot.png 9 ready"]);
+});
+
 test("whoever was removed and comes back is shown what was closed to them", async () => {
   const ann = await begin("Ann");
   const workspaceId = (await shellOf(ann)).active_workspace_id;

@@ -727,4 +727,13 @@ export const schemaSteps: readonly string[] = [
     WHERE conversation_id IS NULL AND workspace_id IS NOT NULL AND EXISTS (
       SELECT 1 FROM accounts WHERE id = files.account_id AND instr(avatar_url, files.key));
   `,
+  `
+  -- Files for the composer until their service can be reached.
+  CREATE TABLE waiting_files (
+    position INTEGER PRIMARY KEY AUTOINCREMENT, local_id TEXT NOT NULL UNIQUE,
+    account_key TEXT NOT NULL REFERENCES service_accounts ON DELETE CASCADE,
+    stream_id TEXT NOT NULL, name TEXT NOT NULL, mime_type TEXT NOT NULL,
+    size_bytes INTEGER NOT NULL, status TEXT NOT NULL DEFAULT 'uploading', request TEXT NOT NULL
+  );
+  `,
 ];

@@ -39,7 +39,7 @@ beforeEach(async () => {
   await once(service, "listening");
   const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
   const row = { key: "a", origin, user_id: "a", token: "t", shell: '{"identity":{}}' };
-  const store = { run: () => 0, all: () => [] } as unknown as Store;
+  const store = { run: () => 0, all: () => [], get: () => undefined } as unknown as Store;
   const seen = {
     get: (_key: string, question: string) => {
       if (question === agentList)
@@ -299,7 +299,7 @@ test.each([
   const origin = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
   const shell = JSON.stringify({ workspaces: [], identity: { name: "Ann" } });
   const row = { key: "b", origin, user_id: "b", token: "t", shell };
-  const store = { run: () => 0, all: () => [] } as unknown as Store;
+  const store = { run: () => 0, all: () => [], get: () => undefined } as unknown as Store;
   const answer = '{"ok":true,"rev":7,"data":["seen"]}';
   const get = (_key: string, question: string) => (question === "drafts" ? undefined : answer);
   const seen = { get, keep: () => undefined } as unknown as SeenAnswers;

@@ -43,6 +43,7 @@ import { SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
 import { idsIn, ServiceOutbox } from "./service-outbox.ts";
 import { readShell } from "./told-shell.ts";
+import { WaitingFiles } from "./waiting-files.ts";
 
 export interface ServiceAccountRow {
   readonly key: string;
@@ -134,6 +135,8 @@ export class ServiceAccount {
   /** Conversations that this person deleted from here. */
   readonly #deletedHere = new Set<string>();
   readonly #files: SentFiles;
+  readonly #waitingFiles: WaitingFiles;
+  #isSendingFiles = false;
   readonly #connected = deferred<void>();
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
@@ -149,6 +152,7 @@ export class ServiceAccount {
     this.#drafts = new KeptDrafts(watch, row.key);
     this.keptWords = new KeptWords(watch.seen, row.key);
     this.ownWords = new OwnWords(watch.store, row.key);
+    this.#waitingFiles = new WaitingFiles(watch.store, row.key);
     this.#files = new SentFiles(row, this.ownWords, (...command) => this.#forward(...command));
     this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
     this.link = new ServiceLink(row.origin, row.token, {
@@ -172,7 +176,7 @@ export class ServiceAccount {
       },
       changed: (streamId, workspaceId) => {
         this.#tell(`conv:${streamId}`, "outbox_changed");
-        this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
+        this.#tellDraft(streamId);
         this.#tell(`inbox:${workspaceId}`, "inbox_changed");
       },
       // Its conversation may be closed to this person, or just one of its files gone.
@@ -491,12 +495,19 @@ export class ServiceAccount {
           const unsent = this.#outbox.of(streamId, new Set(), staged);
           const leaving = unsent.flatMap((one) => one.attachments_preview.map(({ id }) => id));
           const dropped = this.#drafts.dropped.map(({ localId }) => localId);
+          const listed = staged.filter(
+            ({ local_id, attachment_id: id = "" }) =>
+              !leaving.includes(id) && !dropped.includes(local_id),
+          );
           return {
             draft: kept ? draftFrom(kept.args) : draft,
-            staged: staged.filter(
-              ({ local_id, attachment_id: id = "" }) =>
-                !leaving.includes(id) && !dropped.includes(local_id),
-            ),
+            staged: [
+              ...listed.map((file) => ({
+                ...file,
+                local_id: this.#waitingFiles.ownNameOf(file.local_id),
+              })),
+              ...this.#waitingFiles.of(streamId),
+            ],
           };
         });
       }
@@ -569,12 +580,34 @@ export class ServiceAccount {
       case "conv.answerAgain":
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;
-      case "conv.stageAttachment":
-        return this.#files.stage(context, args);
-      case "conv.cancelStagedAttachment":
-        return (await this.#dropFile(context, args)) ?? success();
-      case "conv.retryStagedAttachment":
-        return this.#files.stageAgain(context, args);
+      case "conv.stageAttachment": {
+        const answer = await this.#files.stage(context, args);
+        const kept = answer === offline ? this.#waitingFiles.keep(args) : undefined;
+        if (!kept) return answer;
+        this.#tellDraft(text(args, "convStreamId"));
+        // The service may have come back meanwhile.
+        void this.#sendFiles();
+        return success(kept);
+      }
+      case "conv.cancelStagedAttachment": {
+        const localId = text(args, "localId");
+        if (this.#waitingFiles.drop(localId)) {
+          this.#tellDraft(text(args, "convStreamId"));
+          return success();
+        }
+        const file = { ...args, localId: this.#waitingFiles.serviceNameOf(localId) };
+        return (await this.#dropFile(context, file)) ?? success();
+      }
+      case "conv.retryStagedAttachment": {
+        const localId = text(args, "localId");
+        if (this.#waitingFiles.mark(localId, "uploading")) {
+          this.#tellDraft(text(args, "convStreamId"));
+          void this.#sendFiles();
+          return success();
+        }
+        const file = { ...args, localId: this.#waitingFiles.serviceNameOf(localId) };
+        return this.#files.stageAgain(context, file);
+      }
       case "transfer.upload":
         return this.#files.call(context, name, args);
       case "speech.transcribeFile":
@@ -583,6 +616,35 @@ export class ServiceAccount {
         return this.#files.call(context, name, args);
     }
     return this.#forward(context, name, JSON.stringify(args));
+  }
+
+  /** Every window may show the same message box. */
+  #tellDraft(convStreamId: string): void {
+    this.#tell(`conv:${convStreamId}`, "draft_changed", { convStreamId });
+  }
+
+  /** What was attached without a connection goes in its order, each file once. */
+  async #sendFiles(): Promise<void> {
+    if (this.#isSendingFiles || this.link.state !== "connected") return;
+    this.#isSendingFiles = true;
+    try {
+      const waiting = this.#waitingFiles;
+      for (let next = waiting.next(); next; next = waiting.next(next.position)) {
+        const { localId, args } = next;
+        const answer = await this.#files.stage(ownContext(), args);
+        if (answer === offline) return;
+        const result = JSON.parse(answer) as CoreResult<DraftData["staged"]>;
+        const [staged] = result.ok ? result.data : [];
+        if (staged) waiting.handedOver(localId, staged.local_id);
+        else if (!result.ok && result.error.category === "not_found") waiting.drop(localId);
+        else waiting.mark(localId, "failed");
+        this.#tellDraft(text(args, "convStreamId"));
+      }
+    } catch (error) {
+      console.warn("[Core] a file could not be sent on:", error);
+    } finally {
+      this.#isSendingFiles = false;
+    }
   }
 
   async #forward(context: Context, name: string, argsText: string): Promise<string> {
@@ -610,8 +672,7 @@ export class ServiceAccount {
     const told = await this.#forward(context, CANCEL_FILE, JSON.stringify(file));
     if (told !== offline) return told;
     this.#drafts.drop(file);
-    const convStreamId = text(file, "convStreamId");
-    this.#tell(`conv:${convStreamId}`, "draft_changed", { convStreamId });
+    this.#tellDraft(text(file, "convStreamId"));
     return undefined;
   }
 
@@ -640,7 +701,7 @@ export class ServiceAccount {
       const preview = optionalText(draft, "text") ?? "";
       const news = { draft: { convStreamId: streamId, preview } };
       // Another window may show the same message box.
-      this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
+      this.#tellDraft(streamId);
       this.#tell(`inbox:${text(draft, "workspaceId")}`, "inbox_changed", news);
     }
     return answer;
@@ -673,6 +734,7 @@ export class ServiceAccount {
   async #sendDrafts(): Promise<void> {
     // The application may have ended while messages were on their way, and its store with it.
     if (this.link.state !== "connected") return;
+    await this.#sendFiles();
     for (const file of this.#drafts.dropped) {
       if ((await this.#forward(ownContext(), CANCEL_FILE, JSON.stringify(file))) === offline)
         return;

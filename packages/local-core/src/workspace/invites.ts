@@ -117,8 +117,9 @@ const inviteTables =
 
 export function invitesOf(store: Store, workspaceId: string): WorkspaceInvite[] {
   return store.all<WorkspaceInvite>(
-    `SELECT ${inviteFields} FROM ${inviteTables}
+    `SELECT ${inviteFields}, ? AS now FROM ${inviteTables}
      WHERE i.workspace_id = ? AND i.revoked_at IS NULL ORDER BY i.created_at DESC`,
+    Date.now(),
     workspaceId,
   );
 }

@@ -25,6 +25,8 @@ export interface WorkspaceInvite {
   readonly max_uses: number | null;
   readonly used_count: number;
   readonly expires_at: number | null;
+  /** Milliseconds by the clock of whoever lets people in. Other clocks may be days away from it. */
+  readonly now?: number;
 }
 
 /** Why an invitation lets nobody in. */

@@ -287,8 +287,8 @@ interface InviteRowProps {
 
 /** Why the link lets nobody in any more. */
 function refusalOf(invite: WorkspaceInvite): "expired" | "used_up" | undefined {
-  const { max_uses: max, used_count: count, expires_at: expiresAt } = invite;
-  if (expiresAt !== null && expiresAt <= Date.now()) return "expired";
+  const { max_uses: max, used_count: count, expires_at: expiresAt, now = Date.now() } = invite;
+  if (expiresAt !== null && expiresAt <= now) return "expired";
   return max !== null && count >= max ? "used_up" : undefined;
 }
 

@@ -3,7 +3,14 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
-import type { ComposerDraft, DraftPlace } from "./draft-content.ts";
+import {
+  type ComposerDraft,
+  contentBefore,
+  contentOf,
+  type DraftContent,
+  type DraftPlace,
+  draftOf,
+} from "./draft-content.ts";
 
 /** Those that the core may still have, though later ones are on their way. */
 const MOST_KNOWN = 4;
@@ -17,6 +24,8 @@ export class DraftKeeper {
   >();
   /** Texts of each draft that were shown here, the latest first. */
   readonly #known = new Map<ConvStreamId, readonly string[]>();
+  /** What has left the composer and waits for its files. Should the page end, it is in the draft. */
+  readonly #leaving = new Map<ConvStreamId, DraftContent>();
   /** Messages whose words are back in a draft that isn't saved yet. */
   readonly #takenBack = new Map<ConvStreamId, readonly string[]>();
   readonly #transport: CoreTransport;
@@ -34,7 +43,11 @@ export class DraftKeeper {
 
   /** Whether the core's draft of that revision is news to this page. */
   isNews(id: ConvStreamId, rev: number): boolean {
-    return !this.#unsaved.has(placeOf(id)) && rev >= (this.#saved.get(id)?.rev ?? 0);
+    return (
+      !this.#leaving.has(id) &&
+      !this.#unsaved.has(placeOf(id)) &&
+      rev >= (this.#saved.get(id)?.rev ?? 0)
+    );
   }
 
   /** The draft as this page last had it, if the core's of that revision is older. */
@@ -51,6 +64,13 @@ export class DraftKeeper {
 
   known(id: ConvStreamId): readonly string[] {
     return this.#known.get(id) ?? [];
+  }
+
+  /** The composer's own draft is saved behind these words for as long as they wait. */
+  noteLeaving(id: ConvStreamId, content: DraftContent | undefined): void {
+    if (content) this.#leaving.set(id, content);
+    const last = this.waiting(id) ?? this.#saved.get(id)?.draft;
+    if (!content && this.#leaving.delete(id) && last) this.keep(last);
   }
 
   noteTakenBack(id: ConvStreamId, messageIds: readonly string[]): void {
@@ -84,12 +104,15 @@ export class DraftKeeper {
   }
 
   async #save(draft: ComposerDraft): Promise<boolean> {
-    const { convStreamId: id, text } = draft;
+    const { convStreamId: id } = draft;
+    const leaving = this.#leaving.get(id);
+    const own = contentOf({ ...draft, reply_to: draft.replyTo });
+    const whole = leaving ? draftOf(draft, contentBefore(leaving, own)) : draft;
     const known = this.known(id);
     const takenBack = this.#takenBack.get(id);
-    this.noteShown(id, text);
+    this.noteShown(id, whole.text);
     const result = await this.#transport.command("conv.saveDraft", {
-      ...draft,
+      ...whole,
       known,
       ...(takenBack && { takenBack }),
     });

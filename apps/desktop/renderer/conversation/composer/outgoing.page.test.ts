@@ -67,6 +67,22 @@ test.each([0, 100, 2000])(
   },
 );
 
+test("A message that waits for its file is in the saved draft until it goes", async () => {
+  const core = await open(new SlowCore(0));
+  const saved = () => core.called("conv.saveDraft").at(-1)?.text;
+  const release = core.hold("conv.stageAttachment");
+  paste(picture("two.png"));
+  await userEvent.keyboard("Two{Enter}");
+  await vi.waitFor(() => expect(saved()).toBe("Two"));
+  await userEvent.keyboard("And more");
+  await vi.waitFor(() => expect(saved()).toBe("Two\nAnd more"));
+  await expect.element(composer()).toHaveValue("And more");
+  release();
+  await vi.waitFor(() => expect(said(core)).toEqual([["Two", "two.png"]]));
+  await vi.waitFor(() => expect(saved()).toBe("And more"));
+  await expect.element(composer()).toHaveValue("And more");
+});
+
 test("A message whose answer was lost with its core is asked for once more, by its name", async () => {
   const core = await open(new SlowCore(0));
   const take = core.answers["conv.sendMessage"];

@@ -119,12 +119,14 @@ class OutgoingMessages {
         break;
       }
       if (files.includes("coming")) {
+        this.#keeper.noteLeaving(convStreamId, contentOfAll(waiting()));
         this.#watch(message);
         return;
       }
       const attachmentIds = files.flatMap((state) => (typeof state === "string" ? [] : state));
       void this.#deliver(message, attachmentIds, message.item.local_id === written);
     }
+    this.#keeper.noteLeaving(convStreamId, undefined);
     this.#drafts.get(convStreamId)?.release();
     this.#drafts.delete(convStreamId);
   }
@@ -228,9 +230,8 @@ class OutgoingMessages {
         convStreamId,
         returned.map(({ item }) => item.local_id),
       );
-      this.#composers.get(convStreamId)?.(
-        returned.reduceRight((later, { content }) => contentBefore(content, later), emptyContent),
-      );
+      this.#keeper.noteLeaving(convStreamId, undefined);
+      this.#composers.get(convStreamId)?.(contentOfAll(returned));
     }
   }
 
@@ -244,6 +245,9 @@ class OutgoingMessages {
     for (const listener of [...this.#listeners]) listener();
   }
 }
+
+const contentOfAll = (messages: readonly Outgoing[]): DraftContent =>
+  messages.reduceRight((later, { content }) => contentBefore(content, later), emptyContent);
 
 function itemOf({ content, files }: WrittenMessage): OutboxItem {
   return {
