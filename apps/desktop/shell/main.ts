@@ -5,6 +5,7 @@ import { outliveTerminal } from "@orvane/local-core/outlive-terminal";
 import { ensureChromium } from "../../../scripts/chromium.mjs";
 import { createChromiumHost } from "../platform/chromium/chromium-host.ts";
 import { knownReason, tellOfFailure } from "./reports/fatal-start.ts";
+import { hideLinks } from "./start/hide-links.ts";
 import { readPageServer } from "./start/identity.ts";
 import { type BuildSettings, startApplication } from "./start/start-up.ts";
 import { Installation } from "./updates/installation.ts";
@@ -14,6 +15,7 @@ declare const __PACKAGED__: boolean;
 declare const __BUILD_SETTINGS__: BuildSettings;
 
 outliveTerminal();
+hideLinks();
 nameTimeZone();
 const here = dirname(fileURLToPath(import.meta.url));
 const resources = join(here, "..", "..", "resources");

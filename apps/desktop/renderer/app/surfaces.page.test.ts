@@ -1,4 +1,4 @@
-import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { inboxOf, orchardCore, orchardShell } from "../dev/orchard.ts";
@@ -88,4 +88,32 @@ test("A window says whose conversation it shows, and switches to that account", 
   core.answers["auth.getBootstrap"] = { ...bootstrap, accounts };
   core.emit("auth", "auth_state_changed", { state: "signed_in" });
   await expect.element(page.getByText("Fern was here")).toBeVisible();
+});
+
+test("A link to a workspace of another account opens there, once that account is in use", async () => {
+  const core = orchardCore();
+  const bootstrap = core.answers["auth.getBootstrap"] as BootstrapData;
+  const elsewhere = { origin: "https://elsewhere.example", user_id: "u2", workspace_ids: ["w8"] };
+  const accounts = [...bootstrap.accounts, { ...elsewhere, account_key: "a2" }];
+  core.answers["auth.getBootstrap"] = { ...bootstrap, accounts };
+  core.answers["auth.useAccount"] = null;
+  remove = showApplication(core);
+  await expect.element(page.getByText("Fern was here")).toBeVisible();
+  const link = { workspaceId: "w8", convStreamId: "session:moss" } as const;
+  core.emit("navigation", "navigate_to", link);
+  await expect.poll(() => core.called("auth.useAccount")).toEqual([{ accountKey: "a2" }]);
+  expect(core.called("workspace.activate")).toEqual([]);
+
+  const shell = bootstrap.shell as WorkspaceShell;
+  const workspaces = shell.workspaces.map((one) => (one.id === "w2" ? { ...one, id: "w8" } : one));
+  const identity = { ...shell.identity, account_key: "a2" };
+  core.answers["workspace.getShell"] = { ...shell, workspaces, identity };
+  core.answers["auth.getBootstrap"] = {
+    ...bootstrap,
+    accounts,
+    active_account_key: "a2",
+    shell: { ...shell, workspaces, identity },
+  };
+  core.emit("auth", "auth_state_changed", { state: "signed_in" });
+  await expect.poll(() => core.called("conv.open").at(-1)).toEqual(link);
 });

@@ -4,10 +4,12 @@
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { outliveTerminal } from "@orvane/local-core/outlive-terminal";
+import { hideLinks } from "../start/hide-links.ts";
 import { Installation } from "./installation.ts";
 import { tryNextRelease } from "./try-release.ts";
 
 outliveTerminal();
+hideLinks();
 const installation = new Installation(join(dirname(fileURLToPath(import.meta.url)), "..", ".."));
 const code = await tryNextRelease(installation, process.argv.slice(2)).catch((error) => {
   console.warn("[updater] the newer release was not tried:", error);

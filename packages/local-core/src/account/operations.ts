@@ -26,7 +26,16 @@ export function getAccounts({ core, store }: Call<AccountNeeds>): BootstrapData[
   );
   return [
     ...here.map(({ id, name, email }) => {
-      return { account_key: id, origin: ACCOUNT_ORIGIN, user_id: id, name, email, here: true };
+      const own = "SELECT workspace_id FROM members WHERE account_id = ?";
+      return {
+        account_key: id,
+        origin: ACCOUNT_ORIGIN,
+        user_id: id,
+        name,
+        email,
+        here: true,
+        workspace_ids: store.values<string>(own, id),
+      };
     }),
     ...(core.services?.records ?? []),
   ];

@@ -192,7 +192,8 @@ export class ServiceAccount {
   get record(): BootstrapData["accounts"][number] {
     const { key, origin, user_id } = this.row;
     const { name, email } = this.#shell?.identity ?? { name: "", email: "" };
-    return { account_key: key, origin, user_id, name, email };
+    const workspace_ids = this.#shell?.workspaces.map(({ id }) => id) ?? [];
+    return { account_key: key, origin, user_id, name, email, workspace_ids };
   }
 
   /** What nearly every screen knows, as of now. */

@@ -17,6 +17,8 @@ export interface BootstrapData {
     readonly email?: string;
     /** The account belongs to this computer alone, and to no service. */
     readonly here?: boolean;
+    /** Those that it belonged to when it was last seen. */
+    readonly workspace_ids?: readonly string[];
   }[];
   readonly active_account_key: string | null;
   readonly shell: WorkspaceShell | null;

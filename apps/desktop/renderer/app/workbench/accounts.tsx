@@ -1,11 +1,13 @@
 // A person may have accounts at this computer and at services of others. One is in use;
 // the menu leads to the rest, and an invitation to one more.
 
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useCoreCommand, useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenWorkspace } from "../../data/open-conversation.ts";
+import { usePlaceAhead } from "../../data/place-ahead.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useLeaving } from "../../data/unsaved.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
@@ -38,6 +40,32 @@ export function useAccountChange() {
   return {
     choose: (accountKey: string) => leave().then(() => choose({ accountKey })),
     signOut: (accountKey?: string) => leave().then(() => signOut(accountKey ? { accountKey } : {})),
+  };
+}
+
+/**
+ * Links and notices may lead to a workspace of another account of this person. Gives what switches
+ * to that one, and says whether there is one; the place opens there with `open`.
+ */
+export function usePlacesElsewhere(
+  open: (place: NavigateToPayload) => void,
+): (place: NavigateToPayload) => boolean {
+  const ahead = usePlaceAhead(open);
+  const { data } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
+  const { choose } = useAccountChange();
+  return (place) => {
+    const isOwn = data?.shell?.workspaces.some(({ id }) => id === place.workspaceId) ?? true;
+    const [owner, ...more] = (data?.accounts ?? []).filter(
+      ({ account_key, workspace_ids }) =>
+        account_key !== data?.active_account_key && workspace_ids?.includes(place.workspaceId),
+    );
+    // A service could say that it has the workspaces of another one.
+    if (isOwn || !owner || more.length > 0) return false;
+    ahead.set(owner.account_key, place);
+    void choose(owner.account_key).then(({ ok }) => {
+      if (!ok) ahead.clear();
+    });
+    return true;
   };
 }
 

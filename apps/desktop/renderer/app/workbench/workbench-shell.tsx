@@ -1,5 +1,6 @@
 // The main window: workspaces on the left, their conversations, and what is open.
 
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import {
   type ReactNode,
@@ -29,6 +30,7 @@ import { CommandPalette } from "../palette.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
 import { UpdateCard } from "../updates/update-card.tsx";
 import { UpdateDialog } from "../updates/update-dialog.tsx";
+import { usePlacesElsewhere } from "./accounts.tsx";
 import { useBanners } from "./banners.tsx";
 import { useLeftWords } from "./left-words.tsx";
 import { ConversationListColumn, LIST_MIN, MAIN_MIN } from "./list-column.tsx";
@@ -207,15 +209,20 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
   const { openCommandPalette } = useWorkbenchActions();
   const openWorkspace = useOpenWorkspace();
   const openConversation = useOpenConversation();
+  const open = async (place: NavigateToPayload) => {
+    const { workspaceId, convStreamId, messageId, settingsTab } = place;
+    if (convStreamId) openConversation(workspaceId, convStreamId, messageId);
+    else if ((await openWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
+  };
+  const leadElsewhere = usePlacesElsewhere(open);
   useCoreEvents(navigationTopic, async ({ kind, payload }) => {
     if (kind !== "navigate_to") return;
-    const { workspaceId, convStreamId, messageId, settingsTab, panel } = payload;
+    const { workspaceId, convStreamId, settingsTab, panel } = payload;
     if (workspaceId && !convStreamId && !settingsTab && isComposingText()) return;
     if (panel === "command_palette" && !isAnswered(panel)) openCommandPalette("jump");
     if (panel === "search" && !isAnswered(panel)) search();
     if (panel === "shortcuts") shortcuts();
-    if (convStreamId) openConversation(workspaceId, convStreamId, messageId);
-    else if ((await openWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
+    if (workspaceId === "" || !leadElsewhere(payload)) await open(payload);
   });
 }
 
