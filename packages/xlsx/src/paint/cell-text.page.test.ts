@@ -53,6 +53,16 @@ test.each([
   expect([start.x < 32 ? "left" : "right", own]).toEqual([side, direction]);
 });
 
+test("of a long text, only what can be seen is written", () => {
+  const text = "word ".repeat(20_000);
+  const lengthOf = (alignment: string) =>
+    written({ type: "text", text }, alignment).texts.join("").length;
+  expect(lengthOf("")).toBeLessThan(2000);
+  expect(lengthOf('wrapText="1"')).toBeLessThan(200);
+  // All of it is pressed into the cell.
+  expect(lengthOf('shrinkToFit="1"')).toBe(text.length);
+});
+
 test("texts fill their cell where they are told to", () => {
   const text = "a bc a bc a bc";
   const line = written({ type: "text", text }, 'horizontal="distributed"');

@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { radians } from "@orvane/core/radians";
+import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
 import { drawStackedGlyph } from "@orvane/core/text/body/stacked-glyphs";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
@@ -72,7 +73,9 @@ function paintUpright(
   const side = sideOf(format.alignH, cell, isRtl);
   const wraps = isWrapped(format) && !cell.isNumber;
   const isRepeated = format.alignH === "fill";
-  const line = () => oneLine(context, cell, font, inner);
+  const isRunningOn = side === "left" && !isRtl && !isRepeated && !format.shrinkToFit;
+  const shown = isRunningOn ? beginningOf(cell, area.width + area.roomRight) : cell;
+  const line = () => oneLine(context, shown, font, inner);
   const lines = wraps
     ? wrappedLines(context, cell, font, inner)
     : [isRepeated ? repeated(context, line(), inner) : line()];
@@ -97,6 +100,9 @@ function paintUpright(
     clipTo(context, area, side, isBound);
   }
   for (const [index, pieces] of lines.entries()) {
+    const lineTop = top + index * lineStep - area.y;
+    // High letters reach into the lines beside theirs.
+    if (runsOver && (lineTop < -2 * lineHeight || lineTop > area.height + lineHeight)) continue;
     const isLast = index === lines.length - 1;
     if (spread && !(spread === "justify" && isLast)) {
       const stretched = stretchedLine(context, pieces, inner, spread);
@@ -127,6 +133,27 @@ function paintUpright(
     context.restore();
   }
   if (runsOver) context.restore();
+}
+
+/** Few letters are as narrow as this, in pixels, and those are hardly to be seen. */
+const NARROWEST_LETTER = 0.5;
+/** So many cost nothing. */
+const FEW_LETTERS = 1000;
+
+/** A text may be thousands of times as long as the room over which it runs on. */
+function beginningOf(cell: CellText, room: number): CellText {
+  const most = Math.max(FEW_LETTERS, Math.ceil(room / NARROWEST_LETTER));
+  if (cell.isNumber || cell.fill || cell.text.length <= most) return cell;
+  const text = cell.text.slice(0, most);
+  // A passage that runs from right to left begins at its other end.
+  if (hasRtlText(text)) return cell;
+  let letters = 0;
+  const runs = cell.runs?.filter((run) => {
+    const isBegun = letters < most;
+    letters += run.text.length;
+    return isBegun;
+  });
+  return { ...cell, text, ...(runs && { runs }) };
 }
 
 function spaceAbove(alignV: string | null, free: number, lineCount: number): number {

@@ -41,9 +41,20 @@ export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
   if (!runs) return [{ text: withoutSymbolFont(text, font.name), font }];
   const texts = wholeCharacters(runs.map((run) => run.text));
   return runs.map((run, index) => {
-    const own = run.font ? { ...font, ...run.font } : font;
+    const own = run.font ? fontWithin(font, run.font) : font;
     return { text: withoutSymbolFont(texts[index]!, own.name), font: own, color: run.font?.color };
   });
+}
+
+const fontsOfRuns = new WeakMap<Partial<CellFont>, { base: CellFont; font: CellFont }>();
+
+/** What is known of a font goes by its record, so that a run keeps its own. */
+function fontWithin(base: CellFont, own: Partial<CellFont>): CellFont {
+  const known = fontsOfRuns.get(own);
+  if (known?.base === base) return known.font;
+  const font = { ...base, ...own };
+  fontsOfRuns.set(own, { base, font });
+  return font;
 }
 
 /** The text as it stands in a cell that has one line. */
