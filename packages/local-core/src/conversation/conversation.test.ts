@@ -354,6 +354,19 @@ test("what was sent or typed outlives the process, once", async () => {
   expect(messages[2]?.blocks.at(-1)).toMatchObject({ type: "attachment" });
 });
 
+test("at one computer, a draft is what was written last, whatever its pages remember", async () => {
+  const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+  const save = (text: string, known: readonly string[]) =>
+    core.run("conv.saveDraft", { ...place, text, entities: [], known });
+  const kept = async () => (await core.get<DraftData>("conv.getDraft", place)).draft?.text;
+  await save("Dear Ben, never mind", [""]);
+  // Another window has seen each key since, and forgotten what was saved.
+  await save("Dear Ann", ["Dear An", "Dear A", "Dear ", "Dear"]);
+  expect(await kept()).toBe("Dear Ann");
+  await core.send(place.workspaceId, place.convStreamId, "Hi", { clearDraft: true, known: ["Hi"] });
+  expect(await kept()).toBeUndefined();
+});
+
 test("a clock that was years ahead leaves its mark on neither lists nor reminders", async () => {
   const [early, late] = [await core.session(workspaceId), await core.session(workspaceId, "Milo")];
   const day = 24 * 60 * 60 * 1000;

@@ -10,6 +10,12 @@ import { findPlace } from "./access.ts";
 import { joinedDraft } from "./joined-draft.ts";
 import { draftText } from "./written.ts";
 
+interface DraftRow {
+  readonly draft: string;
+  /** The computer where all of it was written or seen. Null where words of several were joined. */
+  readonly writer: string | null;
+}
+
 type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };
 
 export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): DraftData => {
@@ -36,12 +42,18 @@ export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): Draf
 };
 
 function storedDraft(store: Store, accountId: string, streamId: string): StoredDraft | null {
-  const sql = "SELECT draft FROM drafts WHERE account_id = ? AND stream_id = ?";
-  const draft = store.value<string>(sql, accountId, streamId);
-  return draft === undefined ? null : (JSON.parse(draft) as StoredDraft);
+  const row = draftRow(store, accountId, streamId);
+  return row ? (JSON.parse(row.draft) as StoredDraft) : null;
 }
 
-export const saveDraft: Command<"conv.saveDraft"> = ({ store, account }, args, changes) => {
+const draftRow = (store: Store, accountId: string, streamId: string) =>
+  store.get<DraftRow>(
+    "SELECT draft, writer FROM drafts WHERE account_id = ? AND stream_id = ?",
+    accountId,
+    streamId,
+  );
+
+export const saveDraft: Command<"conv.saveDraft"> = ({ store, account, caller }, args, changes) => {
   const streamId = text(args, "convStreamId");
   const workspaceId = text(args, "workspaceId");
   const { conversation } = findPlace(store, workspaceId, streamId, account.id);
@@ -52,19 +64,26 @@ export const saveDraft: Command<"conv.saveDraft"> = ({ store, account }, args, c
     quote: optionalText(args, "quote"),
     reply_to: "message_id" in record(replyTo) ? (replyTo as StoredDraft["reply_to"]) : null,
   };
-  const draft = Array.isArray(args.known)
-    ? joinedDraft(storedDraft(store, account.id, streamId), texts(args, "known"), written)
-    : written;
+  const computer = caller.signIn ?? "here";
+  const there = draftRow(store, account.id, streamId);
+  // At the same computer, the latest is all that its person wants, whatever its pages remember.
+  const draft =
+    there && there.writer !== computer && Array.isArray(args.known)
+      ? joinedDraft(JSON.parse(there.draft), texts(args, "known"), written)
+      : written;
   const isEmpty = draft.text === "" && draft.quote === null && draft.reply_to === null;
   const changed = isEmpty
     ? store.run("DELETE FROM drafts WHERE account_id = ? AND stream_id = ?", account.id, streamId)
     : store.run(
-        `INSERT INTO drafts (account_id, conversation_id, stream_id, draft) VALUES (?, ?, ?, ?)
-         ON CONFLICT DO UPDATE SET draft = excluded.draft WHERE excluded.draft <> draft`,
+        `INSERT INTO drafts (account_id, conversation_id, stream_id, draft, writer)
+         VALUES (?, ?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET draft = excluded.draft, writer = excluded.writer
+         WHERE excluded.draft <> draft`,
         account.id,
         conversation.id,
         streamId,
         draftText(draft),
+        draft === written ? computer : null,
       );
   if (changed > 0) tellDraft(store, account.id, conversation, streamId, changes);
 };

@@ -1,6 +1,6 @@
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { expect, test } from "vitest";
-import { joinedDraft } from "./joined-draft.ts";
+import { joinedDraft, knownToSend } from "./joined-draft.ts";
 
 const draft = (text: string): StoredDraft => {
   const offset = text.indexOf("@");
@@ -22,7 +22,23 @@ test.each([
   ["Of it", ["O"], "On", "On\nOf it"],
   ["On a train\nFrom", ["On\nFrom", "From"], "On\nFrom @Ben", "On a train\nFrom @Ben"],
   ["From home", ["On a train"], "On a train\nLate", "On a train\nLate\nFrom home"],
+  ["No", [""], "Not now", "Not now\nNo"],
+  ["On a train\nFrom home", ["Late\nOn a train"], "On a train", "On a train\nFrom home"],
+  ["On\nOn a train\nHome", ["On\nOn a train"], "On a train", "On a train\nHome"],
 ])("%j, of which %j was seen, and %j are %j", (there, known, ours, joined) => {
   const result = joinedDraft(draft(there), known, draft(ours));
   expect(result).toEqual(draft(joined));
+});
+
+test("a long draft is known by little, and none takes longer than its length asks for", () => {
+  const long = "Dear Ben, ".repeat(20_000);
+  const known = knownToSend(["Dear", long]);
+  expect(JSON.stringify(known).length).toBeLessThan(100);
+  expect(joinedDraft(draft(long), known, draft("Dear Ann")).text).toBe("Dear Ann");
+  // Compared line by line from each place on, these would take hours.
+  const lines = "\n".repeat(200_000);
+  const there = { ...draft(`${lines}${lines}home`), entities: draft("@Ben").entities };
+  const joined = joinedDraft(there, [`${lines}train`], draft("Late"));
+  expect(joined.text).toBe(`Late\n${there.text}`);
+  expect(joined.entities).toMatchObject([{ offset: 5 }]);
 });

@@ -1,8 +1,14 @@
 // One person may write into the same draft at two computers at once. Whoever saves tells which
 // texts they have seen there: these are replaced. Any others are from elsewhere, and stay, on lines
-// of their own. When in doubt, words stand there twice before any are lost.
+// of their own. When in doubt, words stand there twice before any are lost. The work grows with the
+// length of the texts alone, whatever stands in them.
 
+import { createHash } from "node:crypto";
 import type { ComposerMention, StoredDraft } from "@orvane/protocol/records/drafts";
+
+const MOST_KNOWN = 10;
+const LONGEST_LATEST = 100_000;
+const LONGEST_EARLIER = 10_000;
 
 interface Line {
   readonly text: string;
@@ -10,16 +16,32 @@ interface Line {
   readonly mentions: readonly ComposerMention[];
 }
 
-/** `known`: the latest text first. */
+/**
+ * A save stays near the length of the draft: of long texts, only the latest is sent as it is. The
+ * others can still be recognised.
+ */
+export function knownToSend(known: readonly string[]): readonly string[] {
+  return known.map((text, index) =>
+    text.length > (index === 0 ? LONGEST_LATEST : LONGEST_EARLIER) ? hashOf(text) : text,
+  );
+}
+
+const hashOf = (text: string) => createHash("sha256").update(text).digest("base64");
+
+/** `known`: the latest text first. Answers `ours` itself when nothing else is to stay. */
 export function joinedDraft(
-  there: StoredDraft | null,
+  there: StoredDraft,
   known: readonly string[],
   ours: StoredDraft,
 ): StoredDraft {
-  const theirs = there?.text ?? "";
-  if (!there || theirs === "" || known.includes(theirs) || ours.text.includes(theirs)) return ours;
+  const theirs = there.text;
+  if (theirs === "" || known.includes(theirs) || known.includes(hashOf(theirs))) return ours;
   const [own, other] = [linesOf(ours), linesOf(there)];
-  const seen = known.filter((text) => text !== "").map((text) => text.split("\n"));
+  if (startOf(other.map(textOfLine), own) >= 0) return ours;
+  // Its own text may have arrived before, with no answer.
+  const seen = [...known.slice(0, MOST_KNOWN), ours.text]
+    .filter((text) => text !== "")
+    .map((text) => text.split("\n"));
   const joined =
     first(seen, (before) => inPlace(before, own, other) ?? besideOthers(before, own, other)) ??
     own.concat(other);
@@ -43,21 +65,49 @@ function first<Item, Found>(
 
 /** What was seen stands there still, among other lines. */
 function inPlace(before: readonly string[], own: Line[], other: Line[]): Line[] | undefined {
-  const start = other.findIndex((_line, index) =>
-    before.every((text, offset) => other[index + offset]?.text === text),
-  );
-  return start < 0 ? undefined : other.toSpliced(start, before.length, ...own);
+  const start = startOf(before, other);
+  return start < 0 ? undefined : spliced(other, start, before.length, own);
 }
+
+/** Where these lines stand among others, or -1. No line is looked at again for each that repeats. */
+function startOf(wanted: readonly string[], lines: readonly Line[]): number {
+  /** For each line that fits, how many of the first ones fit up to there as well. */
+  const repeated = [0];
+  const fit = (length: number, text: string | undefined) => {
+    let rest = length;
+    while (rest > 0 && wanted[rest] !== text) rest = repeated[rest - 1] ?? 0;
+    return wanted[rest] === text ? rest + 1 : 0;
+  };
+  for (let index = 1; index < wanted.length; index += 1)
+    repeated.push(fit(repeated[index - 1] ?? 0, wanted[index]));
+  let length = 0;
+  const end = lines.findIndex(({ text }) => {
+    length = fit(length, text);
+    return length === wanted.length;
+  });
+  return end < 0 ? -1 : end + 1 - wanted.length;
+}
+
+const spliced = (lines: Line[], start: number, count: number, added: readonly Line[]) =>
+  lines.slice(0, start).concat(added, lines.slice(start + count));
 
 /** Both went on from the same lines, each in others of them. */
 function besideOthers(before: readonly string[], own: Line[], other: Line[]): Line[] | undefined {
   const [ours, theirs] = [changeFrom(before, own), changeFrom(before, other)];
   const isApart = ours.end <= theirs.start || theirs.end <= ours.start;
-  const now = theirs.lines.map(({ text }) => text).join("\n");
-  const isAllThere = before.slice(theirs.start, theirs.end).every((text) => now.includes(text));
+  let next = 0;
+  const isNext = (text: string) => {
+    const line = theirs.lines[next]?.text ?? text;
+    return line.startsWith(text) || line.endsWith(text);
+  };
+  const isAllThere = before.slice(theirs.start, theirs.end).every((text) => {
+    while (!isNext(text)) next += 1;
+    next += 1;
+    return next <= theirs.lines.length;
+  });
   if (!isApart || !isAllThere) return undefined;
   const moved = ours.end <= theirs.start ? 0 : theirs.lines.length - (theirs.end - theirs.start);
-  return other.toSpliced(ours.start + moved, ours.end - ours.start, ...ours.lines);
+  return spliced(other, ours.start + moved, ours.end - ours.start, ours.lines);
 }
 
 /** These lines took the place of those from `start` to `end`. */
@@ -70,17 +120,20 @@ function changeFrom(before: readonly string[], now: readonly Line[]) {
   return { start, end: before.length - rest, lines: now.slice(start, now.length - rest) };
 }
 
+const textOfLine = ({ text }: Line) => text;
+
 function linesOf({ text, entities }: StoredDraft): Line[] {
   if (text === "") return [];
+  const waiting = entities.toSorted((one, other) => other.offset - one.offset);
   let start = 0;
   return text.split("\n").map((line) => {
     const from = start;
     start += line.length + 1;
-    const mentions = entities.flatMap((mention) =>
-      mention.offset >= from && mention.offset < start
-        ? [{ ...mention, offset: mention.offset - from }]
-        : [],
-    );
+    const mentions: ComposerMention[] = [];
+    for (let next = waiting.at(-1); next && next.offset < start; next = waiting.at(-1)) {
+      mentions.push({ ...next, offset: next.offset - from });
+      waiting.pop();
+    }
     return { text: line, mentions };
   });
 }
@@ -92,5 +145,5 @@ function textOf(lines: readonly Line[]): Pick<StoredDraft, "text" | "entities"> 
     start += text.length + 1;
     return mentions.map((mention) => ({ ...mention, offset: mention.offset + from }));
   });
-  return { text: lines.map(({ text }) => text).join("\n"), entities };
+  return { text: lines.map(textOfLine).join("\n"), entities };
 }

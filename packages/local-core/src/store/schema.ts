@@ -736,4 +736,8 @@ export const schemaSteps: readonly string[] = [
     size_bytes INTEGER NOT NULL, status TEXT NOT NULL DEFAULT 'uploading', request TEXT NOT NULL
   );
   `,
+  `
+  -- Who wrote a draft, by their sign-in: only words of several computers are ever joined.
+  ALTER TABLE drafts ADD COLUMN writer TEXT;
+  `,
 ];

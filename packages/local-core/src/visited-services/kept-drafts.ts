@@ -2,9 +2,9 @@
 // it. Drafts are with all else that is typed and not saved: nothing can ask for them again.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import { keepTypedText } from "../account/typed-texts.ts";
+import { knownToSend } from "../conversation/joined-draft.ts";
 import { type Arguments, optionalText, record, texts } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
@@ -132,23 +132,12 @@ export class KeptDrafts {
 export const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
   JSON.stringify({ workspaceId, convStreamId });
 
-/**
- * As it is sent: with the texts that it may replace, the latest first. There is room for few long
- * ones. Without any, it replaces whatever is there.
- */
+/** As it is sent: with all texts that it may replace, the latest first. */
 export function draftToSend({ args, known: [first = "", ...sent] }: KeptDraft): Arguments {
-  const { known: shown, ...draft } = args;
-  const all = new Set([...sent, ...texts({ shown }, "shown"), first]);
-  let room = MOST_CALL_BYTES * 0.75 - bytesOf(draft);
-  const known = [...all].filter((text) => {
-    room -= bytesOf(text);
-    return room > 0;
-  });
-  return known.length > 0 ? { ...draft, known } : draft;
+  const known = new Set([...sent, ...texts(args, "known"), first]);
+  known.delete(optionalText(args, "text") ?? "");
+  return { ...args, known: knownToSend([...known]) };
 }
-
-// It is written as JSON within JSON.
-const bytesOf = (value: unknown) => Buffer.byteLength(JSON.stringify(JSON.stringify(value)));
 
 /** As the service would tell it. */
 export function draftFrom(args: Arguments): DraftData["draft"] {
