@@ -1,6 +1,7 @@
 // The two built-in date formats that are known by number instead of a code: 14, the
 // short date of the reader's language, and 22, the same with time.
 
+import { usualRegions } from "../number-symbols/usual-regions.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { shortDate, systemDateFormatter } from "./date-names.ts";
 import { writtenOn } from "./date-paint-texts.ts";
@@ -21,6 +22,8 @@ function formatShortDate(
  * calendars they know the Buddhist years alone.
  */
 export function shortDateCode(locale: string): string {
+  const usual = usualRegions.get(locale);
+  if (usual) return usual.shortDate;
   const { calendar } = systemDateFormatter("shortDate", locale).resolvedOptions();
   const year = calendar === "buddhist" ? "b" : "y";
   const letters: Readonly<Record<string, string>> = { day: "d", month: "m", year };

@@ -1,6 +1,7 @@
 // Month and weekday names, and the system's own date styles. English names are
 // fixed, so that the usual case never asks the platform.
 
+import { usualRegions } from "../number-symbols/usual-regions.ts";
 import { graphemeClusterOffsets } from "../text/grapheme-clusters.ts";
 import { japaneseWeekdays } from "./eras.ts";
 import type { LocaleTagInfo, SystemFormat } from "./locale-tags.ts";
@@ -85,7 +86,8 @@ const separators = new Map<string, string>();
 export function dateSeparator(locale: string): string {
   const known = separators.get(locale);
   if (known !== undefined) return known;
-  const written = new Intl.DateTimeFormat([locale, "en-US"]).format(0);
+  const written =
+    usualRegions.get(locale)?.shortDate ?? new Intl.DateTimeFormat([locale, "en-US"]).format(0);
   const found = ownSeparators[locale.slice(0, 2)] ?? /[-/.]/.exec(written)?.[0] ?? "/";
   if (separators.size >= NAMES_LIMIT) separators.clear();
   separators.set(locale, found);

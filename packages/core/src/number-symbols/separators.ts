@@ -1,5 +1,7 @@
 // How a language writes the decimal point and groups of digits.
 
+import { usualRegions } from "./usual-regions.ts";
+
 export interface Separators {
   readonly decimal: string;
   readonly group: string;
@@ -22,19 +24,23 @@ export function numberSeparators(locale: string): Separators {
 
 function probe(locale: string): Separators {
   try {
-    const format = new Intl.NumberFormat([locale, "en-US"], {
-      numberingSystem: "latn",
-      useGrouping: true,
-    });
-    const parts = format.formatToParts(1_234_567.5);
-    const decimal = parts.find(({ type }) => type === "decimal")?.value;
-    const group = parts.find(({ type }) => type === "group")?.value;
+    const { decimal, group } = usualRegions.get(locale) ?? askPlatform(locale);
     if (!decimal || !group || decimal === group) return defaultSeparators;
     return decimal === "." && group === "," ? defaultSeparators : Object.freeze({ decimal, group });
   } catch {
     // A malformed tag names no language.
     return defaultSeparators;
   }
+}
+
+function askPlatform(locale: string): Separators {
+  const format = new Intl.NumberFormat([locale, "en-US"], {
+    numberingSystem: "latn",
+    useGrouping: true,
+  });
+  const parts = format.formatToParts(1_234_567.5);
+  const signOf = (wanted: string) => parts.find(({ type }) => type === wanted)?.value ?? "";
+  return { decimal: signOf("decimal"), group: signOf("group") };
 }
 
 /** What the separators add to the characters that are always there. */
