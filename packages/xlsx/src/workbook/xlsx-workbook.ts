@@ -3,7 +3,7 @@
 
 import { fontFamilyKey } from "@orvane/core/fonts/family-key";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
-import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
+import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type {
   SheetRef,
@@ -32,6 +32,7 @@ import { CellBook } from "../sheet/cell-book.ts";
 import { GatheredRows } from "../sheet/gathered-rows.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
 import { openRows } from "../sheet/packed-rows.ts";
+import { CellFaces } from "./cell-faces.ts";
 import type { SentUnit } from "./packed-source.ts";
 import { workbookWorker } from "./worker-ahead.ts";
 
@@ -64,12 +65,6 @@ interface KeptSheet {
   part?: OpenSheet;
 }
 
-/** Any text may be in any font: cells are read only with their sheets. */
-function* fontNeeds({ styles, sharedStrings }: WorkbookModel): Generator<FontNeed> {
-  const families = [...new Set(styles.fonts.map(({ name }) => name))];
-  yield { families, text: sharedStrings.map(({ text }) => text).join("") };
-}
-
 /** Cells ask for the faces that were fetched for them. */
 function withFontNames(model: WorkbookModel, names: ReadonlyMap<string, string>): WorkbookModel {
   if (names.size === 0) return model;
@@ -90,6 +85,7 @@ export class XlsxWorkbook {
   readonly #model: WorkbookModel;
   readonly #recorder: ResourceMetricsRecorder;
   readonly #sourceFonts: SourceFonts;
+  readonly #faces: CellFaces;
   readonly #cacheLimits: WorksheetLimits;
   /** The ones shown last come last. */
   readonly #sheets = new Map<number, KeptSheet>();
@@ -126,10 +122,9 @@ export class XlsxWorkbook {
         onUsage: (usage) => recorder.observeUsage(usage),
       });
       const stored = await reader.frame;
-      await Promise.all([
-        loadStandInFonts(fontNeeds(stored)),
-        sourceFonts.ensure(fontNeeds(stored)),
-      ]);
+      const faces = new CellFaces(stored);
+      const needs = faces.needs();
+      await Promise.all([loadStandInFonts(needs), sourceFonts.ensure(needs)]);
       const model = withFontNames(stored, sourceFonts.names);
       const format = resolveRegionalFormat(options.regionalFormat);
       const workbook = new XlsxWorkbook(
@@ -138,6 +133,7 @@ export class XlsxWorkbook {
         format,
         recorder,
         sourceFonts,
+        faces,
         worksheetPolicy.cache,
       );
       recorder.checkpoint("workbook index ready");
@@ -157,10 +153,12 @@ export class XlsxWorkbook {
     regionalFormat: string,
     recorder: ResourceMetricsRecorder,
     sourceFonts: SourceFonts,
+    faces: CellFaces,
     cacheLimits: WorksheetLimits,
   ) {
     this.#cacheLimits = cacheLimits;
     this.#sourceFonts = sourceFonts;
+    this.#faces = faces;
     this.fontSources = {
       names: sourceFonts.names,
       ensure: (needs) => sourceFonts.ensure(needs),
@@ -285,6 +283,7 @@ export class XlsxWorkbook {
     let gathered: GatheredRows | undefined;
     let shownAt = FIRST_ROWS;
     for await (const unit of this.#reader.readPieces(index)) {
+      await this.#faces.loadFor(unit);
       await this.#turnOf(kept);
       if (unit.kind === "begun") {
         ({ worksheet } = unit);
