@@ -15,30 +15,39 @@ export const englishNotes = {
 
 export type SheetNoteTexts = Readonly<Record<keyof typeof englishNotes, string>>;
 
+/** What is filled in. */
+type NoteValues = Readonly<Record<string, string | number>>;
+
 type Subject = "rows" | "hidden" | "pivot" | "match";
 
 export class SheetNotes {
   readonly #texts: SheetNoteTexts;
+  readonly #write: (number: number) => string;
   readonly #show: (text: string) => void;
   readonly #said = new Map<Subject, string>();
 
-  constructor(texts: Partial<SheetNoteTexts> | undefined, show: (text: string) => void) {
+  /** Numbers are written by the reader's rules, which are asked for once there is something to say. */
+  constructor(
+    texts: Partial<SheetNoteTexts> | undefined,
+    write: (number: number) => string,
+    show: (text: string) => void,
+  ) {
     this.#texts = { ...englishNotes, ...texts };
+    this.#write = write;
     this.#show = show;
   }
 
   /** One note about each subject. Without a text there is none. */
-  say(
-    subject: Subject,
-    text?: keyof SheetNoteTexts,
-    values: Readonly<Record<string, string>> = {},
-  ): void {
+  say(subject: Subject, text?: keyof SheetNoteTexts, values: NoteValues = {}): void {
     if (text) this.#said.set(subject, this.textOf(text, values));
     else if (!this.#said.delete(subject)) return;
     this.#show([...this.#said.values()].join(" "));
   }
 
-  textOf(text: keyof SheetNoteTexts, values: Readonly<Record<string, string>>): string {
-    return this.#texts[text].replace(/\{(\w+)\}/g, (_, name) => values[name] ?? "");
+  textOf(text: keyof SheetNoteTexts, values: NoteValues): string {
+    return this.#texts[text].replace(/\{(\w+)\}/g, (_, name) => {
+      const value = values[name] ?? "";
+      return typeof value === "number" ? this.#write(value) : value;
+    });
   }
 }

@@ -126,6 +126,8 @@ export class XlsxViewer {
   #sheet: OpenSheet | undefined;
   /** Stands in its place as long as nothing of it is read. */
   #blank: OpenSheet | undefined;
+  /** Before the first sheet there is nothing that could pass for what was asked for. */
+  #hasShown = false;
   #sheetIndex = 0;
   /** Where the reader was in the sheets that were shown before. */
   readonly #places = new Map<number, ReadingPlace>();
@@ -195,7 +197,11 @@ export class XlsxViewer {
       onZoom: (zoom) => this.setZoom(zoom),
     });
     this.#root.append(this.#bar.element);
-    this.#notes = new SheetNotes(options.notes, (text) => this.#bar.showNote(text));
+    this.#notes = new SheetNotes(
+      options.notes,
+      (number) => number.toLocaleString(this.#owner.current?.cells.regionalFormat),
+      (text) => this.#bar.showNote(text),
+    );
     this.#finder = new SheetFinder({
       workbook: () => this.#owner.current,
       reached: () => ({ sheet: this.#sheetIndex, ...this.#picker.selection.focus }),
@@ -284,11 +290,12 @@ export class XlsxViewer {
       goBack();
       if (this.#wantsEnd) this.#picker.pickEnd();
       isShown = true;
+      this.#hasShown = true;
       this.#paint();
       resolve();
     };
     afterFrames(FRAMES_BEFORE_BLANK, () => {
-      if (!isWanted() || isShown) return;
+      if (!isWanted() || isShown || !this.#hasShown) return;
       this.#blank = emptySheet();
       this.#surface.show(this.#blank);
       this.#paint();
@@ -345,18 +352,14 @@ export class XlsxViewer {
   #tellCut({ worksheet: { isCut, rows, toldLastRow = 0 } }: OpenSheet): void {
     const last = rows.at(-1)?.index ?? 0;
     const text = toldLastRow > last ? "cutSheet" : "endlessSheet";
-    const values = { last: this.#counted(last), count: this.#counted(toldLastRow) };
-    this.#notes.say("rows", isCut ? text : undefined, values);
+    this.#notes.say("rows", isCut ? text : undefined, { last, count: toldLastRow });
   }
 
   /** A list from which a filter has taken rows would pass for all of it. */
   #tellHidden(sheet: OpenSheet): void {
     const { filtered, hidden } = countHiddenRows(sheet);
-    const [shown, count] = [filtered?.shown ?? 0, filtered?.count ?? hidden].map((number) =>
-      this.#counted(number),
-    );
     const text = filtered ? "filteredRows" : hidden > 0 ? "hiddenRows" : undefined;
-    this.#notes.say("hidden", text, { shown: shown!, count: count! });
+    this.#notes.say("hidden", text, { count: hidden, ...filtered });
   }
 
   /** Without a word, a pivot table that was saved without its values passes for empty cells. */
@@ -374,10 +377,6 @@ export class XlsxViewer {
     if (!empty) return;
     const cell = `${columnName(empty.startCol)}${empty.startRow}`;
     this.#notes.say("pivot", "emptyPivot", { cell });
-  }
-
-  #counted(number: number): string {
-    return number.toLocaleString(this.#owner.current?.cells.regionalFormat);
   }
 
   #errorTextOf({ worksheet }: OpenSheet): ErrorPlaceholderWire | undefined {
@@ -588,8 +587,7 @@ export class XlsxViewer {
     // Whoever adds up what they paste has to know.
     const isCut = sheet.worksheet.isCut && range.endRow >= lastRead;
     const last = lastRow ?? (isCut ? lastRead : undefined);
-    if (last !== undefined)
-      this.#onCutCopy?.(this.#notes.textOf("cutCopy", { last: this.#counted(last) }));
+    if (last !== undefined) this.#onCutCopy?.(this.#notes.textOf("cutCopy", { last }));
   }
 
   /** A copy has to be answered at once. When everything is there, the question is put again. */
@@ -627,6 +625,7 @@ export class XlsxViewer {
   }
 
   #paint(): void {
+    cancelAnimationFrame(this.#frame);
     const workbook = this.#owner.current;
     const sheet = this.#sheet ?? this.#blank;
     const objects = this.#objects;
