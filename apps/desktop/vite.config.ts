@@ -72,7 +72,7 @@ const heaviest: ReadonlyMap<string, number> = new Map([
   ["presentation.worker", 275],
   ["painting.worker", 500],
   ["sheet-viewer", 580],
-  ["workbook.worker", 440],
+  ["workbook.worker", 235],
 ]);
 
 /** Tells the weight of each viewer, and ends a build with one that has grown too heavy. */

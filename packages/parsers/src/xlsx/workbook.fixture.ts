@@ -18,10 +18,11 @@ import { OfficePackage } from "../package/office-package.ts";
 import { relationships, zipParts } from "../package/zip-parts.fixture.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import type { DocumentSource } from "../source/document-source.ts";
+import { prepareObjects } from "./late-objects.ts";
 import { XlsxSource } from "./xlsx-source.ts";
 
 // Files are read at once here.
-await prepareCharts({});
+await Promise.all([prepareCharts({}), prepareObjects()]);
 
 const openXml = "http://schemas.openxmlformats.org";
 const namespaces = `xmlns="${openXml}/spreadsheetml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;

@@ -1,10 +1,8 @@
-// Everything of a sheet but its cells: widths, merged cells, frozen panes, and the
-// objects that lie over it.
+// Everything of a sheet but its cells and what lies over them: widths, merged cells, frozen
+// panes, and the like.
 
 import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
 import type { CellRange, Worksheet } from "@orvane/core/models/workbook";
-import { readChart } from "../chart/late-charts.ts";
-import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { unlessUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
@@ -19,10 +17,6 @@ import { readCellLinks } from "./cell-links.ts";
 import { readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { readFilteredRanges } from "./filtered-ranges.ts";
-import { readMissingPivots } from "./missing-pivots.ts";
-import { readOlderObjects } from "./older-objects.ts";
-import { cellReader } from "./referenced-cells.ts";
-import { readSheetDrawing } from "./sheet-drawings.ts";
 import {
   emptyWorksheet,
   frozenPart,
@@ -32,9 +26,7 @@ import {
 } from "./sheet-measures.ts";
 import { pivotRanges, readTables } from "./sheet-tables.ts";
 import { readSparklines } from "./sparklines.ts";
-import { withLinkedTexts } from "./text-boxes.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
-import type { SheetObjects } from "./worksheet-units.ts";
 
 export function readWorksheet(
   workbook: WorkbookFile,
@@ -106,36 +98,4 @@ function readFrozenPanes(pane: XmlElement | undefined, topLeft: string | undefin
   const isFrozen = attribute(pane, "state")?.startsWith("frozen") ?? false;
   const count = (name: string) => (isFrozen ? (numberAttribute(pane, name) ?? 0) : 0);
   return frozenPart(readCellPlace(topLeft) ?? { row: 1, col: 1 }, count("ySplit"), count("xSplit"));
-}
-
-/** `root` is the sheet's own markup. */
-export function readObjects(
-  workbook: WorkbookFile,
-  sheetPart: string,
-  root: XmlElement,
-  pivots: readonly XmlElement[],
-): SheetObjects {
-  const { file } = workbook;
-  const cells = cellReader(workbook);
-  const older = readOlderObjects(workbook, sheetPart, root, cells);
-  const outlines = unlessUnreadable(() => readMissingPivots(workbook, sheetPart, pivots, cells));
-  const part = file.relationshipsOf(sheetPart).firstPart("drawing");
-  if (part === undefined) return { ...older, objects: [...outlines, ...older.objects.values()] };
-  const readCell = (range: string) => cells.read(workbook.fullRange(range, sheetPart))[0]?.[0];
-  const drawing = {
-    file,
-    part,
-    ...(workbook.wantsResults && {
-      root: withLinkedTexts(file.readXml(part), readCell, workbook.usesDate1904),
-    }),
-    context: workbook.drawingContextOf(part),
-    readChart: (chart: string | undefined, context: DrawingContext) =>
-      readChart(file, chart, context, cells),
-  };
-  const { objects, partFailures = [] } = readSheetDrawing(drawing, older.objects);
-  const failures = [...partFailures, ...(older.partFailures ?? [])];
-  return {
-    objects: [...outlines, ...objects],
-    ...(failures.length > 0 && { partFailures: failures }),
-  };
 }

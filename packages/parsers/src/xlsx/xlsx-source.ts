@@ -6,11 +6,12 @@ import type { DocumentSource } from "../source/document-source.ts";
 import { borrowCells } from "./borrowed-cells.ts";
 import { CellPictures } from "./cell-pictures.ts";
 import { readStyles } from "./cell-styles.ts";
+import { prepareObjects, readObjects } from "./late-objects.ts";
 import { type PageTexts, readPageTexts } from "./page-texts.ts";
 import { readRows } from "./sheet-cells.ts";
 import { pivotsOf } from "./sheet-tables.ts";
 import { WorkbookFile } from "./workbook-file.ts";
-import { readObjects, readWorksheet } from "./worksheet.ts";
+import { readWorksheet } from "./worksheet.ts";
 import { readSheetUnits, type SheetContent, type WorkbookLimits } from "./worksheet-units.ts";
 
 const LONG_MARKUP = 160 * 1024 * 1024;
@@ -43,9 +44,10 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     };
   }
 
-  prepareReading(sheet: number): Promise<void> | undefined {
+  async prepareReading(sheet: number): Promise<void> {
     const part = this.#partOf(sheet);
-    return part === undefined ? undefined : this.file.inflatePart(part);
+    if (part === undefined) return;
+    await Promise.all([this.file.inflatePart(part), prepareObjects(this.file, part)]);
   }
 
   readPieces(sheet: number): Iterable<WorksheetUnit> {

@@ -131,7 +131,8 @@ async function openWorkbook(bytes: Uint8Array) {
     return new XlsSource(bytes, limits, true);
   }
   const { XlsxSource } = await import("@orvane/parsers/xlsx/xlsx-source");
+  const { prepareObjects } = await import("@orvane/parsers/xlsx/late-objects");
   const file = await openPackage(bytes);
-  await prepareCharts(file);
+  await Promise.all([prepareCharts(file), prepareObjects()]);
   return new XlsxSource(file, limits);
 }
