@@ -8,8 +8,25 @@ import { keepCodeOrder } from "./turning-signs.ts";
 
 type Take = (lines: ColourAnswer["lines"]) => void;
 
-const waiting = new Map<number, Take>();
+interface Job {
+  readonly text: NonNullable<ColourRequest["text"]>;
+  /** Undefined when nobody wants the colours any more. */
+  take: Take | undefined;
+  /** How many lines have come. */
+  lines: number;
+  /** So many come again, since another worker began anew. */
+  known: number;
+}
+
+/** Some lines keep the patterns of a language busy for hours. */
+const PATIENCE_MS = 20_000;
+
+/** All that the worker has not ended yet. */
+const jobs = new Map<number, Job>();
 let worker: Worker | undefined;
+/** What it said last that it works on. */
+let current: number | undefined;
+let alarm: ReturnType<typeof setTimeout> | undefined;
 let lastId = 0;
 
 function startWorker(): Worker {
@@ -17,25 +34,57 @@ function startWorker(): Worker {
     type: "module",
   });
   started.onmessage = ({ data: { id, lines } }: MessageEvent<ColourAnswer>) => {
-    const take = waiting.get(id);
-    if (!lines) waiting.delete(id);
-    take?.(lines);
+    current = id;
+    const job = jobs.get(id);
+    if (!lines) jobs.delete(id);
+    setAlarm();
+    if (!job) return;
+    const more = lines ? lines.slice(Math.max(0, job.known - job.lines)) : null;
+    job.lines += lines?.length ?? 0;
+    if (more?.length !== 0) job.take?.(more);
   };
   started.onerror = ({ message }) => console.warn("[Page] code stays plain:", message);
   return started;
 }
 
+function setAlarm(): void {
+  clearTimeout(alarm);
+  if (jobs.size > 0) alarm = setTimeout(replaceWorker, PATIENCE_MS);
+}
+
+/** What it is stuck in stays plain. All others get their colours from the next one. */
+function replaceWorker(): void {
+  worker?.terminate();
+  worker = undefined;
+  const stuck = current === undefined ? undefined : jobs.get(current);
+  for (const [id, job] of [...jobs]) {
+    if (job.take && stuck && job !== stuck) {
+      Object.assign(job, { known: Math.max(job.known, job.lines), lines: 0 });
+      ask(id, job.text);
+    } else {
+      jobs.delete(id);
+      job.take?.(null);
+    }
+  }
+  current = undefined;
+}
+
+function ask(id: number, text: ColourRequest["text"]): void {
+  worker ??= startWorker();
+  worker.postMessage({ id, text } satisfies ColourRequest);
+  if (text) setAlarm();
+}
+
 /** Hands over lines as they come, until it is told to stop. */
 export function colourCode(code: string, language: string, take: Take): () => void {
-  worker ??= startWorker();
   lastId += 1;
   const id = lastId;
-  waiting.set(id, take);
-  const ask = (text: ColourRequest["text"]) =>
-    worker?.postMessage({ id, text } satisfies ColourRequest);
-  ask({ code, language });
+  const job: Job = { text: { code, language }, take, lines: 0, known: 0 };
+  jobs.set(id, job);
+  ask(id, job.text);
   return () => {
-    if (waiting.delete(id)) ask(null);
+    job.take = undefined;
+    if (jobs.has(id)) ask(id, null);
   };
 }
 

@@ -8,15 +8,19 @@ async function colour(id: number, code: string, language: string): Promise<void>
   const answer = (lines: ColourAnswer["lines"]) =>
     postMessage({ id, lines } satisfies ColourAnswer);
   try {
+    // The page hears beforehand of what may take for ever.
+    answer([]);
     for await (const lines of colourLines(code, language)) {
       answer(lines);
       // Others may wait, or this one may not be wanted any more.
       await new Promise((resolve) => setTimeout(resolve));
       if (!running.has(id)) return;
+      answer([]);
     }
   } finally {
     // Code whose colours fail stays plain, and isn't waited for.
-    if (running.delete(id)) answer(null);
+    running.delete(id);
+    answer(null);
   }
 }
 
