@@ -5,6 +5,8 @@ export class LoadingOverlay {
   readonly message: string;
   readonly layer: HTMLElement;
   readonly status: HTMLElement;
+  /** It rests while nothing is loading: the browser draws frames for one that nobody sees, too. */
+  motion: Animation | undefined;
 
   constructor(host: HTMLElement, message: string) {
     this.message = message;
@@ -25,6 +27,8 @@ export class LoadingOverlay {
 
   setLoading(on: boolean): void {
     this.layer.style.display = on ? "flex" : "none";
+    if (on) this.motion?.play();
+    else this.motion?.pause();
     const text = on ? this.message : "";
     // If the same text were written again, it would be read out again.
     if (this.status.textContent !== text) this.status.textContent = text;

@@ -18,7 +18,9 @@ export function createSlideLoadingIndicator(
   overlay.layer.append(spinner);
   if (!matchMedia("(prefers-reduced-motion: reduce)").matches) {
     const turn = { transform: ["rotate(0deg)", "rotate(360deg)"] };
-    spinner.animate(turn, { duration: 800, iterations: Number.POSITIVE_INFINITY });
+    const timing = { duration: 800, iterations: Number.POSITIVE_INFINITY };
+    overlay.motion = spinner.animate(turn, timing);
+    overlay.motion.pause();
   }
   return overlay;
 }
