@@ -1,5 +1,8 @@
 // A module that is fetched when it is first needed. Callers that come while it is
-// on its way share one load; a failed load is forgotten, so that the next try counts.
+// on its way share one load; a failed load is forgotten, so that the next try counts. Its error has
+// a code: no file is damaged because the code for it can't be had.
+
+import { asError, OoxmlError } from "./errors/coded-errors.ts";
 
 export interface LazyLoader<Module> {
   /** Undefined until a load has succeeded. */
@@ -28,7 +31,8 @@ export function createLazyLoader<Module>(load: () => Promise<Module>): LazyLoade
         },
         (error) => {
           loading = undefined;
-          throw error;
+          const { message } = asError(error);
+          throw new OoxmlError("missing-code", `The code for it could not be had: ${message}`);
         },
       );
       return loading;

@@ -23,6 +23,7 @@ export const ooxmlErrorCodes: ReadonlySet<string> = new Set([
   "legacy-binary-format",
   "not-ooxml",
   "invalid-numbering",
+  "missing-code",
   "unsupported-image-effect",
 ]);
 
