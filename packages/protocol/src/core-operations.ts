@@ -174,7 +174,15 @@ export type CoreCommands = Operations<{
     answer: { readonly valid: boolean | null; readonly refusal?: InviteRefusal };
   };
   "auth.useAccount": { params: { readonly accountKey: string }; answer: Done };
-  "auth.signOut": { params: { readonly accountKey?: string }; answer: Done };
+  "auth.signOut": {
+    params: {
+      readonly accountKey?: string;
+      /** Refuses while there are words that would be lost. */
+      readonly unlessUnsent?: true;
+    };
+    answer: Done;
+    errors: "unsent_words";
+  };
   "settings.setAppearance": {
     params: {
       readonly theme?: string;

@@ -5,7 +5,7 @@ import { readInvitation } from "@orvane/protocol/invitation";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import type { Call, Command, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { notFound } from "../failure.ts";
+import { fail, notFound } from "../failure.ts";
 import { optionalText, text, wholeNumber } from "../input.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
@@ -109,6 +109,8 @@ export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, chang
   const leaving =
     optionalText(args, "accountKey") ?? core.services?.active?.row.key ?? call.account.id;
   if (core.services?.has(leaving)) {
+    if (args.unlessUnsent === true && core.services.hasUnsent(leaving))
+      fail("conflict", "unsent_words", "Something that was written there hasn't been sent");
     const wasActive = core.state("active_account") === leaving;
     core.services.remove(leaving);
     chooseNext(call, wasActive ? undefined : core.state("active_account"), changes);

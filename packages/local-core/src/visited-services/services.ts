@@ -5,6 +5,7 @@
 import { createHash } from "node:crypto";
 import type { CoreNews } from "@orvane/protocol/core-events";
 import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
+import { LEFT_WORDS } from "@orvane/protocol/records/left-words";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { localTimeZone } from "@orvane/protocol/time-zones";
@@ -292,6 +293,19 @@ export class Services {
 
   tellLanguage(isNewChoice = false): void {
     for (const account of this.#accounts.values()) void account.tellLanguage(isNewChoice);
+  }
+
+  /** Nobody but this computer has these words and files. */
+  hasUnsent(key: string): boolean {
+    const found = this.#core.store.value(
+      `SELECT EXISTS (SELECT 1 FROM posts WHERE account_key = @key)
+         OR EXISTS (SELECT 1 FROM waiting_files WHERE account_key = @key)
+         OR EXISTS (SELECT 1 FROM typed_texts WHERE account_key = @key AND (
+           place GLOB @left || '*'
+           OR (place GLOB 'draft/*' AND coalesce(texts ->> '$.args.text', '') <> '')))`,
+      { key, left: LEFT_WORDS },
+    );
+    return found === 1;
   }
 
   /** The service forgets the sign-in, when it can be told. */

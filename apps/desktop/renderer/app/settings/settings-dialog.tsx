@@ -40,7 +40,7 @@ import { ConnectorsSettings } from "../connectors/connectors-page.tsx";
 import { LegalLinks } from "../legal-links.tsx";
 import { useThemeChoice } from "../saved-theme.ts";
 import { useUpdateState } from "../updates/use-updates.ts";
-import { useAccountChange } from "../workbench/accounts.tsx";
+import { useSignOut } from "../workbench/accounts.tsx";
 import { AboutPage } from "./about-page.tsx";
 import { CreditsHistory } from "./credits-history.tsx";
 import { PreferencesSettings } from "./preferences-page.tsx";
@@ -254,7 +254,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactElemen
   const chooseTheme = useThemeChoice();
   const me = useWorkspaceIdentity();
   const workspace = useWorkspaceRecord();
-  const { signOut } = useAccountChange();
+  const { signOut, question } = useSignOut(me?.account_key);
   const showShortcuts = () => {
     handedOff.current = true;
     closeSettings();
@@ -284,7 +284,12 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactElemen
       return <ConnectorsSettings />;
     case "security":
       // The account is named: once it is deleted, another one has taken its place.
-      return <AccountSessions onSignOut={() => void signOut(me?.account_key)} />;
+      return (
+        <>
+          <AccountSessions onSignOut={signOut} />
+          {question}
+        </>
+      );
     case "about":
       return <AboutPage checkSeen={check.seen} onCheck={check.onCheck} />;
     case "workspace":

@@ -11,6 +11,7 @@ import { usePlaceAhead } from "../../data/place-ahead.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useLeaving } from "../../data/unsaved.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import {
   Dialog,
   DialogContent,
@@ -32,15 +33,37 @@ export function useAccounts() {
   };
 }
 
-/** Ways out of an account. What is being written is kept for it first. */
-export function useAccountChange() {
+/** Another account takes the page. What is being written is kept for this one first. */
+function useAccountChoice() {
   const leave = useLeaving();
   const { execute: choose } = useCoreCommand("auth.useAccount");
-  const { execute: signOut } = useCoreCommand("auth.signOut");
-  return {
-    choose: (accountKey: string) => leave().then(() => choose({ accountKey })),
-    signOut: (accountKey?: string) => leave().then(() => signOut(accountKey ? { accountKey } : {})),
+  return (accountKey: string) => leave().then(() => choose({ accountKey }));
+}
+
+/** The question is to be drawn: it comes when signing out would lose what somebody wrote. */
+export function useSignOut(accountKey: string | undefined) {
+  const { t } = useI18n();
+  const leave = useLeaving();
+  const { execute } = useCoreCommand("auth.signOut", { reasons: { unsent_words: null } });
+  const [isAsking, setAsking] = useState(false);
+  const account = accountKey ? { accountKey } : {};
+  const signOut = async () => {
+    await leave();
+    const result = await execute({ ...account, unlessUnsent: true });
+    if (!result.ok && result.error.code === "unsent_words") setAsking(true);
   };
+  const question = (
+    <ConfirmDialog
+      open={isAsking}
+      onOpenChange={setAsking}
+      title={t("common.sign.sign_out_title")}
+      body={t("desktop.accounts.sign_out_unsent")}
+      cancelLabel={t("settings.account.security.delete_cancel")}
+      confirmLabel={t("common.sign.sign_out_title")}
+      onConfirm={() => execute(account)}
+    />
+  );
+  return { signOut: () => void signOut(), question };
 }
 
 /**
@@ -52,7 +75,7 @@ export function usePlacesElsewhere(
 ): (place: NavigateToPayload) => boolean {
   const ahead = usePlaceAhead(open);
   const { data } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
-  const { choose } = useAccountChange();
+  const choose = useAccountChoice();
   return (place) => {
     const isOwn = data?.shell?.workspaces.some(({ id }) => id === place.workspaceId) ?? true;
     const [owner, ...more] = (data?.accounts ?? []).filter(
@@ -76,7 +99,7 @@ interface AccountItemsProps {
 
 export function AccountItems({ others, onJoin }: AccountItemsProps) {
   const { t } = useI18n();
-  const { choose } = useAccountChange();
+  const choose = useAccountChoice();
   return (
     <>
       {others.map(({ account_key, name = "", email = "", origin, here }) => (

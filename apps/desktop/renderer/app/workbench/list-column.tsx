@@ -19,7 +19,7 @@ import {
 } from "../../design/menu.tsx";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { AccountItems, JoinDialog, useAccountChange, useAccounts } from "./accounts.tsx";
+import { AccountItems, JoinDialog, useAccounts, useSignOut } from "./accounts.tsx";
 
 export const LIST_MIN = 240;
 export const MAIN_MIN = 380;
@@ -117,7 +117,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const openPricing = usePricingPageOpener();
   const workspaceId = useWorkspaceId();
   const billing = useBillingStatus(workspaceId, workspaceId !== "");
-  const { signOut } = useAccountChange();
+  const { signOut, question } = useSignOut(user.account_key);
   const { data, isLoading } = useApiQuery("GET /api/app/connectors", {});
   const apps = (data?.configured && data.connectors) || [];
   const compact = (isLoading && !data) || apps.length > 0;
@@ -156,12 +156,13 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
             </DropdownMenuItem>
           )}
           <DropdownMenuSeparator />
-          <DropdownMenuItem onClick={() => void signOut(user.account_key)}>
+          <DropdownMenuItem onClick={signOut}>
             <LogOut /> {t("common.sign.sign_out_title")}
           </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
       {apps.length > 0 && <ConnectAppsButton apps={apps} />}
+      {question}
       <JoinDialog open={joining} invitation={invitation} onClose={() => setJoining(false)} />
     </div>
   );

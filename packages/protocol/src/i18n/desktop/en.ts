@@ -25,6 +25,8 @@ export const desktopEnglish = {
     "Paste the invitation that you got. Without one, you sign in on this computer with another name.",
   "desktop.accounts.join_title": "Join another workspace",
   "desktop.accounts.other_title": "This conversation belongs to your account {name}",
+  "desktop.accounts.sign_out_unsent":
+    "Some of what you wrote hasn't been sent. Signing out deletes it from this computer.",
   "desktop.accounts.switch": "Switch to this account",
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
   "desktop.agent.file_changed":

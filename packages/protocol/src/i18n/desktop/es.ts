@@ -24,6 +24,8 @@ export const spanish: DesktopTranslation = {
     "Pega la invitación que recibiste. Sin ella, inicias sesión en este equipo con otro nombre.",
   "desktop.accounts.join_title": "Unirse a otro espacio",
   "desktop.accounts.other_title": "Esta conversación es de tu cuenta {name}",
+  "desktop.accounts.sign_out_unsent":
+    "Parte de lo que escribiste no se ha enviado. Si cierras la sesión, se eliminará de este equipo.",
   "desktop.accounts.switch": "Cambiar a esta cuenta",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
   "desktop.agent.file_changed":

@@ -24,6 +24,8 @@ export const japanese: DesktopTranslation = {
     "受け取った招待を貼り付けてください。招待がない場合は、このコンピューターに別の名前でログインします。",
   "desktop.accounts.join_title": "別のスペースに参加",
   "desktop.accounts.other_title": "この会話はアカウント「{name}」のものです",
+  "desktop.accounts.sign_out_unsent":
+    "まだ送信されていない文章があります。ログアウトすると、このコンピューターから削除されます。",
   "desktop.accounts.switch": "このアカウントに切り替える",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.agent.file_changed":

@@ -23,6 +23,8 @@ export const korean: DesktopTranslation = {
     "받은 초대를 붙여 넣으세요. 초대가 없으면 이 컴퓨터에 다른 이름으로 로그인해요.",
   "desktop.accounts.join_title": "다른 스페이스 참여",
   "desktop.accounts.other_title": "이 대화는 {name} 계정의 대화입니다",
+  "desktop.accounts.sign_out_unsent":
+    "아직 보내지 않은 글이 있어요. 로그아웃하면 이 컴퓨터에서 삭제돼요.",
   "desktop.accounts.switch": "이 계정으로 전환",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊어요.",
   "desktop.agent.file_changed":

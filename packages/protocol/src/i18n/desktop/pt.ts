@@ -24,6 +24,8 @@ export const portuguese: DesktopTranslation = {
     "Cole o convite que você recebeu. Sem ele, você entra neste computador com outro nome.",
   "desktop.accounts.join_title": "Entrar em outro espaço",
   "desktop.accounts.other_title": "Esta conversa é da sua conta {name}",
+  "desktop.accounts.sign_out_unsent":
+    "Parte do que você escreveu não foi enviada. Se você sair, ela será excluída deste computador.",
   "desktop.accounts.switch": "Mudar para esta conta",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
   "desktop.agent.file_changed":

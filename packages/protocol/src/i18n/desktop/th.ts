@@ -22,6 +22,8 @@ export const thai: DesktopTranslation = {
   "desktop.accounts.join_body": "วางคำเชิญที่คุณได้รับ หากไม่มี คุณจะลงชื่อเข้าใช้บนคอมพิวเตอร์เครื่องนี้ด้วยชื่ออื่น",
   "desktop.accounts.join_title": "เข้าร่วมสเปซอื่น",
   "desktop.accounts.other_title": "การสนทนานี้เป็นของบัญชี {name} ของคุณ",
+  "desktop.accounts.sign_out_unsent":
+    "มีข้อความที่คุณเขียนแต่ยังไม่ได้ส่ง หากออกจากระบบ ข้อความนั้นจะถูกลบจากคอมพิวเตอร์เครื่องนี้",
   "desktop.accounts.switch": "สลับไปใช้บัญชีนี้",
   "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
   "desktop.agent.file_changed": "ไฟล์นี้มีการแก้ไขหลังจากที่คุณเริ่มเขียน หากบันทึก เนื้อหาปัจจุบันจะถูกแทนที่",

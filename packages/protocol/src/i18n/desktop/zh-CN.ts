@@ -23,6 +23,7 @@ export const simplifiedChinese: DesktopTranslation = {
     "请粘贴你收到的邀请。没有邀请时，你会以另一个名字在这台电脑上登录。",
   "desktop.accounts.join_title": "加入其他空间",
   "desktop.accounts.other_title": "此对话属于你的账号“{name}”",
+  "desktop.accounts.sign_out_unsent": "你写的一些内容还没有发出。退出登录会将其从这台电脑上删除。",
   "desktop.accounts.switch": "切换到此账号",
   "desktop.agent.delete_log_body": "智能体会永久忘记其中的内容。",
   "desktop.agent.file_changed": "你开始编辑后，此文件已被更改。保存会替换它现在的内容。",

@@ -23,6 +23,7 @@ export const traditionalChinese: DesktopTranslation = {
     "請貼上你收到的邀請。沒有邀請時，你會以另一個名字在這部電腦上登入。",
   "desktop.accounts.join_title": "加入其他空間",
   "desktop.accounts.other_title": "此對話屬於你的帳戶「{name}」",
+  "desktop.accounts.sign_out_unsent": "你寫的部分內容尚未傳送。登出後，這些內容會從這部電腦刪除。",
   "desktop.accounts.switch": "切換至此帳戶",
   "desktop.agent.delete_log_body": "智能體會永久忘記其中的內容。",
   "desktop.agent.file_changed": "你開始編輯後，此檔案已被更改。儲存會取代它現在的內容。",
