@@ -109,9 +109,9 @@ function* fontNeeds(
   const { majorFont: themeMajorFont, minorFont: themeMinorFont } = theme ?? options;
   const { embeddedFontAliases } = options;
   const bodies = shown.flatMap(({ element }) => elementTextBodies(element));
-  for (const { family, text } of slideDemandedFaces(bodies, slideNumber)) {
+  for (const { family, ...face } of slideDemandedFaces(bodies, slideNumber)) {
     const name = resolveFontFamily(family, { themeMajorFont, themeMinorFont });
-    if (!embeddedFontAliases?.has(normalizeFamilyKey(name))) yield { families: [name], text };
+    if (!embeddedFontAliases?.has(normalizeFamilyKey(name))) yield { families: [name], ...face };
   }
 }
 
