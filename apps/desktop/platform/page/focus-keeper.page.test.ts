@@ -131,3 +131,19 @@ test("a frame may go while its words are on their way", async () => {
   await hear();
   expect(failed).not.toHaveBeenCalled();
 });
+
+test("a frame that was pressed keeps the focus when the browser drops it, but not when it is left", async () => {
+  const frame = await openFrame();
+  openField();
+  run(frame, "word = 'entered'");
+  focusIn(frame);
+  await hear();
+  expect(document.activeElement).toBe(frame);
+  frame.blur();
+  await vi.waitFor(() => expect(document.activeElement).toBe(frame));
+  keeper.letGo();
+  frame.blur();
+  await hear();
+  await rest();
+  expect(document.activeElement).toBe(document.body);
+});

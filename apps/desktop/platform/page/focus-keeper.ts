@@ -63,6 +63,8 @@ export class FocusKeeper {
   /** Of the frame that has the focus, or is about to. The browser may tell us later than the frame. */
   #word: FocusWord | undefined;
   #patience: ReturnType<typeof setTimeout> | undefined;
+  /** Whoever had the focus in a frame means the page by now. */
+  #isBack = false;
   /** It had to give the focus back, and may yet tell of a press. */
   #refused: HTMLIFrameElement | undefined;
   /** The host is about to bring the focus to this one. */
@@ -111,6 +113,7 @@ export class FocusKeeper {
     const pointerDown = ({ isTrusted }: Event) => {
       // The page acts one of its own to close its menus.
       if (!isTrusted) return;
+      this.#isBack = true;
       this.#next = undefined;
       this.#word = undefined;
       this.#refused = undefined;
@@ -123,6 +126,11 @@ export class FocusKeeper {
   /** The browser's search bar has the keys, and hands them to where it has found something. */
   searching(): void {
     this.#next = "searched";
+  }
+
+  /** The frame that has the focus is about to lose it, as it should. */
+  letGo(): void {
+    this.#isBack = true;
   }
 
   /**
@@ -234,9 +242,11 @@ export class FocusKeeper {
     clearTimeout(this.#patience);
     const frame = focusedElement();
     if (!isFrame(frame)) {
-      this.#holder = frame;
+      if (this.#hasDropped(frame)) (this.#holder as HTMLElement).focus({ preventScroll: true });
+      else this.#holder = frame;
       return;
     }
+    this.#isBack = false;
     const word = this.#word?.frame === frame.contentWindow ? this.#word : undefined;
     if (word) this.#word = undefined;
     if (frame !== this.#holder) {
@@ -255,6 +265,17 @@ export class FocusKeeper {
       if (isPressed) this.#typed = [];
     }
     if (word && !word.isByPress && frame.name !== PDF_FRAME) word.source.postMessage(YOURS, "*");
+  }
+
+  /**
+   * While another frame gets its document, the browser may take the focus from the one that was just
+   * pressed, and give it to nobody.
+   */
+  #hasDropped(focused: Element | null): boolean {
+    const isNobodys = focused === document.body && document.hasFocus();
+    const isLed = this.#isBack || this.#next === "searched" || this.#next === "any";
+    const holder = isNobodys && !isLed && isFrame(this.#holder) ? this.#holder : undefined;
+    return holder?.checkVisibility({ visibilityProperty: true }) === true;
   }
 
   #refuse(frame: HTMLIFrameElement): void {

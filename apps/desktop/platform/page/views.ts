@@ -147,6 +147,7 @@ export class PageViews {
     this.#layer ??= new Layer();
     const place = this.#searchedPlace && this.#placeOf(this.#searchedPlace);
     const around = place?.closest<HTMLElement>("[tabindex]") ?? null;
+    this.#focus.letGo();
     this.#endSearch = searchAlone(this.#layer, around, () => this.#focus.searching());
   }
 
