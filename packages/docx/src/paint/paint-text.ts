@@ -1,5 +1,6 @@
 // Draws what stands on a line. The context is in points.
 
+import type { Affine } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withVerticalGlyphs } from "@orvane/core/canvas/vertical-glyphs";
 import { colorToCss } from "@orvane/core/drawingml/colours";
@@ -60,7 +61,7 @@ interface Lettering {
 export class TextPen {
   readonly context: Context2d;
   readonly #told: { -readonly [Name in keyof Lettering]?: Lettering[Name] } = {};
-  #transform: DOMMatrix | undefined;
+  #transform: Affine | undefined;
 
   constructor(context: Context2d) {
     this.context = context;
@@ -75,10 +76,16 @@ export class TextPen {
   /** Much lighter than to save the whole state for each word. */
   transformed(draw: (context: Context2d) => void): void {
     const { context } = this;
-    this.#transform ??= context.getTransform();
+    this.#transform ??= plainRecord(context.getTransform());
     draw(context);
-    context.setTransform(this.#transform);
+    const { a, b, c, d, e, f } = this.#transform;
+    context.setTransform(a, b, c, d, e, f);
   }
+}
+
+/** The browser's own takes several times as long to read. */
+function plainRecord({ a, b, c, d, e, f }: Affine): Affine {
+  return { a, b, c, d, e, f };
 }
 
 export function paintText(pen: TextPen, text: TextPlacement, outer: TextGround): void {
