@@ -1,3 +1,4 @@
+import { measureText } from "@orvane/core/text/shown-texts";
 import { expect, test } from "vitest";
 import { type InkedText, inkedText, LetterSums } from "./letter-sums.ts";
 
@@ -26,6 +27,39 @@ test.each(["none", "normal"] as const)(
     }
   },
 );
+
+test("Arabic words are as wide by the forms of their letters as by themselves", () => {
+  const words =
+    "العقود المتعلمات، (مثل) الأحكام لإيجـاد للبلد. وبرامج إلـــى كسلا پژگی الاستثمار".split(" ");
+  const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+  context.textRendering = "geometricPrecision";
+  context.font = "1024px sans-serif";
+  const measure = (word: string) => inkedText(measureText(context, word));
+  const sums = afterManyTexts(new LetterSums(measure, true));
+  for (const word of words) sums.measure(word);
+  const summed = words.map((word) => sums.measure(word));
+  for (const [at, word] of words.entries()) {
+    for (const [side, length] of Object.entries(measure(word)))
+      expect(summed[at]![side as keyof InkedText], `${side} of ${word}`).toBeCloseTo(length, 1);
+  }
+});
+
+test("Arabic words of known pairs aren't measured, however long their strokes", () => {
+  const measured: string[] = [];
+  const sums = afterManyTexts(
+    new LetterSums((word) => {
+      measured.push(word);
+      const width = 10 * word.replaceAll("\u200d", "").replaceAll("لا", "-").length;
+      return { width, left: 0, right: width, ascent: 8, descent: 0 };
+    }, true),
+  );
+  expect(["كتاب", "بلاـك", "كـــتـب"].map((word) => sums.measure(word).width)).toEqual([
+    40, 40, 70,
+  ]);
+  measured.length = 0;
+  expect(["كـتاب", "كــــتـب"].map((word) => sums.measure(word).width)).toEqual([50, 80]);
+  expect(measured).toEqual([]);
+});
 
 test("two letters that make one sign are measured with their word", () => {
   const measured: string[] = [];

@@ -3,6 +3,7 @@
 // lengths are those of the canvas.
 
 import { forgetOldest } from "@orvane/core/forget-oldest";
+import { formsOf, textOfForms } from "./joined-forms.ts";
 
 export interface InkedText {
   readonly width: number;
@@ -44,29 +45,28 @@ const MOST_WORDS = 20_000;
 /** Texts of one format. */
 export class LetterSums {
   readonly #measure: (text: string) => InkedText;
-  readonly #isKerned: boolean;
-  readonly #letters = new Map<number, InkedText>();
-  /** How much further apart the letters of a pair stand than they would alone. */
-  readonly #kernings = new Map<number, number | typeof NOT_BESIDE>();
+  readonly #letters: SignSums;
+  readonly #forms: SignSums;
   /** What letters alone don't tell. */
   readonly #words = new Map<string, InkedText>();
   #texts = 0;
-  /** Some handwriting changes a letter by more than its neighbours. */
-  #goesByWords = false;
 
   constructor(measure: (text: string) => InkedText, isKerned: boolean) {
     this.#measure = measure;
-    this.#isKerned = isKerned;
+    this.#letters = new SignSums(measure, (letters) => letters, isKerned);
+    // Arabic fonts move few letters, and only closer to each other.
+    this.#forms = new SignSums(measure, textOfForms, false);
   }
 
   measure(text: string): InkedText {
     this.#texts += 1;
-    const isWhole =
-      this.#goesByWords ||
-      this.#texts <= TEXTS_BEFORE_LETTERS ||
-      text.length < 3 ||
-      changesLetters.test(text);
-    return isWhole ? this.#word(text) : this.#sum(text);
+    if (this.#texts <= TEXTS_BEFORE_LETTERS || text.length < 3) return this.#word(text);
+    if (!changesLetters.test(text)) return this.#letters.sum(text, text) ?? this.#word(text);
+    const known = this.#words.get(text);
+    if (known) return known;
+    const forms = formsOf(text);
+    const sum = forms === undefined ? undefined : this.#forms.sum(text, forms);
+    return sum ?? this.#word(text);
   }
 
   #word(text: string): InkedText {
@@ -77,18 +77,42 @@ export class LetterSums {
     forgetOldest(this.#words, MOST_WORDS);
     return word;
   }
+}
 
-  #sum(text: string): InkedText {
+/** Words of one script, by signs that are as wide wherever they stand. */
+class SignSums {
+  readonly #measure: (text: string) => InkedText;
+  readonly #textOf: (signs: string) => string;
+  readonly #isKerned: boolean;
+  readonly #signs = new Map<number, InkedText>();
+  /** How much further apart the signs of a pair stand than they would alone. */
+  readonly #kernings = new Map<number, number | typeof NOT_BESIDE>();
+  /** Some handwriting changes a letter by more than its neighbours. */
+  #goesByWords = false;
+
+  constructor(
+    measure: (text: string) => InkedText,
+    textOf: (signs: string) => string,
+    isKerned: boolean,
+  ) {
+    this.#measure = measure;
+    this.#textOf = textOf;
+    this.#isKerned = isKerned;
+  }
+
+  /** Nothing for a text that has to be measured as a whole. */
+  sum(text: string, signs: string): InkedText | undefined {
+    if (this.#goesByWords) return undefined;
     const unknown: number[] = [];
-    let last = text.charCodeAt(0);
-    let sum = this.#letter(last);
-    for (let at = 1; at < text.length; at++) {
-      const code = text.charCodeAt(at);
+    let last = signs.charCodeAt(0);
+    let sum = this.#sign(last);
+    for (let at = 1; at < signs.length; at++) {
+      const code = signs.charCodeAt(at);
       const pair = last * CODES + code;
       const kerning = this.#kernings.get(pair);
-      if (kerning === NOT_BESIDE) return this.#word(text);
+      if (kerning === NOT_BESIDE) return undefined;
       if (kerning === undefined) unknown.push(pair);
-      sum = beside(sum, this.#letter(code), kerning);
+      sum = beside(sum, this.#sign(code), kerning);
       last = code;
     }
     if (unknown.length === 0) return sum;
@@ -96,22 +120,23 @@ export class LetterSums {
     // One pair may stand closer by as much as another stands apart.
     const isPlain = (unknown.length === 1 || !this.#isKerned) && isSame(whole, sum);
     for (const pair of unknown) this.#kernings.set(pair, isPlain ? 0 : this.#measureKerning(pair));
-    if (!isPlain && !isSame(whole, this.#sum(text), OTHER_LENGTH)) this.#goesByWords = true;
+    if (!isPlain && !isSame(whole, this.sum(text, signs) ?? whole, OTHER_LENGTH))
+      this.#goesByWords = true;
     return whole;
   }
 
-  #letter(code: number): InkedText {
-    const known = this.#letters.get(code);
+  #sign(code: number): InkedText {
+    const known = this.#signs.get(code);
     if (known) return known;
-    const letter = this.#measure(String.fromCharCode(code));
-    this.#letters.set(code, letter);
-    return letter;
+    const sign = this.#measure(this.#textOf(String.fromCharCode(code)));
+    this.#signs.set(code, sign);
+    return sign;
   }
 
   #measureKerning(pair: number): number | typeof NOT_BESIDE {
     const codes = [Math.floor(pair / CODES), pair % CODES] as const;
-    const [one, other] = [this.#letter(codes[0]), this.#letter(codes[1])];
-    const both = this.#measure(String.fromCharCode(...codes));
+    const [one, other] = [this.#sign(codes[0]), this.#sign(codes[1])];
+    const both = this.#measure(this.#textOf(String.fromCharCode(...codes)));
     const kerning = both.width - one.width - other.width;
     return isSame(both, beside(one, other, kerning)) ? kerning : NOT_BESIDE;
   }
