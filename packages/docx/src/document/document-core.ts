@@ -218,6 +218,7 @@ export class DocumentCore implements DocumentCalls {
     const mostPages = scaleInternalLimit(MOST_PAGES, internalLimitScale);
     const walk = paginateDocument(openLayoutSession(source, view), source.pageFields, mostPages);
     let isTold = false;
+    this.#keeper.beginLayout();
     const result = await layOutInSlices(walk, {
       store: (page) => this.#keeper.store(page, page.page.pageIndex === 0 ? first : undefined),
       keep: (stored, page) => this.#keeper.keep(stored, page),

@@ -82,6 +82,25 @@ test.each([
   },
 );
 
+test("pages of one layout make room for those of the next", () => {
+  const { openPass, pageFields } = openDocument(
+    readDocument(["one", "two", "three"].map(onNewPage).join("")),
+  );
+  // There is room for three pages of a line each.
+  const keeper = new PageKeeper(() => new Map(), { unopened: 6, opened: 6 });
+  const layOutAgain = () => expect.unreachable("no page is laid out twice");
+  const layOut = () => {
+    keeper.beginLayout();
+    return [...paginateDocument(openPass, pageFields)].flatMap((found) =>
+      found && "page" in found ? keeper.store({ ...found, layOutAgain }) : [],
+    );
+  };
+  layOut();
+  const pages = layOut();
+  keeper.keepOnly(pages);
+  expect(pages.map((page) => keeper.open(page).pageIndex)).toEqual([0, 1, 2]);
+});
+
 test.each([
   [
     "read from the right",

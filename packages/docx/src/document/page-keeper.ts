@@ -69,6 +69,8 @@ function shownPage({ page, layOutBands }: KeptPage): LaidOutPage {
 /** The latest stand last. */
 class KeptPages {
   readonly #pages = new Map<StoredPage, KeptPage>();
+  /** How often each is here: those that a later pass keeps are, until the document is whole. */
+  readonly #uses = new Map<LaidOutPage, number>();
   readonly #mostLines: number;
   #lines = 0;
 
@@ -84,15 +86,27 @@ class KeptPages {
     return this.#pages.get(stored);
   }
 
+  get all(): readonly StoredPage[] {
+    return [...this.#pages.keys()];
+  }
+
   add(stored: StoredPage, kept: KeptPage): void {
     this.#pages.set(stored, kept);
-    this.#lines += kept.lines;
+    const uses = this.#uses.get(kept.page) ?? 0;
+    this.#uses.set(kept.page, uses + 1);
+    if (uses === 0) this.#lines += kept.lines;
   }
 
   take(stored: StoredPage): KeptPage | undefined {
     const kept = this.#pages.get(stored);
+    if (!kept) return undefined;
     this.#pages.delete(stored);
-    this.#lines -= kept?.lines ?? 0;
+    const uses = this.#uses.get(kept.page)! - 1;
+    if (uses > 0) this.#uses.set(kept.page, uses);
+    else {
+      this.#uses.delete(kept.page);
+      this.#lines -= kept.lines;
+    }
     return kept;
   }
 
@@ -115,12 +129,19 @@ export class PageKeeper {
   /** Searches read every page. Without this, each of them would be laid out again. */
   readonly #texts = new Map<StoredPage, KeptText>();
   #textLength = 0;
+  /** Pages of the layout before this one, which are shown until it has some of its own. */
+  #former: StoredPage[] = [];
   readonly #commentAnchors: () => CommentAnchors;
 
   constructor(commentAnchors: () => CommentAnchors, mostLines = MOST_LINES) {
     this.#commentAnchors = commentAnchors;
     this.#unopened = new KeptPages(mostLines.unopened);
     this.#opened = new KeptPages(mostLines.opened);
+  }
+
+  /** Pages that are there already make room for those that are to come. */
+  beginLayout(): void {
+    this.#former = [...this.#unopened.all];
   }
 
   /** A page that is shown already stays as it is, unless it would look different. */
@@ -133,6 +154,8 @@ export class PageKeeper {
     }
     const comments = [...commentAreas(page, anchors).keys()];
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
+    while (!this.#unopened.hasRoom && this.#former.length > 0)
+      this.#unopened.take(this.#former.pop()!);
     if (this.#unopened.hasRoom) this.#unopened.add(stored, { page, lines: linesOf(page) });
     if (this.#textLength < MOST_TEXT) this.#keepReadable(stored, page);
     return stored;
@@ -190,6 +213,7 @@ export class PageKeeper {
   /** An earlier pass over the document has shown others. */
   keepOnly(pages: readonly StoredPage[]): void {
     const shown = new Set(pages);
+    this.#former = [];
     this.#unopened.keepOnly(shown);
     this.#opened.keepOnly(shown);
     for (const [stored, text] of [...this.#texts]) {
