@@ -19,7 +19,7 @@ import { collectPaintResources } from "../paint/collect-resources.ts";
 import { documentFontDemand } from "../prepare/document-font-demand.ts";
 import { prepareBody } from "../prepare/prepare-body.ts";
 import type { FontDemandEntry } from "../text/segments/font-demand.ts";
-import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
+import { createLayoutServices, withFormulas } from "../text/shaping/create-layout-services.ts";
 import type { RegisteredFace } from "../text/shaping/font-routes.ts";
 import { alternatesOf, type FontTable, readFontTable } from "../text/shaping/font-strings.ts";
 import { indexFontMetrics } from "../text/shaping/route-line-metrics.ts";
@@ -139,40 +139,44 @@ async function openText(
     }),
   );
   const installed = officeFontRequests(demand);
-  const [fonts, { prepared, resources, formulas }] = await Promise.all([
-    // The page looks for them while the text is prepared here.
-    findFonts({ embedded, installed, needs, cjkLanguage }),
-    prepare(showsRevisions),
-    loadStandInFonts(needs),
-  ]);
-  const servicesWith = (mathMetrics: Formulas) =>
-    createLayoutServices(
-      { ...document, cjkLanguage },
-      {
-        context: createSurface(1, 1)?.context,
-        lineHeightRatio,
-        faces: fonts.faces,
-        rewriteFamilies: (families) => nameSourceFaces(families, fonts),
-        fontMetrics: indexFontMetrics(fonts.metrics),
-        mathMetrics,
-      },
-    );
+  const setUpText = async () => {
+    const [fonts] = await Promise.all([
+      findFonts({ embedded, installed, needs, cjkLanguage }),
+      loadStandInFonts(needs),
+    ]);
+    const createServices = () =>
+      createLayoutServices(
+        { ...document, cjkLanguage },
+        {
+          context: createSurface(1, 1)?.context,
+          lineHeightRatio,
+          faces: fonts.faces,
+          rewriteFamilies: (families) => nameSourceFaces(families, fonts),
+          fontMetrics: indexFontMetrics(fonts.metrics),
+        },
+      );
+    const services = createServices();
+    askedLines?.forgetAtNewFaces(defaultFontSet());
+    // A single page needs few of them, and asks for those itself.
+    if (askedLines && isWhole) askForLines(demand, services.text);
+    await askedLines?.learn();
+    return { fonts, services, createServices };
+  };
+  // The page looks for fonts, and measures their lines, while the text is prepared here.
+  const [{ fonts, services, createServices }, { prepared, resources, formulas }] =
+    await Promise.all([setUpText(), prepare(showsRevisions)]);
   const build = async (...args: Parameters<typeof buildLayoutSource>): Promise<LayoutSource> => {
     const built = await inSlices(buildLayoutSource(...args), signal);
     return { ...built, input: { ...built.input, keepsFootnotesWhole } };
   };
-  const services = servicesWith(formulas);
-  askedLines?.forgetAtNewFaces(defaultFontSet());
-  // A single page needs few of them, and asks for those itself.
-  if (askedLines && isWhole) askForLines(demand, services.text);
-  const [source] = await Promise.all([build(prepared, resources, services), askedLines?.learn()]);
+  const source = await build(prepared, resources, withFormulas(services, formulas));
   return {
     view: { source, formulas },
     showsRevisions,
     faces: fonts.faces,
     async changeView(showTrackedChanges) {
       const other = await prepare(showTrackedChanges);
-      const own = servicesWith(other.formulas);
+      const own = withFormulas(createServices(), other.formulas);
       return {
         source: await build(other.prepared, other.resources, own),
         formulas: other.formulas,

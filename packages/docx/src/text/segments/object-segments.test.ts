@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ParagraphImageRun, ParagraphRun } from "../runs/paragraph-run.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
-import { createLayoutServices } from "../shaping/create-layout-services.ts";
+import { createLayoutServices, withFormulas } from "../shaping/create-layout-services.ts";
 import { segmentsOf, textRun, textSegmentsOf } from "./segments-of.fixture.ts";
 
 const image: ParagraphImageRun = {
@@ -39,7 +39,7 @@ const math: ParagraphRun = { type: "math", display: false, resourceKey: "m", fal
 
 test("formulas without a size of their own take that of the text beside them", () => {
   const metrics = { widthEm: 1, ascentEm: 1, descentEm: 0 };
-  const layoutServices = createLayoutServices({}, { mathMetrics: new Map([["m", metrics]]) });
+  const layoutServices = withFormulas(createLayoutServices({}), new Map([["m", metrics]]));
   const runs = [math, textRun("a", { fontSize: 18 }), { ...math, fontSize: 7 }];
   const segments = segmentsOf(runs, { layoutServices });
   expect(segments.map((segment) => segment.kind === "math" && segment.fontSize)).toEqual([

@@ -8,18 +8,21 @@ import {
 import type { LayoutServices, MathMetrics } from "./layout-services.ts";
 import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
 
-export interface LayoutServicesOptions extends CanvasTextOptions {
-  /** The measures of the formulas that have been drawn. The others are set as text. */
-  readonly mathMetrics?: Pick<ReadonlyMap<string, MathMetrics>, "get">;
-}
-
 export function createLayoutServices(
   source: MeasuredDocument,
-  { mathMetrics = new Map(), ...options }: LayoutServicesOptions = {},
+  options: CanvasTextOptions = {},
 ): LayoutServices {
   return {
     text: createCanvasTextService(source, options),
-    math: { resolve: (resourceKey) => mathMetrics.get(resourceKey) },
+    math: { resolve: () => undefined },
     verticalGlyphMeasurement: createVerticalGlyphMeasurement(options.context),
   };
+}
+
+/** The same with the measures of the formulas that have been drawn. The others are set as text. */
+export function withFormulas(
+  services: LayoutServices,
+  formulas: Pick<ReadonlyMap<string, MathMetrics>, "get">,
+): LayoutServices {
+  return { ...services, math: { resolve: (resourceKey) => formulas.get(resourceKey) } };
 }
