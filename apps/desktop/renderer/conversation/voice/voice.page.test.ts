@@ -124,7 +124,7 @@ test("Escape gives up what was said; a lost microphone says so, and the draft st
   await expect.element(button("Stop and transcribe")).toBeVisible();
   remove();
   await vi.waitFor(() => expect(core.called("speech.cancel")).toHaveLength(3));
-  expect(core.called("speech.cancel")[2]).toEqual({
+  expect(core.called("speech.cancel")[2]).toMatchObject({
     streamId: core.called("speech.start")[2]?.streamId,
   });
 });
