@@ -147,6 +147,8 @@ export interface DocumentFormat<Types extends FormatTypes>
   readonly comments?:
     | ((document: () => Types["document"] | undefined) => CommentFormat)
     | undefined;
+  /** Loads what finds elements and links at a point, where this comes apart from the rest. */
+  readonly loadHits?: () => Promise<unknown>;
   /** The element at a point that is given in fractions of the slot's unit. */
   hitTest(
     document: Types["document"],

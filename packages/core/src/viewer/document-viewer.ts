@@ -22,6 +22,7 @@ import { ElementContextController, type ElementContextOptions } from "./element-
 import { ErrorRouter } from "./error-router.ts";
 import { openExternalHyperlink } from "./external-link.ts";
 import type { FindMatch } from "./find-controller.ts";
+import { loadForPointer } from "./first-pointer.ts";
 import { hasEnded, readUnitRuns, whenEnded } from "./laid-out-units.ts";
 import type { UnitSlot } from "./page-slot.ts";
 import { SelectionInput } from "./selection/selection-input.ts";
@@ -102,6 +103,7 @@ export abstract class DocumentViewer<
   #textInput: SelectionInput<Types["run"]> | undefined;
   #stopFollowing = () => {};
   #leaveDrawings = () => {};
+  #leavePointer = () => {};
   #latestLink = 0;
   #isDestroyed = false;
 
@@ -199,6 +201,7 @@ export abstract class DocumentViewer<
     this.finder.clear();
     this.selection.destroy();
     this.#leaveDrawings();
+    this.#leavePointer();
     this.#textInput?.destroy();
     this.#text?.destroy();
     this.leavePage();
@@ -236,6 +239,10 @@ export abstract class DocumentViewer<
   protected enterPage(): void {
     const { surface, errors, format, options } = this;
     const document = () => this.document;
+    if (format.loadHits) {
+      const onFailure = (error: unknown) => errors.report(error);
+      this.#leavePointer = loadForPointer(surface.wrapper, { load: format.loadHits, onFailure });
+    }
     this.#finder = new UnitFinder({
       ...surface,
       errors,

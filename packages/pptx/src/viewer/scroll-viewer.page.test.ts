@@ -122,7 +122,7 @@ test("text is selected as it was written, and links lead where they say", async 
   getSelection()!.empty();
   // It stands on the second slide, whichever is at the top.
   await userEvent.click(container.querySelector('[data-slide-index="1"] span')!);
-  expect(viewer!.topVisibleSlide).toBe(2);
+  await expect.poll(() => viewer!.topVisibleSlide).toBe(2);
 });
 
 test("a button leads on wherever it is clicked, unless its text is being marked", async () => {
@@ -130,7 +130,7 @@ test("a button leads on wherever it is clicked, unless its text is being marked"
   await open([{ elements: [{ ...textBox("Next"), hyperlink }] }, ...tenSlides]);
   const word = container.querySelector<HTMLElement>('[data-slide-index="0"] span')!;
   await userEvent.hover(word);
-  expect(getComputedStyle(word).cursor).toBe("pointer");
+  await expect.poll(() => getComputedStyle(word).cursor).toBe("pointer");
   getSelection()!.selectAllChildren(word);
   word.click();
   expect(viewer!.topVisibleSlide).toBe(0);
@@ -174,7 +174,7 @@ test("links and films aren't reached through what lies over them", async () => {
     const layer = () => container.querySelector(`[data-slide-index="${slide}"]`);
     await expect.poll(() => layer()?.childElementCount).toBeGreaterThan(slide === 2 ? -1 : 0);
     await userEvent.click(layer()!.parentElement!, { position: { x, y } });
-    expect(viewer!.topVisibleSlide).toBe(reached);
+    await expect.poll(() => viewer!.topVisibleSlide).toBe(reached);
   }
   expect(container.querySelector("video")).toBeNull();
 });

@@ -67,9 +67,10 @@ test("a comment is picked until the reader turns to something else", async () =>
   const marker = () => container.querySelector("[data-ooxml-comment-marker]:last-child");
   await expect.poll(marker).not.toBeNull();
   await userEvent.click(marker()!);
-  expect(viewer.getSelectionContext()).toMatchObject({ commentIndex: 5 });
+  const picked = () => viewer.getSelectionContext();
+  await expect.poll(picked).toMatchObject({ commentIndex: 5 });
   await userEvent.click(container, { position: { x: 5, y: 5 } });
-  expect(viewer.getSelectionContext()).toBeUndefined();
+  await expect.poll(picked).toBeUndefined();
 });
 
 test.each([

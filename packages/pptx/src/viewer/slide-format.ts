@@ -46,11 +46,7 @@ import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts"
 
 type ErrorListener = (error: unknown) => void;
 
-/** Whoever waits for the picture comes first. */
-const hits = createLazyLoader(async () => {
-  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 500 }));
-  return import("./slide-hits.ts");
-});
+const hits = createLazyLoader(() => import("./slide-hits.ts"));
 
 export class SlideFormat implements DocumentFormat<SlideTypes> {
   readonly missingMessage = "Presentation not loaded";
@@ -109,7 +105,6 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
       onPaintComplete: () => this.#tables.set(slide, tables),
     };
     await deck.paintSlide(canvas, slide, options, onRun);
-    hits.load().catch(onPictureFailure);
   }
 
   collectRuns(deck: PptxPresentation, slide: number, width: number) {
@@ -149,6 +144,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     createSlideLoadingIndicator(wrapper, this.#options.loadingLabel);
   readonly comments = slideCommentFormat;
   readonly textContext = readPptxTextSelectionContext;
+  readonly loadHits = hits.load;
 
   buildTextLayer(
     deck: PptxPresentation,

@@ -137,7 +137,7 @@ export async function prepareViewers(signal: AbortSignal): Promise<void> {
   }
   const [{ findUsualFonts }] = await Promise.all([
     import("@orvane/docx/document/usual-fonts"),
-    // Slides ask for it right after their first picture.
+    // Slides ask for it once the pointer comes.
     import("@orvane/pptx/viewer/slide-hits"),
   ]);
   if (!signal.aborted) requestIdleCallback(findUsualFonts);
