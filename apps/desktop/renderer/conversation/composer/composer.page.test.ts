@@ -220,6 +220,19 @@ test("A draft follows other windows until somebody types here", async () => {
   await expect.element(composer()).toHaveValue("Typed here");
 });
 
+test("Who is writing goes on in their own lines when those of another computer come", async () => {
+  const core = await open();
+  await composer().click();
+  await userEvent.keyboard("Dear Ben{ArrowLeft}{ArrowLeft}{ArrowLeft}");
+  await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Dear Ben"]));
+  const draft = { text: "From home\nDear Ben", entities: [], quote: null, reply_to: null };
+  core.answers["conv.getDraft"] = { draft, staged: [] };
+  core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  await expect.element(composer()).toHaveValue("From home\nDear Ben");
+  await userEvent.keyboard("old ");
+  await expect.element(composer()).toHaveValue("From home\nDear old Ben");
+});
+
 test("A message on its way shows so, and a failed one offers Retry and Delete", async () => {
   const item: OutboxItem = {
     local_id: "l1",

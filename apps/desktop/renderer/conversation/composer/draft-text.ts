@@ -74,7 +74,8 @@ export function useDraftText(
   /** Whoever is writing goes on in their own lines when others come to stand around these. */
   const holdPlace = (next: string) => {
     const own = now.current.text;
-    const start = own === "" ? -1 : `\n${next}`.indexOf(`\n${own}\n`);
+    const isNews = own !== "" && next !== own;
+    const start = isNews ? `\n${next}\n`.indexOf(`\n${own}\n`) : -1;
     if (start >= 0 && document.hasFocus() && document.activeElement === area.current)
       holdCaret(start);
   };
