@@ -2,7 +2,7 @@
 // dialog took over.
 
 import { type RefObject, useRef } from "react";
-import { comeBack, focusWhatShows } from "./focus.ts";
+import { comeBack, composerOf, focusWhatShows } from "./focus.ts";
 
 export type HandOff = RefObject<boolean>;
 
@@ -29,7 +29,9 @@ export function useDialogFocusReturn(
     // Whoever writes already, for a conversation that has opened meanwhile or is about to, goes on.
     const isWriting = document.activeElement?.matches("[data-composer], [data-ahead]") === true;
     if (handedOff?.current || isWriting) return false;
-    const element = before.current;
+    // Whoever wrote ahead of a conversation finds it there.
+    const isAhead = before.current?.matches("[data-ahead]") === true;
+    const element = isAhead ? composerOf(null) : before.current;
     if (element instanceof HTMLElement && element.isConnected && element !== document.body)
       return !(element.matches("[data-composer]") && comeBack(element)) && element;
     focusWhatShows();
