@@ -21,8 +21,11 @@ function codeFrom(text: string): string {
 
 type Status = "idle" | "checking" | "valid" | "invalid" | Exclude<InviteRefusal, "unknown">;
 
-function useInviteCheck(code: string, edited: boolean): Status {
-  const { execute: keep } = useCoreCommand("auth.setPendingInviteCode");
+function useInviteCheck(
+  code: string,
+  edited: boolean,
+  keep: InviteCodeEntryProps["onKeep"],
+): Status {
   // What can't be told leaves the field as it is.
   const { execute: check } = useCoreCommand("auth.checkInviteCode", { shownHere: true });
   const [status, setStatus] = useState<Status>("idle");
@@ -34,7 +37,7 @@ function useInviteCheck(code: string, edited: boolean): Status {
     const wanted = code.trim();
     latest.current = wanted;
     const store = (value: string | null) => {
-      if (isEdited.current) void keep({ code: value });
+      if (isEdited.current) keep(value);
     };
     const invitation = readInvitation(wanted);
     if (!invitation) {
@@ -65,17 +68,19 @@ function useInviteCheck(code: string, edited: boolean): Status {
 interface InviteCodeEntryProps {
   readonly code: string;
   readonly onChange: (code: string) => void;
+  /** Holds a typed code ready for the sign-in, or none where it can't be one. Stays the same function. */
+  readonly onKeep: (code: string | null) => void;
   /** Shows the field until the person hides it. */
   readonly open?: boolean;
 }
 
-export function InviteCodeEntry({ code, onChange, open = false }: InviteCodeEntryProps) {
+export function InviteCodeEntry({ code, onChange, onKeep, open = false }: InviteCodeEntryProps) {
   const { t } = useI18n();
   const [startedExpanded] = useState(() => readInvitation(code) !== undefined);
   const [wanted, setWanted] = useState<boolean>();
   const expanded = wanted ?? (startedExpanded || open);
   const [edited, setEdited] = useState(false);
-  const status = useInviteCheck(code, edited);
+  const status = useInviteCheck(code, edited, onKeep);
   return (
     <div className="mt-4">
       <button

@@ -3,7 +3,7 @@
 import { readInvitation } from "@orvane/protocol/invitation";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { Globe } from "lucide-react";
-import { useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { useCopied } from "../../design/copied.ts";
@@ -21,7 +21,6 @@ interface SignInStepsProps {
 export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: SignInStepsProps) {
   const { t } = useI18n();
   const [code, setCode] = useState(pendingInviteCode ?? "");
-  const [lastPending, setLastPending] = useState(pendingInviteCode);
   const [hasLink, setHasLink] = useState(false);
   /** Where the browser was sent. */
   const [address, setAddress] = useState<string>();
@@ -30,14 +29,26 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
     // What waits in the browser knows the code from before.
     if (next !== code) setAddress(undefined);
   };
-  if (pendingInviteCode !== lastPending) {
-    setLastPending(pendingInviteCode);
+  const { execute: keep } = useCoreCommand("auth.setPendingInviteCode");
+  /** What was typed comes back from the core, when more may have been typed since. */
+  const typed = useRef<(string | null)[]>([]);
+  const keepTyped = useCallback(
+    (next: string | null) => {
+      typed.current.push(next);
+      void keep({ code: next });
+    },
+    [keep],
+  );
+  const takePending = useEffectEvent((pending: string | null) => {
+    const own = typed.current.indexOf(pending);
+    typed.current.splice(0, own + 1);
     // The browser handed over a link while this shows.
-    if (pendingInviteCode && readInvitation(pendingInviteCode)?.origin) {
+    if (own < 0 && pending && pending !== code && readInvitation(pending)?.origin) {
       setHasLink(true);
-      takeCode(pendingInviteCode);
+      takeCode(pending);
     }
-  }
+  });
+  useEffect(() => takePending(pendingInviteCode), [pendingInviteCode]);
   const { execute, pending } = useCoreCommand("auth.startBrowserSignIn");
 
   const signIn = async () => {
@@ -59,7 +70,12 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
           {t("desktop.sign.continue_browser")}
         </Button>
       )}
-      <InviteCodeEntry code={code} open={invited || hasLink} onChange={takeCode} />
+      <InviteCodeEntry
+        code={code}
+        open={invited || hasLink}
+        onChange={takeCode}
+        onKeep={keepTyped}
+      />
     </>
   );
 }

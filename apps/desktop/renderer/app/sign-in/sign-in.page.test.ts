@@ -71,6 +71,28 @@ test("A code has its length, and the link of an invitation its own, letter by le
   await expect.element(field).toHaveValue(link);
 });
 
+test("A link that is typed quickly loses no letter to what the core kept of it", async () => {
+  const core = signedOutCore();
+  const link = "https://team.example/app/join/ABCDEFGH";
+  const hears = (code: string | null) => {
+    core.answers["auth.getBootstrap"] = { ...signedOut, pending_invite_code: code };
+    core.emit("auth", "invite_code_changed");
+  };
+  remove = showApplication(core);
+  await page.getByRole("button", { name: "Enter an invite code (optional)" }).click();
+  const field = page.getByPlaceholder("Enter an invite code");
+  await field.fill(link);
+  await field.fill(`${link}JK`);
+  const asked = core.called("auth.getBootstrap").length;
+  hears(link);
+  await vi.waitFor(() => expect(core.called("auth.getBootstrap").length).toBeGreaterThan(asked));
+  await expect.element(page.getByText("This invite code is valid")).toBeVisible();
+  await expect.element(field).toHaveValue(`${link}JK`);
+  hears(`${link}JK`);
+  hears("https://other.example/app/join/ABCDEFGH");
+  await expect.element(field).toHaveValue("https://other.example/app/join/ABCDEFGH");
+});
+
 test("An invitation that the browser hands over is to be seen, and its service hears nothing yet", async () => {
   const core = signedOutCore();
   remove = showApplication(core);
