@@ -12,7 +12,13 @@ const loadedFaces = () =>
     .map(({ weight, style }) => `${weight} ${style}`)
     .sort();
 
-test("faces come with what is set in them: cells, headings of tables, parts of texts", async () => {
+test("the upright face is there for lines of a font that has only bold cells", () => {
+  const styles = { fonts: [{ ...font, bold: true }], cellXfs: [{ fontId: 0 }], dxfs: [] };
+  const needs = new CellFaces({ styles, sharedStrings: [] } as never).needs();
+  expect(needs.map(({ bold }) => bold)).toEqual([true, false]);
+});
+
+test("faces come with what is set in them: cells, headings of tables, parts of texts, rules", async () => {
   const styles = { fonts: [font, { ...font, bold: true }], cellXfs: [{ fontId: 0 }], dxfs: [] };
   const faces = new CellFaces({ styles, sharedStrings: [] } as never);
   // No cell has the second font.
@@ -26,4 +32,12 @@ test("faces come with what is set in them: cells, headings of tables, parts of t
   const value = { type: "text", text: "a", runs: [{ text: "a", font: { ...font, italic: true } }] };
   await faces.loadFor({ kind: "rows", rows: [{ cells: [{ value }] }] } as never);
   expect(loadedFaces()).toEqual(["400 italic", "700 normal"]);
+  // Such a cell may stand among the headings.
+  const rule = { kind: "blanks", change: { font: { italic: true } } };
+  const conditionalFormats = [{ ranges: [], rule }];
+  await faces.loadFor({
+    kind: "begun",
+    worksheet: { ...emptyWorksheet, name: "", conditionalFormats } as never,
+  });
+  expect(loadedFaces()).toEqual(["400 italic", "700 italic", "700 normal"]);
 });

@@ -10,6 +10,10 @@ const usualCharacters = String.fromCharCode(...Array.from({ length: 95 }, (_, at
 
 /** What a rule, a table or a part of a text makes of the font of its cell. */
 type FontChange = Partial<CellFont> | undefined;
+/** Without a word, the cell's own font counts. */
+type Said = boolean | undefined;
+
+const faceKey = ({ name, bold, italic }: Partial<CellFont>) => `${bold} ${italic} ${name}`;
 
 export class CellFaces {
   readonly #fonts: readonly CellFont[];
@@ -17,10 +21,14 @@ export class CellFaces {
   readonly #characters: string;
   readonly #asked = new Set<string>();
   readonly #first: readonly FontChange[];
+  /** A cell may be bold by its table, and slanted by a rule. */
+  readonly #bold = new Set<Said>([undefined]);
+  readonly #italic = new Set<Said>([undefined]);
 
   constructor({ styles, sharedStrings }: WorkbookModel) {
     const used = new Set(styles.cellXfs.map(({ fontId }) => fontId));
-    this.#fonts = styles.fonts.filter((_, index) => index === 0 || used.has(index));
+    const fonts = styles.fonts.filter((_, index) => index === 0 || used.has(index));
+    this.#fonts = [...new Map(fonts.map((font) => [faceKey(font), font])).values()];
     const others = sharedStrings.flatMap(({ text }) => text.match(/[^\x20-\x7e]/gu) ?? []);
     this.#characters = usualCharacters + [...new Set(others)].join("");
     this.#first = [...styles.dxfs.map(({ font }) => font), ...sharedStrings.flatMap(fontsOfParts)];
@@ -28,33 +36,38 @@ export class CellFaces {
 
   /** What any sheet may ask for. Cells themselves are read only with their sheets. */
   needs(): FontNeed[] {
-    return this.#needsFor([undefined, ...this.#first]);
+    return this.#needsFor(this.#first);
   }
 
   /** Ends when what has come of a sheet can be measured as it will be shown. */
   async loadFor(unit: SentUnit): Promise<void> {
-    const needs = this.#needsFor(changesIn(unit));
+    const changes = changesIn(unit);
+    const needs = changes.length > 0 ? this.#needsFor(changes) : [];
     if (needs.length > 0) await loadStandInFonts(needs);
   }
 
   /** Those that nobody has asked for yet. */
   #needsFor(changes: readonly FontChange[]): FontNeed[] {
     const needs: FontNeed[] = [];
-    const ask = (name: string, bold: boolean | undefined, italic: boolean | undefined) => {
-      const key = `${bold} ${italic} ${name}`;
+    const ask = (name: string, bold: Said, italic: Said) => {
+      const key = faceKey({ name, bold, italic });
       if (this.#asked.has(key)) return;
       this.#asked.add(key);
       const isSaid = bold !== undefined && italic !== undefined;
       needs.push({ families: [name], text: this.#characters, ...(isSaid && { bold, italic }) });
+      // It tells how far apart the lines of the others stand.
+      ask(name, false, false);
     };
-    const ofAllFonts = new Map<string, FontChange>();
-    for (const change of changes) {
-      const { name, bold, italic } = change ?? {};
-      if (name === undefined) ofAllFonts.set(`${bold} ${italic}`, change);
-      else ask(name, bold, italic);
+    for (const { name, bold, italic } of changes.map((change) => change ?? {})) {
+      if (name !== undefined) ask(name, bold, italic);
+      else {
+        this.#bold.add(bold);
+        this.#italic.add(italic);
+      }
     }
-    for (const { bold, italic } of [...ofAllFonts.values()].map((change) => change ?? {}))
-      for (const font of this.#fonts) ask(font.name, bold ?? font.bold, italic ?? font.italic);
+    for (const bold of this.#bold)
+      for (const italic of this.#italic)
+        for (const font of this.#fonts) ask(font.name, bold ?? font.bold, italic ?? font.italic);
     return needs;
   }
 }
@@ -66,7 +79,7 @@ function fontsOfParts({ runs = [] }: RichText): FontChange[] {
 function changesIn(unit: SentUnit): FontChange[] {
   switch (unit.kind) {
     case "begun":
-      return tableFonts(unit.worksheet);
+      return [...tableFonts(unit.worksheet), ...ruleFonts(unit.worksheet)];
     case "finished":
       return [];
     case "packed":
@@ -80,4 +93,9 @@ function changesIn(unit: SentUnit): FontChange[] {
 
 function tableFonts({ tables = [] }: Worksheet): FontChange[] {
   return tables.flatMap(({ parts }) => parts.map(({ font }) => font));
+}
+
+/** Most rules share their looks with others of the workbook. Newer ones have their own. */
+function ruleFonts({ conditionalFormats }: Worksheet): FontChange[] {
+  return conditionalFormats.map(({ rule }) => ("change" in rule ? rule.change?.font : undefined));
 }
