@@ -83,6 +83,17 @@ test("A message that waits for its file is in the saved draft until it goes", as
   await expect.element(composer()).toHaveValue("And more");
 });
 
+test("A message that waits for its file goes, also when its writer chooses another language", async () => {
+  const core = await open(new SlowCore(0));
+  const release = core.hold("conv.stageAttachment");
+  paste(picture("two.png"));
+  await userEvent.keyboard("Two{Enter}");
+  core.emit("settings", "language_changed", { locale: "es" });
+  await expect.element(page.getByRole("grid", { name: "Mensajes" })).toBeVisible();
+  release();
+  await vi.waitFor(() => expect(said(core)).toEqual([["Two", "two.png"]]));
+});
+
 test("A message whose answer was lost with its core is asked for once more, by its name", async () => {
   const core = await open(new SlowCore(0));
   const take = core.answers["conv.sendMessage"];

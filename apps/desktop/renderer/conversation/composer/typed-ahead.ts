@@ -120,8 +120,8 @@ export function useTypingAhead(): void {
       ahead.keep();
       ahead.dispose();
       waiting.end();
-      // Another account may have taken the page without a word.
-      void unsavedOf(writer).leave();
     };
   }, [core, writer, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
+  // Another account may have taken the page without a word.
+  useEffect(() => () => void unsavedOf(writer).leave(), [writer]);
 }
