@@ -190,9 +190,9 @@ function openStore(): Store {
   return Store.open(folder);
 }
 
-test.each([true, false])(
-  "an application ends in peace while a message is on its way (just written: %s)",
-  async (isNew) => {
+test.each(["a new message", "an earlier message", "a file"])(
+  "an application ends in peace while %s is on its way",
+  async (what) => {
     const store = openStore();
     const { origin } = account.row;
     store.run(
@@ -201,7 +201,7 @@ test.each([true, false])(
       origin,
     );
     const message = { workspaceId: "w", convStreamId: "session:a", content: "Hi" };
-    if (!isNew)
+    if (what === "an earlier message")
       store.run(
         "INSERT INTO posts (id, account_key, stream_id, request) VALUES ('m', 'a', 'session:a', ?)",
         JSON.stringify(message),
@@ -210,12 +210,14 @@ test.each([true, false])(
     account = new ServiceAccount(account.row, { store, seen, ...watch });
     const heard = vi.fn();
     service.on("connection", (socket) => socket.on("message", (data) => heard(String(data))));
+    const file = { ...message, files: [{ name: "a", data: "QQ==" }] };
+    if (what === "a file") await account.command("{}", "conv.stageAttachment", file);
     account.link.connect();
     await connected();
+    const isNew = what === "a new message";
     const sent = isNew && account.command("{}", "conv.sendMessage", message);
-    await vi.waitFor(() =>
-      expect(heard).toHaveBeenCalledWith(expect.stringContaining("conv.sendMessage")),
-    );
+    const name = what === "a file" ? "conv.stageAttachment" : "conv.sendMessage";
+    await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(expect.stringContaining(name)));
     const failed = vi.fn();
     process.on("unhandledRejection", failed);
     onTestFinished(() => void process.off("unhandledRejection", failed));
@@ -388,4 +390,59 @@ test("a refused message outlives the application until it is back in a draft", a
   const draft = { ...place, text: "Hi", entities: [], takenBack: ["m"] };
   await account.command("{}", "conv.saveDraft", draft);
   expect(waiting()).toEqual([]);
+});
+
+test("a file that waited goes once, when its person still wants it, and while there is a place for it", async () => {
+  const store = openStore();
+  onTestFinished(() => store.close());
+  vi.spyOn(console, "warn").mockReturnValue();
+  const seen = { get: () => undefined, keep: () => undefined, about: () => [] };
+  store.run(
+    `INSERT INTO service_accounts (key, origin, user_id, token, added_at)
+     VALUES ('a', ?, 'a', 't', 1)`,
+    account.row.origin,
+  );
+  account.close();
+  account = new ServiceAccount(account.row, {
+    store,
+    seen: { ...seen, dropConversation: dropped } as unknown as SeenAnswers,
+    ...watch,
+  });
+  const place = { workspaceId: "w", convStreamId: "group:a" };
+  const files = ["one", "two"].map((name) => ({ name, data: "QQ==" }));
+  const attached = await account.command("{}", "conv.stageAttachment", { ...place, files });
+  const [one, two] = (JSON.parse(attached).data as { local_id: string }[]).map((file) => ({
+    ...place,
+    localId: file.local_id,
+  }));
+
+  const heard: { readonly id: number; readonly said: string }[] = [];
+  service.on("connection", (socket) =>
+    socket.on("message", (data) => {
+      const said = String(data);
+      if (/conv\.(?:stage|cancel|getDraft)/.test(said))
+        heard.push({ id: JSON.parse(said).id, said });
+    }),
+  );
+  account.link.connect();
+  const socket = await connected();
+  const next = async (words: string, result: object) => {
+    await vi.waitFor(() => expect(heard[0]?.said).toContain(words));
+    const { id } = heard.shift() ?? {};
+    socket.send(JSON.stringify({ kind: "answer", id, value: JSON.stringify(result) }));
+  };
+  const full = { ok: false, error: { category: "quota", code: "too_many_attachments" } };
+  await next('one\\"', full);
+  await vi.waitFor(() => expect(heard[0]?.said).toContain('two\\"'));
+  await account.command("{}", "conv.retryStagedAttachment", one ?? {});
+  await account.command("{}", "conv.cancelStagedAttachment", two ?? {});
+  await next("conv.stageAttachment", { ok: true, rev: 1, data: [{ local_id: "theirs" }] });
+  await next('theirs\\"', { ok: true, rev: 1, data: {} });
+  await next('one\\"', full);
+  const left = () => store.all("SELECT name, status FROM waiting_files");
+  await vi.waitFor(() => expect(left()).toEqual([{ name: "one", status: "failed" }]));
+  const draft = account.query("{}", "conv.getDraft", JSON.stringify(place));
+  await next("conv.getDraft", { ok: false, error: { category: "not_found", code: "not_found" } });
+  await draft;
+  expect(left()).toEqual([]);
 });

@@ -427,6 +427,7 @@ export class ServiceAccount {
 
   #dropConversation(id: string): void {
     this.#watch.seen.dropConversation(this.row.key, id);
+    this.#waitingFiles.dropAbout(id);
     dropTypedFor(this.#watch.store, this.row.key, id);
   }
 
@@ -438,6 +439,7 @@ export class ServiceAccount {
   /** An agent, or a whole workspace. */
   #forgetAbout(id: string): void {
     this.#watch.seen.dropAbout(this.row.key, id);
+    this.#waitingFiles.dropAbout(id);
     dropTypedFor(this.#watch.store, this.row.key, id);
   }
 
@@ -630,14 +632,21 @@ export class ServiceAccount {
     this.#isSendingFiles = true;
     try {
       const waiting = this.#waitingFiles;
-      for (let next = waiting.next(); next; next = waiting.next(next.position)) {
+      for (let next = waiting.next(); next; next = waiting.next()) {
         const { localId, args } = next;
+        const { workspaceId, convStreamId } = args;
         const answer = await this.#files.stage(ownContext(), args);
         if (answer === offline) return;
         const result = JSON.parse(answer) as CoreResult<DraftData["staged"]>;
         const [staged] = result.ok ? result.data : [];
-        if (staged) waiting.handedOver(localId, staged.local_id);
-        else if (!result.ok && result.error.category === "not_found") waiting.drop(localId);
+        if (staged) {
+          if (!waiting.handedOver(localId, staged.local_id))
+            await this.#dropFile(ownContext(), {
+              workspaceId,
+              convStreamId,
+              localId: staged.local_id,
+            });
+        } else if (!result.ok && result.error.category === "not_found") waiting.drop(localId);
         else waiting.mark(localId, "failed");
         this.#tellDraft(text(args, "convStreamId"));
       }
@@ -733,9 +742,9 @@ export class ServiceAccount {
   }
 
   async #sendDrafts(): Promise<void> {
-    // The application may have ended while messages were on their way, and its store with it.
-    if (this.link.state !== "connected") return;
     await this.#sendFiles();
+    // The application may have ended while all that was on its way, and its store with it.
+    if (this.link.state !== "connected") return;
     for (const file of this.#drafts.dropped) {
       if ((await this.#forward(ownContext(), CANCEL_FILE, JSON.stringify(file))) === offline)
         return;

@@ -55,17 +55,14 @@ export class WaitingFiles {
     return files;
   }
 
-  /** The first that the service can be given, behind this one. */
-  next(after = 0): (WaitingFile & { readonly position: number }) | undefined {
-    const row = this.#store.get<{ position: number; local_id: string; request: string }>(
-      `SELECT position, local_id, request FROM waiting_files
-       WHERE account_key = ? AND status = 'uploading' AND position > ? ORDER BY position`,
+  /** The first that the service can be given. */
+  next(): WaitingFile | undefined {
+    const row = this.#store.get<{ local_id: string; request: string }>(
+      `SELECT local_id, request FROM waiting_files
+       WHERE account_key = ? AND status = 'uploading' ORDER BY position`,
       this.#accountKey,
-      after,
     );
-    if (!row) return undefined;
-    const { position, local_id: localId, request } = row;
-    return { position, localId, args: record(JSON.parse(request)) };
+    return row && { localId: row.local_id, args: record(JSON.parse(row.request)) };
   }
 
   of(streamId: string): readonly StagedAttachment[] {
@@ -77,10 +74,22 @@ export class WaitingFiles {
     );
   }
 
-  /** The service has it, under a name of its own. */
-  handedOver(localId: string, name: string): void {
-    this.#ownNames.set(name, localId);
-    this.drop(localId);
+  /** The service has it, under a name of its own. False when it was taken out meanwhile. */
+  handedOver(localId: string, name: string): boolean {
+    const isWanted = this.drop(localId);
+    if (isWanted) this.#ownNames.set(name, localId);
+    return isWanted;
+  }
+
+  /** A conversation or a workspace is gone. */
+  dropAbout(placeId: string): void {
+    this.#store.run(
+      `DELETE FROM waiting_files WHERE account_key = ?
+         AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)`,
+      this.#accountKey,
+      placeId,
+      placeId,
+    );
   }
 
   /** Tells whether it was one of these. */
