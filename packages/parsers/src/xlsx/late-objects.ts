@@ -3,6 +3,7 @@
 
 import { createLazyLoader, loadedModule } from "@orvane/core/lazy-module";
 import type { OfficeParts } from "../package/office-package.ts";
+import { unlessUnreadable } from "../source/coded-failure.ts";
 
 const reader = createLazyLoader(() => import("./sheet-objects.ts"));
 
@@ -22,7 +23,9 @@ function mayHaveObjects(file: OfficeParts, sheetPart: string): boolean {
 
 /** Without a sheet, all is made ready that any may need. */
 export async function prepareObjects(file?: OfficeParts, sheetPart = ""): Promise<void> {
-  if (!file || mayHaveObjects(file, sheetPart)) await reader.load();
+  // What is damaged is told of when the sheet is read, which then stands among the others.
+  const [isNeeded] = file ? unlessUnreadable(() => [mayHaveObjects(file, sheetPart)]) : [];
+  if (isNeeded !== false) await reader.load();
 }
 
 export const readObjects: typeof import("./sheet-objects.ts").readObjects = (

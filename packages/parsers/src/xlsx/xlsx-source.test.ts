@@ -172,6 +172,12 @@ test("a damaged sheet says so, and of one beyond its limits the first rows come"
   expect(small).toMatchObject({ isCut: true, rows: [{ index: 1 }, { index: 2 }] });
 });
 
+test("a sheet with a damaged list of parts says so, and doesn't end the reading", async () => {
+  const source = openWorkbook({ sheets: ["<sheetData/>"], addresses: ["<"] });
+  await source.prepareReading(0);
+  expect(readSheet(source).parseError).toMatch(/is not well-formed XML/);
+});
+
 test.each([
   ["damaged", "<broken"],
   ["nested without end", "<a>".repeat(5000)],
