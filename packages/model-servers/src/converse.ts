@@ -286,10 +286,12 @@ async function isOver(question: Question, answer: Answer, attempt: number): Prom
   }
 }
 
+const getsTools = ({ refused, isLast }: Question) => !refused.has("tools") && !isLast;
+
 async function askOnce(question: Question, server: ServerSettings, answer: Answer): Promise<void> {
-  const { model, messages, talk, refused, isLast } = question;
+  const { model, messages, talk, refused } = question;
   const { thinkingLevel, stopped, used } = talk;
-  const hasTools = !refused.has("tools") && !isLast;
+  const hasTools = getsTools(question);
   const tools = hasTools ? question.tools : [];
   const seen = refused.has("pictures") ? messages.map(withoutPictures) : messages;
   const client = clientOf(server, { bytes: MOST_ANSWER_BYTES, lineBytes: MOST_LINE_BYTES });
@@ -339,10 +341,11 @@ function withoutPictures(message: Messages[number]): Messages[number] {
   return { ...message, content };
 }
 
-function judgedUsage({ messages, refused, tools }: Question, answerLength: number) {
+function judgedUsage(question: Question, answerLength: number) {
+  const tools = getsTools(question) ? question.tools : [];
   const told =
-    messages.reduce((sum, { content }) => sum + charactersIn(content), 0) +
-    (refused.has("tools") ? [] : tools).reduce((sum, tool) => sum + JSON.stringify(tool).length, 0);
+    question.messages.reduce((sum, { content }) => sum + charactersIn(content), 0) +
+    tools.reduce((sum, tool) => sum + JSON.stringify(tool).length, 0);
   return {
     input: Math.ceil(told / CHARACTERS_PER_TOKEN),
     output: Math.ceil(answerLength / CHARACTERS_PER_TOKEN),

@@ -107,14 +107,18 @@ test("a program on this computer is found, and answers word by word with its too
 test("a document that is always cut off costs a few requests, and ends in words", async () => {
   server.limits = { longestAnswer: 60, insistsOnTurns: true };
   const run = vi.fn(async () => "Written");
-  const write: Tool = { name: "write", description: "", parameters: { type: "object" }, run };
+  const description = "oak ".repeat(5000);
+  const write: Tool = { name: "write", description, parameters: { type: "object" }, run };
   const long = { tools: [{ name: "write", input: { markdown: "oak ".repeat(100) } }] };
-  const { text, end } = await ask([long, long, long, { text: "It is too long for me." }], [write]);
+  const last = stream(piece({ content: "It is too long for me." }), piece({}, "stop"));
+  const { text, end, used } = await ask([long, long, long, last], [write]);
   expect([text, end]).toEqual(["It is too long for me.", "done"]);
   expect(run).not.toHaveBeenCalled();
   expect(server.requests).toHaveLength(4);
   expect(JSON.stringify(server.requests[1])).toMatch(/unreadable.*oak oak.*shorter parts/);
   expect(server.requests.at(-1)?.tools).toBeUndefined();
+  // Nobody pays for tools that weren't told.
+  expect(used.mock.lastCall?.[0].input).toBeLessThan(5000);
 });
 
 test.each([
