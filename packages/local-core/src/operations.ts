@@ -45,6 +45,7 @@ export interface OperationNeeds extends WebNeeds {
 const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name, OperationNeeds> } = {
   "auth.getBootstrap": account.getBootstrap,
   "auth.getAccounts": account.getAccounts,
+  "auth.hasUnsent": account.hasUnsent,
   "typed.get": typedTexts.getTyped,
   "settings.getLanguage": ({ core }) => core.preferences.language,
   "workspace.getShell": workspaces.getShell,

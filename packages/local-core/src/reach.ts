@@ -23,6 +23,7 @@ const sharedOf = (reaches: Readonly<Record<string, Reach>>): ReadonlySet<string>
 const queries: Readonly<Record<keyof CoreQueries, Reach>> = {
   "auth.getBootstrap": "here",
   "auth.getAccounts": "here",
+  "auth.hasUnsent": "here",
   "typed.get": "here",
   "settings.getLanguage": "here",
   "workspace.getShell": "shared",

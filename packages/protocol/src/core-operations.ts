@@ -54,6 +54,8 @@ interface InConversation extends InWorkspace {
 export type CoreQueries = Operations<{
   "auth.getBootstrap": { params: Nothing; answer: BootstrapData };
   "auth.getAccounts": { params: Nothing; answer: BootstrapData["accounts"] };
+  /** Whether signing out would delete words or files that nobody else has. */
+  "auth.hasUnsent": { params: { readonly accountKey?: string }; answer: boolean };
   "typed.get": { params: Nothing; answer: readonly TypedText[] };
   "settings.getLanguage": { params: Nothing; answer: LanguageState };
   "workspace.getShell": { params: Partial<InWorkspace>; answer: WorkspaceShell };
@@ -174,15 +176,7 @@ export type CoreCommands = Operations<{
     answer: { readonly valid: boolean | null; readonly refusal?: InviteRefusal };
   };
   "auth.useAccount": { params: { readonly accountKey: string }; answer: Done };
-  "auth.signOut": {
-    params: {
-      readonly accountKey?: string;
-      /** Refuses while there are words that would be lost. */
-      readonly unlessUnsent?: true;
-    };
-    answer: Done;
-    errors: "unsent_words";
-  };
+  "auth.signOut": { params: { readonly accountKey?: string }; answer: Done };
   "settings.setAppearance": {
     params: {
       readonly theme?: string;

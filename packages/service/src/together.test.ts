@@ -556,7 +556,7 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
     "Launch: Half a",
   ]);
   expect((await contents(ann, place)).said).toEqual([]);
-  await expect(back.run("auth.signOut", { unlessUnsent: true })).rejects.toThrow("unsent_words");
+  expect(await back.get("auth.hasUnsent")).toBe(true);
   await back.run("auth.signOut");
   expect(await kept()).toEqual([]);
 });

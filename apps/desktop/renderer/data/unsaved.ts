@@ -35,9 +35,14 @@ export class Unsaved {
     return () => void this.#givers.delete(give);
   }
 
-  /** Whatever can be saved is saved. Under another account it would be lost, or that one's. */
+  /** Under another account, what isn't saved would be lost, or that one's. */
   async leave(): Promise<void> {
     for (const give of this.#givers) give();
+    await this.save();
+  }
+
+  /** Whatever can be saved is saved, and all goes on. */
+  async save(): Promise<void> {
     await Promise.all([...this.#entries.keys()].map((place) => this.flush(place)));
   }
 
@@ -90,11 +95,12 @@ export class Unsaved {
 
 export const unsavedOf = onePerTransport(() => new Unsaved());
 
-/** This has to be awaited before another account takes the place of this one. */
-export function useLeaving(): () => Promise<void> {
+export function useUnsaved() {
   const forms = unsavedOf(useCoreTransport());
   const messages = unsavedOf(useWriterTransport());
-  return async () => {
-    await Promise.all([forms.leave(), messages.leave()]);
+  return {
+    save: () => Promise.all([forms.save(), messages.save()]),
+    /** This has to be awaited before another account takes the place of this one. */
+    leave: () => Promise.all([forms.leave(), messages.leave()]),
   };
 }

@@ -3,10 +3,10 @@
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import { readInvitation } from "@orvane/protocol/invitation";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
-import type { Call, Command, LastingCommand } from "../call.ts";
+import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { fail, notFound } from "../failure.ts";
-import { optionalText, text, wholeNumber } from "../input.ts";
+import { notFound } from "../failure.ts";
+import { type Arguments, optionalText, text, wholeNumber } from "../input.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Services } from "../visited-services/services.ts";
@@ -104,13 +104,17 @@ export const checkInviteCode: LastingCommand<"auth.checkInviteCode", AccountNeed
   return refusal ? { valid: false, refusal } : { valid: true };
 };
 
+/** Nobody need be signed in at this computer itself. */
+const leavingOf = (call: Call<AccountNeeds>, args: Arguments): string =>
+  optionalText(args, "accountKey") ?? call.core.services?.active?.row.key ?? call.account.id;
+
+export const hasUnsent: Query<"auth.hasUnsent", AccountNeeds> = (call, args) =>
+  call.core.services?.hasUnsent(leavingOf(call, args)) ?? false;
+
 export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, changes) => {
   const { core } = call;
-  const leaving =
-    optionalText(args, "accountKey") ?? core.services?.active?.row.key ?? call.account.id;
+  const leaving = leavingOf(call, args);
   if (core.services?.has(leaving)) {
-    if (args.unlessUnsent === true && core.services.hasUnsent(leaving))
-      fail("conflict", "unsent_words", "Something that was written there hasn't been sent");
     const wasActive = core.state("active_account") === leaving;
     core.services.remove(leaving);
     chooseNext(call, wasActive ? undefined : core.state("active_account"), changes);

@@ -5,11 +5,11 @@ import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { useCoreCommand, useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
+import { useCoreCalls, useCoreCommand, useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenWorkspace } from "../../data/open-conversation.ts";
 import { usePlaceAhead } from "../../data/place-ahead.ts";
 import { useModalScreen } from "../../data/screens.ts";
-import { useLeaving } from "../../data/unsaved.ts";
+import { useUnsaved } from "../../data/unsaved.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import {
@@ -35,7 +35,7 @@ export function useAccounts() {
 
 /** Another account takes the page. What is being written is kept for this one first. */
 function useAccountChoice() {
-  const leave = useLeaving();
+  const { leave } = useUnsaved();
   const { execute: choose } = useCoreCommand("auth.useAccount");
   return (accountKey: string) => leave().then(() => choose({ accountKey }));
 }
@@ -43,14 +43,19 @@ function useAccountChoice() {
 /** The question is to be drawn: it comes when signing out would lose what somebody wrote. */
 export function useSignOut(accountKey: string | undefined) {
   const { t } = useI18n();
-  const leave = useLeaving();
-  const { execute } = useCoreCommand("auth.signOut", { reasons: { unsent_words: null } });
+  const core = useCoreCalls();
+  const { save, leave } = useUnsaved();
+  const { execute } = useCoreCommand("auth.signOut");
   const [isAsking, setAsking] = useState(false);
   const account = accountKey ? { accountKey } : {};
-  const signOut = async () => {
-    await leave();
-    const result = await execute({ ...account, unlessUnsent: true });
-    if (!result.ok && result.error.code === "unsent_words") setAsking(true);
+  const signOut = () => leave().then(() => execute(account));
+  const ask = async () => {
+    // What waits to be sent goes on waiting: the answer may be no.
+    await save();
+    const unsent = await core.query("auth.hasUnsent", account);
+    if (!unsent.ok) return;
+    if (unsent.data) setAsking(true);
+    else await signOut();
   };
   const question = (
     <ConfirmDialog
@@ -60,10 +65,10 @@ export function useSignOut(accountKey: string | undefined) {
       body={t("desktop.accounts.sign_out_unsent")}
       cancelLabel={t("settings.account.security.delete_cancel")}
       confirmLabel={t("common.sign.sign_out_title")}
-      onConfirm={() => execute(account)}
+      onConfirm={signOut}
     />
   );
-  return { signOut: () => void signOut(), question };
+  return { signOut: () => void ask(), question };
 }
 
 /**

@@ -199,6 +199,29 @@ test("What is still written is kept for its account before another is chosen", a
   ]);
 });
 
+test("Whoever is asked before signing out, and stays, has taken nothing back", async () => {
+  const core = new SlowCore(0);
+  core.answers["auth.hasUnsent"] = true;
+  core.answers["auth.signOut"] = null;
+  await open(core);
+  const release = core.hold("conv.stageAttachment");
+  paste(picture("late.png"));
+  await userEvent.keyboard("See here{Enter}");
+  const signOut = async () => {
+    await page.getByRole("button", { name: "Ada" }).last().click();
+    await page.getByRole("menuitem", { name: "Sign Out" }).click();
+  };
+  await signOut();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await expect.element(composer()).toHaveValue("");
+  release();
+  await vi.waitFor(() => expect(said(core)).toEqual([["See here", "late.png"]]));
+  expect(core.called("auth.signOut")).toEqual([]);
+  await signOut();
+  await page.getByRole("button", { name: "Sign Out" }).click();
+  await vi.waitFor(() => expect(core.called("auth.signOut")).toHaveLength(1));
+});
+
 test("A message whose picture can't be taken comes back with those behind it", async () => {
   const core = await open(new SlowCore(0));
   const release = core.hold("conv.stageAttachment");
