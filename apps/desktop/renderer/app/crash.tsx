@@ -58,9 +58,16 @@ function OtherAccounts({ text }: { readonly text: Translate }): ReactNode {
       .then((answer) => answer.ok && setKnown(answer.data as BootstrapData))
       .catch((error: unknown) => console.warn("[Crash] no accounts are known:", error));
   }, []);
-  const go = async (command: string, accountKey: string) => {
-    await window.orvane?.command(command, { accountKey });
+  const [isAsking, setAsking] = useState(false);
+  const choose = async (accountKey: string) => {
+    await window.orvane?.command("auth.useAccount", { accountKey });
     location.reload();
+  };
+  const signOut = async (accountKey: string) => {
+    const params = { accountKey, ...(!isAsking && { unlessUnsent: true }) };
+    const result = await window.orvane?.command("auth.signOut", params);
+    if (result?.ok === false && result.error.code === "unsent_words") setAsking(true);
+    else location.reload();
   };
   const accounts = known?.accounts ?? [];
   const isActive = ({ account_key }: { readonly account_key: string }) =>
@@ -76,7 +83,7 @@ function OtherAccounts({ text }: { readonly text: Translate }): ReactNode {
           <Button
             key={account.account_key}
             variant="outline"
-            onClick={() => void go("auth.useAccount", account.account_key)}
+            onClick={() => void choose(account.account_key)}
           >
             {text("diagnostics.crash_account", {
               name: String(account.name || account.email),
@@ -84,8 +91,17 @@ function OtherAccounts({ text }: { readonly text: Translate }): ReactNode {
             })}
           </Button>
         ))}
+      {isAsking && (
+        <p role="alert" className="text-sm">
+          {text("accounts.sign_out_unsent")}
+        </p>
+      )}
       {failed && (
-        <Button variant="ghost" onClick={() => void go("auth.signOut", failed.account_key)}>
+        <Button
+          variant={isAsking ? "destructive" : "ghost"}
+          // The second click of two quick ones came before the question.
+          onClick={({ detail }) => detail < 2 && void signOut(failed.account_key)}
+        >
           {text("diagnostics.crash_sign_out", { place: placeOf(failed) })}
         </Button>
       )}

@@ -1,3 +1,4 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import axe from "axe-core";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -144,6 +145,30 @@ test("A page that fails says so in its language", async () => {
   await expect.element(page.getByRole("button", { name: "ブラウザでログイン" })).toBeVisible();
   window.dispatchEvent(new Event("orvane:test-crash"));
   await expect.element(page.getByRole("button", { name: "再読み込み" })).toBeVisible();
+});
+
+test("Whoever leaves an account whose page fails is asked before unsent words go", async () => {
+  const core = signedOutCore();
+  remove = showApplication(core);
+  await expect.element(page.getByRole("button", { name: "Language" })).toBeVisible();
+  const account = { account_key: "k1", origin: "https://team.example", user_id: "u1" };
+  core.answers["auth.getBootstrap"] = {
+    ...signedOut,
+    accounts: [account],
+    active_account_key: "k1",
+  };
+  core.answers["auth.signOut"] = coreFailure("conflict", "unsent_words", "Unsent");
+  window.dispatchEvent(new Event("orvane:test-crash"));
+  const leave = page.getByRole("button", { name: "Sign out of team.example" });
+  await leave.click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("hasn't been sent");
+  // The page would be loaded anew.
+  core.hold("auth.signOut");
+  await leave.click();
+  const asked = { accountKey: "k1" };
+  await vi.waitFor(() =>
+    expect(core.called("auth.signOut")).toEqual([{ ...asked, unlessUnsent: true }, asked]),
+  );
 });
 
 test.each(["light", "dark"])(
