@@ -144,10 +144,16 @@ export function matchesShortcut(event: KeyEvent, id: ShortcutId, digit?: number)
 let composing = false;
 let hasComposed = false;
 if (typeof document !== "undefined") {
+  let isAccent = false;
   const set = (value: boolean) => () => {
     composing = value;
-    hasComposed ||= value;
+    hasComposed ||= value && !isAccent;
   };
+  // A Mac composes an accent with its letter. That is no word, and most languages have some.
+  const noteAccent = ({ key }: KeyboardEvent) => {
+    isAccent = key === "Dead";
+  };
+  document.addEventListener("keydown", noteAccent, true);
   document.addEventListener("compositionstart", set(true), true);
   document.addEventListener("compositionend", set(false), true);
   document.addEventListener("focusout", set(false), true);

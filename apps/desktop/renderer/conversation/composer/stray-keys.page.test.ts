@@ -293,11 +293,16 @@ test("What is typed for a conversation that never came, as the page ended, is it
   await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain("Dear Ivy"), 15_000);
 });
 
-test("Whoever composes words has the composer after a click on a message, in any language", async () => {
+test("Whoever composes words, and not just accents, has the composer after a click on a message", async () => {
   await open();
   const field = composer().element() as HTMLElement;
-  for (const type of ["compositionstart", "compositionend"])
-    field.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
-  await page.getByText("Hello there").click();
-  expect(document.activeElement).toBe(field);
+  const focusedAfter = async (key: string) => {
+    field.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+    for (const type of ["compositionstart", "compositionend"])
+      field.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
+    await page.getByText("Hello there").click();
+    return document.activeElement;
+  };
+  expect(await focusedAfter("Dead")).not.toBe(field);
+  expect(await focusedAfter("Process")).toBe(field);
 });
