@@ -127,6 +127,7 @@ class TypedTexts {
       const texts = JSON.stringify(latest);
       return this.#save({ account_key: account, place, texts: texts === "{}" ? "" : texts });
     });
+    for (const listener of this.#listeners) listener();
   }
 }
 
@@ -174,12 +175,13 @@ export function useTypedTexts(): OwnTexts {
   };
 }
 
-/** The places of these words that the core has, also as they come and go. */
+/** The places of these words that the core has, also as they come, and as somebody deletes them. */
 export function useTypedPlaces(beginning: string): readonly string[] {
   const texts = typedTextsOf(useCoreTransport());
   const account = useScopeKey();
+  const isLeft = (place: string) => Object.keys(texts.read(account, place)).length > 0;
   const found = useSyncExternalStore(texts.subscribe, () =>
-    texts.places(account, beginning, []).join("\n"),
+    texts.places(account, beginning, []).filter(isLeft).join("\n"),
   );
   return found === "" ? [] : found.split("\n");
 }

@@ -428,10 +428,12 @@ test("What could not be sent is there to be copied, until it is thrown away", as
   await texts.first().getByRole("button", { name: "Copy" }).click();
   expect(written.mock.calls).toEqual([["From a tunnel"]]);
   written.mockRestore();
+  const release = core.hold("typed.keep");
   for (const left of [1, 0]) {
     await texts.first().getByRole("button", { name: "Delete" }).click();
     await vi.waitFor(() => expect(texts.elements()).toHaveLength(left));
   }
+  release();
   await vi.waitFor(() =>
     expect(core.called("typed.keep").map(({ texts: rest }) => rest)).toEqual(["", ""]),
   );
