@@ -61,7 +61,9 @@ export class IpcRouter {
       for (const topic of Array.isArray(topics) ? topics : []) held?.delete(topic);
       return { unsubscribed: true };
     });
-    this.#onRequest("core:command", ({ page }, name, params) => this.#command(page, name, params));
+    this.#onRequest("core:command", ({ page }, name, params, forAccount) =>
+      this.#command(page, name, params, forAccount),
+    );
     this.#onRequest("upload:registerFile", ({ page }, file) => this.#registerFile(page, file));
     this.#onRequest("ui:popupMenu", ({ page }, request) =>
       showPopupMenu(this.#parts.host.menus, this.#parts.host.windows.fromPage(page), request),
@@ -157,8 +159,14 @@ export class IpcRouter {
     return own?.() ?? this.#parts.core.query(this.#buildCallerContext(page), called, params);
   }
 
-  #command(page: Page, name: unknown, params: unknown): CoreResult | Promise<CoreResult> {
-    const newContext = () => this.#buildCallerContext(page);
+  #command(
+    page: Page,
+    name: unknown,
+    params: unknown,
+    forAccount: unknown,
+  ): CoreResult | Promise<CoreResult> {
+    const whose = typeof forAccount === "string" ? { forAccount } : {};
+    const newContext = () => ({ ...this.#buildCallerContext(page), ...whose });
     // The core would know a list of one name by that name: the shell must, too.
     const called = String(name);
     const own = ownEntry(this.#parts.commands, called);

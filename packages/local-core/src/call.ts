@@ -18,6 +18,8 @@ export interface Call<Needs = unknown> {
   readonly store: Store;
   readonly caller: Caller;
   readonly windowId: string;
+  /** Names who acts, also where that is an account at a service. Empty when nobody is signed in. */
+  readonly accountKey: string;
   /** Reading this fails the call when nobody is signed in. */
   readonly account: AccountRow;
 }

@@ -5,7 +5,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Connectors } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
-import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import { type CallerContext, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { accountById } from "./account/accounts.ts";
 import { isTrustedPort } from "./browser-pages/own-connection.ts";
 import type { Call } from "./call.ts";
@@ -25,7 +25,7 @@ import { CoreBase, type CoreConfig } from "./core-base.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
 import { type MediaAnswer, MediaStreams } from "./files/media.ts";
-import { type Arguments, optionalText, record } from "./input.ts";
+import { type Arguments, record } from "./input.ts";
 import { commands, lastingCommands, type OperationNeeds, queries } from "./operations.ts";
 import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
@@ -153,10 +153,9 @@ export class LocalCore extends CoreBase {
     this.events.remove(handle as (eventText: string) => void);
   }
 
-  /** The account in use or named, when it is one at a service. */
-  #elsewhere(caller: Caller, named: string | null = null): ServiceAccount | undefined {
-    if (!caller.isHere) return undefined;
-    return named === null ? this.services?.active : this.services?.find(named);
+  /** The account in use, when it is one at a service. */
+  #elsewhere(caller: Caller): ServiceAccount | undefined {
+    return caller.isHere ? this.services?.active : undefined;
   }
 
   /** What is about this very computer is answered here, also in a service's workspace. */
@@ -167,7 +166,7 @@ export class LocalCore extends CoreBase {
 
   query(context: string, name: string, args: string, caller = this.here): Promise<string> {
     return this.#answer(caller, context, args, (call, parsed) => {
-      const elsewhere = this.#elsewhere(caller);
+      const elsewhere = this.services?.find(call.accountKey);
       const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
       if (elsewhere && isSharedQuery(name, parsed)) return elsewhere.query(context, name, args);
@@ -182,8 +181,8 @@ export class LocalCore extends CoreBase {
   }
 
   command(context: string, name: string, args: string, caller = this.here): Promise<string> {
-    return this.#answer(caller, context, args, async (call, { forAccount, ...parsed }) => {
-      const elsewhere = this.#elsewhere(caller, optionalText({ forAccount }, "forAccount"));
+    return this.#answer(caller, context, args, async (call, parsed) => {
+      const elsewhere = this.services?.find(call.accountKey);
       const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
       if (elsewhere && isSharedCommand(name, parsed))
@@ -206,12 +205,9 @@ export class LocalCore extends CoreBase {
     argsText: string,
     run: (call: Call<OperationNeeds>, args: Arguments) => Answer | Promise<Answer>,
   ): Promise<string> {
-    const { windowId = "" } = JSON.parse(contextText) as { windowId?: string };
+    const context = JSON.parse(contextText) as Partial<CallerContext>;
     try {
-      if (String(windowId).length > LONGEST_WINDOW_ID)
-        fail("validation", "invalid_argument", "No window has such a name");
-      const args = record(JSON.parse(argsText));
-      const answer = await run(this.#callFrom(caller, windowId, args), args);
+      const answer = await run(this.#callFrom(caller, context), record(JSON.parse(argsText)));
       return typeof answer === "string" ? answer : JSON.stringify(answer);
     } catch (error) {
       if (error instanceof CoreFailureError)
@@ -225,17 +221,28 @@ export class LocalCore extends CoreBase {
     }
   }
 
-  #callFrom(caller: Caller, windowId: string, args: Arguments): Call<OperationNeeds> {
-    // A page may be late with words of an account that another one has taken the place of.
-    const named = caller.isHere ? optionalText(args, "forAccount") : null;
-    let account = named === null ? undefined : this.#signedIn(named);
+  #callFrom(
+    caller: Caller,
+    { windowId = "", forAccount }: Partial<CallerContext>,
+  ): Call<OperationNeeds> {
+    if (String(windowId).length > LONGEST_WINDOW_ID)
+      fail("validation", "invalid_argument", "No window has such a name");
+    // A page may still show an account that another one has taken the place of. What is done there
+    // is that account's doing. Whoever asks from elsewhere is known by their sign-in alone.
+    const named = caller.isHere ? forAccount : undefined;
+    let account: AccountRow | undefined;
+    const inUse = () => (caller.isHere ? this.state("active_account") : caller.accountId);
+    const find = () => (named === undefined ? caller.account : this.#signedIn(named));
     return {
       core: this,
       store: this.store,
       caller,
       windowId,
+      get accountKey() {
+        return named ?? inUse() ?? "";
+      },
       get account() {
-        account ??= caller.account ?? fail("auth", "signed_out", "Nobody is signed in");
+        account ??= find() ?? fail("auth", "signed_out", "Nobody is signed in");
         return account;
       },
     };

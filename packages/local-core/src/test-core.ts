@@ -65,6 +65,12 @@ export class TestCore {
     );
   }
 
+  /** A command from a page that was drawn for this account, whichever is in use by now. */
+  async askFor(forAccount: string, name: string, args: object = {}): Promise<CoreResult> {
+    const context = JSON.stringify({ windowId: "main", traceId: "t", forAccount });
+    return JSON.parse(await this.core.command(context, name, JSON.stringify(args)));
+  }
+
   /** The data, or a thrown code. */
   async get<T = Record<string, unknown>>(
     name: string,

@@ -68,7 +68,8 @@ export interface DesktopBridge {
     params: unknown,
     listener: DomainEventListener,
   ): Promise<{ result: CoreResult; unsubscribe: () => void }>;
-  command(name: string, params?: unknown): Promise<CoreResult>;
+  /** `forAccount` names whose page it comes from, should another account be in use by then. */
+  command(name: string, params?: unknown, forAccount?: string): Promise<CoreResult>;
   subscribe(topics: readonly string[], listener: DomainEventListener): Promise<() => void>;
   pushAudio(streamId: string, frames: ArrayBuffer): void;
   readonly platform: PlatformName;

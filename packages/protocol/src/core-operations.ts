@@ -46,8 +46,6 @@ interface InWorkspace {
 
 interface InConversation extends InWorkspace {
   readonly convStreamId: ConvStreamId;
-  /** Commands: whose words these are, should another account be in use by the time they come. */
-  readonly forAccount?: string;
 }
 
 /** Answered by the core. */

@@ -39,6 +39,11 @@ export interface CallerContext {
   readonly windowId: string;
   /** A fresh random UUID for every call. */
   readonly traceId: string;
+  /**
+   * The account that the page was drawn for, which needn't be in use any more. It alone may be
+   * the one that acts. Absent: the one in use.
+   */
+  readonly forAccount?: string;
 }
 
 /** Events with a longer topic are never delivered. Lengths count UTF-16 units. */

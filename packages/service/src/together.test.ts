@@ -385,6 +385,11 @@ test("somebody has accounts at this computer and at a service, and goes between 
   expect((await shellOf(application)).active_workspace_id).not.toBe(own);
   await application.run("auth.useAccount", { accountKey: accounts[0]?.account_key });
   expect((await shellOf(application)).active_workspace_id).toBe(own);
+  // A page of the account at the service may be late with what was typed there.
+  const rename = { method: "PATCH", path: "/api/app/me", body: { name: "Cathy" } };
+  const atService = accounts[1]?.account_key ?? "";
+  expect(await application.askFor(atService, "api.request", rename)).toMatchObject({ ok: true });
+  expect(application.core.activeAccount?.name).toBe("Cat");
   // Another invitation of the same service needs no browser, also as a bare code.
   const second = await shareGroup(ann);
   await vi.waitFor(async () =>

@@ -1,4 +1,5 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import axe from "axe-core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -241,6 +242,26 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   (page.getByRole("button", { name: "Send" }).element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}");
   expect(core.called("window.toggleQuickAsk")).toHaveLength(1);
+});
+
+test("A quick question stays its writer's, whoever has taken the page before it is sent", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  core.answers["inbox.open"] = inboxOf([]);
+  core.answers["conv.prepareSession"] = { convStreamId: "session:new" };
+  remove = showApplication(core);
+  await expect.element(page.getByPlaceholder(/^Ask Fern/)).toHaveFocus();
+  const release = core.hold("conv.prepareSession");
+  await userEvent.keyboard("When?{Enter}And Ada's ");
+  const bootstrap = core.answers["auth.getBootstrap"] as BootstrapData;
+  core.answers["auth.getBootstrap"] = { ...bootstrap, active_account_key: "kim" };
+  core.emit("auth", "auth_state_changed", { state: "signed_in" });
+  await expect.element(page.getByRole("textbox")).toHaveValue("");
+  release();
+  const sent = () => core.calls.filter(({ name }) => name === "conv.sendMessage");
+  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  expect(sent()).toMatchObject([
+    { params: { content: "When?" }, forAccount: orchardShell.identity.account_key },
+  ]);
 });
 
 test("A question that an earlier version kept for all workspaces is there in the open one", async () => {

@@ -70,7 +70,7 @@ export function useScopeKey(): string {
 
 const writersOf = onePerTransport(() => new Map<string, CoreTransport>());
 
-/** For the words of the account that the page shows, and whatever holds them on their way. */
+/** For all that the account of the page does and writes, and whatever holds it on its way. */
 export function useWriterTransport(): CoreTransport {
   const transport = useCoreTransport();
   const account = useScopeKey();

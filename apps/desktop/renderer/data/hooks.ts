@@ -12,7 +12,7 @@ import {
   type WebRouteName,
 } from "@orvane/protocol/web-routes";
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
-import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
+import { useCoreTransport, useScopeKey, useWriterTransport } from "./core-provider.tsx";
 import { isGone } from "./errors.ts";
 import { type FailureTexts, useTellFailure } from "./failures.ts";
 import { useLatest } from "./latest.ts";
@@ -331,7 +331,7 @@ export function useCoreCommand<Name extends ActionName>(
   name: Name,
   failure: string | FailureTexts<ActionErrors<Name>> = {},
 ): CoreCommand<Name> {
-  const transport = useCoreTransport();
+  const transport = useWriterTransport();
   const tell = useTellFailure();
   const [running, setRunning] = useState(0);
   const [problem, setProblem] = useState<string | null>(null);
@@ -369,7 +369,7 @@ export type CoreCalls = Pick<CoreTransport, "query" | "command">;
 
 /** Flows of several steps call the core through this. People are told of failures. */
 export function useCoreCalls(): CoreCalls {
-  const transport = useCoreTransport();
+  const transport = useWriterTransport();
   const tell = useTellFailure();
   return useMemo(() => {
     const heard = async <T>(answer: Promise<CoreResult<T>>) => {

@@ -16,6 +16,7 @@ export interface CoreTransport
   command<Name extends keyof PageCommands>(
     name: Name,
     params: PageCommands[Name]["params"],
+    forAccount?: string,
   ): Promise<CoreResult<PageCommands[Name]["answer"]>>;
 }
 
@@ -48,8 +49,15 @@ export class CoreBridgeClient implements CoreTransport {
     return result as Promise<CoreResult<PageQueries[Name]["answer"]>>;
   }
 
-  async command<Name extends keyof PageCommands>(name: Name, params: PageCommands[Name]["params"]) {
-    const result = getBridge()?.command(name, params).catch(lostCall) ?? bridgeMissingResult;
+  async command<Name extends keyof PageCommands>(
+    name: Name,
+    params: PageCommands[Name]["params"],
+    ...whose: [forAccount?: string]
+  ) {
+    const result =
+      getBridge()
+        ?.command(name, params, ...whose)
+        .catch(lostCall) ?? bridgeMissingResult;
     return result as Promise<CoreResult<PageCommands[Name]["answer"]>>;
   }
 
@@ -76,13 +84,13 @@ export class CoreBridgeClient implements CoreTransport {
 }
 
 /**
- * Commands with somebody's words. They stay that account's, also when another one takes the page
- * before they are on their way.
+ * What an account's page asks for is done for that account or not at all, also when another one
+ * takes the page before the command is on its way.
  */
 export function transportFor(account: string, transport: CoreTransport): CoreTransport {
   return {
     query: (name, params) => transport.query(name, params),
-    command: (name, params) => transport.command(name, { ...params, forAccount: account }),
+    command: (name, params) => transport.command(name, params, account),
     subscribeAndQuery: (...asked) => transport.subscribeAndQuery(...asked),
     subscribe: (...asked) => transport.subscribe(...asked),
     pushAudio: (...sound) => transport.pushAudio(...sound),

@@ -16,6 +16,7 @@ type Answer = unknown | ((params: Readonly<Record<string, never>>) => unknown);
 interface Call {
   readonly name: string;
   readonly params: Readonly<Record<string, unknown>>;
+  readonly forAccount: string | undefined;
 }
 
 interface Subscription {
@@ -101,8 +102,8 @@ export class CoreDouble {
       if (topics.includes(topic)) listener(event);
   }
 
-  async #answer(name: string, params: unknown): Promise<CoreResult> {
-    const call = { name, params: structuredClone(params ?? {}) as Call["params"] };
+  async #answer(name: string, params: unknown, forAccount?: string): Promise<CoreResult> {
+    const call = { name, params: structuredClone(params ?? {}) as Call["params"], forAccount };
     this.calls.push(call);
     await this.#held.get(name);
     const { rev } = this;
@@ -125,7 +126,7 @@ export class CoreDouble {
   readonly bridge = {
     platform: "linux",
     query: (name, params) => this.#answer(name, params),
-    command: (name, params) => this.#answer(name, params),
+    command: (...asked) => this.#answer(...asked),
     subscribe: async (topics, listener) => this.#listen(topics, listener),
     subscribeAndQuery: async (topics, name, params, listener) => {
       const unsubscribe = this.#listen(topics, listener);

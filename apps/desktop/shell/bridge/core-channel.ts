@@ -62,7 +62,7 @@ export function createCoreChannel(host: BridgeHost): CoreChannel {
 
   return {
     query: (name, params) => host.request("core:query", name, params) as Promise<CoreResult>,
-    command: (name, params) => host.request("core:command", name, params) as Promise<CoreResult>,
+    command: (...asked) => host.request("core:command", ...asked) as Promise<CoreResult>,
     pushAudio: (streamId, frames) => host.post("speech:audio", streamId, frames),
 
     async subscribe(wanted, listener) {

@@ -12,17 +12,28 @@ test.each([
   expect(firstNameOf({ name })).toBe(called);
 });
 
-test("words that come late are their writer's, and nobody's once that account has left", async () => {
+test("what comes late from a page is its account's doing, and nobody's once that has left", async () => {
   const core = new TestCore();
   onTestFinished(() => core.discard());
   const workspaceId = await core.signIn("ann@home.x", "Ann");
   const ann = core.core.activeAccount?.id ?? "";
   const convStreamId = await core.session(workspaceId);
   await core.signIn("ben@home.x", "Ben");
+  const { store } = core.core;
+  const names = () => store.values("SELECT name FROM accounts ORDER BY email");
+  const rename = (name: string) =>
+    core.askFor(ann, "api.request", { method: "PATCH", path: "/api/app/me", body: { name } });
   const draft = { workspaceId, convStreamId, text: "Ann's", entities: [] };
-  const save = () => core.ask("command", "conv.saveDraft", { ...draft, forAccount: ann });
+  const save = () => core.askFor(ann, "conv.saveDraft", draft);
   expect(await save()).toMatchObject({ ok: true });
-  expect(core.core.store.values("SELECT account_id FROM drafts")).toEqual([ann]);
-  await core.run("auth.signOut", { accountKey: ann });
-  expect(await save()).toMatchObject({ ok: false, error: { code: "account_changed" } });
+  expect(store.values("SELECT account_id FROM drafts")).toEqual([ann]);
+  expect(await rename("Anna")).toMatchObject({ ok: true });
+  expect(names()).toEqual(["Anna", "Ben"]);
+  // Whoever signs out there leaves, and not the one who has come.
+  expect(await core.askFor(ann, "auth.signOut")).toMatchObject({ ok: true });
+  expect(core.core.activeAccount?.name).toBe("Ben");
+  const refused = { ok: false, error: { code: "account_changed" } };
+  expect(await save()).toMatchObject(refused);
+  expect(await rename("Annabel")).toMatchObject(refused);
+  expect(names()).toEqual(["Anna", "Ben"]);
 });

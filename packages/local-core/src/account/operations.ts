@@ -106,7 +106,7 @@ export const checkInviteCode: LastingCommand<"auth.checkInviteCode", AccountNeed
 
 /** Nobody need be signed in at this computer itself. */
 const leavingOf = (call: Call<AccountNeeds>, args: Arguments): string =>
-  optionalText(args, "accountKey") ?? call.core.services?.active?.row.key ?? call.account.id;
+  optionalText(args, "accountKey") ?? (call.accountKey || call.account.id);
 
 export const hasUnsent: Query<"auth.hasUnsent", AccountNeeds> = (call, args) =>
   call.core.services?.hasUnsent(leavingOf(call, args)) ?? false;

@@ -28,10 +28,11 @@ export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> 
   args,
 ) => {
   const { services, files } = call.core;
-  const elsewhere = services?.active;
-  const path = elsewhere
-    ? services.localCopy(elsewhere, text(args, "url"), text(args, "name"))
-    : files.localCopy(attachment(call, args));
+  const elsewhere = services?.find(call.accountKey);
+  const path =
+    services && elsewhere
+      ? services.localCopy(elsewhere, text(args, "url"), text(args, "name"))
+      : files.localCopy(attachment(call, args));
   return { path: await path };
 };
 
@@ -41,8 +42,8 @@ export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = 
 ) => {
   const { services, files } = call.core;
   const destination = text(args, "destPath");
-  const elsewhere = services?.active;
-  if (elsewhere) await services.save(elsewhere, text(args, "url"), destination);
+  const elsewhere = services?.find(call.accountKey);
+  if (services && elsewhere) await services.save(elsewhere, text(args, "url"), destination);
   else await files.saveAs(attachment(call, args), destination);
   return {};
 };

@@ -105,7 +105,9 @@ test("who deletes their account and then leaves takes no other account along", a
   await core.signIn("b@x.y", "Ben");
   const accountKey = (await bootstrap()).active_account_key;
   await core.call("DELETE", "/api/app/me");
-  await core.run("auth.signOut", { accountKey });
+  expect(await core.askFor(`${accountKey}`, "auth.signOut", { accountKey })).toMatchObject({
+    ok: true,
+  });
   expect((await bootstrap()).shell?.identity.name).toBe("Ann");
 });
 

@@ -6,7 +6,7 @@ import {
   type StagedAttachment,
 } from "@orvane/protocol/records/drafts";
 import { useEffect, useMemo, useSyncExternalStore } from "react";
-import { useScopeKey, useWriterTransport } from "../../data/core-provider.tsx";
+import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toUploadSource } from "../../data/upload-source.ts";
 import { useToast } from "../../design/toast.tsx";
@@ -54,8 +54,6 @@ export function useFilesFor() {
     shownHere: true,
   });
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
-  const account = useScopeKey();
-  const whose = account === "" ? {} : { forAccount: account };
 
   /** Only files within the limits are taken. Each file that isn't is named. */
   const accepted = (given: readonly File[], free: number): readonly File[] => {
@@ -76,7 +74,7 @@ export function useFilesFor() {
     place: DraftPlace,
     readable: readonly ReadableFile[],
   ): Promise<void> => {
-    const result = await stage({ ...place, ...whose, files: readable.map(({ source }) => source) });
+    const result = await stage({ ...place, files: readable.map(({ source }) => source) });
     if (!result.ok && result.error.code === "file_unreadable" && readable.length > 1) {
       // One of them has gone or changed meanwhile. The others can do without it.
       for (const file of readable) await stageReadable(place, [file]);
@@ -93,7 +91,7 @@ export function useFilesFor() {
     for (const [index, { local_id: localId }] of result.data.entries()) {
       const key = readable[index]?.key;
       if (key !== undefined && !chosenFiles.name(key, localId))
-        void cancelStaged({ ...place, ...whose, localId });
+        void cancelStaged({ ...place, localId });
     }
   };
 
