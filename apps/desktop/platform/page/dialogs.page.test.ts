@@ -80,3 +80,15 @@ test("an Enter for what is being written says yes to no question that came over 
   await userEvent.keyboard("so");
   expect(focused()).toBe("Sure?");
 });
+
+test.each([
+  ["closes a notice", ["OK"], "OK"],
+  ["answers no question", ["Yes", "No"], "Sure?"],
+])("an Enter of somebody who was in a file %s", (_what, buttons, focused) => {
+  const file = document.body.appendChild(document.createElement("iframe"));
+  onTestFinished(() => file.remove());
+  file.focus();
+  const options = { message: "Sure?", buttons, defaultId: 0, cancelId: buttons.length - 1 };
+  showDialog(layer, options, () => undefined);
+  expect(document.activeElement?.textContent).toBe(focused);
+});

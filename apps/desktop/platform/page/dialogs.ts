@@ -24,13 +24,13 @@ const noteLetter = (event: KeyboardEvent) => {
 addEventListener("keydown", noteLetter, { capture: true });
 
 /** Whether somebody may end with Enter, at any moment, what they have begun to write. */
-function isWriting(): boolean {
+function isWriting(isNotice: boolean): boolean {
   // The question brings its window to the front, over whatever they are busy with.
   if (!document.hasFocus()) return true;
   const focused = focusedElement();
   if (isTextField(focused)) return focused.value !== "";
-  // Nobody knows what is written in a frame.
-  return focused instanceof HTMLIFrameElement;
+  // Nobody knows what is written in a frame. Most read there, and a notice asks for no yes.
+  return focused instanceof HTMLIFrameElement && !isNotice;
 }
 
 /** Screen readers notice only what comes into an element that they know already. */
@@ -93,7 +93,7 @@ export function showDialog(
     // A key that is still held was for what led here.
     if (event.repeat && ["Enter", " "].includes(event.key)) event.preventDefault();
   };
-  const first = isWriting() ? question : buttons[options.defaultId];
+  const first = isWriting(buttons.length === 1) ? question : buttons[options.defaultId];
   layer.add(dialog);
   dialog.showModal();
   requestAnimationFrame(() =>
