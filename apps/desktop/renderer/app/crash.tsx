@@ -64,10 +64,13 @@ function OtherAccounts({ text }: { readonly text: Translate }): ReactNode {
     location.reload();
   };
   const signOut = async (accountKey: string) => {
-    const params = { accountKey, ...(!isAsking && { unlessUnsent: true }) };
-    const result = await window.orvane?.command("auth.signOut", params);
-    if (result?.ok === false && result.error.code === "unsent_words") setAsking(true);
-    else location.reload();
+    const unsent = await window.orvane?.query("auth.hasUnsent", { accountKey });
+    if (!isAsking && unsent?.ok && unsent.data === true) {
+      setAsking(true);
+      return;
+    }
+    await window.orvane?.command("auth.signOut", { accountKey });
+    location.reload();
   };
   const accounts = known?.accounts ?? [];
   const isActive = ({ account_key }: { readonly account_key: string }) =>

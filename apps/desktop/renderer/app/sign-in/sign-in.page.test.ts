@@ -1,4 +1,3 @@
-import { coreFailure } from "@orvane/protocol/core-protocol";
 import axe from "axe-core";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -157,18 +156,16 @@ test("Whoever leaves an account whose page fails is asked before unsent words go
     accounts: [account],
     active_account_key: "k1",
   };
-  core.answers["auth.signOut"] = coreFailure("conflict", "unsent_words", "Unsent");
+  core.answers["auth.hasUnsent"] = true;
+  // The page would be loaded anew.
+  core.hold("auth.signOut");
   window.dispatchEvent(new Event("orvane:test-crash"));
   const leave = page.getByRole("button", { name: "Sign out of team.example" });
   await leave.click();
   await expect.element(page.getByRole("alert")).toHaveTextContent("hasn't been sent");
-  // The page would be loaded anew.
-  core.hold("auth.signOut");
+  expect(core.called("auth.signOut")).toEqual([]);
   await leave.click();
-  const asked = { accountKey: "k1" };
-  await vi.waitFor(() =>
-    expect(core.called("auth.signOut")).toEqual([{ ...asked, unlessUnsent: true }, asked]),
-  );
+  await vi.waitFor(() => expect(core.called("auth.signOut")).toEqual([{ accountKey: "k1" }]));
 });
 
 test.each(["light", "dark"])(
