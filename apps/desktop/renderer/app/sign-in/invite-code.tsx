@@ -1,7 +1,7 @@
 // An invitation may come with the sign-in. The code is checked when the typing
 // rests; an answer to an older code changes nothing.
 
-import { readInvitation } from "@orvane/protocol/invitation";
+import { type Invitation, readInvitation } from "@orvane/protocol/invitation";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 import { Check, ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
@@ -28,7 +28,7 @@ function useInviteCheck(
 ): Status {
   // What can't be told leaves the field as it is.
   const { execute: check } = useCoreCommand("auth.checkInviteCode", { shownHere: true });
-  const [status, setStatus] = useState<Status>("idle");
+  const [checked, setChecked] = useState<{ readonly code: string; readonly status: Status }>();
   const latest = useRef(code);
   const isEdited = useRef(edited);
   isEdited.current = edited;
@@ -40,30 +40,27 @@ function useInviteCheck(
       if (isEdited.current) keep(value);
     };
     const invitation = readInvitation(wanted);
-    if (!invitation) {
-      store(null);
-      setStatus(wanted === "" ? "idle" : "invalid");
-      return undefined;
-    }
-    store(wanted);
-    // Anybody can have a link opened. Its service hears of that once the person goes there.
-    if (invitation.origin !== undefined && !isEdited.current) {
-      setStatus("idle");
-      return undefined;
-    }
-    setStatus("checking");
+    store(invitation ? wanted : null);
+    if (!invitation || isHandedOver(invitation, isEdited.current)) return undefined;
     const timer = setTimeout(async () => {
       const result = await check({ code: wanted });
       if (latest.current !== wanted) return;
       const { valid, refusal = "unknown" } = result.ok ? result.data : { valid: null };
       if (valid === false) store(null);
       const refused = refusal === "unknown" ? "invalid" : refusal;
-      setStatus(valid === null ? "idle" : valid ? "valid" : refused);
+      setChecked({ code: wanted, status: valid === null ? "idle" : valid ? "valid" : refused });
     }, INVITE_CHECK_DELAY_MS);
     return () => clearTimeout(timer);
   }, [keep, check, code]);
-  return status;
+  // No letter sets a state of its own: typed quickly, they would pass for an endless loop.
+  const invitation = readInvitation(code);
+  if (!invitation) return code.trim() === "" ? "idle" : "invalid";
+  if (isHandedOver(invitation, edited)) return "idle";
+  return checked?.code === code.trim() ? checked.status : "checking";
 }
+
+/** Anybody can have a link opened. Its service hears of that once the person goes there. */
+const isHandedOver = ({ origin }: Invitation, edited: boolean) => origin !== undefined && !edited;
 
 interface InviteCodeEntryProps {
   readonly code: string;

@@ -4,7 +4,7 @@ import { readInvitation } from "@orvane/protocol/invitation";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { Globe } from "lucide-react";
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
-import { useCoreCommand } from "../../data/hooks.ts";
+import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { useCopied } from "../../design/copied.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -29,15 +29,15 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
     // What waits in the browser knows the code from before.
     if (next !== code) setAddress(undefined);
   };
-  const { execute: keep } = useCoreCommand("auth.setPendingInviteCode");
+  const core = useCoreCalls();
   /** What was typed comes back from the core, when more may have been typed since. */
   const typed = useRef<(string | null)[]>([]);
   const keepTyped = useCallback(
     (next: string | null) => {
       typed.current.push(next);
-      void keep({ code: next });
+      void core.command("auth.setPendingInviteCode", { code: next });
     },
-    [keep],
+    [core],
   );
   const takePending = useEffectEvent((pending: string | null) => {
     const own = typed.current.indexOf(pending);

@@ -93,6 +93,16 @@ test("A link that is typed quickly loses no letter to what the core kept of it",
   await expect.element(field).toHaveValue("https://other.example/app/join/ABCDEFGH");
 });
 
+test("A link arrives whole also from what types faster than the page is drawn", async () => {
+  remove = showApplication(signedOutCore());
+  await page.getByRole("button", { name: "Enter an invite code (optional)" }).click();
+  const field = page.getByPlaceholder("Enter an invite code");
+  const link = `https://orvane.team.example/app/join/${"ABCD1234".repeat(4)}`;
+  (field.element() as HTMLInputElement).focus();
+  for (const letter of link) document.execCommand("insertText", false, letter);
+  await expect.element(field).toHaveValue(link);
+});
+
 test("An invitation that the browser hands over is to be seen, and its service hears nothing yet", async () => {
   const core = signedOutCore();
   remove = showApplication(core);
