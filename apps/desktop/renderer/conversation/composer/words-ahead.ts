@@ -240,15 +240,16 @@ export class WordsAhead<Place extends PlaceAhead> {
   /** One step a frame: what is written is drawn before it is sent. */
   #hand(composer: HTMLTextAreaElement): void {
     const focused = document.activeElement as HTMLElement | null;
-    const isElsewhere = focused !== this.#field && focused !== composer && takesKeys(focused);
+    const isFree = focused === null || focused.closest("[data-closed]") !== null;
+    const isElsewhere = !isFree && ![this.#field, composer, document.body].includes(focused);
     const hand = () => {
       composer.focus({ preventScroll: true });
       if (document.activeElement !== composer) return;
       const isDone = this.#handNext(composer);
       if (isElsewhere || !isDone) focused?.focus({ preventScroll: true });
     };
-    // Whoever has gone on to another field stays there. Heard of, that would select its text, for
-    // the next letter to replace.
+    // Whoever has gone on to something else stays there. Heard of, that would select the text of a
+    // field, for the next letter to replace.
     if (isElsewhere) moveFocusQuietly(hand);
     else hand();
   }
