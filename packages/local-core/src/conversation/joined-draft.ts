@@ -42,25 +42,14 @@ export function joinedDraft(
   const seen = [...known.slice(0, MOST_KNOWN), ours.text]
     .filter((text) => text !== "")
     .map((text) => text.split("\n"));
-  const joined =
-    first(seen, (before) => inPlace(before, own, other) ?? besideOthers(before, own, other)) ??
-    own.concat(other);
+  let joined: readonly Line[] | undefined;
+  for (const before of seen)
+    joined ??= inPlace(before, own, other) ?? besideOthers(before, own, other);
   return {
-    ...textOf(joined),
+    ...textOf(joined ?? own.concat(other)),
     quote: ours.quote ?? there.quote,
     reply_to: ours.reply_to ?? there.reply_to,
   };
-}
-
-function first<Item, Found>(
-  items: readonly Item[],
-  find: (item: Item) => Found | undefined,
-): Found | undefined {
-  for (const item of items) {
-    const found = find(item);
-    if (found !== undefined) return found;
-  }
-  return undefined;
 }
 
 /** What was seen stands there still, among other lines. */

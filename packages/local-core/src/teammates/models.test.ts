@@ -282,6 +282,19 @@ test("a file that was made for an answer is there after a restart in the middle 
   ]);
 });
 
+/** 1,000 tokens in and 100 out are 1.1 credits from then on. */
+async function takeMoney(): Promise<void> {
+  writeFileSync(
+    join(home, "models.json"),
+    JSON.stringify({
+      servers: [{ url: server.url, name: "ours" }],
+      prices: { small: { input: 1000, output: 1000 } },
+    }),
+  );
+  await core.restart();
+  await core.core.models.refresh();
+}
+
 test("limits pause teammates, whoever thinks for them, and end long turns", async () => {
   const id = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
   const path = `/api/app/agents/${id}`;
@@ -294,16 +307,7 @@ test("limits pause teammates, whoever thinks for them, and end long turns", asyn
   expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "agent_limit" }]);
   expect(server.requests).toHaveLength(asked);
 
-  // 1,000 tokens in and 100 out are 1.1 credits at this price.
-  writeFileSync(
-    join(home, "models.json"),
-    JSON.stringify({
-      servers: [{ url: server.url, name: "ours" }],
-      prices: { small: { input: 1000, output: 1000 } },
-    }),
-  );
-  await core.restart();
-  await core.core.models.refresh();
+  await takeMoney();
   await core.call("PATCH", path, { model: null, monthly_budget_credits: 1 });
   const tool = using("search_messages", { query: "oak" });
   expect((await ask(tool, { text: "Nothing." })).at(-1)).toMatchObject({ code: "limit_reached" });
@@ -311,15 +315,7 @@ test("limits pause teammates, whoever thinks for them, and end long turns", asyn
 });
 
 test("of questions that are thought about at once, no more are paid for than one after the other", async () => {
-  writeFileSync(
-    join(home, "models.json"),
-    JSON.stringify({
-      servers: [{ url: server.url, name: "ours" }],
-      prices: { small: { input: 1000, output: 1000 } },
-    }),
-  );
-  await core.restart();
-  await core.core.models.refresh();
+  await takeMoney();
   core.core.store.run("UPDATE members SET role = 'member', credit_limit = 1");
   const topics = await Promise.all([1, 2, 3, 4].map(() => core.session(workspaceId, "Milo")));
   const isAnswering = () => topics.some((topic) => core.core.turns.isAnswering(topic));
