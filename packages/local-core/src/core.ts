@@ -44,6 +44,7 @@ import { Services } from "./visited-services/services.ts";
 import { isSharedCommand, isSharedQuery } from "./visited-services/shared-work.ts";
 import { withdrawOrphans } from "./workspace/orphans.ts";
 import { readOwnerKey } from "./workspace/owner-key.ts";
+import { Reservations } from "./workspace/spending.ts";
 
 const LONGEST_WINDOW_ID = 100;
 
@@ -59,6 +60,7 @@ export class LocalCore extends CoreBase {
   readonly programs: LocalPrograms;
   readonly models: ModelServers;
   readonly recordings: Recordings = new Map();
+  readonly reservations = new Reservations(this.store);
   readonly awake: KeepAwake;
   readonly connectors: Connectors;
   readonly connectPages: ConnectPages;

@@ -30,6 +30,7 @@ import type { Turns } from "./teammates/turns.ts";
 import { getAgents } from "./workspace/agents.ts";
 import { getBilling } from "./workspace/billing.ts";
 import { getMembers } from "./workspace/members.ts";
+import type { Reservations } from "./workspace/spending.ts";
 import * as workspaces from "./workspace/workspaces.ts";
 
 /** All services that operations touch. Each operation's type names its own. */
@@ -37,6 +38,7 @@ export interface OperationNeeds extends WebNeeds {
   readonly connectPages: ConnectPages;
   readonly readWhenSeen: ReadWhenSeen;
   readonly recordings: speech.Recordings;
+  readonly reservations: Reservations;
   readonly signIn: SignIn;
   readonly teammates: Teammates;
   readonly turns: Turns;

@@ -6,6 +6,7 @@ import type { APIPromise } from "openai/api-promise";
 import type { ChatCompletionChunk } from "openai/resources/chat/completions";
 import type { Stream } from "openai/streaming";
 import { countOf, type Fields, fieldsOf, listOf } from "./fields.ts";
+import { bytesOf } from "./judged-usage.ts";
 import { callsIn, mayBeCall } from "./spoken-calls.ts";
 import { ModelTrouble, type SpokenPart, type Usage } from "./talk.ts";
 import { ThinkingAloud } from "./thinking-aloud.ts";
@@ -36,6 +37,7 @@ export class Answer {
   /** The usage as the server counts it, at the end. */
   usage: Usage | undefined;
   #characters = 0;
+  #bytes = 0;
   readonly #calls: ToolCall[] = [];
   /** Where the calls stand, by the numbers that the server gives them. */
   readonly #places = new Map<unknown, number>();
@@ -59,8 +61,8 @@ export class Answer {
   }
 
   /** All that it said, for servers that don't count. */
-  get length(): number {
-    return this.#characters;
+  get bytes(): number {
+    return this.#bytes;
   }
 
   add(chunk: unknown): void {
@@ -95,7 +97,7 @@ export class Answer {
   #say(part: SpokenPart): void {
     const { kind, text } = part;
     if (text === "") return;
-    if (kind !== "taken_back") this.#characters += text.length;
+    if (kind !== "taken_back") this.#count(text);
     if (kind === "text" && this.#mayBeCall) {
       this.#held += text;
       if (!mayBeCall(this.#held)) this.#tellHeld();
@@ -133,8 +135,13 @@ export class Answer {
     }
     call.name ||= textOf(name);
     const text = typeof input === "object" ? JSON.stringify(input ?? {}) : textOf(input);
-    this.#characters += text.length;
+    this.#count(text);
     call.input += text;
+  }
+
+  #count(text: string): void {
+    this.#characters += text.length;
+    this.#bytes += bytesOf(text);
   }
 }
 

@@ -7,6 +7,7 @@ import type { ChatCompletionMessageParam } from "openai/resources/chat/completio
 import { Answer, chunksOf } from "./answer.ts";
 import { clientOf } from "./client.ts";
 import { inTurns } from "./in-turns.ts";
+import { bytesOf, mostUsageOf, type Told, usageOf } from "./judged-usage.ts";
 import { pictureParts } from "./pictures.ts";
 import { type Input, readInput } from "./read-input.ts";
 import type { ServerSettings } from "./settings.ts";
@@ -37,7 +38,6 @@ const MOST_LINE_BYTES = 1024 * 1024;
 const TOOL_ANSWER_LENGTH = 60_000;
 const SHORTENED_LENGTH = 600;
 const CUT_OFF = "\n… (cut off)";
-const CHARACTERS_PER_TOKEN = 4;
 
 type Messages = ChatCompletionMessageParam[];
 /** What not every model takes. Whatever its server refuses is left out from then on. */
@@ -259,7 +259,7 @@ async function askPatiently(question: Question): Promise<Answer> {
   const { talk } = question;
   for (let attempt = 1; ; attempt++) {
     const answer = new Answer(talk.hear, talk.tools);
-    const end = await talk.begin?.(judgedUsage(question, 0));
+    const end = await talk.begin?.(mostUsageOf(toldIn(question)));
     try {
       if (await isOver(question, answer, attempt)) return answer;
     } finally {
@@ -278,7 +278,7 @@ async function isOver(question: Question, answer: Answer, attempt: number): Prom
     return true;
   } catch (error) {
     if (talk.stopped.aborted) return true;
-    const wait = answer.length > 0 ? undefined : pauseBeforeRetry(error, attempt);
+    const wait = answer.bytes > 0 ? undefined : pauseBeforeRetry(error, attempt);
     if (wait === undefined) throw serverTrouble(error, server);
     talk.retrying?.();
     await pause(wait, undefined, { signal: talk.stopped }).catch(() => undefined);
@@ -317,9 +317,9 @@ async function askOnce(question: Question, server: ServerSettings, answer: Answe
     for await (const chunk of chunksOf(asked)) answer.add(chunk);
   } finally {
     answer.end();
-    const { usage, length, hasBegun } = answer;
-    // What was broken off was paid for all the same.
-    if (hasBegun) used(usage ?? judgedUsage(question, length));
+    const { usage, bytes, hasBegun } = answer;
+    // What was broken off was paid for all the same, also while the model was still reading.
+    if (hasBegun || stopped.aborted) used(usage ?? usageOf(toldIn(question), bytes));
   }
 }
 
@@ -341,21 +341,26 @@ function withoutPictures(message: Messages[number]): Messages[number] {
   return { ...message, content };
 }
 
-function judgedUsage(question: Question, answerLength: number) {
-  const tools = getsTools(question) ? question.tools : [];
-  const told =
-    question.messages.reduce((sum, { content }) => sum + charactersIn(content), 0) +
-    tools.reduce((sum, tool) => sum + JSON.stringify(tool).length, 0);
+/** All that the server is sent. */
+function toldIn(question: Question): Told {
+  const { messages, refused } = question;
+  const calls = messages.flatMap((one) => ("tool_calls" in one ? [one.tool_calls] : []));
+  const uses = getsTools(question) ? [...question.tools, ...calls] : [];
   return {
-    input: Math.ceil(told / CHARACTERS_PER_TOKEN),
-    output: Math.ceil(answerLength / CHARACTERS_PER_TOKEN),
+    bytes: bytesOf(...messages.flatMap(textsIn), ...uses.map((one) => JSON.stringify(one))),
+    pictures: refused.has("pictures") ? 0 : messages.reduce((sum, one) => sum + picturesIn(one), 0),
   };
 }
 
-function charactersIn(content: Messages[number]["content"]): number {
-  if (typeof content === "string") return content.length;
-  return (content ?? []).reduce((sum, part) => sum + ("text" in part ? part.text.length : 0), 0);
-}
+const textsIn = ({ content }: Messages[number]): readonly string[] =>
+  typeof content === "string"
+    ? [content]
+    : [...(content ?? [])].flatMap((part) => ("text" in part ? [part.text] : []));
+
+const picturesIn = ({ content }: Messages[number]): number =>
+  typeof content === "string"
+    ? 0
+    : [...(content ?? [])].filter(({ type }) => type === "image_url").length;
 
 /** A model mends what it is told of. */
 async function runTool(

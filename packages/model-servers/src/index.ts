@@ -1,3 +1,4 @@
+export { mostUsageOfSpeech } from "./judged-usage.ts";
 export { ModelServers } from "./model-servers.ts";
 export { canBeSeen, pictureParts } from "./pictures.ts";
 export * from "./talk.ts";

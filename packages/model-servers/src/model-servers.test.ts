@@ -418,6 +418,24 @@ test("an answer that ends before its first word was paid for all the same", asyn
   const thought = [piece({ role: "assistant", content: "" }), piece({}, "length")];
   const { used } = await ask([stream(...thought)], [], "oak ".repeat(1000));
   expect(used.mock.calls).toEqual([[{ input: 1000, output: 0 }]]);
+
+  const stop = new AbortController();
+  const environment = { ORVANE_MODELS_URL: server.url };
+  const servers = new ModelServers({ folder, environment, localPorts: [] });
+  await servers.refresh();
+  server.answers = [() => stop.abort()];
+  const picture = { type: "image_url", image_url: { url: "data:image/png;base64,AAAA" } } as const;
+  const stopped = vi.fn();
+  await servers.converse({
+    modelId: servers.models[0]!.id,
+    thinkingLevel: null,
+    messages: [{ role: "user", content: [{ type: "text", text: "樹".repeat(1000) }, picture] }],
+    tools: [],
+    stopped: stop.signal,
+    hear: () => undefined,
+    used: stopped,
+  });
+  expect(stopped.mock.calls).toEqual([[{ input: 1750, output: 0 }]]);
 });
 
 test("an answer goes on with the key that the file has by then, and never with one taken back", async () => {

@@ -189,6 +189,11 @@ export class ModelServers {
     return this.#listener !== undefined;
   }
 
+  /** What it takes to write down speech. */
+  get speechPrice(): Price | null {
+    return this.#listener?.price ?? null;
+  }
+
   /** What is said in a recording; "auto" leaves the language to the model. */
   async writeDown(recording: Recording): Promise<Written> {
     await this.catchUp();

@@ -82,8 +82,8 @@ export interface Talk {
    */
   used(usage: Usage): void;
   /**
-   * Called before the server is asked, with as much of the usage as can be judged by then. What it
-   * throws ends the talk. What it gives is called when the server has answered, or failed.
+   * Called before the server is asked, with the most that its answer may come to. What it throws
+   * ends the talk. What it gives is called when the server has answered, or failed.
    */
   begin?(usage: Usage): Promise<() => void>;
   /** Called when tools were used, and the model goes on. */

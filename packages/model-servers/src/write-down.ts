@@ -2,6 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { toFile } from "openai";
 import { clientOf } from "./client.ts";
 import { countOf, fieldsOf } from "./fields.ts";
+import { usageOfSpeech } from "./judged-usage.ts";
 import type { ServerSettings } from "./settings.ts";
 import { ModelTrouble, type Usage } from "./talk.ts";
 import { pauseBeforeRetry, serverTrouble } from "./trouble.ts";
@@ -34,9 +35,12 @@ export async function writeDown(
     try {
       const { text, usage } = await speech.transcriptions.create(recording, { signal: stopped });
       if (typeof text !== "string") throw new ModelTrouble("broken", "The answer holds no text");
-      // Some count the seconds instead.
-      const { input_tokens: input, output_tokens: output } = fieldsOf(usage);
-      return { text: text.trim(), usage: { input: countOf(input), output: countOf(output) } };
+      const { input_tokens: input, output_tokens: output, seconds } = fieldsOf(usage);
+      const counted = { input: countOf(input), output: countOf(output) };
+      // Some count the seconds instead, or nothing.
+      const isJudged = counted.input === 0;
+      const told = Number(seconds) > 0 ? Number(seconds) : undefined;
+      return { text: text.trim(), usage: isJudged ? usageOfSpeech(text, told) : counted };
     } catch (error) {
       const wait = stopped.aborted ? undefined : pauseBeforeRetry(error, attempt, "harmless");
       if (wait === undefined) throw serverTrouble(error, server);

@@ -2,16 +2,21 @@
 // draft in the composer. Without such a server there is no microphone.
 
 import { readFile, stat } from "node:fs/promises";
-import { type ModelServers, ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
+import {
+  type ModelServers,
+  ModelTrouble,
+  type ModelTroubleKind,
+  mostUsageOfSpeech,
+} from "@orvane/model-servers";
 import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import { fail } from "../failure.ts";
 import { isOfHouse } from "../house-rules.ts";
 import { optionalText, text } from "../input.ts";
-import { noteUse } from "../teammates/minds/model-use.ts";
+import { costOf, noteUse } from "../teammates/minds/model-use.ts";
 import { requireRole } from "../workspace/access.ts";
-import { memberSpending } from "../workspace/spending.ts";
+import type { Reservations } from "../workspace/spending.ts";
 import { findPlace } from "./access.ts";
 import { Dictation, joined, waveOf } from "./dictation.ts";
 import { getDraft } from "./drafts.ts";
@@ -26,6 +31,7 @@ const SPEECH = "speech";
 interface Needs {
   readonly models: ModelServers;
   readonly recordings: Recordings;
+  readonly reservations: Reservations;
 }
 
 export const speechCapabilities: Query<"speech.getCapabilities", Needs> = (
@@ -47,6 +53,8 @@ export const speechCapabilities: Query<"speech.getCapabilities", Needs> = (
 interface Recording {
   readonly stop: AbortController;
   readonly dictation?: Dictation;
+  /** Settles once nothing stands in the way, and gives what is called when all is charged. */
+  readonly allowed: Promise<() => void>;
 }
 
 /** The recordings that are still open, by their streams. */
@@ -55,8 +63,12 @@ export type Recordings = Map<string, Recording>;
 /** Sent while it is spoken. */
 export const startSpeech: LastingCommand<"speech.start", Needs> = (call, args) => {
   const stop = new AbortController();
-  const dictation = new Dictation((wave) => writeDown(call, args, wave, "audio/wav", stop.signal));
-  return draftFrom(call, args, { stop, dictation }, async () => {
+  const allowed = allowedTo(call, args, LONGEST_DICTATION_MS, stop.signal);
+  const dictation = new Dictation(async (wave) => {
+    await allowed;
+    return writeDown(call, args, wave, "audio/wav", stop.signal);
+  });
+  return draftFrom(call, args, { stop, dictation, allowed }, async () => {
     const said = await dictation.text();
     if (dictation.seconds < SHORTEST_SECONDS && !stop.signal.aborted)
       fail("validation", "speech_too_short", "There is hardly anything to hear");
@@ -97,10 +109,37 @@ export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = as
   // What came as it was spoken, and was lost, comes once more as the same samples.
   const [audio, type] =
     args.mimeType === "audio/pcm" ? [waveOf([bytes]), "audio/wav"] : [bytes, "audio/webm"];
-  return draftFrom(call, args, { stop }, () => writeDown(call, args, audio, type, stop.signal));
+  const allowed = allowedTo(call, args, LONGEST_MS, stop.signal);
+  return draftFrom(call, args, { stop, allowed }, () =>
+    writeDown(call, args, audio, type, stop.signal),
+  );
 };
 
 type Asked = Parameters<typeof startSpeech>[1];
+
+function allowedTo(
+  { core, store, account }: Call<Needs>,
+  args: Asked,
+  longestMs: number,
+  stopped: AbortSignal,
+): Recording["allowed"] {
+  if (!core.models.hears)
+    fail("not_found", "speech_disabled", "Voice input needs a model server that hears");
+  const workspaceId = text(args, "workspaceId");
+  requireRole(store, workspaceId, account.id);
+  if (!isOfHouse(store, workspaceId))
+    fail("permission", "forbidden", "This service lends its models to other workspaces");
+  // Nobody pays for words that have no message to join.
+  findPlace(store, workspaceId, text(args, "convStreamId"), account.id);
+  const most = costOf({ price: core.models.speechPrice }, mostUsageOfSpeech(longestMs / 1000));
+  return core.reservations
+    .take({ workspaceId, agentId: null, personId: account.id }, most, stopped)
+    .then((reserved) =>
+      typeof reserved === "string"
+        ? fail("quota", "budget_exceeded", "The monthly credit limit is reached")
+        : reserved,
+    );
+}
 
 async function draftFrom(
   call: Call<Needs>,
@@ -108,27 +147,20 @@ async function draftFrom(
   recording: Recording,
   listen: () => Promise<string>,
 ): Promise<{ readonly draft: SpokenDraft }> {
-  const { core, store, account } = call;
-  if (!core.models.hears)
-    fail("not_found", "speech_disabled", "Voice input needs a model server that hears");
-  const workspaceId = text(args, "workspaceId");
-  requireRole(store, workspaceId, account.id);
-  if (!isOfHouse(store, workspaceId))
-    fail("permission", "forbidden", "This service lends its models to other workspaces");
-  if (memberSpending(store, workspaceId, account.id).isOver)
-    fail("quota", "budget_exceeded", "The monthly credit limit is reached");
-  // Nobody pays for words that have no message to join.
-  findPlace(store, workspaceId, text(args, "convStreamId"), account.id);
+  const { core } = call;
   const streamId = text(args, "streamId");
   const { signal } = recording.stop;
   core.recordings.set(streamId, recording);
   let said: string;
+  let charged: (() => void) | undefined;
   try {
+    charged = await recording.allowed;
     said = await listen();
   } catch (error) {
     if (signal.aborted) fail("validation", "speech_cancelled", "It was given up");
     failWith(error);
   } finally {
+    charged?.();
     core.recordings.delete(streamId);
   }
   if (signal.aborted) fail("validation", "speech_cancelled", "It was given up");

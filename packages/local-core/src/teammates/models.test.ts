@@ -282,13 +282,13 @@ test("a file that was made for an answer is there after a restart in the middle 
   ]);
 });
 
-/** 1,000 tokens in and 100 out are 1.1 credits from then on. */
-async function takeMoney(): Promise<void> {
+/** 1,000 tokens in and 100 out are 1.1 credits from then on, or else what these prices make of them. */
+async function takeMoney(prices = { input: 1000, output: 1000 }): Promise<void> {
   writeFileSync(
     join(home, "models.json"),
     JSON.stringify({
       servers: [{ url: server.url, name: "ours" }],
-      prices: { small: { input: 1000, output: 1000 } },
+      prices: { small: prices, "whisper-1": prices },
     }),
   );
   await core.restart();
@@ -314,15 +314,50 @@ test("limits pause teammates, whoever thinks for them, and end long turns", asyn
   expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "agent_limit" }]);
 });
 
-test("of questions that are thought about at once, no more are paid for than one after the other", async () => {
-  await takeMoney();
-  core.core.store.run("UPDATE members SET role = 'member', credit_limit = 1");
+test("near a limit, answers that are wanted at once are given one after the other, and far from it at once", async () => {
+  // Each answer costs a credit, and nobody knows it beforehand.
+  await takeMoney({ input: 0, output: 10_000 });
   const topics = await Promise.all([1, 2, 3, 4].map(() => core.session(workspaceId, "Milo")));
-  const isAnswering = () => topics.some((topic) => core.core.turns.isAnswering(topic));
-  server.answers = [(response) => setTimeout(() => server.say(response, { text: "Done." }), 200)];
-  for (const topic of topics) await core.send(workspaceId, topic, "Please do it");
-  await core.until(() => !isAnswering());
-  expect(core.core.store.value("SELECT count(*) FROM model_uses")).toBe(1);
+  const waiting: ServerResponse[] = [];
+  server.answers = [(response) => waiting.push(response)];
+  const askAll = async (limit: number) => {
+    core.core.store.run("UPDATE members SET role = 'member', credit_limit = ?", limit);
+    for (const topic of topics) await core.send(workspaceId, topic, "Please do it");
+  };
+  const isOver = () => !topics.some((topic) => core.core.turns.isAnswering(topic));
+  const answerAll = () => {
+    for (const response of waiting.splice(0)) server.say(response, { text: "Done." });
+  };
+  await askAll(5000);
+  await core.until(() => waiting.length === 4);
+  answerAll();
+  await core.until(isOver);
+
+  await askAll(6);
+  await core.until(() => waiting.length === 1);
+  // One that is stopped, or fails, leaves its place to the next.
+  const stopped = topics.find((topic) => core.core.turns.isAnswering(topic)) ?? "";
+  core.core.turns.stopAnswers(stopped, null);
+  await core.until(() => waiting.length === 2);
+  waiting.splice(0).at(-1)?.writeHead(400).end("{}");
+  await core.until(() => {
+    answerAll();
+    return isOver();
+  });
+  expect(core.core.store.value("SELECT sum(millionths) FROM model_uses")).toBe(6_000_000);
+});
+
+test("recordings that are sent at once pass a limit no further than one alone", async () => {
+  await takeMoney({ input: 100_000, output: 0 });
+  core.core.store.run("UPDATE members SET role = 'member', credit_limit = 1");
+  const place = { workspaceId, convStreamId, language: "en", mimeType: "audio/webm" };
+  const send = (streamId: string) =>
+    core
+      .run("speech.transcribeFile", { ...place, streamId, data: "AAAA", durationMs: 1500 })
+      .then(() => "written", String);
+  const ends = await Promise.all(["a", "b", "c"].map(send));
+  expect(ends).toEqual(["written", ...Array(2).fill(expect.stringContaining("budget_exceeded"))]);
+  expect(server.recordings).toHaveLength(1);
 });
 
 test("a member's own limit is told before and after it is reached", async () => {

@@ -232,7 +232,8 @@ export class Teammates implements Answering {
     const isAsked = answersId !== null || (note !== null && reply === null);
     if (agent.program !== null || !isAsked || reply?.error) return undefined;
     const { store } = this.#core;
-    const paused = pauseOf(store, agent.id, askerOf(store, turn));
+    const { workspace_id: workspaceId, id: agentId } = agent;
+    const paused = pauseOf(store, { workspaceId, agentId, personId: askerOf(store, turn) });
     return paused ? { text: "", paused } : undefined;
   }
 

@@ -26,40 +26,62 @@ function spending(credits: number | null | undefined, used: bigint): Spending {
   return { used, limit, isOver: limit !== null && used >= limit };
 }
 
-interface RunningUse {
+/** Whose limits the work of a model counts for. */
+export interface Payer {
   readonly workspaceId: string;
+  /** Null for what people use themselves. */
   readonly agentId: string | null;
   readonly personId: string | undefined;
+}
+
+interface Reserved extends Payer {
   readonly millionths: number;
 }
 
-/** What models are working on at this moment, and nobody has been charged for yet. */
-export class RunningUses {
-  readonly #running = new Set<RunningUse>();
+/**
+ * What the models that are at work may come to. Nobody has been charged for it yet, so that several
+ * answers at once could pass a limit together.
+ */
+export class Reservations {
+  readonly #store: Store;
+  readonly #reserved = new Set<Reserved>();
   #next = deferred<void>();
 
-  /** Gives what is called at its end. */
-  begin(use: RunningUse): () => void {
-    this.#running.add(use);
+  constructor(store: Store) {
+    this.#store = store;
+  }
+
+  /**
+   * Near a limit, one waits for what the other costs: whoever is alone always may. Gives what is
+   * called once all is charged, or why there is nothing to spend.
+   */
+  async take(
+    payer: Payer,
+    millionths: number,
+    stopped: AbortSignal,
+  ): Promise<Pause | (() => void)> {
+    while (!stopped.aborted && pauseOf(this.#store, payer, this)) {
+      const paused = pauseOf(this.#store, payer);
+      if (paused) return paused;
+      await Promise.race([this.#next.promise, endOf(stopped)]);
+    }
+    const reserved = { ...payer, millionths };
+    this.#reserved.add(reserved);
     return () => {
-      this.#running.delete(use);
+      this.#reserved.delete(reserved);
       this.#next.resolve();
       this.#next = deferred();
     };
   }
 
-  /** Settles when one of them has ended. */
-  get nextEnd(): Promise<void> {
-    return this.#next.promise;
-  }
-
-  of(wanted: Partial<RunningUse>): bigint {
-    const isMeant = (use: RunningUse) =>
-      Object.entries(wanted).every(([name, value]) => use[name as keyof RunningUse] === value);
-    const found = [...this.#running].filter(isMeant);
+  of(isMeant: (payer: Payer) => boolean): bigint {
+    const found = [...this.#reserved].filter(isMeant);
     return BigInt(found.reduce((sum, { millionths }) => sum + millionths, 0));
   }
 }
+
+const endOf = (signal: AbortSignal) =>
+  new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve(), { once: true }));
 
 function usedThisMonth(
   store: Store,
@@ -82,7 +104,7 @@ export function memberSpending(
   store: Store,
   workspaceId: string,
   accountId: string,
-  running?: RunningUses,
+  reserved = 0n,
 ): Spending {
   const limit = store.value<number | null>(
     `SELECT credit_limit FROM members
@@ -90,31 +112,32 @@ export function memberSpending(
     workspaceId,
     accountId,
   );
-  const used = usedThisMonth(store, "account_id", workspaceId, accountId);
-  return spending(limit, used + (running?.of({ workspaceId, personId: accountId }) ?? 0n));
+  return spending(limit, usedThisMonth(store, "account_id", workspaceId, accountId) + reserved);
 }
 
 export type Pause = "agent_limit" | "member_limit";
 
 /**
- * Why an agent answers this person no more; null while it may. `running`: with what may have to be
- * charged soon.
+ * Why an agent answers this person no more; null while it may. `reservations`: with what may have
+ * to be charged soon.
  */
 export function pauseOf(
   store: Store,
-  agentId: string,
-  personId: string | undefined,
-  running?: RunningUses,
+  { workspaceId, agentId, personId }: Payer,
+  reservations?: Reservations,
 ): Pause | null {
-  const agent = store.get<{ workspace_id: string; monthly_budget_credits: number | null }>(
-    "SELECT workspace_id, monthly_budget_credits FROM agents WHERE id = ?",
-    agentId,
-  );
-  if (!agent) return null;
-  const { workspace_id: workspaceId, monthly_budget_credits: limit } = agent;
-  const used = usedThisMonth(store, "agent_id", workspaceId, agentId);
-  if (spending(limit, used + (running?.of({ agentId }) ?? 0n)).isOver) return "agent_limit";
-  const isOver =
-    personId !== undefined && memberSpending(store, workspaceId, personId, running).isOver;
+  if (agentId !== null) {
+    const budget = store.value<number | null>(
+      "SELECT monthly_budget_credits FROM agents WHERE id = ?",
+      agentId,
+    );
+    const reserved = reservations?.of((payer) => payer.agentId === agentId) ?? 0n;
+    const used = usedThisMonth(store, "agent_id", workspaceId, agentId);
+    if (spending(budget, used + reserved).isOver) return "agent_limit";
+  }
+  if (personId === undefined) return null;
+  const isTheirs = (payer: Payer) =>
+    payer.workspaceId === workspaceId && payer.personId === personId;
+  const { isOver } = memberSpending(store, workspaceId, personId, reservations?.of(isTheirs));
   return isOver ? "member_limit" : null;
 }

@@ -3,12 +3,9 @@
 import { randomUUID } from "node:crypto";
 import type { Model, Usage } from "@orvane/model-servers";
 import type { CoreBase } from "../../core-base.ts";
+import type { Payer } from "../../workspace/spending.ts";
 
-export interface User {
-  readonly workspaceId: string;
-  /** Null for what people use themselves. */
-  readonly agentId: string | null;
-  readonly personId: string | undefined;
+export interface User extends Payer {
   readonly conversationId: string;
 }
 
@@ -22,6 +19,7 @@ export function noteUse(
   { id: model, price }: Pick<Model, "id" | "price">,
   usage: Usage,
 ): void {
+  if (core.isClosed) return;
   core.attempt(() =>
     core.change((changes) => {
       core.store.run(

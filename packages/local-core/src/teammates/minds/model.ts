@@ -3,7 +3,7 @@
 
 import { type Model, type ModelServers, ModelTrouble, type Talk } from "@orvane/model-servers";
 import type { CoreWith } from "../../core-base.ts";
-import { pauseOf, RunningUses } from "../../workspace/spending.ts";
+import type { Reservations } from "../../workspace/spending.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import { AnswerDraft } from "./answer-draft.ts";
@@ -15,17 +15,17 @@ import { costOf, noteUse } from "./model-use.ts";
 
 export interface ModelMindNeeds extends ModelToolNeeds {
   readonly models: ModelServers;
+  readonly reservations: Reservations;
 }
 
 export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
-  const running = new RunningUses();
   return {
     async answer(task, sheet) {
       const draft = new AnswerDraft(task.agent.callsign);
       const tools = new ModelTools(core, task, sheet, draft);
       let trouble: Partial<Reply> = {};
       try {
-        await converse(core, task, sheet, draft, tools, running);
+        await converse(core, task, sheet, draft, tools);
       } catch (error) {
         trouble = troubleOf(core, task, error);
       }
@@ -51,10 +51,9 @@ async function converse(
   sheet: AnswerSheet,
   draft: AnswerDraft,
   tools: ModelTools,
-  running: RunningUses,
 ): Promise<void> {
   const { models } = core;
-  const talk = talkOf(core, task, sheet, await modelFor(core, task), running);
+  const talk = talkOf(core, task, sheet, await modelFor(core, task));
   const tell = async (memory: number) => {
     const told = async (hasTools: boolean) => {
       const { messages, heardSeq } = await messagesFor(core, task, { memory, hasTools }, (text) => {
@@ -113,13 +112,9 @@ function talkOf(
   task: Task,
   sheet: AnswerSheet,
   model: Model,
-  running: RunningUses,
 ): Common {
   const { agent, place } = task;
   const personId = askerOf(core.store, task);
-  const isStopped = new Promise<void>((resolve) =>
-    sheet.stopped.addEventListener("abort", () => resolve(), { once: true }),
-  );
   const user = {
     workspaceId: agent.workspace_id,
     agentId: agent.id,
@@ -133,12 +128,9 @@ function talkOf(
     stopped: sheet.stopped,
     used: (usage) => noteUse(core, user, model, usage),
     async begin(usage) {
-      // Near a limit, one waits for what the other costs.
-      while (!sheet.stopped.aborted && pauseOf(core.store, agent.id, personId, running)) {
-        if (pauseOf(core.store, agent.id, personId)) throw new TurnEnded("limit_reached");
-        await Promise.race([running.nextEnd, isStopped]);
-      }
-      return running.begin({ ...user, millionths: costOf(model, usage) });
+      const reserved = await core.reservations.take(user, costOf(model, usage), sheet.stopped);
+      if (typeof reserved === "string") throw new TurnEnded("limit_reached");
+      return reserved;
     },
     retrying: () => sheet.show({ reply: { text: "" }, stage: "retrying" }),
   };
