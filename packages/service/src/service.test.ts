@@ -65,9 +65,14 @@ test("a guest stands in the invitation's group, and both talk and share files th
   const once = (await shown()).messages.filter(({ content }) => content === "Once");
   expect(once).toHaveLength(1);
 
-  const fileHandle = randomUUID();
-  const files = [{ name: "plan.txt", mimeType: "text/plain", fileHandle }];
-  await ben.ask("command", "conv.stageAttachment", { ...place, files });
+  const [fileHandle, localId] = [randomUUID(), randomUUID()];
+  const files = [{ name: "plan.txt", mimeType: "text/plain", fileHandle, localId }];
+  for (const _ of [1, 2]) {
+    const told = await ben.ask("command", "conv.stageAttachment", { ...place, files });
+    expect(told).toMatchObject([{ local_id: localId, status: "uploading" }]);
+  }
+  const stolen = ann.ask("command", "conv.stageAttachment", { ...place, files });
+  await expect(stolen).rejects.toThrow("invalid_argument");
   const body = "0123456789";
   const sent = await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body });
   expect(sent.status).toBe(204);
@@ -77,6 +82,7 @@ test("a guest stands in the invitation's group, and both talk and share files th
       "conv.getDraft",
       place,
     );
+    expect(draft.staged).toHaveLength(1);
     return draft.staged[0];
   };
   await vi.waitFor(async () => expect((await staged())?.status).toBe("ready"));

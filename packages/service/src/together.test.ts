@@ -511,6 +511,40 @@ test("files attached without a connection go once there is one, also after a res
   expect(await facts()).toEqual(["shot.png 9 ready"]);
 });
 
+test("files whose application ends half-way go on by themselves, and are there once", async () => {
+  const line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
+  const { code: _code, ...place } = await shareGroup(await begin("Ann"));
+  const ann = new TestCore();
+  applications.push(ann);
+  await enter(
+    ann,
+    "Ann",
+    `http://127.0.0.1:${line.port}/app/join/${house.service.entrance.makeLink("ann@x.y")}`,
+  );
+  const staged = async () => (await ann.get<DraftData>("conv.getDraft", place)).staged;
+  const localPath = join(ann.folder, "film.bin");
+  writeFileSync(localPath, randomBytes(20_000_000));
+  const [film, shot] = [{ localPath }, { data: Buffer.from("A picture").toString("base64") }];
+  const attached = await ann.run<DraftData["staged"]>("conv.stageAttachment", {
+    ...place,
+    files: [film, shot].map((file) => ({ ...file, name: "same", mimeType: "text/x" })),
+  });
+  await line.carried(5_000_000);
+  const ended = ann.restart();
+  line.cut();
+  await ended;
+  expect(await ann.get("auth.hasUnsent")).toBe(true);
+  const facts = async () =>
+    (await staged()).map(({ local_id, size_bytes, status }) => [local_id, size_bytes, status]);
+  await ann.until(async () => (await staged()).every(({ status }) => status === "ready"));
+  const sizes = [20_000_000, 9];
+  expect(await facts()).toEqual(
+    attached.map(({ local_id }, index) => [local_id, sizes[index], "ready"]),
+  );
+  expect(await ann.get("auth.hasUnsent")).toBe(false);
+  line.close();
+});
+
 test("whoever was removed and comes back is shown what was closed to them", async () => {
   const ann = await begin("Ann");
   const workspaceId = (await shellOf(ann)).active_workspace_id;

@@ -9,7 +9,7 @@ import type { NewFile } from "../files/file-store.ts";
 import { keepSource, pathOf, requireArrival } from "../files/sources.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
-import { findPlace } from "./access.ts";
+import { type ConversationPlace, findPlace } from "./access.ts";
 
 interface StagedRow {
   readonly local_id: string;
@@ -17,6 +17,7 @@ interface StagedRow {
   readonly stream_id: string;
   readonly name: string;
   readonly mime_type: string;
+  readonly size: number;
   readonly source_path: string | null;
 }
 
@@ -33,28 +34,19 @@ export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) 
   if (sources.length > ATTACHMENT_LIMIT)
     fail("quota", "too_many_attachments", `A message takes at most ${ATTACHMENT_LIMIT} files`);
   for (const source of sources) requireArrival(call, source);
-  const staged = core.change((changes) => {
+  const { staged, coming } = core.change((changes) => {
     changes.composer(account.id, streamId);
-    return sources.map((source): StagedAttachment => {
-      const local_id = randomUUID();
-      const name = text(source, "name");
-      const mime_type = optionalText(source, "mimeType") ?? "application/octet-stream";
-      store.run(
-        `INSERT INTO staged_files (local_id, account_id, conversation_id, stream_id, name, mime_type,
-           size, status, source_path) VALUES (?, ?, ?, ?, ?, ?, 0, 'uploading', ?)`,
-        local_id,
-        account.id,
-        conversation.id,
-        streamId,
-        name,
-        mime_type,
-        pathOf(call, source),
-      );
-      return { local_id, name, mime_type, size_bytes: 0, status: "uploading" };
+    const files = sources.map((source) => {
+      const before = stagedBefore(call, streamId, source);
+      return before ?? { file: addStaged(call, { conversation, streamId }, source), source };
     });
+    return {
+      staged: files.map(({ file }) => file),
+      coming: files.flatMap(({ file, source }) => (source ? [{ ...file, source }] : [])),
+    };
   });
-  void storeInTurn(core, staged, (index) => {
-    const { name, mime_type } = staged[index] as StagedAttachment;
+  void storeInTurn(core, coming, (index) => {
+    const { name, mime_type, source } = coming[index] as StagedAttachment & { source: Arguments };
     const accountId = account.id;
     const file = {
       name,
@@ -63,10 +55,64 @@ export const stage: LastingCommand<"conv.stageAttachment"> = async (call, args) 
       workspaceId,
       conversationId: conversation.id,
     };
-    return keepSource(call, file, sources[index] as Arguments);
+    return keepSource(call, file, source);
   });
   return staged;
 };
+
+/** The sender's own name for a file, under which it may be told of again. */
+function nameOf({ caller }: Call, source: Arguments): string | null {
+  const localId = caller.isHere ? null : optionalText(source, "localId");
+  if (localId !== null && !/^[\da-f-]{36}$/.test(localId))
+    fail("validation", "invalid_argument", "That names no file");
+  return localId;
+}
+
+/**
+ * Whoever got no answer tells of a file again: it is there once. One that didn't arrive is waited
+ * for anew.
+ */
+function stagedBefore(
+  call: Call,
+  streamId: string,
+  source: Arguments,
+): { readonly file: StagedAttachment; readonly source?: Arguments } | undefined {
+  const { store, account } = call;
+  const row = store.get<StagedRow & { account_id: string; status: StagedAttachment["status"] }>(
+    "SELECT * FROM staged_files WHERE local_id = ?",
+    nameOf(call, source),
+  );
+  if (!row) return undefined;
+  if (row.account_id !== account.id || row.stream_id !== streamId)
+    fail("validation", "invalid_argument", "That names another file");
+  const { local_id, name, mime_type, size: size_bytes, status } = row;
+  const file = { local_id, name, mime_type, size_bytes };
+  if (status !== "failed") return { file: { ...file, status } };
+  store.run("UPDATE staged_files SET status = 'uploading' WHERE local_id = ?", local_id);
+  return { file: { ...file, status: "uploading" }, source };
+}
+
+function addStaged(
+  call: Call,
+  { conversation, streamId }: Pick<ConversationPlace, "conversation" | "streamId">,
+  source: Arguments,
+): StagedAttachment {
+  const local_id = nameOf(call, source) ?? randomUUID();
+  const name = text(source, "name");
+  const mime_type = optionalText(source, "mimeType") ?? "application/octet-stream";
+  call.store.run(
+    `INSERT INTO staged_files (local_id, account_id, conversation_id, stream_id, name, mime_type,
+       size, status, source_path) VALUES (?, ?, ?, ?, ?, ?, 0, 'uploading', ?)`,
+    local_id,
+    call.account.id,
+    conversation.id,
+    streamId,
+    name,
+    mime_type,
+    pathOf(call, source),
+  );
+  return { local_id, name, mime_type, size_bytes: 0, status: "uploading" };
+}
 
 async function storeInTurn(
   core: CoreBase,

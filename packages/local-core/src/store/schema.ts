@@ -740,4 +740,9 @@ export const schemaSteps: readonly string[] = [
   -- Who wrote a draft, by their sign-in: only words of several computers are ever joined.
   ALTER TABLE drafts ADD COLUMN writer TEXT;
   `,
+  `
+  -- A file waits here until its service has all of it. From the moment when the service knows of
+  -- it, the service alone says whether it is still wanted.
+  ALTER TABLE waiting_files ADD COLUMN service_name TEXT;
+  `,
 ];

@@ -23,7 +23,7 @@ import { failOutOfReach } from "./out-of-reach.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import type { ServiceAccount } from "./service-account.ts";
 import { ConnectionLost } from "./service-link.ts";
-import { download, upload } from "./transfers.ts";
+import { download, piecesOf, upload } from "./transfers.ts";
 
 export interface LentRow {
   readonly id: string;
@@ -75,7 +75,8 @@ export class LentComputer {
         saveWhole(path, (unfinished) => download(account.row, url, unfinished, most)),
       send: async ({ bytes, name, mimeType }) => {
         const handle = randomUUID();
-        await upload(account.row, handle, () => bytes);
+        const isConnected = () => account.link.state === "connected";
+        await upload(account.row, handle, () => piecesOf(bytes), isConnected);
         return { handle, name, mimeType };
       },
       keepWords: (words, { computerName, askedIn }) => ({

@@ -127,8 +127,8 @@ const markOf = (text: string) => hashOf(createHash("sha256").update(text));
 const lettersOf = (text: string) => text.replace(/\s+/g, "");
 const answerMark = (text: string) => markOf(`answer ${lettersOf(text)}`);
 
-async function fileMark(content: FileContent | AsyncIterable<Uint8Array>): Promise<string> {
+async function fileMark(content: FileContent): Promise<string> {
   const hash = createHash("sha256").update("file ");
-  for await (const chunk of content instanceof Uint8Array ? [content] : content) hash.update(chunk);
+  for await (const chunk of content) hash.update(chunk);
   return hashOf(hash);
 }

@@ -409,12 +409,15 @@ test("a file that waited goes once, when its person still wants it, and while th
     ...watch,
   });
   const place = { workspaceId: "w", convStreamId: "group:a" };
-  const files = ["one", "two"].map((name) => ({ name, data: "QQ==" }));
+  const files = ["one", "two", "three"].map((name) => ({ name, data: "QQ==" }));
   const attached = await account.command("{}", "conv.stageAttachment", { ...place, files });
   const [one, two] = (JSON.parse(attached).data as { local_id: string }[]).map((file) => ({
     ...place,
     localId: file.local_id,
   }));
+
+  // The service was told of it before the application ended.
+  store.run("UPDATE waiting_files SET service_name = 'known' WHERE name = 'three'");
 
   const heard: { readonly id: number; readonly said: string }[] = [];
   service.on("connection", (socket) =>
@@ -439,6 +442,8 @@ test("a file that waited goes once, when its person still wants it, and while th
   await next("conv.stageAttachment", { ok: true, rev: 1, data: [{ local_id: "theirs" }] });
   await next('theirs\\"', { ok: true, rev: 1, data: {} });
   await next('one\\"', full);
+  // Another computer has sent it since, or taken it out.
+  await next("conv.getDraft", { ok: true, rev: 1, data: { draft: null, staged: [] } });
   const left = () => store.all("SELECT name, status FROM waiting_files");
   await vi.waitFor(() => expect(left()).toEqual([{ name: "one", status: "failed" }]));
   const draft = account.query("{}", "conv.getDraft", JSON.stringify(place));

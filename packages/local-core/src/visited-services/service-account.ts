@@ -3,6 +3,7 @@
 // wait until there is one.
 
 import { randomUUID } from "node:crypto";
+import { buffer } from "node:stream/consumers";
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   type CoreEventKind,
@@ -13,7 +14,7 @@ import {
   type PayloadOf,
 } from "@orvane/protocol/core-events";
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
-import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
+import { type CoreFailure, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
@@ -29,6 +30,7 @@ import { fileKeyIn } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
+import { DraftFiles } from "./draft-files.ts";
 import { draftFrom, draftToSend, type KeptDraft, KeptDrafts, placeOf } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
@@ -39,7 +41,7 @@ import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
-import { SentFiles } from "./sent-files.ts";
+import { contentOf, SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
 import { idsIn, ServiceOutbox } from "./service-outbox.ts";
 import { readShell } from "./told-shell.ts";
@@ -135,8 +137,7 @@ export class ServiceAccount {
   /** Conversations that this person deleted from here. */
   readonly #deletedHere = new Set<string>();
   readonly #files: SentFiles;
-  readonly #waitingFiles: WaitingFiles;
-  #isSendingFiles = false;
+  readonly #draftFiles: DraftFiles;
   readonly #connected = deferred<void>();
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
@@ -152,8 +153,18 @@ export class ServiceAccount {
     this.#drafts = new KeptDrafts(watch, row.key);
     this.keptWords = new KeptWords(watch.seen, row.key);
     this.ownWords = new OwnWords(watch.store, row.key);
-    this.#waitingFiles = new WaitingFiles(watch.store, row.key);
-    this.#files = new SentFiles(row, this.ownWords, (...command) => this.#forward(...command));
+    const isConnected = () => this.link.state === "connected";
+    this.#files = new SentFiles(row, this.ownWords, isConnected);
+    this.#draftFiles = new DraftFiles(new WaitingFiles(watch.store, row.key), this.#files, {
+      isConnected,
+      command: async (name, args, context = ownContext()) => {
+        const answer = await this.#forward(context, name, JSON.stringify(args));
+        return answer === offline ? undefined : answer;
+      },
+      look: (place) => this.#lookAtDraft(place),
+      changed: (streamId) => this.#tellDraft(streamId),
+      arrived: (file, source) => void this.#keepPicture(file, source),
+    });
     this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(JSON.parse(this.keptWords.tell(text)) as DomainEvent),
@@ -181,10 +192,7 @@ export class ServiceAccount {
       },
       // Its conversation may be closed to this person, or just one of its files gone.
       refused: (message, { category }) => {
-        if (category !== "not_found") return;
-        this.query(ownContext(), "conv.getDraft", placeOf(message)).catch((error) =>
-          console.warn("[Core] a service was not asked whether a conversation is there:", error),
-        );
+        if (category === "not_found") void this.#lookAtDraft(message);
       },
     });
   }
@@ -258,6 +266,7 @@ export class ServiceAccount {
       this.#keepShell(shell);
       told = { ...news, payload: this.#withState(shell) };
     }
+    if (news.kind === "draft_changed") this.#draftFiles.heardOf(news.payload.convStreamId);
     if (news.kind === "badge_changed") this.#badge = Number(news.payload.count);
     for (const question of this.#asked.get(news.topic) ?? [])
       this.#watch.seen.change(this.row.key, question, (answer) => {
@@ -276,6 +285,7 @@ export class ServiceAccount {
       void this.tellLanguage();
       this.#connected.resolve();
       this.#watch.follow(this);
+      this.#draftFiles.reconnected();
       void this.#outbox.deliver().then(() => this.#sendDrafts());
       this.askAgain();
     }
@@ -317,10 +327,14 @@ export class ServiceAccount {
         await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
       this.#follow(name, argsText, question);
       const asked = withKnown(context, known);
+      const streamOfDraft = name === "conv.getDraft" && record(JSON.parse(argsText)).convStreamId;
+      const toldFiles = streamOfDraft ? this.#draftFiles.toldIn(String(streamOfDraft)) : new Map();
       const said = await this.#watched(this.link.call("query", asked, name, argsText));
       const told = withKnownAnswer(said, known);
       if (SUCCESS.test(told)) {
         if (!showsOlder(name, told)) seen.keep(key, question, told);
+        if (toldFiles.size > 0)
+          this.#draftFiles.settle(toldFiles, (JSON.parse(told) as { data: DraftData }).data.staged);
         if (name === "conv.open") this.#noteAgent(argsText, told);
         if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
         if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, told);
@@ -367,10 +381,16 @@ export class ServiceAccount {
     const { workspaceId } = record(JSON.parse(argsText));
     for (const convStreamId of known ?? []) {
       if (listed?.has(convStreamId)) continue;
-      const place = JSON.stringify({ workspaceId, convStreamId });
-      this.query(ownContext(), "conv.getDraft", place).catch((error) =>
-        console.warn("[Core] a service was not asked whether a conversation is there:", error),
-      );
+      void this.#lookAtDraft({ workspaceId, convStreamId });
+    }
+  }
+
+  /** Also tells whether the conversation is there. */
+  async #lookAtDraft(place: Arguments): Promise<void> {
+    try {
+      await this.query(ownContext(), "conv.getDraft", placeOf(place));
+    } catch (error) {
+      console.warn("[Core] a service was not asked for a draft:", error);
     }
   }
 
@@ -427,7 +447,7 @@ export class ServiceAccount {
 
   #dropConversation(id: string): void {
     this.#watch.seen.dropConversation(this.row.key, id);
-    this.#waitingFiles.dropAbout(id);
+    this.#draftFiles.dropAbout(id);
     dropTypedFor(this.#watch.store, this.row.key, id);
   }
 
@@ -439,7 +459,7 @@ export class ServiceAccount {
   /** An agent, or a whole workspace. */
   #forgetAbout(id: string): void {
     this.#watch.seen.dropAbout(this.row.key, id);
-    this.#waitingFiles.dropAbout(id);
+    this.#draftFiles.dropAbout(id);
     dropTypedFor(this.#watch.store, this.row.key, id);
   }
 
@@ -494,7 +514,6 @@ export class ServiceAccount {
         const streamId = text(record(JSON.parse(argsText)), "convStreamId");
         const kept = this.#drafts.of(streamId);
         return change<DraftData>(({ draft, staged }) => {
-          void this.#keepPictures(staged);
           const unsent = this.#outbox.of(streamId, new Set(), staged);
           const leaving = unsent.flatMap((one) => one.attachments_preview.map(({ id }) => id));
           const dropped = this.#drafts.dropped.map(({ localId }) => localId);
@@ -504,13 +523,7 @@ export class ServiceAccount {
           );
           return {
             draft: kept ? draftFrom(kept.args) : draft,
-            staged: [
-              ...listed.map((file) => ({
-                ...file,
-                local_id: this.#waitingFiles.ownNameOf(file.local_id),
-              })),
-              ...this.#waitingFiles.of(streamId),
-            ],
+            staged: this.#draftFiles.listed(streamId, listed),
           };
         });
       }
@@ -584,39 +597,23 @@ export class ServiceAccount {
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;
       case "conv.stageAttachment": {
-        const answer = await this.#files.stage(context, args);
-        const kept = answer === offline ? this.#waitingFiles.keep(args) : undefined;
-        if (!kept) return answer;
-        this.#tellDraft(text(args, "convStreamId"));
-        // The service may have come back meanwhile.
-        void this.#sendFiles();
-        return success(kept);
+        const staged = await this.#draftFiles.stage(context, args);
+        return typeof staged === "object" ? success(staged) : (staged ?? offline);
       }
       case "conv.cancelStagedAttachment": {
-        const localId = text(args, "localId");
-        if (this.#waitingFiles.drop(localId)) {
-          this.#tellDraft(text(args, "convStreamId"));
-          return success();
-        }
-        const file = { ...args, localId: this.#waitingFiles.serviceNameOf(localId) };
-        return (await this.#dropFile(context, file)) ?? success();
+        const localId = this.#draftFiles.drop(text(args, "localId"));
+        this.#tellDraft(text(args, "convStreamId"));
+        if (localId === undefined) return success();
+        return (await this.#dropFile(context, { ...args, localId })) ?? success();
       }
-      case "conv.retryStagedAttachment": {
-        const localId = text(args, "localId");
-        if (this.#waitingFiles.mark(localId, "uploading")) {
-          this.#tellDraft(text(args, "convStreamId"));
-          void this.#sendFiles();
-          return success();
-        }
-        const file = { ...args, localId: this.#waitingFiles.serviceNameOf(localId) };
-        return this.#files.stageAgain(context, file);
-      }
+      case "conv.retryStagedAttachment":
+        return this.#draftFiles.retry(text(args, "localId")) ? success() : chooseAgain;
       case "transfer.upload":
-        return this.#files.call(context, name, args);
+        return this.#forward(context, name, JSON.stringify(this.#files.sendFrom(args)));
       case "speech.transcribeFile":
         // Services from before take recordings only in the call itself.
         if (text(args, "data").length < MOST_CALL_BYTES / 2) break;
-        return this.#files.call(context, name, args);
+        return this.#forward(context, name, JSON.stringify(this.#files.sendFrom(args)));
     }
     return this.#forward(context, name, JSON.stringify(args));
   }
@@ -624,37 +621,6 @@ export class ServiceAccount {
   /** Every window may show the same message box. */
   #tellDraft(convStreamId: string): void {
     this.#tell(`conv:${convStreamId}`, "draft_changed", { convStreamId });
-  }
-
-  /** What was attached without a connection goes in its order, each file once. */
-  async #sendFiles(): Promise<void> {
-    if (this.#isSendingFiles || this.link.state !== "connected") return;
-    this.#isSendingFiles = true;
-    try {
-      const waiting = this.#waitingFiles;
-      for (let next = waiting.next(); next; next = waiting.next()) {
-        const { localId, args } = next;
-        const { workspaceId, convStreamId } = args;
-        const answer = await this.#files.stage(ownContext(), args);
-        if (answer === offline) return;
-        const result = JSON.parse(answer) as CoreResult<DraftData["staged"]>;
-        const [staged] = result.ok ? result.data : [];
-        if (staged) {
-          if (!waiting.handedOver(localId, staged.local_id))
-            await this.#dropFile(ownContext(), {
-              workspaceId,
-              convStreamId,
-              localId: staged.local_id,
-            });
-        } else if (!result.ok && result.error.category === "not_found") waiting.drop(localId);
-        else waiting.mark(localId, "failed");
-        this.#tellDraft(text(args, "convStreamId"));
-      }
-    } catch (error) {
-      console.warn("[Core] a file could not be sent on:", error);
-    } finally {
-      this.#isSendingFiles = false;
-    }
   }
 
   async #forward(context: Context, name: string, argsText: string): Promise<string> {
@@ -687,13 +653,12 @@ export class ServiceAccount {
   }
 
   /** Pages show what was chosen from memory, and don't ask for it before they begin anew. */
-  async #keepPictures(staged: DraftData["staged"]): Promise<void> {
-    for (const { local_id, mime_type, size_bytes, preview_url = "" } of staged) {
-      const key = fileKeyIn(preview_url);
-      if (!key || !mime_type.startsWith("image/") || size_bytes > LARGEST_PICTURE) continue;
-      const bytes = await this.#files.takeBytes(local_id).catch(() => undefined);
-      if (bytes) this.#watch.seen.keepPicture(this.row.key, key, mime_type, [bytes]);
-    }
+  async #keepPicture(file: DraftData["staged"][number], source: Arguments): Promise<void> {
+    const { mime_type, size_bytes, preview_url = "" } = file;
+    const [key, open] = [fileKeyIn(preview_url), contentOf(source)];
+    if (!key || !open || !mime_type.startsWith("image/") || size_bytes > LARGEST_PICTURE) return;
+    const bytes = await buffer(open()).catch(() => undefined);
+    if (bytes) this.#watch.seen.keepPicture(this.row.key, key, mime_type, [bytes]);
   }
 
   #stagedFor(argsText: string): DraftData["staged"] {
@@ -742,8 +707,7 @@ export class ServiceAccount {
   }
 
   async #sendDrafts(): Promise<void> {
-    await this.#sendFiles();
-    // The application may have ended while all that was on its way, and its store with it.
+    // The application may have ended while messages were on their way, and its store with it.
     if (this.link.state !== "connected") return;
     for (const file of this.#drafts.dropped) {
       if ((await this.#forward(ownContext(), CANCEL_FILE, JSON.stringify(file))) === offline)
@@ -834,6 +798,9 @@ export class ServiceAccount {
 }
 
 const offline = noAnswer("connecting");
+const chooseAgain = JSON.stringify(
+  coreFailure("validation", "file_unreadable", "The file has to be chosen again"),
+);
 
 /** Undefined where the service names none that make sense: nobody is gone because of that. */
 function agentsIn(answer: string): ReadonlySet<string> | undefined {

@@ -108,38 +108,77 @@ export async function download(
 
 const TRIES = 20;
 const PAUSE_MS = 2000;
+/** A line that takes nothing for so long is dead, though nobody said so. */
+const SILENCE_MS = 60_000;
+/** Too slow, signed out, or too many at once: the same file may be taken later. */
+const PASSING: readonly number[] = [401, 408, 429];
+
+/** "lost": there is no connection to the service, and it may be worth a try when there is. */
+export type Sent = "whole" | "refused" | "lost";
 
 /** Tried again for a while: connections break, and the service waits for the file. */
 export async function upload(
   access: TransferAccess,
   handle: string,
   open: () => FileContent,
-): Promise<void> {
+  isConnected: () => boolean,
+): Promise<Sent> {
   for (let left = TRIES; ; left -= 1) {
-    const status = await put(access, handle, open()).catch(() => 0);
-    const isRefused = status >= 400 && status < 500;
-    if (isRefused) console.warn("[Core] a service doesn't take a file:", status);
-    const isOver = (status >= 200 && status < 300) || isRefused;
-    if (isOver || left === 1) return;
+    const status = await put(access, handle, open());
+    if (status >= 200 && status < 300) return "whole";
+    if (status >= 400 && status < 500 && !PASSING.includes(status)) {
+      console.warn("[Core] a service doesn't take a file:", status);
+      return "refused";
+    }
+    if (!isConnected()) return "lost";
+    if (status === UNREADABLE || left === 1) return "refused";
     await pause(PAUSE_MS);
   }
 }
 
-export const streamFile = (path: string) => Readable.toWeb(Readable.from(piecesOf(path)));
+export type FileContent = AsyncIterable<Uint8Array>;
 
-async function* piecesOf(path: string): AsyncGenerator<Uint8Array> {
-  yield* (await openPicked(path)).createReadStream();
+export async function* streamFile(path: string): FileContent {
+  yield* (await openPicked(path)).createReadStream({ highWaterMark: CHUNK_BYTES });
 }
 
-export type FileContent = Uint8Array | ReturnType<typeof streamFile>;
+export async function* piecesOf(bytes: Uint8Array): FileContent {
+  for (let at = 0; at < bytes.length; at += CHUNK_BYTES) yield bytes.subarray(at, at + CHUNK_BYTES);
+}
 
-async function put(access: TransferAccess, handle: string, body: FileContent): Promise<number> {
-  const answer = await fetch(`${access.origin}/api/uploads/${handle}`, {
-    method: "PUT",
-    headers: headersFor(access),
-    body: body as never,
-    redirect: "error",
-    duplex: "half",
-  } as RequestInit);
-  return answer.status;
+/** In place of a status, where no answer came. */
+const BROKEN = 0;
+const UNREADABLE = 1;
+
+async function put(access: TransferAccess, handle: string, content: FileContent): Promise<number> {
+  const stop = new AbortController();
+  const silence = setTimeout(() => stop.abort(), SILENCE_MS).unref();
+  let withoutAnswer = BROKEN;
+  async function* watched() {
+    try {
+      for await (const piece of content) {
+        silence.refresh();
+        yield piece;
+      }
+    } catch (error) {
+      withoutAnswer = UNREADABLE;
+      throw error;
+    }
+    silence.refresh();
+  }
+  try {
+    const answer = await fetch(`${access.origin}/api/uploads/${handle}`, {
+      method: "PUT",
+      headers: headersFor(access),
+      body: Readable.toWeb(Readable.from(watched())),
+      redirect: "error",
+      duplex: "half",
+      signal: stop.signal,
+    } as unknown as RequestInit);
+    return answer.status;
+  } catch {
+    return withoutAnswer;
+  } finally {
+    clearTimeout(silence);
+  }
 }

@@ -1,25 +1,26 @@
-// Files that were attached while their service was out of reach. They wait here, by their place on
-// this disk or with their bytes, and go once it is back. Pages know them by the same name all along.
+// Files for messages that a service doesn't have yet. Each is kept here, by its place on this disk
+// or with its bytes, until the service has all of it.
 
-import { randomUUID } from "node:crypto";
 import { statSync } from "node:fs";
 import type { StagedAttachment } from "@orvane/protocol/records/drafts";
+import { fail } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 
 export interface WaitingFile {
   readonly localId: string;
-  /** As it is to be handed to the service. */
+  /** As it was attached, with nothing else. */
   readonly args: Arguments;
+  readonly source: Arguments;
+  readonly status: "uploading" | "failed";
+  /** Null until the service has been told of it. */
+  readonly serviceName: string | null;
 }
 
 /** What has no place on the disk, such as a screenshot, is kept up to so many letters of Base64. */
 const MOST_LETTERS = 64 * 1024 * 1024;
 
 export class WaitingFiles {
-  /** The names that pages know, by those of the service. */
-  readonly #ownNames = new Map<string, string>();
-
   readonly #store: Store;
   readonly #accountKey: string;
 
@@ -28,41 +29,59 @@ export class WaitingFiles {
     this.#accountKey = accountKey;
   }
 
-  /** Undefined when one of them can't be kept. */
-  keep(args: Arguments): readonly StagedAttachment[] | undefined {
-    const sources = (Array.isArray(args.files) ? args.files : []).map(record);
-    const files = sources.flatMap((source) => {
-      const size_bytes = sizeOf(source);
-      if (size_bytes === undefined) return [];
-      const mime_type = optionalText(source, "mimeType") ?? "application/octet-stream";
-      const named = { local_id: randomUUID(), name: text(source, "name"), mime_type, size_bytes };
-      return [{ ...named, status: "uploading" } as const];
-    });
-    if (files.length < sources.length) return undefined;
-    for (const [index, { local_id, name, mime_type, size_bytes }] of files.entries())
-      this.#store.run(
-        `INSERT INTO waiting_files
-           (local_id, account_key, stream_id, name, mime_type, size_bytes, request)
-         VALUES (?, ?, ?, ?, ?, ?, ?)`,
-        local_id,
-        this.#accountKey,
-        text(args, "convStreamId"),
-        name,
-        mime_type,
-        size_bytes,
-        JSON.stringify({ ...args, files: [sources[index]] }),
-      );
-    return files;
+  /** Keeps all of them, each under the `localId` that it has, or undefined for none. */
+  keep(args: Arguments, sources: readonly Arguments[]): readonly StagedAttachment[] | undefined {
+    const files = sources.map((source) => ({ source, size: sizeOf(source) }));
+    if (files.some(({ size }) => size === undefined)) return undefined;
+    return this.#store.transaction(() =>
+      files.map(({ source, size: size_bytes = 0 }): StagedAttachment => {
+        const local_id = text(source, "localId");
+        const mime_type = optionalText(source, "mimeType") ?? "application/octet-stream";
+        const name = text(source, "name");
+        this.#store.run(
+          `INSERT INTO waiting_files
+             (local_id, account_key, stream_id, name, mime_type, size_bytes, request)
+           VALUES (?, ?, ?, ?, ?, ?, ?)`,
+          local_id,
+          this.#accountKey,
+          text(args, "convStreamId"),
+          name,
+          mime_type,
+          size_bytes,
+          JSON.stringify({ ...args, files: [source] }),
+        );
+        return { local_id, name, mime_type, size_bytes, status: "uploading" };
+      }),
+    );
   }
 
-  /** The first that the service can be given. */
-  next(): WaitingFile | undefined {
-    const row = this.#store.get<{ local_id: string; request: string }>(
-      `SELECT local_id, request FROM waiting_files
-       WHERE account_key = ? AND status = 'uploading' ORDER BY position`,
+  /** In their order, without what they hold. */
+  get coming(): readonly string[] {
+    return this.#store
+      .all<{ readonly local_id: string }>(
+        `SELECT local_id FROM waiting_files
+         WHERE account_key = ? AND status = 'uploading' ORDER BY position`,
+        this.#accountKey,
+      )
+      .map(({ local_id }) => local_id);
+  }
+
+  find(localId: string): WaitingFile | undefined {
+    const row = this.#store.get<{
+      readonly request: string;
+      readonly status: WaitingFile["status"];
+      readonly service_name: string | null;
+    }>(
+      `SELECT request, status, service_name FROM waiting_files
+       WHERE local_id = ? AND account_key = ?`,
+      localId,
       this.#accountKey,
     );
-    return row && { localId: row.local_id, args: record(JSON.parse(row.request)) };
+    if (!row) return undefined;
+    const args = record(JSON.parse(row.request));
+    const [source] = args.files as readonly unknown[];
+    const { status, service_name: serviceName } = row;
+    return { localId, args, source: record(source), status, serviceName };
   }
 
   of(streamId: string): readonly StagedAttachment[] {
@@ -74,11 +93,21 @@ export class WaitingFiles {
     );
   }
 
-  /** The service has it, under a name of its own. False when it was taken out meanwhile. */
-  handedOver(localId: string, name: string): boolean {
-    const isWanted = this.drop(localId);
-    if (isWanted) this.#ownNames.set(name, localId);
-    return isWanted;
+  /** Those that the service knows of, by its names for them. */
+  toldIn(streamId: string): ReadonlyMap<string, string> {
+    const told = this.#store.all<{ readonly service_name: string; readonly local_id: string }>(
+      `SELECT service_name, local_id FROM waiting_files
+       WHERE account_key = ? AND stream_id = ? AND service_name IS NOT NULL`,
+      this.#accountKey,
+      streamId,
+    );
+    return new Map(told.map(({ service_name, local_id }) => [service_name, local_id]));
+  }
+
+  /** False when it was taken out meanwhile. */
+  noteTold(localId: string, serviceName: string): boolean {
+    const sql = "UPDATE waiting_files SET service_name = ? WHERE local_id = ?";
+    return this.#store.run(sql, serviceName, localId) > 0;
   }
 
   /** A conversation or a workspace is gone. */
@@ -92,31 +121,22 @@ export class WaitingFiles {
     );
   }
 
-  /** Tells whether it was one of these. */
-  drop(localId: string): boolean {
-    return this.#store.run("DELETE FROM waiting_files WHERE local_id = ?", localId) > 0;
+  drop(localId: string): void {
+    this.#store.run("DELETE FROM waiting_files WHERE local_id = ?", localId);
   }
 
   /** Its person can have it tried again, or take it out. */
-  mark(localId: string, status: "uploading" | "failed"): boolean {
-    const sql = "UPDATE waiting_files SET status = ? WHERE local_id = ?";
-    return this.#store.run(sql, status, localId) > 0;
-  }
-
-  ownNameOf(name: string): string {
-    return this.#ownNames.get(name) ?? name;
-  }
-
-  serviceNameOf(localId: string): string {
-    for (const [name, own] of this.#ownNames) if (own === localId) return name;
-    return localId;
+  mark(localId: string, status: WaitingFile["status"]): void {
+    this.#store.run("UPDATE waiting_files SET status = ? WHERE local_id = ?", status, localId);
   }
 }
 
 function sizeOf({ localPath, data }: Arguments): number | undefined {
   if (typeof data === "string")
     return data.length > MOST_LETTERS ? undefined : Buffer.byteLength(data, "base64");
-  return typeof localPath === "string"
-    ? statSync(localPath, { throwIfNoEntry: false })?.size
-    : undefined;
+  if (typeof localPath !== "string") return undefined;
+  const { size } =
+    statSync(localPath, { throwIfNoEntry: false }) ??
+    fail("validation", "file_unreadable", "The file is gone");
+  return size;
 }
