@@ -149,12 +149,13 @@ export function mayJoin(
   return leftLater === undefined;
 }
 
+/** Called while they still belong there. */
 export function noteDeparture(store: Store, accountId: string, placeId: string): void {
   store.run(
-    "INSERT OR REPLACE INTO departures (place_id, account_id, left_at) VALUES (?, ?, ?)",
-    placeId,
-    accountId,
-    Date.now(),
+    `INSERT OR REPLACE INTO departures (place_id, account_id, left_at, credit_limit)
+     VALUES (@place, @account, @now, (
+       SELECT credit_limit FROM members WHERE workspace_id = @place AND account_id = @account))`,
+    { place: placeId, account: accountId, now: Date.now() },
   );
 }
 

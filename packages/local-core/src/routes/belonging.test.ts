@@ -82,6 +82,62 @@ test("nobody is invited into a private group by those who are outside of it", as
   await expect(core.invite(workspaceId, { group_id: group.id })).rejects.toThrow("not_found");
 });
 
+test("a link lets people in while its maker may invite, and those who left keep their limit", async () => {
+  const workspaceId = await as("Ann");
+  const path = `/api/app/workspaces/${workspaceId}`;
+  const own = await core.invite(workspaceId);
+  await as("Ben", own.code);
+  const ben = await idOf();
+  await as("Ann");
+  await core.call("PATCH", `${path}/members/${ben}`, { role: "admin" });
+  await as("Ben");
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Secrets",
+    visibility: "private",
+  });
+  const { code } = await core.invite(workspaceId, { group_id: group.id });
+  const listed = async () =>
+    (
+      await core.call<{ invites: { code: string; group_name: string | null }[] }>(
+        "GET",
+        `${path}/invites`,
+      )
+    ).invites.find((invite) => invite.code === code);
+  const check = () => core.run("auth.checkInviteCode", { code });
+  await as("Ann");
+  expect(await listed()).toMatchObject({ group_name: "Secrets" });
+
+  core.events.length = 0;
+  await core.call("PATCH", `${path}/members/${ben}`, { role: "member" });
+  expect(core.events.map(({ topic }) => topic)).toContain(`list:${path}/invites`);
+  expect([await listed(), await check()]).toMatchObject([undefined, { refusal: "revoked" }]);
+  expect(await as("Cy", code)).not.toBe(workspaceId);
+  // It was a slip.
+  await as("Ann");
+  await core.call("PATCH", `${path}/members/${ben}`, { role: "admin" });
+  expect(await check()).toEqual({ valid: true });
+  // Into a group, people are invited from within.
+  core.core.store.run("DELETE FROM group_members WHERE person_id = ?", ben);
+  expect(await listed()).toMatchObject({ group_name: null });
+  expect(await as("Cy", code)).toBe(workspaceId);
+  expect((await groups()).map(({ id }) => id)).not.toContain(group.id);
+
+  await as("Ann");
+  await core.call("PATCH", `/api/app/billing/members/${ben}`, { monthly_budget_credits: 7 });
+  await as("Ben");
+  await core.call("DELETE", `${path}/members/${ben}`);
+  expect(await check()).toMatchObject({ refusal: "revoked" });
+  await as("Ann");
+  const later = await core.invite(workspaceId);
+  await as("Ben", later.code);
+  const back = core.core.store.value(
+    "SELECT credit_limit FROM members WHERE account_id = ? AND workspace_id = ?",
+    ben,
+    workspaceId,
+  );
+  expect(back).toBe(7);
+});
+
 test("what an agent remembers is read by those who may change it, and by nobody else", async () => {
   const workspaceId = await as("Ann");
   const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });

@@ -168,6 +168,8 @@ export const workspaceRoutes = {
       setRole(account.id, "admin");
     }
     setRole(userId, wanted);
+    // Their links hold only for as long as they may invite.
+    tellInvites(request, workspaceId);
     tellMembers(request, workspaceId, userId);
     return {};
   },
@@ -179,13 +181,11 @@ export const workspaceRoutes = {
     const role = roleIn(store, workspaceId, userId) ?? notFound("The member");
     if (role === "owner")
       fail("conflict", "owner_must_transfer", "The owner has to hand the workspace over first");
+    noteDeparture(store, userId, workspaceId);
     store.run("DELETE FROM members WHERE workspace_id = ? AND account_id = ?", workspaceId, userId);
     leaveGroups(store, workspaceId, userId);
-    noteDeparture(store, userId, workspaceId);
-    if (!isLeaving) {
-      revokeInvites(store, workspaceId);
-      tellInvites(request, workspaceId);
-    }
+    if (!isLeaving) revokeInvites(store, workspaceId);
+    tellInvites(request, workspaceId);
     core.tasks.pauseOrphans();
     request.changes.afterwards(() => {
       withdrawOrphans(core);

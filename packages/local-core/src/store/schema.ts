@@ -745,4 +745,8 @@ export const schemaSteps: readonly string[] = [
   -- it, the service alone says whether it is still wanted.
   ALTER TABLE waiting_files ADD COLUMN service_name TEXT;
   `,
+  `
+  -- Whoever comes back has the limit that was set for them.
+  ALTER TABLE departures ADD COLUMN credit_limit INTEGER;
+  `,
 ];

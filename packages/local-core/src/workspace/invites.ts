@@ -16,11 +16,23 @@ export interface OpenInvite {
   readonly created_at: number;
 }
 
+/**
+ * A link lets people in for as long as whoever made it may invite, and into its group while they
+ * belong there: not once they have left, were removed, or lead the workspace no more.
+ */
+const STANDS = `i.revoked_at IS NULL AND EXISTS (
+  SELECT 1 FROM members m WHERE m.workspace_id = i.workspace_id AND m.account_id = i.created_by
+    AND m.role IN ('owner', 'admin'))`;
+const INVITES = `invites i LEFT JOIN groups g ON g.id = i.group_id AND EXISTS (
+  SELECT 1 FROM participants p
+  WHERE p.conversation_id = 'group:' || g.id AND p.account_id = i.created_by)`;
+
 /** The invite of a code that still lets somebody in. */
 export function openInvite(store: Store, code: string): OpenInvite | undefined {
   return store.get<OpenInvite>(
-    `SELECT id, workspace_id, group_id, created_by, created_at FROM invites WHERE code = ? AND revoked_at IS NULL
-       AND (expires_at IS NULL OR expires_at > ?) AND (max_uses IS NULL OR used_count < max_uses)`,
+    `SELECT i.id, i.workspace_id, g.id AS group_id, i.created_by, i.created_at FROM ${INVITES}
+     WHERE i.code = ? AND ${STANDS} AND (i.expires_at IS NULL OR i.expires_at > ?)
+       AND (i.max_uses IS NULL OR i.used_count < i.max_uses)`,
     code,
     Date.now(),
   );
@@ -29,12 +41,12 @@ export function openInvite(store: Store, code: string): OpenInvite | undefined {
 /** Why the code lets nobody in. */
 export function inviteRefusal(store: Store, code: string): InviteRefusal | undefined {
   if (openInvite(store, code)) return undefined;
-  const invite = store.get<{ revoked_at: number | null; expires_at: number | null }>(
-    "SELECT revoked_at, expires_at FROM invites WHERE code = ?",
+  const invite = store.get<{ stands: number; expires_at: number | null }>(
+    `SELECT ${STANDS} AS stands, expires_at FROM invites i WHERE code = ?`,
     code,
   );
   if (!invite) return "unknown";
-  if (invite.revoked_at !== null) return "revoked";
+  if (invite.stands === 0) return "revoked";
   return (invite.expires_at ?? Number.POSITIVE_INFINITY) <= Date.now() ? "expired" : "used_up";
 }
 
@@ -67,11 +79,11 @@ export function joinByCode(
   const groupId = invite.group_id !== null && mayEnter(invite.group_id) ? invite.group_id : null;
   const now = Date.now();
   const joined = store.run(
-    `INSERT OR IGNORE INTO members (workspace_id, account_id, role, created_at)
-     VALUES (?, ?, 'member', ?)`,
-    workspaceId,
-    accountId,
-    now,
+    `INSERT OR IGNORE INTO members (workspace_id, account_id, role, created_at, credit_limit)
+     VALUES (@workspaceId, @accountId, 'member', @now, (
+       SELECT credit_limit FROM departures
+       WHERE place_id = @workspaceId AND account_id = @accountId))`,
+    { workspaceId, accountId, now },
   );
   if (joined > 0) changes.newcomer(workspaceId, memberOf(store, workspaceId, accountId));
   const memberId = groupId === null ? undefined : addGroupMember(store, groupId, "user", accountId);
@@ -112,13 +124,12 @@ export function revokeInvites(store: Store, workspaceId: string): void {
 
 const inviteFields = `i.id, i.code, 'member' AS role, coalesce(a.name, '') AS created_by_name,
   g.name AS group_name, i.max_uses, i.used_count, i.expires_at`;
-const inviteTables =
-  "invites i LEFT JOIN accounts a ON a.id = i.created_by LEFT JOIN groups g ON g.id = i.group_id";
+const inviteTables = `${INVITES} LEFT JOIN accounts a ON a.id = i.created_by`;
 
 export function invitesOf(store: Store, workspaceId: string): WorkspaceInvite[] {
   return store.all<WorkspaceInvite>(
     `SELECT ${inviteFields}, ? AS now FROM ${inviteTables}
-     WHERE i.workspace_id = ? AND i.revoked_at IS NULL ORDER BY i.created_at DESC`,
+     WHERE i.workspace_id = ? AND ${STANDS} ORDER BY i.created_at DESC`,
     Date.now(),
     workspaceId,
   );
@@ -158,7 +169,7 @@ export function joinsOf(store: Store, workspaceId: string): InviteJoin[] {
   return store
     .all<Omit<InviteJoin, "revoked"> & { revoked: number }>(
       `SELECT j.account_id AS user_id, j.invite_id, coalesce(a.name, '') AS inviter_name,
-         i.revoked_at IS NOT NULL AS revoked
+         NOT (${STANDS}) AS revoked
        FROM invite_joins j JOIN invites i ON i.id = j.invite_id
        LEFT JOIN accounts a ON a.id = i.created_by
        WHERE i.workspace_id = ? ORDER BY j.joined_at DESC`,
