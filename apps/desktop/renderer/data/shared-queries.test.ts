@@ -12,8 +12,8 @@ beforeEach(() => {
   log = [];
   transport = {
     query: async () => answer,
-    command: async (name, params) => {
-      log.push(`${name} ${(params as { convStreamId: string }).convStreamId}`);
+    command: async (name, params, forAccount) => {
+      log.push(`${name} ${(params as { convStreamId: string }).convStreamId} for ${forAccount}`);
       return answer;
     },
     subscribeAndQuery: async (_topics, name) => {
@@ -37,7 +37,7 @@ test("two views of a conversation share it, and it is closed once the last is go
   expect(log).toEqual(["subscribe conv.open"]);
   second();
   await turn();
-  expect(log).toEqual(["subscribe conv.open", "unsubscribe conv.open", "conv.close a"]);
+  expect(log).toEqual(["subscribe conv.open", "unsubscribe conv.open", "conv.close a for account"]);
   expect(liveQueriesOf(transport).size).toBe(0);
 });
 
@@ -54,6 +54,17 @@ test("a view that takes over in the same turn finds the query running", async ()
   acquireSharedQuery(transport, entry);
   expect(entry.controller.getSnapshot()).toMatchObject({ status: "success", data: "data" });
   expect(entryOf({ convStreamId: "a" })).toBe(entry);
+});
+
+test("an account that takes the page keeps open what it shows as well", async () => {
+  const left = acquireSharedQuery(transport, entryOf({ convStreamId: "a" }));
+  const taken = acquireSharedQuery(transport, entryOf({ convStreamId: "a" }, "other"));
+  left();
+  await turn();
+  expect(log.filter((line) => line.startsWith("conv.close"))).toEqual([]);
+  taken();
+  await turn();
+  expect(log.at(-1)).toBe("conv.close a for other");
 });
 
 test("accounts never share, and what names no conversation closes none", async () => {

@@ -4,10 +4,12 @@
 
 import type { CoreTopic } from "@orvane/protocol/core-events";
 import { LiveQuery, type QueryName } from "./live-query.ts";
-import { type CoreTransport, onePerTransport } from "./transport.ts";
+import { type CoreTransport, onePerTransport, transportFor } from "./transport.ts";
 
 export interface SharedQueryEntry {
   readonly key: string;
+  /** The account that asks. */
+  readonly scopeKey: string;
   readonly controller: LiveQuery;
   refs: number;
   /** The conversation that the core may close when nobody looks any more. */
@@ -34,6 +36,7 @@ export function sharedQueryEntry(
   const closes = name === "conv.open" && typeof convStreamId === "string" && convStreamId !== "";
   const entry: SharedQueryEntry = {
     key,
+    scopeKey,
     controller: new LiveQuery({ transport, topics: [...topics], name, params }),
     refs: 0,
     ...(closes && { closeConvStreamId: convStreamId }),
@@ -58,8 +61,19 @@ export function acquireSharedQuery(transport: CoreTransport, entry: SharedQueryE
       if (entry.refs > 0 || !live.delete(entry.controller)) return;
       entry.controller.dispose();
       if (entries.get(entry.key) === entry) entries.delete(entry.key);
-      if (entry.closeConvStreamId)
-        void transport.command("conv.close", { convStreamId: entry.closeConvStreamId });
+      closeUnseen(transport, entry);
     });
   };
+}
+
+/** Another account that has taken the page may show the same conversation, and goes on hearing of it. */
+function closeUnseen(
+  transport: CoreTransport,
+  { scopeKey, closeConvStreamId: convStreamId }: SharedQueryEntry,
+): void {
+  if (convStreamId === undefined) return;
+  const others = [...entriesOf(transport).values()];
+  if (others.some((one) => one.refs > 0 && one.closeConvStreamId === convStreamId)) return;
+  const opener = scopeKey === "" ? transport : transportFor(scopeKey, transport);
+  void opener.command("conv.close", { convStreamId });
 }

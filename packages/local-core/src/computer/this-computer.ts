@@ -7,6 +7,7 @@ import { isAbsolute } from "node:path";
 import type { ModelServers } from "@orvane/model-servers";
 import type { ComputerStatus, UserComputer } from "@orvane/protocol/records/computers";
 import { revealOutside } from "../../../../scripts/open-outside.mjs";
+import { accountById } from "../account/accounts.ts";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
@@ -148,7 +149,8 @@ export const setPaused: Command<
     }
 > = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
-  const { account } = call.caller;
+  // Whoever has switched it goes on, though another account may have the window by now.
+  const account = accountById(call.store, call.accountKey);
   if (account) tellHost(call, activeWorkspaceOf(call.store, account.id), changes);
   else tellComputer(call, changes);
   call.core.programs.accessChanged(!isPaused(call.core));

@@ -329,7 +329,11 @@ test("a question that nobody answered for a day has lapsed", async () => {
   // The teammate asks by itself once the computer is there, and may be used.
   await core.run("computer.setPaused", { paused: true });
   await core.run("host.connectSpace", { workspaceId });
-  await core.run("computer.setPaused", { paused: false });
+  // Somebody else takes the window before the click arrives.
+  const person = core.core.activeAccount?.id ?? "";
+  await core.signIn("ben@home.x", "Ben");
+  await core.askFor(person, "computer.setPaused", { paused: false });
+  await core.signIn();
   const id = () => core.core.store.value<string>("SELECT id FROM approvals");
   await core.until(() => id() !== undefined);
   expect((await said()).split("setup_request")).toHaveLength(2);
