@@ -342,12 +342,15 @@ test("the menu makes a window as large as its screen, and gives it its size back
 });
 
 test("the menu zooms by the steps of the browser's own keys", async () => {
-  const window = await running.open("hello");
+  // A change of the window's size, as zooming is one, closes its menus a little later.
+  const window = await running.open(
+    "<script>onresize = () => { document.title = devicePixelRatio }</script>",
+  );
   const { page } = window;
   const choose = (role: MenuRole) => chooseRole(window, role);
   const zoomed = (factor: number) =>
     vi.waitFor(
-      async () => expect(await page.evaluate("devicePixelRatio")).toBeCloseTo(factor),
+      async () => expect(Number(await page.evaluate("document.title"))).toBeCloseTo(factor),
       10_000,
     );
   await choose("zoomIn");

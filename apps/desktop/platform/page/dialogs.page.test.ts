@@ -25,9 +25,12 @@ test("nobody says yes to what they had no time to read", async () => {
   field.focus();
   vi.useFakeTimers({ toFake: ["setTimeout", "performance", "requestAnimationFrame"] });
   onTestFinished(() => void vi.useRealTimers());
-  const at = <Kind extends Event>(event: Kind) =>
-    Object.defineProperty(event, "timeStamp", { value: performance.now() });
-  const write = (key: KeyboardEventInit) => dispatchEvent(at(new KeyboardEvent("keydown", key)));
+  const at = <Kind extends Event>(event: Kind, value = performance.now()) =>
+    Object.defineProperty(event, "timeStamp", { value });
+  const write = (key: KeyboardEventInit, time?: number) =>
+    dispatchEvent(at(new KeyboardEvent("keydown", key), time));
+  // By the page's own clock the letters below may be of the future.
+  onTestFinished(() => void write({ key: "a" }, Number.NEGATIVE_INFINITY));
   const press = () => yes()?.dispatchEvent(at(new MouseEvent("click")));
   const yes = () => [...document.querySelectorAll("button")].find((one) => one.matches(":focus"));
 

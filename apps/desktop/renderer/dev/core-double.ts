@@ -41,17 +41,19 @@ function orEmptyList(name: string, { path }: Call["params"], data: unknown): unk
   return (isBare && emptyLists[`GET ${path}` as ReadRouteName]) || data;
 }
 
-/** What was typed outlives the page, as with a real core. */
-const TYPED_KEY = "core double: typed texts";
-const typedTexts = (): readonly TypedText[] =>
-  JSON.parse(localStorage.getItem(TYPED_KEY) ?? "[]") as TypedText[];
-
-function keepTyped(typed: TypedText): object {
-  const others = typedTexts().filter(
-    ({ account_key, place }) => account_key !== typed.account_key || place !== typed.place,
-  );
-  localStorage.setItem(TYPED_KEY, JSON.stringify(typed.texts ? [...others, typed] : others));
-  return {};
+/** What was typed outlives the page, as with a real core, and goes with this one. */
+function typedTexts(): Record<string, Answer> {
+  let kept: readonly TypedText[] = [];
+  return {
+    "typed.get": () => kept,
+    "typed.keep": (typed: TypedText) => {
+      const others = kept.filter(
+        ({ account_key, place }) => account_key !== typed.account_key || place !== typed.place,
+      );
+      kept = typed.texts ? [...others, typed] : others;
+      return {};
+    },
+  };
 }
 
 /** A failure, or a success that needs no copy since it was made for this call. */
@@ -70,7 +72,7 @@ export class CoreDouble {
 
   /** Answers by operation: data, or what makes it from the parameters. */
   constructor(answers: Record<string, Answer>) {
-    this.answers = { "typed.get": () => typedTexts(), "typed.keep": keepTyped, ...answers };
+    this.answers = { ...typedTexts(), ...answers };
   }
 
   called(name: string): readonly Call["params"][] {

@@ -221,6 +221,9 @@ test("A draft follows other windows until somebody types here", async () => {
 });
 
 test("Who is writing goes on in their own lines when those of another computer come", async () => {
+  // Tests beside this one may have the focus of the whole browser.
+  const isHere = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  onTestFinished(() => isHere.mockRestore());
   const core = await open();
   await composer().click();
   await userEvent.keyboard("Dear Ben{ArrowLeft}{ArrowLeft}{ArrowLeft}");
