@@ -1,6 +1,9 @@
 // Questions whose askers still wait. One that outlives its asker stays, and can be answered
 // all the same: the teammate then takes it up anew.
 
+/** Timers stand still while the computer sleeps: its clock is looked up. */
+const LOOK_MS = 60_000;
+
 /** Whoever comes back a day later no longer knows what the yes was for. */
 export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
@@ -21,11 +24,14 @@ export class OpenQuestions {
       const end = new AbortController();
       const settle = (answer: Verdict) => {
         this.#waiting.delete(approvalId);
-        clearTimeout(lapse);
+        clearInterval(lapse);
         end.abort();
         resolve(answer);
       };
-      const lapse = setTimeout(() => settle("late"), QUESTION_LIFETIME_MS);
+      const askedAt = Date.now();
+      const lapse = setInterval(() => {
+        if (Date.now() - askedAt >= QUESTION_LIFETIME_MS) settle("late");
+      }, LOOK_MS);
       lapse.unref();
       this.#waiting.set(approvalId, settle);
       for (const [signal, answer] of [[stopped, "no"] as const, [left, "left"] as const]) {

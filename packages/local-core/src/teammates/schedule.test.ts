@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { nextTime } from "./schedule.ts";
+import { momentOf, nextTime } from "./schedule.ts";
 import {
   corrected,
   dueTime,
@@ -37,6 +37,22 @@ test.each([
   );
 });
 
+test.each([
+  // Half past two is left out, comes twice, or is far from any change.
+  ["Europe/Berlin", [2026, 3, 29, 2], "2026-03-29T03:30:00+02:00"],
+  ["America/New_York", [2026, 3, 8, 2], "2026-03-08T03:30:00-04:00"],
+  ["Europe/Berlin", [2026, 10, 25, 2], "2026-10-25T02:30:00+02:00"],
+  ["America/New_York", [2026, 11, 1, 1], "2026-11-01T01:30:00-04:00"],
+  ["America/New_York", [2026, 11, 1, 2], "2026-11-01T02:30:00-05:00"],
+  ["America/New_York", [2026, 3, 8, 1], "2026-03-08T01:30:00-05:00"],
+  ["Asia/Kolkata", [2026, 3, 8, 2], "2026-03-08T02:30:00+05:30"],
+  ["Asia/Kolkata", [2026, 2, 30, 2], undefined],
+] as const)("half past the hour in %s on %j", (zone, [year, month, day, hour], expected) => {
+  expect(momentOf({ year, month, day, hour, minute: 30 }, zone)).toBe(
+    expected && Date.parse(expected),
+  );
+});
+
 const daily: TaskTimes = {
   schedule: "0 9 * * *",
   run_at: null,
@@ -44,6 +60,7 @@ const daily: TaskTimes = {
   repeat: null,
   run_count: 1,
   next_run_at: Date.parse("2026-03-05T09:00:00+01:00"),
+  last_run_at: Date.parse("2026-03-04T09:00:00+01:00"),
 };
 
 test.each([
@@ -69,6 +86,23 @@ test.each([
   expect(corrected(there, now)).toBe(next);
 });
 
+test.each([
+  ["an hour ahead, just after a run", "03-04T08:05", {}, "03-05T09:00"],
+  ["a day ahead", "03-03T09:10", {}, "03-04T09:00"],
+  ["a day ahead, noticed in the evening", "03-03T20:00", {}, "03-04T09:00"],
+  ["a month ahead", "02-04T09:10", {}, "02-05T09:00"],
+  ["a day ahead as it was planned", "03-03T10:10", { last_run_at: null }, "03-04T09:00"],
+  [
+    "an hour ahead, with what comes every hour",
+    "03-04T08:05",
+    { schedule: "0 * * * *", next_run_at: Date.parse("2026-03-04T10:00:00+01:00") },
+    "03-04T09:00",
+  ],
+])("a clock that was %s costs no run, and brings none twice", (_how, now, fields, expected) => {
+  const next = corrected({ ...daily, ...fields }, Date.parse(`2026-${now}:00+01:00`));
+  expect(next).toBe(Date.parse(`2026-${expected}:00+01:00`));
+});
+
 test("of what was missed, the latest counts, and only on its own day", () => {
   const [monday, evening] = ["2026-03-09T09:05:00+01:00", "2026-03-09T08:00:00+01:00"].map(
     Date.parse,
@@ -78,6 +112,8 @@ test("of what was missed, the latest counts, and only on its own day", () => {
   expect(isWorthMakingUp(daily, due, monday ?? 0)).toBe(true);
   const sunday = dueTime(daily, evening ?? 0) ?? 0;
   expect(isWorthMakingUp(daily, sunday, evening ?? 0)).toBe(false);
+  const midnight = Date.parse("2026-03-09T00:00:00+01:00");
+  expect(isWorthMakingUp(daily, midnight - 60_000, midnight + 60_000)).toBe(true);
   const once = { ...daily, run_at: daily.next_run_at, repeat: 1, run_count: 0 };
   expect(isWorthMakingUp(once, dueTime(once, monday ?? 0) ?? 0, monday ?? 0)).toBe(true);
   // Paused, and switched on again too late.

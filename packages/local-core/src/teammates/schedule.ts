@@ -2,7 +2,15 @@
 // month and weekday, which all have to fit. "L" is the last day of a month. What a change of
 // the clocks leaves out comes right after it, and what it brings twice comes once.
 
+import {
+  isValidTimeZone,
+  type WallTime,
+  zonedWallTimeToInstant,
+  zoneOffsetAt,
+} from "@orvane/protocol/time-zones";
 import { Cron } from "croner";
+
+const DAY_MS = 24 * 60 * 60_000;
 
 function cron(schedule: string, timezone: string): Cron | undefined {
   if (schedule.trim().split(/\s+/).length !== 5) return undefined;
@@ -22,4 +30,16 @@ export function nextTime(schedule: string, after: number, timeZone: string): num
 export function latestTime(schedule: string, moment: number, timeZone: string): number | null {
   const [latest] = cron(schedule, timeZone)?.previousRuns(1, new Date(moment + 1000)) ?? [];
   return latest?.getTime() ?? null;
+}
+
+/** When clocks show that time once, by the same rule. It is undefined on a day that isn't one. */
+export function momentOf(time: WallTime, timeZone: string): number | undefined {
+  const shown = zonedWallTimeToInstant(time, "UTC")?.getTime();
+  if (shown === undefined || !isValidTimeZone(timeZone)) return undefined;
+  // Clocks that change do so between these two.
+  const [before, after] = [shown - DAY_MS, shown + DAY_MS].map(
+    (moment) => shown - zoneOffsetAt(moment, timeZone),
+  ) as [number, number];
+  const isShown = (moment: number) => moment + zoneOffsetAt(moment, timeZone) === shown;
+  return !isShown(before) && isShown(after) ? after : before;
 }

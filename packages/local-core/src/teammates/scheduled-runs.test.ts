@@ -87,6 +87,20 @@ test.each([
   },
 );
 
+test("whoever wakes the computer isn't met by what came due on days before", async () => {
+  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 3 * * *" });
+  const { store, tasks: planned } = core.core;
+  const due = new Date(Date.now() - 3 * 86_400_000);
+  due.setUTCHours(12, 0, 0, 0);
+  store.run(
+    "UPDATE scheduled_tasks SET time_zone = 'UTC', schedule = ?, next_run_at = ?",
+    `0 12 * * ${due.getUTCDay()}`,
+    due.getTime() - 7 * 86_400_000,
+  );
+  planned.lookNow();
+  expect(await tasks()).toMatchObject([{ id, run_count: 0, missed_at: due.getTime() }]);
+});
+
 test("a question that nobody answered for a day keeps no other run from beginning", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 3 1 1 *" });

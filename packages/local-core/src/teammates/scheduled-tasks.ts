@@ -1,5 +1,5 @@
 // What teammates do by the clock, while the application runs. Of what came due while it was
-// closed, only today's is made up for, so that nobody returns to a pile.
+// closed, or the computer slept, only today's is made up for, so that nobody returns to a pile.
 
 import { randomUUID } from "node:crypto";
 import type { ModelServers } from "@orvane/model-servers";
@@ -61,7 +61,6 @@ export interface TaskRow extends TaskTimes {
   /** The language in which it was asked for. */
   readonly locale: string;
   readonly enabled: number;
-  readonly last_run_at: number | null;
   readonly last_status: RunStatus | null;
   /** A code of a failed turn. */
   readonly last_error: string | null;
@@ -118,7 +117,6 @@ export class ScheduledTasks {
     const now = Date.now();
     core.change((changes) => this.#endLost(changes));
     this.#correct(now);
-    this.#leaveOutMissed(now);
     this.#wait();
   }
 
@@ -137,13 +135,6 @@ export class ScheduledTasks {
         moment,
         id,
       );
-    }
-  }
-
-  #leaveOutMissed(now: number): void {
-    for (const task of this.#dueBy(now)) {
-      const due = dueTime(task, now);
-      if (due !== null && !isWorthMakingUp(task, due, now)) this.#leaveOut(task, due, now);
     }
   }
 
@@ -399,7 +390,7 @@ export class ScheduledTasks {
   /** What comes round while the last run still waits or works is left out. */
   #comeRound(task: TaskRow, due: number, now: number): void {
     const core = this.#core;
-    if (!isBusy(core.store, task.id)) this.run(task.id, due);
+    if (!isBusy(core.store, task.id) && isWorthMakingUp(task, due, now)) this.run(task.id, due);
     else
       core.change((changes) => {
         this.#leaveOut(task, due, now);

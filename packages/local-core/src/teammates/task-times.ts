@@ -2,8 +2,8 @@
 // then. All else goes by the clocks of its time zone, and follows its owner on a journey: the
 // run that was to come at nine comes at nine there, so that no day has two of them or none.
 
-import { wallTimeAt, zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
-import { latestTime, nextTime } from "./schedule.ts";
+import { wallTimeAt } from "@orvane/protocol/time-zones";
+import { latestTime, momentOf, nextTime } from "./schedule.ts";
 
 export interface TaskTimes {
   readonly schedule: string;
@@ -14,7 +14,10 @@ export interface TaskTimes {
   readonly repeat: number | null;
   readonly run_count: number;
   readonly next_run_at: number | null;
+  readonly last_run_at: number | null;
 }
+
+const HOUR_MS = 60 * 60_000;
 
 export const isDone = ({ repeat, run_count }: TaskTimes): boolean =>
   repeat !== null && run_count >= repeat;
@@ -32,10 +35,10 @@ export function dueTime(task: TaskTimes, now: number): number | null {
   return moment ?? Math.max(next, latestTime(schedule, now, timeZone) ?? next);
 }
 
-/** Whoever opens the application isn't met by what another day would have brought. */
+/** Whoever comes back isn't met by what another day would have brought. */
 export function isWorthMakingUp(task: TaskTimes, due: number, now: number): boolean {
   const isLastTime = task.repeat !== null && task.run_count >= task.repeat - 1;
-  return isLastTime || isSameDay(due, now, task.time_zone);
+  return isLastTime || now - due < HOUR_MS || isSameDay(due, now, task.time_zone);
 }
 
 function isSameDay(one: number, other: number, timeZone: string): boolean {
@@ -48,9 +51,24 @@ export function corrected(task: TaskTimes, now: number): number | null {
   const { next_run_at: next, run_at: moment, schedule, time_zone: timeZone } = task;
   if (next === null || moment !== null) return next;
   const first = nextTime(schedule, now, timeZone);
-  // After a journey, the next one may be that of the day after.
   const second = first && nextTime(schedule, first, timeZone);
-  return second && next > second ? first : next;
+  if (!second || next <= first) return next;
+  return next > second || !hasJustRun(task, first, second, now) ? first : next;
+}
+
+/**
+ * Whether the run that comes next was given already: before a journey, or by a clock that was
+ * somewhat ahead. That clock left the last run in the future. By more, it was on another day.
+ */
+function hasJustRun(
+  { last_run_at: last }: TaskTimes,
+  next: number,
+  after: number,
+  now: number,
+): boolean {
+  if (last === null) return false;
+  const pause = after - next;
+  return last > now ? last - now < Math.min(pause / 4, 6 * HOUR_MS) : next - last < (pause * 3) / 4;
 }
 
 /** The task's owner has come to another time zone. */
@@ -59,6 +77,6 @@ export function movedTo(task: TaskTimes, timeZone: string, now: number): number 
   if (next === null || moment !== null) return next;
   const [, hours = ""] = schedule.trim().split(/\s+/);
   const hasHours = /^\d+(?:,\d+)*$/.test(hours);
-  const there = hasHours && zonedWallTimeToInstant(wallTimeAt(next, task.time_zone), timeZone);
-  return there ? there.getTime() : nextTime(schedule, now, timeZone);
+  const there = hasHours ? momentOf(wallTimeAt(next, task.time_zone), timeZone) : undefined;
+  return there ?? nextTime(schedule, now, timeZone);
 }

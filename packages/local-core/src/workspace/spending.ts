@@ -91,10 +91,11 @@ function usedThisMonth(
 ): bigint {
   const sum = store.value<number | null>(
     `SELECT sum(millionths) FROM model_uses
-     WHERE workspace_id = ? AND ${column} = ? AND created_at >= ?`,
+     WHERE workspace_id = ? AND ${column} = ? AND created_at >= ? AND created_at < ?`,
     workspaceId,
     id,
     monthAt(0),
+    monthAt(1),
   );
   return BigInt(sum ?? 0);
 }

@@ -34,9 +34,12 @@ function deviceOf(record: AuthSessionRecord): SignedInDevice {
   };
 }
 
-/** The time is told in minutes, then hours, then days, each to the nearest one. */
+/**
+ * The time is told in minutes, then hours, then days, each to the nearest one. It is the service's,
+ * whose clock may be ahead.
+ */
 function lastActiveText(locale: string, time: number): string {
-  const minutes = Math.round((time - Date.now()) / 60_000);
+  const minutes = Math.min(0, Math.round((time - Date.now()) / 60_000));
   const size = Math.abs(minutes);
   if (size < 60) return formatLocaleRelative(locale, minutes, "minute", { numeric: "auto" });
   const [value, unit] =

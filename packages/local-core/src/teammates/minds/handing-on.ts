@@ -4,7 +4,6 @@
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
 import type { Tool } from "@orvane/model-servers";
-import { zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
 import { accountById, firstNameOf } from "../../account/accounts.ts";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { conversationById, placeIn } from "../../conversation/access.ts";
@@ -19,7 +18,7 @@ import type { Answering } from "../answering.ts";
 import type { MadeFile, PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { plainName } from "../names.ts";
-import { nextTime } from "../schedule.ts";
+import { momentOf, nextTime } from "../schedule.ts";
 import { languageOf } from "../spoken/language-of.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../when/reckon.ts";
@@ -135,7 +134,7 @@ function momentFrom(written: string, timeZone: string): number | undefined {
   if (offset !== undefined) return Date.parse(written.replace(" ", "T")) || undefined;
   const [y = 0, m = 0, d = 0, h = 0, min = 0] = [year, month, day, hour, minute].map(Number);
   const wall = { year: y, month: m, day: d, hour: h, minute: min };
-  return zonedWallTimeToInstant(wall, timeZone)?.getTime();
+  return momentOf(wall, timeZone);
 }
 
 function asking(core: CoreWith<HandingOnNeeds>, task: Task, drafted: MadeThings): Tool[] {

@@ -2,7 +2,8 @@
 // time changes only that: the day stays, or the hour.
 
 import { isDeepStrictEqual } from "node:util";
-import { wallTimeAt, zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
+import { wallTimeAt } from "@orvane/protocol/time-zones";
+import { momentOf } from "../schedule.ts";
 import { clock, day as inDays, type Piece, type Unit } from "./pieces.ts";
 import { reckon, type When } from "./reckon.ts";
 import { plainly, type Speaker, speakers } from "./request.ts";
@@ -92,7 +93,7 @@ function shifted(
     const wall = new Date(
       Date.UTC(there.year, there.month - 1, there.day, there.hour, there.minute + minutes),
     );
-    const at = zonedWallTimeToInstant(wallTimeAt(wall.getTime(), "UTC"), zone)?.getTime();
+    const at = momentOf(wallTimeAt(wall.getTime(), "UTC"), zone);
     return at !== undefined && at > now ? { kind: "once", at } : null;
   }
   const [minute = "", hour = "", ...days] = booked.schedule.split(" ");

@@ -1,7 +1,8 @@
 // The pieces of what somebody said become a moment, or a rhythm. What can be understood in two
 // ways is given as both, and what doesn't add up as neither: the person is asked then.
 
-import { type WallTime, wallTimeAt, zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
+import { type WallTime, wallTimeAt } from "@orvane/protocol/time-zones";
+import { momentOf } from "../schedule.ts";
 import type { DayPart, Piece } from "./pieces.ts";
 
 export type When =
@@ -164,7 +165,7 @@ function dayFields(
 function momentsOf(said: Said, now: number, today: WallTime, zone: string): readonly number[] {
   const { after, clock, part } = said;
   const at = (day: WallTime, { hour, minute }: Time) =>
-    zonedWallTimeToInstant(onDay(day, 0, { hour, minute }), zone)?.getTime() ?? Number.NaN;
+    momentOf(onDay(day, 0, { hour, minute }), zone) ?? Number.NaN;
   const days = daysOf(said, today);
   if (after.length > 0) {
     if (days !== undefined) return [];
