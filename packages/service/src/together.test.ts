@@ -366,6 +366,17 @@ test("a draft from two computers of one person has the words of both, also of on
   for (const application of [ann, away])
     for (const words of ["Dear Ben, from the train", "From home"])
       await application.until(async () => (await draft(application))?.includes(words) === true);
+
+  // What was deleted, or sent, at one of them doesn't come back from the other.
+  const both = await draft(ann);
+  await house.service.close();
+  for (const application of [ann, away])
+    await application.until(async () => !(await shellOf(application)).online);
+  await write(away, `${both}\nAnd more`);
+  await write(ann, "");
+  await house.reopen();
+  for (const application of [ann, away])
+    await application.until(async () => (await draft(application)) === "And more");
 });
 
 test("somebody has accounts at this computer and at a service, and goes between them", async () => {

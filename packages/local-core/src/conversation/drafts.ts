@@ -1,24 +1,30 @@
 import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
-import type { Command, Query } from "../call.ts";
+import type { Call, Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fileUrl } from "../files/file-store.ts";
 import { optionalText, record, text, texts } from "../input.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { findPlace } from "./access.ts";
-import { joinedDraft } from "./joined-draft.ts";
+import { draftOfBoth, type SeenTexts, withSeen } from "./joined-draft.ts";
 import { draftText } from "./written.ts";
 
 interface DraftRow {
+  /** One that was emptied is "null": computers that were away may know it as it was. */
   readonly draft: string;
   /** The computer where all of it was written or seen. Null where words of several were joined. */
   readonly writer: string | null;
+  readonly seen: string;
 }
+
+const EMPTIED = "null";
+const emptyDraft: StoredDraft = { text: "", entities: [], quote: null, reply_to: null };
 
 type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };
 
-export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): DraftData => {
+export const getDraft: Query<"conv.getDraft"> = (call, args): DraftData => {
+  const { store, account } = call;
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
   const staged = store.all<StagedRow>(
@@ -27,8 +33,10 @@ export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): Draf
     account.id,
     streamId,
   );
+  const row = draftRow(store, account.id, streamId);
+  if (row) noteTold(call, streamId, row);
   return {
-    draft: storedDraft(store, account.id, streamId),
+    draft: row ? (JSON.parse(row.draft) as StoredDraft | null) : null,
     joins: true,
     staged: staged.map(({ size, file_key, ...file }) => ({
       ...file,
@@ -41,14 +49,32 @@ export const getDraft: Query<"conv.getDraft"> = ({ store, account }, args): Draf
   };
 };
 
-function storedDraft(store: Store, accountId: string, streamId: string): StoredDraft | null {
-  const row = draftRow(store, accountId, streamId);
-  return row ? (JSON.parse(row.draft) as StoredDraft) : null;
+/** What other computers are told, they go on from. */
+function noteTold(
+  { store, account, caller }: Pick<Call, "store" | "account" | "caller">,
+  streamId: string,
+  { draft, seen }: DraftRow,
+): void {
+  if (caller.signIn === null) return;
+  const { text: told } = (JSON.parse(draft) as StoredDraft | null) ?? emptyDraft;
+  const noted = JSON.stringify(withSeen(JSON.parse(seen) as SeenTexts, caller.signIn, told));
+  if (noted === seen) return;
+  try {
+    store.run(
+      "UPDATE drafts SET seen = ? WHERE account_id = ? AND stream_id = ?",
+      noted,
+      account.id,
+      streamId,
+    );
+  } catch (error) {
+    // Its words can be read all the same.
+    console.warn("[Core] nobody will know who has seen a draft:", error);
+  }
 }
 
 const draftRow = (store: Store, accountId: string, streamId: string) =>
   store.get<DraftRow>(
-    "SELECT draft, writer FROM drafts WHERE account_id = ? AND stream_id = ?",
+    "SELECT draft, writer, seen FROM drafts WHERE account_id = ? AND stream_id = ?",
     accountId,
     streamId,
   );
@@ -65,27 +91,34 @@ export const saveDraft: Command<"conv.saveDraft"> = ({ store, account, caller },
     reply_to: "message_id" in record(replyTo) ? (replyTo as StoredDraft["reply_to"]) : null,
   };
   const computer = caller.signIn ?? "here";
-  const there = draftRow(store, account.id, streamId);
+  const row = draftRow(store, account.id, streamId);
+  const seen = JSON.parse(row?.seen ?? "{}") as SeenTexts;
   // At the same computer, the latest is all that its person wants, whatever its pages remember.
   const draft =
-    there && there.writer !== computer && Array.isArray(args.known)
-      ? joinedDraft(JSON.parse(there.draft), texts(args, "known"), written)
+    row && row.writer !== computer && Array.isArray(args.known)
+      ? draftOfBoth(
+          (JSON.parse(row.draft) as StoredDraft | null) ?? emptyDraft,
+          { known: texts(args, "known"), marks: seen[computer] },
+          written,
+        )
       : written;
   const isEmpty = draft.text === "" && draft.quote === null && draft.reply_to === null;
-  const changed = isEmpty
-    ? store.run("DELETE FROM drafts WHERE account_id = ? AND stream_id = ?", account.id, streamId)
-    : store.run(
-        `INSERT INTO drafts (account_id, conversation_id, stream_id, draft, writer)
-         VALUES (?, ?, ?, ?, ?)
-         ON CONFLICT DO UPDATE SET draft = excluded.draft, writer = excluded.writer
-         WHERE excluded.draft <> draft`,
-        account.id,
-        conversation.id,
-        streamId,
-        draftText(draft),
-        draft === written ? computer : null,
-      );
-  if (changed > 0) tellDraft(store, account.id, conversation, streamId, changes);
+  const kept = isEmpty ? EMPTIED : draftText(draft);
+  const before = row?.draft ?? EMPTIED;
+  if (!row && isEmpty) return;
+  store.run(
+    `INSERT INTO drafts (account_id, conversation_id, stream_id, draft, writer, seen)
+     VALUES (?, ?, ?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET draft = excluded.draft, writer = excluded.writer,
+       seen = excluded.seen`,
+    account.id,
+    conversation.id,
+    streamId,
+    kept,
+    draft === written ? computer : null,
+    JSON.stringify(withSeen(seen, computer, written.text)),
+  );
+  if (kept !== before) tellDraft(store, account.id, conversation, streamId, changes);
 };
 
 /** The composer has it, and the inbox the beginning of its text. */

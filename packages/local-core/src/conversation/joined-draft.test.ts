@@ -1,6 +1,6 @@
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { expect, test } from "vitest";
-import { joinedDraft, knownToSend } from "./joined-draft.ts";
+import { draftOfBoth, joinedDraft, knownToSend, withSeen } from "./joined-draft.ts";
 
 const draft = (text: string): StoredDraft => {
   const offset = text.indexOf("@");
@@ -27,6 +27,25 @@ test.each([
   ["On\nOn a train\nHome", ["On\nOn a train"], "On a train", "On a train\nHome"],
 ])("%j, of which %j was seen, and %j are %j", (there, known, ours, joined) => {
   const result = joinedDraft(draft(there), known, draft(ours));
+  expect(result).toEqual(draft(joined));
+});
+
+test.each([
+  ["Milk\nBread", "Milk", "Milk\nBread\nEggs", "Milk\nEggs"],
+  ["Milk\nBread", "Milk\nBread\nEggs", "Bread", "Bread\nEggs"],
+  ["Dear @Ben", "", "Dear @Ben", ""],
+  ["Dear Ben", "", "Dear Ben\nLate", "Late"],
+  ["Milk\nBread\nEggs", "Bread\nTea", "Milk\nRye\nEggs", "Rye\nTea"],
+  ["Dear", "Dear Ben", "Dear Ann", "Dear Ann\nDear Ben"],
+])("from %j, one made %j, the other %j: %j", (before, there, ours, joined) => {
+  // What was told on a broken line may never have arrived.
+  const seen = ["", before, "Never seen"].reduce((all, text) => withSeen(all, "a", text), {});
+  const marks = withSeen(seen, "b", "Home").a ?? [];
+  const result = draftOfBoth(
+    draft(there),
+    { known: ["On its way", before, ""], marks },
+    draft(ours),
+  );
   expect(result).toEqual(draft(joined));
 });
 

@@ -1,7 +1,8 @@
-// One person may write into the same draft at two computers at once. Whoever saves tells which
-// texts they have seen there: these are replaced. Any others are from elsewhere, and stay, on lines
-// of their own. When in doubt, words stand there twice before any are lost. The work grows with the
-// length of the texts alone, whatever stands in them.
+// One person may write into the same draft at two computers at once. Where it is known from which
+// text a computer went on, both changes are made to that one, and what either deleted stays away.
+// Otherwise, whoever saves tells which texts they have seen: these are replaced, and any others
+// stay, on lines of their own. When in doubt, words stand there twice before any are lost. The work
+// grows with the length of the texts alone, whatever stands in them.
 
 import { createHash } from "node:crypto";
 import type { ComposerMention, StoredDraft } from "@orvane/protocol/records/drafts";
@@ -27,6 +28,80 @@ export function knownToSend(known: readonly string[]): readonly string[] {
 }
 
 const hashOf = (text: string) => createHash("sha256").update(text).digest("base64");
+
+/** Marks of the texts that each computer is known to have had, the latest first. */
+export type SeenTexts = Readonly<Record<string, readonly string[]>>;
+
+/** Answers lost on a broken line leave marks that their computer knows nothing of. */
+const MOST_MARKS = 8;
+const MOST_COMPUTERS = 8;
+
+const markOf = (hash: string) => hash.slice(0, 16);
+
+/** The computer has told this text, or was told it. */
+export function withSeen(seen: SeenTexts, computer: string, text: string): SeenTexts {
+  const mark = markOf(hashOf(text));
+  const { [computer]: marks = [], ...others } = seen;
+  const latest = [mark, ...marks.filter((one) => one !== mark)].slice(0, MOST_MARKS);
+  return Object.fromEntries([
+    [computer, latest],
+    ...Object.entries(others).slice(0, MOST_COMPUTERS - 1),
+  ]);
+}
+
+/** `known`: what the computer has seen, the latest text first. `marks`: what it is known to have had. */
+export function draftOfBoth(
+  there: StoredDraft,
+  { known, marks = [] }: { readonly known: readonly string[]; readonly marks?: readonly string[] },
+  ours: StoredDraft,
+): StoredDraft {
+  const before = lastSeen(marks, [...known, ours.text]);
+  return before === undefined
+    ? joinedDraft(there, known, ours)
+    : withBothChanges(before, there, ours);
+}
+
+/** The text from which a computer went on. Undefined where nobody knows for sure. */
+function lastSeen(marks: readonly string[], texts: readonly string[]): string | undefined {
+  // Of long texts, only hashes come along.
+  const byMark = new Map(texts.map((text) => [markOf(text), undefined as string | undefined]));
+  for (const text of texts) byMark.set(markOf(hashOf(text)), text);
+  return byMark.get(marks.find((mark) => byMark.has(mark)) ?? "");
+}
+
+function withBothChanges(before: string, there: StoredDraft, ours: StoredDraft): StoredDraft {
+  if (there.text === before) return ours;
+  const lines = before === "" ? [] : before.split("\n");
+  const [own, other] = [linesOf(ours), linesOf(there)];
+  const [change, otherChange] = [changeFrom(lines, own), changeFrom(lines, other)];
+  const joined =
+    besides(change, otherChange, other) ?? inSamePlace(lines, [change, otherChange], [own, other]);
+  return {
+    ...textOf(joined),
+    quote: ours.quote ?? there.quote,
+    reply_to: ours.reply_to ?? there.reply_to,
+  };
+}
+
+/** Lines that one of them deleted, and the other left as they were, are gone. */
+function inSamePlace(
+  before: readonly string[],
+  changes: readonly Change[],
+  [own, other]: readonly [readonly Line[], readonly Line[]],
+): readonly Line[] {
+  const start = Math.min(...changes.map((change) => change.start));
+  const rest = before.length - Math.max(...changes.map((change) => change.end));
+  const ours = own.slice(start, own.length - rest);
+  const theirs = other.slice(start, other.length - rest);
+  const [ourTexts, theirTexts] = [ours, theirs].map((lines) => new Set(lines.map(textOfLine)));
+  const earlier = new Set(before.slice(start, before.length - rest));
+  return [
+    ...own.slice(0, start),
+    ...ours.filter(({ text }) => !earlier.has(text) || theirTexts?.has(text)),
+    ...theirs.filter(({ text }) => !earlier.has(text) && !ourTexts?.has(text)),
+    ...own.slice(own.length - rest),
+  ];
+}
 
 /** `known`: the latest text first. Answers `ours` itself when nothing else is to stay. */
 export function joinedDraft(
@@ -83,7 +158,6 @@ const spliced = (lines: Line[], start: number, count: number, added: readonly Li
 /** Both went on from the same lines, each in others of them. */
 function besideOthers(before: readonly string[], own: Line[], other: Line[]): Line[] | undefined {
   const [ours, theirs] = [changeFrom(before, own), changeFrom(before, other)];
-  const isApart = ours.end <= theirs.start || theirs.end <= ours.start;
   let next = 0;
   const isNext = (text: string) => {
     const line = theirs.lines[next]?.text ?? text;
@@ -94,13 +168,24 @@ function besideOthers(before: readonly string[], own: Line[], other: Line[]): Li
     next += 1;
     return next <= theirs.lines.length;
   });
-  if (!isApart || !isAllThere) return undefined;
+  return isAllThere ? besides(ours, theirs, other) : undefined;
+}
+
+/** Undefined when both changed the same lines. */
+function besides(ours: Change, theirs: Change, other: Line[]): Line[] | undefined {
+  if (ours.end > theirs.start && theirs.end > ours.start) return undefined;
   const moved = ours.end <= theirs.start ? 0 : theirs.lines.length - (theirs.end - theirs.start);
   return spliced(other, ours.start + moved, ours.end - ours.start, ours.lines);
 }
 
 /** These lines took the place of those from `start` to `end`. */
-function changeFrom(before: readonly string[], now: readonly Line[]) {
+interface Change {
+  readonly start: number;
+  readonly end: number;
+  readonly lines: readonly Line[];
+}
+
+function changeFrom(before: readonly string[], now: readonly Line[]): Change {
   const most = Math.min(before.length, now.length);
   let start = 0;
   while (start < most && before[start] === now[start]?.text) start += 1;

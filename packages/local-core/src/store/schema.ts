@@ -749,4 +749,8 @@ export const schemaSteps: readonly string[] = [
   -- Whoever comes back has the limit that was set for them.
   ALTER TABLE departures ADD COLUMN credit_limit INTEGER;
   `,
+  `
+  -- Which of a draft's texts each computer is known to have had, by marks of them.
+  ALTER TABLE drafts ADD COLUMN seen TEXT NOT NULL DEFAULT '{}';
+  `,
 ];

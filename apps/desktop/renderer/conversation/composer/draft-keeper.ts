@@ -74,6 +74,8 @@ export class DraftKeeper {
   }
 
   noteTakenBack(id: ConvStreamId, messageIds: readonly string[]): void {
+    // They are new to the draft, which may have been emptied of them.
+    this.noteShown(id, "");
     this.#takenBack.set(id, [...(this.#takenBack.get(id) ?? []), ...messageIds]);
   }
 
