@@ -642,24 +642,26 @@ test.each([
   const { view } = openView("<script>kept = []</script>");
   const { view: calm } = openView("calm");
   const gone = vi.fn();
+  // Its time is that of a processor, of which it may get little.
+  const isOver = new Promise((resolve) => view.onGone(resolve));
   view.onGone(gone);
   calm.onGone(gone);
   await Promise.all([view.load("/"), calm.load("/")]);
   void view.evaluate(script).catch(() => undefined);
-  await vi.waitFor(() => expect(gone).toHaveBeenCalledWith(reason), 50_000);
+  expect(await isOver).toBe(reason);
   expect(await calm.evaluate("1 + 1")).toBe(2);
   expect(gone).toHaveBeenCalledOnce();
 });
 
 test("a page in a card that never rests is ended, and its element hears of it", async () => {
-  await owner.evaluate(`
-    ended = 0;
-    card = document.createElement("iframe");
+  const ended = owner.evaluate(`new Promise((resolve) => {
+    const card = document.createElement("iframe");
     card.sandbox = "allow-scripts";
     card.srcdoc = "<script>onload = () => setTimeout(() => { for (;;); }, 50)</script>";
-    card.addEventListener("orvane-frame-ended", () => { ended += 1; });
-    document.body.append(card); 1`);
-  await vi.waitFor(async () => expect(await owner.evaluate("ended")).toBe(1), 50_000);
+    card.addEventListener("orvane-frame-ended", () => resolve("ended"));
+    document.body.append(card);
+  })`);
+  expect(await ended).toBe("ended");
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import axe from "axe-core";
 import { type ReactNode, useState } from "react";
 import { createRoot } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Gallery } from "../dev/gallery.tsx";
 import { LocaleProvider } from "../i18n/provider.tsx";
@@ -52,11 +52,16 @@ function Fading() {
   const [open, setOpen] = useState(true);
   return (
     <LocaleProvider locale="en" onLocaleChange={() => undefined}>
+      {/* What closes half-way through its opening takes only as long as it had come. */}
+      <style>{`
+        [data-slot=dialog-content] { transition-duration: 0s }
+        [data-slot=dialog-content][data-closed] { transition-duration: 3600s }
+      `}</style>
       <button type="button" onClick={() => setOpen(true)}>
         Again
       </button>
       <Dialog open={open} onOpenChange={setOpen}>
-        <DialogContent style={{ transitionDuration: "1h" }}>
+        <DialogContent>
           <input aria-label="Name" />
         </DialogContent>
       </Dialog>
@@ -68,6 +73,7 @@ test("A dialog that still fades away lets clicks through, and opens again as new
   show(<Fading />);
   const name = page.getByRole("textbox", { name: "Name" });
   await name.fill("Fern");
+  await expect.element(page.getByRole("dialog")).toHaveStyle({ opacity: "1" });
   await vi.waitFor(async () => {
     // It may not listen yet.
     await userEvent.keyboard("{Escape}");
@@ -209,6 +215,8 @@ function Five() {
 }
 
 test("Of five toasts the newest four stay, each for its time", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   show(
     <ToastProvider>
       <Five />
@@ -225,6 +233,7 @@ test("Of five toasts the newest four stay, each for its time", async () => {
       .elements()
       .map(({ textContent }) => textContent),
   ).toEqual(["No 3", "No 4", "No 5"]);
+  vi.advanceTimersByTime(3500);
   await expect.element(page.getByText("No 5")).not.toBeInTheDocument();
 });
 

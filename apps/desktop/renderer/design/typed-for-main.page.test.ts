@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { handOver, takeOver } from "./typed-for-main.ts";
 
@@ -12,7 +12,10 @@ test("what is typed before the main window has the focus is in the field that it
     "keydown",
     ({ key }) => key === "Enter" && dialog.setAttribute("data-closed", ""),
   );
-  const stop = takeOver(async () => "session:1");
+  onTestFinished(takeOver(async () => "session:1"));
+  // However slow the machine is, neither window gives up before the other has answered.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  onTestFinished(() => void vi.useRealTimers());
 
   message!.focus();
   handOver("command_palette", new KeyboardEvent("keydown", { key: "k", ctrlKey: true }));
@@ -23,5 +26,4 @@ test("what is typed before the main window has the focus is in the field that it
   dialog.removeAttribute("data-closed");
   await vi.waitFor(() => expect(composer!.value).toBe("hello"));
   expect(field.value).toBe("orv");
-  stop();
 });

@@ -47,11 +47,12 @@ test.each<[string, string, { code?: number; current: string; next?: string; refu
     { current: "1.0.0", refused: "1.1.0" },
   ],
   ["hangs", "setInterval(() => {}, 1000)", { current: "1.0.0", refused: "1.1.0" }],
-])("a newer release that %s", async (_name, script, expected) => {
+])("a newer release that %s", async (name, script, expected) => {
   vi.spyOn(console, "warn").mockReturnValue();
   const { old } = install(script);
   old.choose("1.1.0");
-  const code = await tryNextRelease(old, ["link"], 1500);
+  // Only what hangs is to be ended, and not what a busy machine is slow to start.
+  const code = await tryNextRelease(old, ["link"], name === "hangs" ? 500 : undefined);
   const { current, next, refused } = old;
   expect({ code, current, next: next?.version, refused: refused?.version }).toEqual({
     code: undefined,

@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { DirectRow, GroupRow } from "@orvane/protocol/records/inbox";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { takeDrawn } from "../../dev/drawn.ts";
@@ -109,17 +109,16 @@ test("No row moves while a hand aims at one", async () => {
   const [fern, moss] = [agentRow("Fern"), agentRow("Moss")];
   core.answers["inbox.open"] = inboxOf([fern, moss]);
   await open();
-  let isMoving = true;
-  const move = () => {
-    dispatchEvent(new PointerEvent("pointermove"));
-    if (isMoving) requestAnimationFrame(move);
-  };
-  move();
+  // However slow the machine is, the hand has only just moved.
+  const now = performance.now();
+  const clock = vi.spyOn(performance, "now").mockReturnValue(now);
+  onTestFinished(() => clock.mockRestore());
+  dispatchEvent(new PointerEvent("pointermove"));
   core.answers["inbox.open"] = inboxOf([{ ...moss, preview: "Look at this" }, fern]);
   core.emit("inbox:w1", "inbox_changed");
   await expect.element(page.getByText("Look at this")).toBeVisible();
   expect(names()).toEqual(["Fern", "Moss"]);
-  isMoving = false;
+  clock.mockRestore();
   await expect.poll(names).toEqual(["Moss", "Fern"]);
 });
 
