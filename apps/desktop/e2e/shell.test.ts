@@ -3,7 +3,7 @@
 
 import { rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { Application } from "./application.ts";
 import { startSignedIn } from "./sign-in.ts";
 
@@ -53,9 +53,7 @@ test("a held close key closes one window, and the last window ends the applicati
     void keyDown(...held).catch(() => undefined);
   press("w", 2);
   for (let count = 0; count < 5; count += 1) press("w", 2, true);
-  const end = Date.now() + 3000;
-  while ((await app.windows()).length > 2 && Date.now() < end)
-    await new Promise((resolve) => setTimeout(resolve, 20));
+  await vi.waitFor(async () => expect((await app.windows()).length).toBeLessThan(3));
   expect(await app.windows()).toHaveLength(2);
   press("w");
   await app.ended();

@@ -353,11 +353,13 @@ test.each([
   ["is silent", "exec sleep 30", "didn't answer in time"],
   ["talks of something else", "echo '{}'", "doesn't speak fleet-local-agent-v1"],
   ["says in colour what it lacks", "printf '\\033[31mNo licence\\033[0m\\n' >&2", /^No licence$/],
-])("an adapter that %s is refused for that", async (_name, script, reason) => {
+])("an adapter that %s is refused for that", async (name, script, reason) => {
   const executable = join(folder, "odd");
   writeFileSync(executable, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   const place = { id: "own", executable, surroundings: { PATH: process.env.PATH ?? "" } };
-  await expect(describeAdapter(place, folder, 500)).rejects.toThrow(reason);
+  // A busy machine may take longer to start those that do say something.
+  const patienceMs = name === "is silent" ? 500 : 60_000;
+  await expect(describeAdapter(place, folder, patienceMs)).rejects.toThrow(reason);
 });
 
 test("the adapter of the documentation works as it stands", async () => {

@@ -6,7 +6,7 @@ import type {
   MarketplacePage,
 } from "@orvane/protocol/records/marketplace";
 import type { ApiRequest } from "@orvane/protocol/web-routes";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { orchardCore, orchardShell } from "../../dev/orchard.ts";
@@ -122,11 +122,13 @@ test("A service that fails is not asked for the next page without a pause", asyn
     question.has("cursor")
       ? coreFailure("internal", "broken", "Broken")
       : { items: [entry("abe")], next_cursor: "more" };
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   await open();
-  await expect.element(tile("Abe")).toBeVisible();
   await vi.waitFor(() => expect(cursors()).toHaveLength(1));
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  await vi.advanceTimersByTimeAsync(1500);
   expect(cursors()).toHaveLength(1);
+  await vi.waitFor(() => expect(cursors()).toHaveLength(2));
 });
 
 test("A team joins under the name that was given, and its group opens", async () => {

@@ -2,7 +2,7 @@ import { MENU_KEY } from "@orvane/protocol/bridge";
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
@@ -129,6 +129,9 @@ test("A picture of the web is copied by the address that the shell gave it", asy
   const write = vi.spyOn(navigator.clipboard, "write").mockResolvedValue();
   await page.getByRole("button", { name: /a\.example/ }).click();
   await page.getByRole("img", { name: "Sales" }).click();
+  // It is said for a moment only.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   await viewer().getByRole("button", { name: "Copy" }).click();
   await expect.element(viewer().getByRole("button", { name: "Copied" })).toBeVisible();
   expect(write).toHaveBeenCalledOnce();

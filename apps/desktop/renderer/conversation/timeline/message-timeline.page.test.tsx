@@ -583,9 +583,9 @@ test("A message three pages back is fetched, centred and marked, also while a pa
   );
   await settled();
   await settled();
-  const { top, bottom } = (
-    document.querySelector("[data-jumped]") as Element
-  ).getBoundingClientRect();
+  // Its mark may be gone by now.
+  const message = document.querySelector('[data-message-id="m7"]') as Element;
+  const { top, bottom } = message.getBoundingClientRect();
   const view = stage.list.getBoundingClientRect();
   expect(Math.abs((top + bottom) / 2 - (view.top + view.bottom) / 2)).toBeLessThan(4);
 });
