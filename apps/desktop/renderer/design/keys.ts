@@ -171,6 +171,9 @@ export function composesWords(locale: string): boolean {
   return hasComposed || composedLanguages.test(locale);
 }
 
+/** The key code of whatever an input method keeps for itself. */
+export const TAKEN_BY_INPUT_METHOD = 229;
+
 export function isComposingEvent(event: Pick<KeyboardEvent, "isComposing" | "keyCode">): boolean {
-  return event.isComposing || event.keyCode === 229;
+  return event.isComposing || event.keyCode === TAKEN_BY_INPUT_METHOD;
 }

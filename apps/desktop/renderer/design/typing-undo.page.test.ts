@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { userEvent } from "vitest/browser";
+import { cdp, userEvent } from "vitest/browser";
 import { ownTypingUndo, writeInto } from "./typing-undo.ts";
 
 function fieldWith(text: string): HTMLTextAreaElement {
@@ -46,4 +46,15 @@ test("What the page has written or emptied since isn't undone, nor is a field th
   field.blur();
   await undo();
   expect(field.value).toBe("other");
+});
+
+test("Undo leaves what stands before a word that is being composed", async () => {
+  const field = fieldWith("");
+  await userEvent.keyboard("Mt ");
+  await cdp().send("Input.imeSetComposition", { text: "ふじ", selectionStart: 2, selectionEnd: 2 });
+  await undo();
+  await cdp().send("Input.insertText", { text: "富士" });
+  expect(field.value).toBe("Mt 富士");
+  await undo();
+  expect(field.value).not.toContain("富士");
 });

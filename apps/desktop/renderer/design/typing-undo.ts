@@ -10,7 +10,7 @@ import {
   replaceDraftEntry,
 } from "./draft-history.ts";
 import { moveFocusQuietly } from "./focus.ts";
-import { isComposingEvent, matchesKeyCombo, platformName } from "./keys.ts";
+import { isComposingText, matchesKeyCombo, platformName, TAKEN_BY_INPUT_METHOD } from "./keys.ts";
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 type Run = "typing" | "deleting";
@@ -93,7 +93,8 @@ function onBeforeInput(event: InputEvent): void {
   const isUndo = steps[inputType];
   if (isUndo !== undefined) {
     event.preventDefault();
-    step(target, isUndo);
+    // What stood before the word would go, and the word come back with its last key.
+    if (!isComposingText()) step(target, isUndo);
   } else if (!isComposing) look(target, true);
 }
 
@@ -120,10 +121,11 @@ function onKeyDown(event: KeyboardEvent): void {
   const isRedo =
     matchesKeyCombo(event, "Mod+Shift+Z") ||
     (platformName !== "macos" && matchesKeyCombo(event, "Mod+Y"));
-  if (!(isUndo || isRedo) || event.defaultPrevented || isComposingEvent(event)) return;
+  const isTaken = event.defaultPrevented || event.keyCode === TAKEN_BY_INPUT_METHOD;
+  if (!(isUndo || isRedo) || isTaken) return;
   // Elsewhere the browser would change the field that was left last.
   event.preventDefault();
-  if (isTextField(event.target)) step(event.target, isUndo);
+  if (isTextField(event.target) && !event.isComposing) step(event.target, isUndo);
 }
 
 function step(field: TextField, isUndo: boolean): void {

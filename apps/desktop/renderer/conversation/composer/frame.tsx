@@ -23,7 +23,7 @@ export function ComposerFrame({ compact = false, className, children }: Composer
 }
 
 export const composerBox =
-  "relative flex flex-col rounded-2xl border border-input bg-card [anchor-name:--composer] shadow-[0_1px_3px_rgb(var(--shadow)/0.06)] transition-[border-color,height,border-radius] duration-270 ease-[cubic-bezier(0.22,1,0.36,1)] focus-within:border-ring";
+  "relative flex flex-col rounded-2xl border border-input bg-card [anchor-name:--composer] shadow-[0_1px_3px_rgb(var(--shadow)/0.06)] transition-[border-color,height,border-radius] duration-270 ease-[cubic-bezier(0.22,1,0.36,1)] focus-within:border-ring has-data-laid-under:border-ring";
 
 /** Keeps the layout still while the draft is read. */
 export function ComposerSkeleton({ convStreamId = "" }: { readonly convStreamId?: string }) {

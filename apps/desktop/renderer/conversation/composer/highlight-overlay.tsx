@@ -12,6 +12,7 @@ interface MentionHighlightOverlayProps {
   readonly composition: Span | null;
 }
 
+/** While words are composed the field shows its own text, and only mentions are painted over it. */
 export function MentionHighlightOverlay({
   text,
   ranges,
@@ -26,17 +27,21 @@ export function MentionHighlightOverlay({
   const holds = ({ start, end }: Span, at: number) => start <= at && at < end;
   return (
     <div className="whitespace-pre-wrap break-words">
-      {cuts.slice(0, -1).map((cut, index) => (
-        <span
-          key={cut}
-          className={mergeClassNames(
-            mentions.some((span) => holds(span, cut)) && "text-mention",
-            composition && holds(composition, cut) && "underline",
-          )}
-        >
-          {text.slice(cut, cuts[index + 1])}
-        </span>
-      ))}
+      {cuts.slice(0, -1).map((cut, index) => {
+        const isMention = mentions.some((span) => holds(span, cut));
+        return (
+          <span
+            key={cut}
+            className={mergeClassNames(
+              isMention && "text-mention",
+              composition && (isMention ? "bg-card" : "text-transparent"),
+              composition && holds(composition, cut) && "underline",
+            )}
+          >
+            {text.slice(cut, cuts[index + 1])}
+          </span>
+        );
+      })}
       {text.endsWith("\n") && " "}
     </div>
   );

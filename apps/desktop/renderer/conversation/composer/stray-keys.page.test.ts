@@ -1,6 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
 import { SlowCore } from "../../dev/slow-core.ts";
 import { message, sessionRow, snapshot } from "../../dev/workspace-answers.ts";
@@ -305,4 +305,42 @@ test("Whoever composes words, and not just accents, has the composer after a cli
   };
   expect(await focusedAfter("Dead")).not.toBe(field);
   expect(await focusedAfter("Process")).toBe(field);
+});
+
+test("A word that is composed as its conversation comes is seen where it will stand", async () => {
+  const core = await open();
+  const release = core.hold("conv.getDraft");
+  await row("Moss").click();
+  await vi.waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(true));
+  const field = document.activeElement as HTMLTextAreaElement;
+  await cdp().send("Input.imeSetComposition", { text: "にほ", selectionStart: 2, selectionEnd: 2 });
+  release();
+  await expect.element(composer("Moss")).toBeVisible();
+  await vi.waitFor(() => {
+    const [own, box] = [field, composer("Moss").element()].map((one) =>
+      one.getBoundingClientRect(),
+    );
+    expect([own?.left, own?.top, own?.width]).toEqual([box?.left, box?.top, box?.width]);
+    expect(getComputedStyle(field).opacity).toBe("1");
+  });
+  await cdp().send("Input.insertText", { text: "日本" });
+  await expect.element(composer("Moss")).toHaveValue("日本");
+  await expect.element(composer("Moss")).toHaveFocus();
+});
+
+test("Whoever composes words sends the draft that a conversation came with by Enter", async () => {
+  const core = await open();
+  core.emit("settings", "language_changed", { locale: "ja" });
+  await expect.element(page.getByRole("grid", { name: "メッセージ" })).toBeVisible();
+  const draft = { text: "Dear Moss", entities: [], quote: null, reply_to: null };
+  core.answers["conv.getDraft"] = { draft, staged: [] };
+  await row("Moss").click();
+  const box = "textarea[data-composer='session:s2']:enabled";
+  await vi.waitFor(() => expect(document.querySelector(box)).toHaveProperty("value", "Dear Moss"));
+  await userEvent.keyboard("!{Enter}");
+  await vi.waitFor(() =>
+    expect(core.called("conv.sendMessage")).toMatchObject([
+      { convStreamId: "session:s2", content: "Dear Moss!" },
+    ]),
+  );
 });

@@ -4,42 +4,7 @@ import { Kbd } from "../../design/kbd.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MentionHighlightOverlay, type Span } from "./highlight-overlay.tsx";
 import type { MentionRanges } from "./mention-edits.ts";
-
-const mirrored = [
-  "boxSizing",
-  "fontFamily",
-  "fontSize",
-  "fontWeight",
-  "fontStyle",
-  "fontVariant",
-  "fontStretch",
-  "fontFeatureSettings",
-  "fontVariationSettings",
-  "fontKerning",
-  "lineHeight",
-  "letterSpacing",
-  "wordSpacing",
-  "textTransform",
-  "textIndent",
-  "textRendering",
-  "tabSize",
-  "whiteSpace",
-  "wordBreak",
-  "overflowWrap",
-  "lineBreak",
-  "hyphens",
-  "direction",
-  "unicodeBidi",
-  "textAlign",
-  "paddingTop",
-  "paddingRight",
-  "paddingBottom",
-  "paddingLeft",
-  "borderTopWidth",
-  "borderRightWidth",
-  "borderBottomWidth",
-  "borderLeftWidth",
-] as const;
+import { takeTextLook } from "./text-look.ts";
 
 interface ComposerTextAreaProps extends Omit<ComponentProps<"textarea">, "value" | "ref"> {
   readonly areaRef: RefObject<HTMLTextAreaElement | null>;
@@ -66,9 +31,7 @@ export function ComposerTextArea({
     const copy = overlay.current?.firstElementChild as HTMLElement | null | undefined;
     if (!area || !overlay.current || !copy) return;
     const style = getComputedStyle(area);
-    for (const name of mirrored) copy.style[name] = style[name];
-    copy.style.borderStyle = "solid";
-    copy.style.borderColor = "transparent";
+    takeTextLook(copy, style);
     copy.style.transform = `translateY(${-area.scrollTop}px)`;
     const sides =
       Number.parseFloat(style.borderLeftWidth) + Number.parseFloat(style.borderRightWidth);
@@ -99,7 +62,8 @@ export function ComposerTextArea({
         onScroll={align}
         className={mergeClassNames(
           "field-sizing-content max-h-[200px] min-h-[50px] w-full resize-none text-ellipsis bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none [--placeholder:var(--faint-foreground)] placeholder:truncate placeholder:text-(--placeholder) focus:placeholder:[mask-image:linear-gradient(to_right,black_calc(100%-2rem),transparent)] [section:has([data-message-list]:focus)_&]:[--placeholder:transparent] disabled:opacity-50",
-          hasMentions && "text-transparent caret-foreground",
+          // Only the field itself marks the part of a word that an input method is about to change.
+          hasMentions && !composition && "text-transparent caret-foreground",
           className,
         )}
         {...props}

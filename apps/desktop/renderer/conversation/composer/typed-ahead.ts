@@ -10,6 +10,7 @@ import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useTypedTexts } from "../../data/typed-texts.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
 import { composerOf, isJustBack, standInForComposer } from "../../design/focus.ts";
+import { composesWords } from "../../design/keys.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
@@ -43,7 +44,8 @@ export function useTypingAhead(): void {
   const { getState, getJourney, subscribe } = useWorkbenchActions();
   const core = useCoreTransport();
   const writer = useWriterTransport();
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
+  const writesByMethod = useLatest(() => composesWords(locale));
   const label = t("settings.agents.profile_start_thread");
   const texts = useTypedTexts();
   const latestTexts = useLatest(() => texts);
@@ -96,6 +98,7 @@ export function useTypingAhead(): void {
     const ahead = new WordsAhead({
       label,
       isAwaited,
+      composesWords: writesByMethod,
       place,
       async keep(destination, words, files) {
         // The page may end before a promise does.
@@ -121,7 +124,17 @@ export function useTypingAhead(): void {
       ahead.dispose();
       waiting.end();
     };
-  }, [core, writer, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
+  }, [
+    core,
+    writer,
+    getJourney,
+    getState,
+    writesByMethod,
+    label,
+    latestTexts,
+    stageLatest,
+    subscribe,
+  ]);
   // Another account may have taken the page without a word.
   useEffect(() => () => void unsavedOf(writer).leave(), [writer]);
 }

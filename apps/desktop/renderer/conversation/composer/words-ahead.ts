@@ -4,9 +4,10 @@
 // first they are kept for the one that they were written for, and nothing is sent.
 
 import { focusWhatShows, isCovered, moveFocusQuietly } from "../../design/focus.ts";
-import { isComposingText } from "../../design/keys.ts";
+import { isComposingEvent, isComposingText } from "../../design/keys.ts";
 import { takesKeys } from "../../design/stray-keys.ts";
 import { writeInto } from "../../design/typing-undo.ts";
+import { layOver, putOutOfSight } from "./laid-over.ts";
 import { filesFromClipboard, isLongPastedText } from "./pasted-files.ts";
 
 export interface PlaceAhead {
@@ -37,10 +38,17 @@ interface WordsAheadOptions<Place> {
   /** That place. */
   readonly place: (focused: Element | null) => Place;
   readonly keep: (place: Place, words: string, files: readonly File[]) => void;
+  /** Whether this person writes with an input method. */
+  readonly composesWords: () => boolean;
 }
 
 /** A conversation that isn't there by then may never be. */
 const LATEST_MS = 15_000;
+
+/** Whoever hasn't begun to write by then is likely to read. */
+const BEGUN_WITHIN_MS = 2000;
+
+const modifierKeys = /^(?:Control|Shift|Alt|AltGraph|Meta|CapsLock)$/;
 
 /** A screen reader whose field is gone looks for another by itself, and doesn't say which. */
 const MISSED_MS = 1000;
@@ -89,6 +97,8 @@ export class WordsAhead<Place extends PlaceAhead> {
   /** Its composer has refused a message. */
   #isKept = false;
   #isWaiting = false;
+  /** Its composer is there, and the first word is still to come. */
+  #isLaidOver = false;
   /** Had the focus before the field took it. */
   #before: Element | null = null;
 
@@ -98,7 +108,8 @@ export class WordsAhead<Place extends PlaceAhead> {
     field.ariaLabel = options.label;
     field.tabIndex = -1;
     field.dataset.ahead = "";
-    field.className = "pointer-events-none fixed bottom-0 left-1/2 h-12 w-60 opacity-0";
+    field.className =
+      "pointer-events-none fixed bottom-0 left-1/2 h-12 w-60 resize-none opacity-0 outline-none";
     field.addEventListener("focus", ({ relatedTarget }) => {
       this.#before = relatedTarget as Element | null;
       this.#begin(field);
@@ -106,7 +117,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     // It may still have the focus when the place has been reached or left.
     for (const name of ["beforeinput", "paste"])
       field.addEventListener(name, () => this.#begin(field));
-    field.addEventListener("keydown", (event) => this.#leaveByTab(event));
+    field.addEventListener("keydown", (event) => this.#passOn(event));
     field.addEventListener("keypress", (event) => {
       if (event.key !== "Enter" || event.shiftKey) return;
       event.preventDefault();
@@ -174,6 +185,8 @@ export class WordsAhead<Place extends PlaceAhead> {
   }
 
   #forget(): void {
+    putOutOfSight(this.#field);
+    this.#isLaidOver = false;
     this.#place = null;
     this.#messages = [];
     this.#isEnterDue = false;
@@ -188,11 +201,14 @@ export class WordsAhead<Place extends PlaceAhead> {
     if (!this.#isWaiting) void this.#wait();
   }
 
-  /** Where the key leads to depends on the message box, and not on where this field lies. */
-  #leaveByTab(event: KeyboardEvent): void {
+  /** What a key does depends on the message box, and not on where this field lies. */
+  #passOn(event: KeyboardEvent): void {
     const composer = this.#place?.composer();
-    if (event.key !== "Tab" || !composer || this.#messages.length > 0) return;
+    const isMeant = event.key === "Tab" || (this.#isLaidOver && !modifierKeys.test(event.key));
+    if (!composer || !isMeant || this.#messages.length > 0 || isComposingEvent(event)) return;
     this.#hand(composer);
+    // Others answer chords, wherever these are pressed.
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
     if (!composer.dispatchEvent(new KeyboardEvent("keydown", event))) event.preventDefault();
   }
 
@@ -205,6 +221,7 @@ export class WordsAhead<Place extends PlaceAhead> {
       const drawn = this.#place?.composer();
       await allHeard();
       if (!isComposingText()) this.#step(drawn);
+      else if (drawn && document.activeElement === this.#field) layOver(this.#field, drawn);
     }
     this.#isWaiting = false;
     this.#leave();
@@ -227,8 +244,20 @@ export class WordsAhead<Place extends PlaceAhead> {
     const isLate = performance.now() - this.#since > LATEST_MS;
     if (this.#place?.isLeft()) this.keep();
     else if (composer) {
-      if (composer === drawn) this.#hand(composer);
+      if (composer === drawn) this.#reach(composer);
     } else if (isLate || !this.#options.isAwaited(this.#field)) this.keep();
+  }
+
+  /** An input method forgets the letter that it has just been given if the focus moves. */
+  #reach(composer: HTMLTextAreaElement): void {
+    const isHere = document.activeElement === this.#field;
+    const isBegun = this.#hasWords() || performance.now() - this.#since > BEGUN_WITHIN_MS;
+    if (isHere && !isBegun && this.#options.composesWords()) {
+      this.#isLaidOver = true;
+      layOver(this.#field, composer);
+    } else if (isHere || isBegun || !this.#isLaidOver) this.#hand(composer);
+    // They have gone on to something else, and aren't called back.
+    else this.#forget();
   }
 
   #isSentBeside(composer: HTMLTextAreaElement, message: WrittenAhead): boolean {
@@ -239,6 +268,7 @@ export class WordsAhead<Place extends PlaceAhead> {
 
   /** One step a frame: what is written is drawn before it is sent. */
   #hand(composer: HTMLTextAreaElement): void {
+    putOutOfSight(this.#field);
     const focused = document.activeElement as HTMLElement | null;
     const isFree = focused === null || focused.closest("[data-closed]") !== null;
     const isElsewhere = !isFree && ![this.#field, composer, document.body].includes(focused);
