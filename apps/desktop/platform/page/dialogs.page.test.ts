@@ -8,6 +8,13 @@ afterEach(() => {
   for (const dialog of document.querySelectorAll("dialog")) dialog.remove();
 });
 
+const at = <Kind extends Event>(event: Kind, value = performance.now()) =>
+  Object.defineProperty(event, "timeStamp", { value });
+const write = (key: KeyboardEventInit, time?: number) =>
+  dispatchEvent(at(new KeyboardEvent("keydown", key), time));
+/** By the page's own clock, letters of a test may be of the future. */
+const forgetLetters = () => void write({ key: "a" }, Number.NEGATIVE_INFINITY);
+
 test("who listens hears the whole question before they can say yes, also with two of them", async () => {
   const ask = (message: string, detail: string) => {
     const options = { message, detail, buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
@@ -25,12 +32,7 @@ test("nobody says yes to what they had no time to read", async () => {
   field.focus();
   vi.useFakeTimers({ toFake: ["setTimeout", "performance", "requestAnimationFrame"] });
   onTestFinished(() => void vi.useRealTimers());
-  const at = <Kind extends Event>(event: Kind, value = performance.now()) =>
-    Object.defineProperty(event, "timeStamp", { value });
-  const write = (key: KeyboardEventInit, time?: number) =>
-    dispatchEvent(at(new KeyboardEvent("keydown", key), time));
-  // By the page's own clock the letters below may be of the future.
-  onTestFinished(() => void write({ key: "a" }, Number.NEGATIVE_INFINITY));
+  onTestFinished(forgetLetters);
   const press = () => yes()?.dispatchEvent(at(new MouseEvent("click")));
   const yes = () => [...document.querySelectorAll("button")].find((one) => one.matches(":focus"));
 
@@ -82,6 +84,25 @@ test("an Enter for what is being written says yes to no question that came over 
   expect(focused()).toBe("Yes");
   await userEvent.keyboard("so");
   expect(focused()).toBe("Sure?");
+});
+
+test("letters leave somebody at the button that they have chosen by Tab", () => {
+  vi.useFakeTimers({ toFake: ["performance", "requestAnimationFrame"] });
+  onTestFinished(() => void vi.useRealTimers());
+  onTestFinished(forgetLetters);
+  const options = { message: "Sure?", buttons: ["Yes", "No"], defaultId: 0, cancelId: 1 };
+  showDialog(layer, options, () => undefined);
+  const no = [...document.querySelectorAll("button")].find((one) => one.textContent === "No");
+  const focusedAfter = (key: KeyboardEventInit) => {
+    no?.focus();
+    no?.dispatchEvent(at(new KeyboardEvent("keydown", { ...key, bubbles: true })));
+    return document.activeElement?.textContent;
+  };
+  expect(focusedAfter({ key: "c", ctrlKey: true })).toBe("No");
+  expect(focusedAfter({ key: "a" })).toBe("Sure?");
+  vi.advanceTimersByTime(600);
+  focusedAfter({ key: "Tab" });
+  expect(focusedAfter({ key: "a" })).toBe("No");
 });
 
 test.each([

@@ -16,8 +16,13 @@ let questions = 0;
 /** A yes can be meant only by somebody who has seen the question for so long, and isn't writing. */
 const READ_MS = 500;
 let lastLetter = Number.NEGATIVE_INFINITY;
-const isLetter = ({ key, keyCode }: KeyboardEvent) =>
-  (key !== " " && [...key].length === 1) || keyCode === USED_BY_INPUT_METHOD;
+const isLetter = (event: KeyboardEvent) => {
+  const { key, keyCode, ctrlKey, metaKey } = event;
+  // Where it types further letters, AltGr counts as Ctrl and Alt.
+  const isChord = (ctrlKey || metaKey) && !event.getModifierState("AltGraph");
+  const isTyped = key !== " " && [...key].length === 1 && !isChord;
+  return isTyped || keyCode === USED_BY_INPUT_METHOD;
+};
 const noteLetter = (event: KeyboardEvent) => {
   if (isLetter(event)) lastLetter = event.timeStamp;
 };
@@ -49,13 +54,16 @@ export function showDialog(
     return;
   }
   let seenSince = Number.POSITIVE_INFINITY;
+  const isMeant = ({ timeStamp }: Event) => timeStamp - Math.max(seenSince, lastLetter) >= READ_MS;
+  /** By Tab, with the question in sight. */
+  let hasChosen = false;
   const box = element("input", { type: "checkbox", checked: options.checkbox?.checked ?? false });
   const buttons = options.buttons.map((label, index) =>
     element("button", {
       textContent: label,
       className: index === options.defaultId ? "default" : "",
-      onclick({ timeStamp }) {
-        if (timeStamp - Math.max(seenSince, lastLetter) >= READ_MS) close(index);
+      onclick(event) {
+        if (isMeant(event)) close(index);
       },
     }),
   );
@@ -89,7 +97,8 @@ export function showDialog(
     // The page's own keys rest as long as the question stands.
     event.stopPropagation();
     // Whoever still writes hasn't seen it. An Enter is for their text until they choose a button.
-    if (isLetter(event)) question.focus();
+    if (isLetter(event) && !hasChosen) question.focus();
+    hasChosen ||= event.key === "Tab" && isMeant(event);
     // A key that is still held was for what led here.
     if (event.repeat && ["Enter", " "].includes(event.key)) event.preventDefault();
   };
