@@ -20,6 +20,9 @@ export interface WindowFacts {
   readonly bounds: { x: number; y: number; width: number; height: number };
 }
 
+/** So long a page looks out by itself. It may be gone in the next moment, and another one there. */
+const LOOK_MS = 500;
+
 type TestWindow = NonNullable<TestRequest["window"]>;
 
 export interface StartOptions {
@@ -113,14 +116,20 @@ export class Application {
     return answer.result.value;
   }
 
-  /** Tries until the expression holds, for things that take their time. */
+  /**
+   * Tries until the expression holds, for things that take their time. The page itself looks out:
+   * some of them pass within seconds, in which a busy machine may bring no question here and back.
+   */
   async until(expression: string, window: TestWindow = 0, timeoutMs = 30_000): Promise<void> {
     const end = Date.now() + timeoutMs;
-    while (
-      !(await this.evaluate(`Promise.resolve(${expression}).then(Boolean)`, window).catch(
-        () => false,
-      ))
-    ) {
+    const look = `(async (holds) => {
+      for (const latest = performance.now() + ${LOOK_MS}; performance.now() < latest; ) {
+        if (await holds().catch(() => false)) return true;
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      }
+      return false;
+    })(async () => (${expression}))`;
+    while (!(await this.evaluate(look, window).catch(() => false))) {
       if (Date.now() > end)
         throw new Error(`Never came true: ${expression}\n${this.output.join("")}`);
       await new Promise((resolve) => setTimeout(resolve, 20));

@@ -3,6 +3,8 @@ import { expect, vi } from "vitest";
 import "../design/styles.css";
 import { CrashBoundary } from "../app/crash.tsx";
 import { AppRoot } from "../app/root.tsx";
+// The application loads it late. A slow machine would count that as time of the first test.
+import "../app/workbench-surfaces.tsx";
 import type { CoreDouble } from "./core-double.ts";
 
 /** The application over a core double; returns its removal. */

@@ -100,7 +100,7 @@ test.each([
 ])("%s %j ends as %s, on its card alone", async (tool, input, end) => {
   await ask("Go on", using(tool, input), { text: "So it is." });
   await decide("approve");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(await status()).toBe(end);
   expect(await steps()).toEqual([]);
 });
@@ -110,13 +110,13 @@ test("a no counts for the whole answer, and the next one is asked for in turns",
   const command = (name: string) => using("run_command", { command: name });
   await ask("Go on", command("date"), command("date"), { text: "Then not." });
   await decide("reject");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(questions()).toHaveLength(1);
   expect(toldToModel()).toContain("The person said no");
   // A later question may bring it up again. Its card holds no words of the teammate.
   await ask("Now you may", command("date"), { text: "It is late." });
   await decide("approve");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   server.answers = [{ text: "You are welcome." }];
   await core.send(workspaceId, convStreamId, "Thanks");
   await core.until(async () => isIdle());
@@ -130,7 +130,7 @@ test("a question that nobody answered for a day is no refusal", async () => {
   const soon = (act: () => void, ms?: number) => wait(act, isLong(ms) ? 100 : ms);
   vi.spyOn(globalThis, "setTimeout").mockImplementation(soon as typeof setTimeout);
   await ask("Go on", using("run_command", { command: "true" }), { text: "Ask me again." });
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   vi.restoreAllMocks();
   expect(toldToModel()).toContain("Nobody answered");
   expect(await status()).toBe("expired");
@@ -145,7 +145,7 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
     "/api/app/connector-accounts",
   );
   await core.call("DELETE", `/api/app/connector-accounts/${accounts[0]?.id}`);
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(await status()).toBe("expired");
   expect(toldToModel()).toContain("isn't connected any more");
   expect(tools.calls).toEqual([]);
@@ -160,14 +160,14 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   await core.call("PATCH", `/api/app/me/computers/${me?.id}`, { auto_allow_all: true });
   expect(await status()).toBe("pending");
   await core.run("computer.setPaused", { paused: false });
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(await status()).toBe("done");
 
   const asking = { auto_allow_all: false, auto_allow_read: false };
   await core.call("PATCH", `/api/app/me/computers/${me?.id}`, asking);
   await ask("Go on", using("run_command", { command: "true" }), { text: "Then not." });
   await core.run("host.disconnectSpace", { workspaceId });
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(await status()).toBe("expired");
 });
 
@@ -182,7 +182,7 @@ test("a step without a question says by itself that it failed", async () => {
     { text: "I have done it." },
   ];
   await core.send(workspaceId, convStreamId, "Go on");
-  await core.until(async () => words(await blocks()) !== "" && (await isIdle()), 20_000);
+  await core.until(async () => words(await blocks()) !== "" && (await isIdle()));
   expect(await steps()).toEqual([
     { status: "failed", text: "Run command: true **a** ↵ false `b`", plain: true },
     { status: "done", text: "Run command: true", plain: true },
@@ -194,7 +194,7 @@ test("what a stop broke off is told as stopped, whoever was at work", async () =
   await ask("Go on", using("run_command", { command: "sleep 300" }));
   await decide("approve");
   await core.run("conv.stopAnswers", { workspaceId, convStreamId });
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(await status()).toBe("stopped");
   const notices = core.events.filter(({ kind }) => kind === "notification_due");
   expect(notices.at(-1)).toMatchObject({ payload: { kind: "question", name: "Milo" } });
@@ -203,7 +203,7 @@ test("what a stop broke off is told as stopped, whoever was at work", async () =
   await ask("run sleep");
   await decide("approve");
   await core.run("conv.stopAnswers", { workspaceId, convStreamId });
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(await status()).toBe("stopped");
   expect((await steps()).filter((step) => step.status !== "stopped")).toEqual([]);
 });
@@ -212,7 +212,7 @@ test("a command ends when access to the computer is turned off", async () => {
   await ask("Go on", using("run_command", { command: "sleep 300" }), { text: "It was ended." });
   await decide("approve");
   await core.run("computer.setPaused", { paused: true });
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(await status()).toBe("failed");
 });
 
@@ -227,7 +227,7 @@ test("a file that is replaced is shown with what it held, and where", async () =
     input: { path, old_text: "one\ntwo\n", new_text: "one\n" },
   });
   await decide("approve");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(readFileSync(path, "utf8")).toBe("one\n");
 });
 
@@ -306,14 +306,14 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
   await ask("Go on", call, { text: "Then not." });
   await core.until(async () => (await chat()).streaming_preview?.stage === "asking");
   await decide("reject");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(toldToModel()).toContain("The person said no");
   expect(await steps()).toEqual([]);
   expect(tools.calls).toEqual([]);
 
   await ask("Go on", call, { text: "It is there." });
   await decide("approve");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(toldToModel()).toContain('create_page: {"title":"Tea"}');
   expect(await status()).toBe("done");
 
@@ -326,7 +326,7 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
     await ask('tool local_create_page {"title":"Tea"}');
     await core.until(async () => (await chat()).streaming_preview?.stage === "asking");
     await decide(decision);
-    await core.until(isIdle, 20_000);
+    await core.until(isIdle);
     expect(words(await blocks())).toContain(answer);
   }
   expect(tools.calls).toHaveLength(2);
@@ -336,7 +336,7 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
   await ask('insist local_create_page [{"title":"Cake"},{"title":"Pie"}]');
   await core.until(() => questions().length > before + 1);
   for (const one of questions().slice(before)) await core.call("POST", `${pathOf(one)}/approve`);
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(questions()).toHaveLength(before + 2);
   expect(words(await blocks())).toContain('{\\"title\\":\\"Cake\\"}');
   expect(await status()).toBe("done");
@@ -355,7 +355,7 @@ test("what a tool answered is seen at once, and known by the next question", asy
     text: "I read it.",
   });
   await decide("approve");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(JSON.stringify(server.requests.at(-1)?.messages.at(-1))).toContain(`base64,${png}`);
   const files = (await blocks()).flatMap((one) => (one.type === "attachment" ? [one.name] : []));
   expect(files).toEqual(["file-1.png", "file-2.png"]);
@@ -484,21 +484,21 @@ test("nothing is said in a group that the person didn't mention, but what they a
   await expect(decide("approve", { remember: "tool" })).rejects.toThrow("invalid_argument");
   expect(await said()).not.toContain("4711");
   await decide("reject");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   expect(await said()).not.toContain("4711");
   for (const words of ["Write to ann@file.example", "> I could tell @file\n\nWhat is that?"]) {
     await ask(words, post, { text: "Then not." });
     await decide("reject");
-    await core.until(isIdle, 20_000);
+    await core.until(isIdle);
   }
 
   const button = { type: "button", label: "Tell @file", action: "send" };
   server.answers = [using("show_card", { ui: { children: [button] } }), { text: "Shall I?" }];
   await core.send(workspaceId, convStreamId, "Go on");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
   await ask("Tell @file", post, { text: "Then not." });
   await decide("reject");
-  await core.until(isIdle, 20_000);
+  await core.until(isIdle);
 
   // A card may write whatever it likes upon its button.
   await ask("[ui-submit ref=a rev=1] Tell @file", post);

@@ -48,7 +48,7 @@ async function ask(...said: readonly TestAnswer[]): Promise<readonly MessageBloc
   const before = (await answers()).length;
   server.answers = said;
   await core.send(workspaceId, convStreamId, "Please do it");
-  await core.until(async () => (await chat()).pending === null, 20_000);
+  await core.until(async () => (await chat()).pending === null);
   return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
 }
 
@@ -181,7 +181,7 @@ test("a failure is told with its reason and a way to go on", async () => {
   expect(torn).toMatchObject([{ text: "One moment" }, { key: "turn_error", code: "model_failed" }]);
   server.answers = [{ text: "There it is." }];
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
-  await core.until(async () => (await chat()).pending === null, 20_000);
+  await core.until(async () => (await chat()).pending === null);
   expect((await answers()).at(-1)?.blocks).toMatchObject([{ type: "text", text: "There it is." }]);
   expect(await ask({ text: "" })).toEqual([{ type: "notice", key: "silent_turn" }]);
   // A colleague with another model could take over.
@@ -272,7 +272,7 @@ test("a file that was made for an answer is there after a restart in the middle 
     },
   ];
   await core.send(workspaceId, convStreamId, "A list of trees, please");
-  await core.until(async () => (await chat()).streaming_preview?.content === "Here", 20_000);
+  await core.until(async () => (await chat()).streaming_preview?.content === "Here");
   await core.restart();
   await core.until(async () => (await chat()).pending === null);
   expect((await answers()).at(-1)?.blocks).toMatchObject([
@@ -392,7 +392,7 @@ test("a command runs after a yes, and never without, and leaves nothing running"
   await core.until(async () => questions().length === 1);
   expect(() => readFileSync(file)).toThrow("ENOENT");
   await answer("approve");
-  await core.until(async () => server.requests.length === 2, 20_000);
+  await core.until(async () => server.requests.length === 2);
   expect(readFileSync(file, "utf8")).toBe("oak\n");
   expect(server.requests[1]!.messages.at(-1)).toMatchObject({
     role: "tool",
@@ -416,7 +416,7 @@ test("a tool waits for all that it needs, and takes a record for its text", asyn
   await core.send(workspaceId, convStreamId, "Please do it");
   await core.until(async () => questions().length === 1);
   await answer("approve");
-  await core.until(async () => (await chat()).pending === null, 20_000);
+  await core.until(async () => (await chat()).pending === null);
   const told = server.requests.at(-1)!.messages.filter(({ role }) => role === "tool");
   const missing = expect.stringContaining('"content" is missing');
   expect(told.map(({ content }) => content)).toEqual([
@@ -438,7 +438,7 @@ test("a model hears where the text of a command or a file is cut, and each lette
     await core.send(workspaceId, convStreamId, "Please do it");
     await core.until(() => questions().length > asked);
     await answer("approve");
-    await core.until(async () => (await chat()).pending === null, 20_000);
+    await core.until(async () => (await chat()).pending === null);
     return server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool")?.content;
   };
   expect(await told("read_file", { path: "~/long.txt" })).toMatch(
@@ -467,7 +467,7 @@ test("a file keeps its line ends, and its person hears when all of its letters c
     await core.send(workspaceId, convStreamId, "Please do it");
     await core.until(() => questions().length > asked);
     const { input } = await answer("approve");
-    await core.until(async () => (await chat()).pending === null, 20_000);
+    await core.until(async () => (await chat()).pending === null);
     return { input, text: readFileSync(path, "utf8") };
   };
   expect((await write("oak\r\nelm\r\n", "oak\nfir\n")).text).toBe("oak\r\nfir\r\n");
@@ -489,7 +489,7 @@ test("a yes that comes after a restart is for one time", async () => {
   expect(readFileSync(file, "utf8")).toBe("oak\n");
   server.answers = [{ text: "Enough." }];
   await answer("reject");
-  await core.until(async () => (await chat()).pending === null, 20_000);
+  await core.until(async () => (await chat()).pending === null);
 });
 
 /** Whoever ended but was not yet collected is no longer running. */
@@ -513,7 +513,7 @@ test("a file is asked about by where it lies, and not read where that changes me
   rmSync(letter);
   symlinkSync(key, letter);
   expect(await answer("approve")).toMatchObject({ input: { path: letter } });
-  await core.until(async () => (await chat()).pending === null, 20_000);
+  await core.until(async () => (await chat()).pending === null);
   expect(server.requests.at(-1)!.messages.at(-1)?.content).toContain("leads elsewhere");
 });
 
@@ -529,12 +529,12 @@ test("what a group hears from a search is what all of its people can read", asyn
     user_ids: [ben],
   });
   await core.send(workspaceId, convStreamId, "The salary is 4711");
-  await core.until(async () => (await chat()).pending === null, 20_000);
+  await core.until(async () => (await chat()).pending === null);
   const heard = async (place: string) => {
     const before = server.requests.length;
     server.answers = [using("search_messages", { query: "salary" }), { text: "There." }];
     await core.send(workspaceId, place, "@Milo what do I earn?");
-    await core.until(() => server.requests.length >= before + 2, 20_000);
+    await core.until(() => server.requests.length >= before + 2);
     return server.requests.at(-1)!.messages.at(-1)?.content;
   };
   expect(await heard(`group:${group.id}`)).toBe("Nothing was found.");
@@ -562,7 +562,7 @@ test("a teammate in a group learns what a message replies to", async () => {
   const replyTo = { message_id: answered?.id };
   await core.send(workspaceId, convStreamId, "@Milo order that one", { replyTo });
   const isAsked = () => JSON.stringify(server.requests).includes("order that one");
-  await core.until(isAsked, 20_000);
+  await core.until(isAsked);
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toMatch(
     /: \[In reply to [\w ]+: The blue kite is nicer\]\S+@Milo order that one/,
   );
@@ -582,7 +582,7 @@ test("a teammate in a group learns what a message replies to", async () => {
     await core.send(workspaceId, convStreamId, words, { replyTo: { message_id: report } });
   const requests = () => server.requests.map((request) => JSON.stringify(request));
   const asked = () => requests().findLast((request) => request.includes("shorter, please"));
-  await core.until(() => asked() !== undefined, 20_000);
+  await core.until(() => asked() !== undefined);
   expect(asked()?.split("In reply to")).toHaveLength(4);
   expect(asked()?.split(end)).toHaveLength(2);
 });
@@ -702,7 +702,7 @@ test("a group reads what was said before an answer broke off", async () => {
     const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
     return rows.flatMap((one) => (one.kind === "group" && one.group_id === group ? [one] : []))[0];
   };
-  await core.until(async () => Boolean((await row())?.preview_error), 20_000);
+  await core.until(async () => Boolean((await row())?.preview_error));
   // All of it came before the reader's eyes.
   expect((await row())?.unread).toBe(false);
   const [words, reason] = (await open()).messages.slice(-2);
@@ -734,7 +734,7 @@ test("a group gets no card that waits for an answer", async () => {
   const before = server.requests.length;
   server.answers = [form, { text: "Who comes?" }];
   await core.send(workspaceId, `group:${group}`, "@Milo lunch?");
-  await core.until(() => server.requests.length === before + 2, 20_000);
+  await core.until(() => server.requests.length === before + 2);
   expect(server.requests.at(-1)!.messages.at(-1)?.content).toContain("ask in words");
   expect(await ask(form, { text: "Who comes?" })).toContainEqual(
     expect.objectContaining({ type: "ui" }),
@@ -759,7 +759,7 @@ test("what an agent is taught shows on its profile, and what a group tells it st
     const before = server.requests.length;
     server.answers = said;
     await core.send(workspaceId, `group:${group}`, "@Milo remember Tuesdays");
-    await core.until(() => server.requests.length === before + said.length, 20_000);
+    await core.until(() => server.requests.length === before + said.length);
   };
   await tell(using("remember", { ...note, content: "We meet on Tuesdays." }), { text: "Noted." });
   await tell({ text: "I know." });
@@ -832,7 +832,7 @@ test("an answer in a thread knows the talk that led to it", async () => {
   await core.send(workspaceId, `group:${group}`, "\u{1f333}".repeat(8000));
   await core.send(workspaceId, `group:${group}`, "The blue kite is nicer");
   await core.send(workspaceId, `group:${group}`, "@Milo order that one");
-  await core.until(() => server.requests.length > 0, 20_000);
+  await core.until(() => server.requests.length > 0);
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain("The blue kite is nicer");
   // No letter is cut in two.
   expect(server.requests.at(-1)?.messages[1]?.content).not.toMatch(/[\ud800-\udfff]/u);
@@ -917,7 +917,7 @@ test("a document that was cut off at its longest shows as failed", async () => {
 test("teammates know each other, and the first one knows the place", async () => {
   const orvane = await core.session(workspaceId, "Orvane");
   await core.send(workspaceId, orvane, "Who could write this?");
-  await core.until(() => server.requests.length > 0, 20_000);
+  await core.until(() => server.requests.length > 0);
   const told = String(server.requests.at(-1)?.messages[0]?.content);
   expect(told).toMatch(/Your colleagues:\n\n- \w+: .*, a teammate/);
   expect(told).toContain("- Milo: ");
@@ -929,8 +929,8 @@ test("work is handed on to a colleague, once, and posted where the person said",
   const post = using("post_in_group", { group: "Launch week", message: "It is coming." });
   server.answers = [hand, post, { text: "Ines has it." }, { text: "Here is the page." }];
   await core.send(workspaceId, convStreamId, "Have Ines build it, and tell @Launch week");
-  await core.until(() => server.requests.length === 4, 20_000);
-  await core.until(async () => (await answers()).length === 1, 20_000);
+  await core.until(() => server.requests.length === 4);
+  await core.until(async () => (await answers()).length === 1);
   const offered = server.requests.map(({ tools }) => tools?.map((tool) => tool.function.name));
   const isInes = server.requests.map(({ messages }) =>
     /You are Ines/.test(String(messages[0]!.content)),
@@ -954,14 +954,14 @@ test("of two groups with one name, the person says which one hears it", async ()
   const post = (group: string) => using("post_in_group", { group, message });
   server.answers = [post("Board"), post(own?.group.id ?? ""), { text: "Done." }];
   await core.send(workspaceId, convStreamId, "Please post the salaries in @Board");
-  await core.until(() => server.requests.length === 2, 20_000);
+  await core.until(() => server.requests.length === 2);
   expect(JSON.stringify(server.requests[1]?.messages)).toContain(
     `${own?.group.id} (private, read by 1 people)`,
   );
   // The name alone doesn't say which one was meant.
   const asked = () =>
     core.core.store.value<string>("SELECT record FROM approvals WHERE status = 'pending'");
-  await core.until(() => asked() !== undefined, 20_000);
+  await core.until(() => asked() !== undefined);
   expect(asked()).toContain(own?.group.id);
   const said = core.core.store.values(
     "SELECT 1 FROM messages WHERE instr(body, '4711') > 0 AND conversation_id GLOB 'group:*'",
@@ -989,7 +989,7 @@ test("files go along with the work: those of the question, and one made for the 
   await core.send(workspaceId, convStreamId, "Have Ines make this friendlier", { attachmentIds });
   const ofInes = () =>
     server.requests.find(({ messages }) => /You are Ines/.test(String(messages[0]!.content)));
-  await core.until(() => ofInes() !== undefined, 20_000);
+  await core.until(() => ofInes() !== undefined);
   const told = JSON.stringify(server.requests);
   expect(told).toContain("no file with this name here. There are: draft.txt");
   expect(told).toContain("They have it, with draft.txt, Plan.docx.");
@@ -1025,7 +1025,7 @@ test("work is handed on after a post as well, under a title that fits", async ()
     { text: "Yes." },
   ];
   await core.send(workspaceId, convStreamId, "Tell @launch week, and have Ines build it");
-  await core.until(async () => (await answers()).length === 1, 20_000);
+  await core.until(async () => (await answers()).length === 1);
   const [{ blocks } = { blocks: [] }] = await answers();
   expect(blocks.filter(({ type }) => type === "notice")).toMatchObject([
     { key: "sent_to_group" },
@@ -1050,8 +1050,8 @@ test("a task runs at its time, as often as it should, and tells how it went", as
     await core.call("POST", `/api/app/scheduled-tasks/${id}/run`);
     expect((await history())[0]).toMatchObject({ running: true });
     expect((await tasks())[0]).toMatchObject({ last_status: null, last_error: null });
-    await core.until(() => server.requests.length > before, 20_000);
-    await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0, 20_000);
+    await core.until(() => server.requests.length > before);
+    await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0);
     return (await tasks())[0];
   };
   expect(await run({ text: "Seven trees." })).toMatchObject({ last_status: "ok", enabled: true });
@@ -1081,8 +1081,8 @@ test("a task runs at its time, as often as it should, and tells how it went", as
     { text: "In May, too." },
   ];
   await core.send(workspaceId, `session:${session}`, "Are oaks green?");
-  await core.until(() => server.requests.length >= before + 2, 20_000);
-  await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0, 20_000);
+  await core.until(() => server.requests.length >= before + 2);
+  await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0);
   expect(server.requests).toHaveLength(before + 3);
 });
 

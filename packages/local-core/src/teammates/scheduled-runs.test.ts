@@ -36,8 +36,7 @@ const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, i
 const tasks = async () => (await core.call<{ tasks: ScheduledTask[] }>("GET", path)).tasks;
 const runs = async (id: string) =>
   (await core.call<{ runs: ScheduledTaskRun[] }>("GET", `${path}/${id}/runs`)).runs;
-const idle = () =>
-  core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0, 20_000);
+const idle = () => core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0);
 const questions = () =>
   core.core.store.all<{ id: string; status: string }>("SELECT id, status FROM approvals");
 
@@ -129,7 +128,7 @@ test("a yes after a restart carries the waiting run on to its end, once", async 
   expect(await runs(id)).toMatchObject([{ running: true }]);
   server.answers = [command, { text: "Done." }];
   await core.call("POST", `/api/app/computer-approvals/${questions()[0]?.id}/approve`);
-  await core.until(async () => (await runs(id))[0]?.running === false, 20_000);
+  await core.until(async () => (await runs(id))[0]?.running === false);
   expect(readFileSync(file, "utf8")).toBe("oak\n");
   expect(await runs(id)).toMatchObject([{ error: null }]);
 });
@@ -138,7 +137,7 @@ test("what a model planned reaches it once, as something that is due, and plans 
   const id = await plan({ title: "Bakery", prompt: "Call them", schedule: "0 9 * * *" });
   server.answers = [{ text: "It's time to call the bakery." }];
   await core.call("POST", `${path}/${id}/run`);
-  await core.until(async () => (await runs(id))[0]?.running === false, 20_000);
+  await core.until(async () => (await runs(id))[0]?.running === false);
   const { messages, tools } = server.requests.at(-1)!;
   const told = JSON.stringify(messages);
   expect(told.split("Call them")).toHaveLength(2);
@@ -147,7 +146,7 @@ test("what a model planned reaches it once, as something that is due, and plans 
 
   await server.close();
   await core.call("POST", `${path}/${id}/run`);
-  await core.until(async () => (await runs(id))[0]?.running === false, 20_000);
+  await core.until(async () => (await runs(id))[0]?.running === false);
   expect((await runs(id))[0]).toMatchObject({
     preview: expect.stringContaining("It's time: **Bakery**"),
     error: expect.any(String),
