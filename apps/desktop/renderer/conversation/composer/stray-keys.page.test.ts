@@ -274,7 +274,10 @@ test("What is typed for a conversation that takes too long is its draft", async 
 
 test("What is typed for a conversation that never came, as the page ended, is its draft", async () => {
   const place = { workspaceId: "w1", convStreamId: "session:s3" };
-  (await open()).hold("conv.getDraft");
+  const left = await open();
+  left.hold("conv.getDraft");
+  const names = ["typed.get", "typed.keep"] as const;
+  const stillKept = Object.fromEntries(names.map((name) => [name, left.answers[name]]));
   await row("Ivy").click();
   await userEvent.keyboard("Dea{Backspace}ar Ivy");
   dispatchEvent(new Event("pagehide"));
@@ -284,13 +287,14 @@ test("What is typed for a conversation that never came, as the page ended, is it
     );
   await remove();
   const failure = coreFailure("internal", "internal_error", "The disk is full");
-  const full = await open(0, { "conv.saveDraft": failure });
+  const full = await open(0, { ...stillKept, "conv.saveDraft": failure });
   await isSaved(full);
   await remove();
-  const core = await open(0, { "conv.saveDraft": failure });
+  const core = await open(0, { ...stillKept, "conv.saveDraft": failure });
   await isSaved(core);
   core.answers["conv.saveDraft"] = {};
-  await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain("Dear Ivy"), 15_000);
+  const kept = () => core.bridge.query("typed.get", {});
+  await vi.waitFor(async () => expect(await kept()).toMatchObject({ data: [] }), 15_000);
 });
 
 test("Whoever composes words, and not just accents, has the composer after a click on a message", async () => {
