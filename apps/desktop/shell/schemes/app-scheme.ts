@@ -7,6 +7,7 @@ import { APP_ORIGIN, ARTIFACT_SITE, CARD_ORIGIN } from "@orvane/protocol/origins
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
 import { pictureBytes } from "../files/outside-files.ts";
+import { withSize } from "./picture-size.ts";
 import { type HeaderList, rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
 import type { TrustedUrls } from "./trusted-urls.ts";
 
@@ -92,12 +93,33 @@ async function mediaResponse(
   const { status, body } = media;
   const sent = [...mediaResponseHeaders(media), ...shared];
   const isDrawing = sent.some(([name, type]) => name === "Content-Type" && isSvg.test(type));
-  if (!isDrawing) return { status, headers: sent, body };
+  if (!isDrawing) {
+    // Only pictures that are about to be drawn are asked for like this.
+    const isDrawn = status === 200 && /^image\//.test(headers.get("accept") ?? "");
+    return isDrawn ? drawnResponse(sent, body, search) : { status, headers: sent, body };
+  }
   const others = sent.filter(([name]) => name !== "Content-Type");
   // Nobody draws what is sent as text.
   const plain: HeaderList = [["Content-Type", "text/plain"], ...others];
   if (status !== 200 || /[?&]mode=text\b/.test(search)) return { status, headers: plain, body };
   return drawingResponse(others, await pictureBytes({ contentType: media.contentType, body }));
+}
+
+/** A page draws no more at once: photos of most cameras, whole. Of others it makes a smaller copy. */
+const MOST_DRAWN = 2 ** 25;
+/** Somebody who asks for a picture at its full size waits for it. */
+const MOST_WHOLE = 2 ** 28;
+
+async function drawnResponse(
+  headers: HeaderList,
+  media: MediaFetchResult["body"],
+  search: string,
+): Promise<HostResponse> {
+  const { pixels = 0, body } = await withSize(media);
+  const most = /[?&]mode=original\b/.test(search) ? MOST_WHOLE : MOST_DRAWN;
+  if (pixels <= most) return { status: 200, headers, body };
+  if (body instanceof ReadableStream) await body.cancel();
+  return textResponse(413, `The picture has ${pixels} dots`);
 }
 
 const isSvg = /^\s*image\/svg\+xml\s*(?:;|$)/i;

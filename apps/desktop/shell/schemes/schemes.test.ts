@@ -113,6 +113,36 @@ test("a drawing that no browser would ever finish isn't handed to one", async ()
   expect(await answerFor(bomb, "?mode=text")).toEqual([200, "text/plain", true]);
 });
 
+test("a page is given no picture that it would draw for ever", async () => {
+  const pngOf = (side: number) => {
+    const png = Buffer.alloc(90_000, 7);
+    png.write("89504e470d0a1a0a0000000d49484452", "hex");
+    png.writeUInt32BE(side, 16);
+    png.writeUInt32BE(side, 20);
+    return png;
+  };
+  const answerFor = async (side: number, query: string, accept: string) => {
+    const png = pngOf(side);
+    // The size is in two pieces.
+    const chunks = [png.subarray(0, 18), png.subarray(18, 30_000), png.subarray(30_000)];
+    const fetch = await serving({
+      fetchMedia: async () => ({ status: 200, contentType: "image/png", streamId: "s" }),
+      readMedia: async () => chunks.shift() ?? null,
+    });
+    const { status, body } = await fetch(`/_media/files/1${query}`, { accept });
+    if (status !== 200) return status;
+    const sent = await new Response(body as Uint8Array<ArrayBuffer>).arrayBuffer();
+    return png.equals(Buffer.from(sent));
+  };
+  const drawn = "image/avif,image/*,*/*;q=0.8";
+  expect(await answerFor(5000, "", drawn)).toBe(true);
+  expect(await answerFor(12_000, "", drawn)).toBe(413);
+  expect(await answerFor(12_000, "?mode=original", drawn)).toBe(true);
+  expect(await answerFor(23_000, "?mode=original", drawn)).toBe(413);
+  // Whoever makes a smaller copy needs all of it.
+  expect(await answerFor(23_000, "", "*/*")).toBe(true);
+});
+
 test("media is refused to foreign pages, and missing when the core fails", async () => {
   const fetch = await serving({ fetchMedia: () => Promise.reject(new Error("gone")) });
   expect((await fetch("/_media/files/1", { origin: CARD_ORIGIN })).status).toBe(403);

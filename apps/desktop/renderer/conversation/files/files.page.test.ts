@@ -68,6 +68,22 @@ test("A picture that fails is asked for again, and opens nothing", async () => {
   expect(viewer().query()).toBeNull();
 });
 
+test("A picture that is too large for the page shows as a smaller copy", async () => {
+  const large = new OffscreenCanvas(4000, 2000);
+  large.getContext("2d")?.fillRect(0, 0, 9, 9);
+  const file = await large.convertToBlob();
+  // The shell refuses it to a page that would draw it, and to nobody else.
+  const fetch = vi.spyOn(window, "fetch").mockImplementation(async () => new Response(file));
+  try {
+    showFiles([{ type: "attachment", name: "oak.png", url: "/large-oak.png", size: "" }]);
+    const shown = () => document.querySelector<HTMLImageElement>("img[alt='oak.png']");
+    await vi.waitFor(() => expect(shown()?.naturalWidth).toBe(2896));
+    expect(shown()?.naturalHeight).toBe(1448);
+  } finally {
+    fetch.mockRestore();
+  }
+});
+
 test("What failed without a connection is asked for again when there is one", async () => {
   const core = showFiles([
     { type: "attachment", name: "oak.png", url: "/no-oak.png", size: "" },

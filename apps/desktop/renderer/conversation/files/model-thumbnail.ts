@@ -1,13 +1,16 @@
-// Small pictures of 3-D models, taken once for each address. A worker draws them one
-// after the other, so that the conversation never waits for a large model.
+// Small pictures of 3-D models, taken once for each address.
+
+import { PictureMaker } from "./picture-maker.ts";
 
 export const MODEL3D_THUMBNAIL_MAX_BYTES = 8 * 1024 * 1024;
-/** A file can be made to keep its reader busy for ever. */
-const TIME_LIMIT_MS = 60_000;
 
 const thumbnails = new Map<string, Promise<string | undefined>>();
-let lastDrawing: Promise<Blob | undefined> = Promise.resolve(undefined);
-let worker: Worker | undefined;
+const maker = new PictureMaker(
+  () =>
+    new Worker(new URL("../../sandbox/model3d/thumbnail.worker.ts", import.meta.url), {
+      type: "module",
+    }),
+);
 
 /** The address of a picture; undefined for whatever can't be drawn. */
 export function modelThumbnail(url: string): Promise<string | undefined> {
@@ -21,8 +24,7 @@ export function modelThumbnail(url: string): Promise<string | undefined> {
 async function makeThumbnail(url: string): Promise<string | undefined> {
   const bytes = await download(url);
   if (!bytes) return undefined;
-  lastDrawing = lastDrawing.then(() => draw(bytes));
-  const picture = await lastDrawing;
+  const picture = await maker.make(bytes);
   return picture && URL.createObjectURL(picture);
 }
 
@@ -37,26 +39,4 @@ async function download(url: string): Promise<ArrayBuffer | undefined> {
   const bytes = await response.arrayBuffer();
   const { byteLength } = bytes;
   return byteLength > 0 && byteLength <= MODEL3D_THUMBNAIL_MAX_BYTES ? bytes : undefined;
-}
-
-function draw(bytes: ArrayBuffer): Promise<Blob | undefined> {
-  worker ??= new Worker(new URL("../../sandbox/model3d/thumbnail.worker.ts", import.meta.url), {
-    type: "module",
-  });
-  const current = worker;
-  return new Promise((resolve) => {
-    const giveUp = () => {
-      clearTimeout(timer);
-      current.terminate();
-      worker = undefined;
-      resolve(undefined);
-    };
-    const timer = setTimeout(giveUp, TIME_LIMIT_MS);
-    current.onerror = giveUp;
-    current.onmessage = ({ data }: MessageEvent<Blob | undefined>) => {
-      clearTimeout(timer);
-      resolve(data);
-    };
-    current.postMessage(bytes, [bytes]);
-  });
 }

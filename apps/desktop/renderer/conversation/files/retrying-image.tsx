@@ -1,13 +1,17 @@
+import { APP_ORIGIN } from "@orvane/protocol/origins";
 import { type ComponentProps, useEffect, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { usePictureAddress } from "../../data/outside-pictures.ts";
 import { useOnReconnect } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { behindClearParts } from "../../design/files/clear-parts.ts";
-import { resolveImageSrc, withRetry } from "../../design/files/names.ts";
+import { resolveImageSrc, withMediaMode, withRetry } from "../../design/files/names.ts";
 import { OutsidePicture } from "../../design/files/outside-picture.tsx";
+import { smallerCopy } from "./smaller-copy.ts";
 
 const QUICK_MS = 150;
+/** Stands where a copy is on its way: a picture that was refused would look broken. */
+const NOTHING = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>';
 
 /** True once something lasts longer than a moment: what comes at once never flashes. */
 export function useLateMark(active: boolean, subject: string): boolean {
@@ -51,24 +55,35 @@ function LoadedImage({
   ...image
 }: RetryingImageProps) {
   const [retries, setRetries] = useState(0);
-  const url = withRetry(resolveImageSrc(src, pixels), retries);
+  const sized = resolveImageSrc(src, pixels);
+  const isWhole = pixels === undefined && sized.startsWith(APP_ORIGIN);
+  const url = withRetry(isWhole ? withMediaMode(sized, "original") : sized, retries);
   const attempt = `${retries} ${url}`;
   const [outcome, setOutcome] = useState<{ readonly attempt: string; readonly loaded: boolean }>();
   const settled = outcome?.attempt === attempt ? outcome : undefined;
   const shimmers = useLateMark(!settled, attempt);
+  /** Without an address until it is made. */
+  const [copy, setCopy] = useState<{ readonly attempt: string; readonly address?: string }>();
+  const current = copy?.attempt === attempt ? copy : undefined;
   if (settled?.loaded === false && failedLabel)
     return <FailedImage {...{ failedLabel, retryLabel }} onRetry={() => setRetries(retries + 1)} />;
   return (
     <img
       {...image}
-      src={url}
+      src={current ? (current.address ?? NOTHING) : url}
       alt={alt}
       draggable={false}
       onLoad={(event) => {
+        if (current && !current.address) return;
         setOutcome({ attempt, loaded: true });
         onLoad?.(event);
       }}
-      onError={(event) => {
+      onError={async (event) => {
+        if (!current) {
+          setCopy({ attempt });
+          const address = await smallerCopy(url);
+          if (address) return setCopy({ attempt, address });
+        }
         setOutcome({ attempt, loaded: false });
         onError?.(event);
       }}
