@@ -36,6 +36,10 @@ export class MirroredFaces implements FaceFollower {
     this.#faces.delete(id);
   }
 
+  clear(): void {
+    for (const id of [...this.#faces.keys()]) this.remove(id);
+  }
+
   /** Ends when text can be drawn with all that have come so far. */
   async loaded(): Promise<void> {
     await Promise.all(Array.from(this.#faces.values(), ({ arrival }) => arrival));

@@ -11,6 +11,8 @@ export interface ModelSource<Format extends DocumentFormat = DocumentFormat> {
   /** A reader claims files of its own format. It may throw, to refuse the file altogether. */
   claim(bytes: Uint8Array): boolean;
   startWorker(): Worker;
+  /** Takes one back that has forgotten its file, for the next. Without this it is ended. */
+  giveBack?(worker: Worker): void;
 }
 
 /** The first that claims the file. */

@@ -15,13 +15,18 @@ type PortMessage =
 /** A worker, or the surroundings of one. */
 export interface CallEndpoint {
   postMessage(message: unknown, options?: StructuredSerializeOptions): void;
-  addEventListener(type: "message", listener: (event: MessageEvent) => void): void;
+  addEventListener(
+    type: "message",
+    listener: (event: MessageEvent) => void,
+    options?: { readonly signal: AbortSignal },
+  ): void;
 }
 
 export class CallPort<Theirs extends PortCalls> {
   readonly #endpoint: CallEndpoint;
   readonly #own: PortCalls;
   readonly #onAnswered: (() => void) | undefined;
+  readonly #closing = new AbortController();
   readonly #waiting = new Map<number, PromiseWithResolvers<unknown>>();
   #owed = 0;
   #lastId = 0;
@@ -31,7 +36,8 @@ export class CallPort<Theirs extends PortCalls> {
     this.#endpoint = endpoint;
     this.#own = own;
     this.#onAnswered = onAnswered;
-    endpoint.addEventListener("message", ({ data }) => void this.#receive(data));
+    const { signal } = this.#closing;
+    endpoint.addEventListener("message", ({ data }) => void this.#receive(data), { signal });
   }
 
   /** How many answers are due. */
@@ -56,8 +62,9 @@ export class CallPort<Theirs extends PortCalls> {
     return answer.promise;
   }
 
-  /** All that is still due fails with the reason. */
+  /** All that is still due fails with the reason, and whatever comes later is nobody's. */
   close(reason: Error): void {
+    this.#closing.abort();
     for (const answer of this.#waiting.values()) answer.reject(reason);
     this.#waiting.clear();
   }

@@ -45,3 +45,33 @@ test("a worker that waits for the page is not taken for a silent one", async () 
   vi.useRealTimers();
   await failure;
 });
+
+test("a worker goes to another owner once it has forgotten the first", async () => {
+  const terminate = vi.fn();
+  const sent = vi.fn();
+  const worker = Object.assign(new EventTarget(), { postMessage: sent, terminate });
+  const say = (data: object) => worker.dispatchEvent(new MessageEvent("message", { data }));
+  type Calls = { read(part: string): number; close(): void };
+  const read = vi.fn();
+  const own = (timeoutMs = 100) =>
+    new DocumentWorker<Calls>(worker as unknown as Worker, { timeoutMs, pageCalls: { read } });
+
+  const first = own();
+  const released = first.release("close", new Error("closed"));
+  await expect(first.call("read", "a")).rejects.toThrow("closed");
+  say({ kind: "answer", id: 1 });
+  expect(await released).toBe(worker);
+  say({ kind: "call", id: 1, name: "read", input: "late" });
+  expect(read).not.toHaveBeenCalled();
+  expect(terminate).not.toHaveBeenCalled();
+
+  const busy = own();
+  const due = expect(busy.call("read", "a")).rejects.toThrow("closed");
+  expect(await busy.release("close", new Error("closed"))).toBeUndefined();
+  await due;
+  expect(terminate).toHaveBeenCalledTimes(1);
+
+  // One that never answers is no use to anybody.
+  expect(await own(1).release("close", new Error("closed"))).toBeUndefined();
+  expect(terminate).toHaveBeenCalled();
+});

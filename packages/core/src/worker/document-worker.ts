@@ -19,6 +19,7 @@ export class DocumentWorker<Calls extends PortCalls> {
   readonly #worker: Worker;
   readonly #port: CallPort<Calls>;
   readonly #timeoutMs: number;
+  readonly #leaving = new AbortController();
   #alarm: ReturnType<typeof setTimeout> | undefined;
   #failure: Error | undefined;
 
@@ -27,10 +28,11 @@ export class DocumentWorker<Calls extends PortCalls> {
     this.#worker = worker;
     this.#timeoutMs = timeoutMs;
     this.#port = new CallPort(worker, pageCalls, () => this.#setAlarm());
-    worker.addEventListener("message", () => this.#setAlarm());
-    worker.addEventListener("error", ({ message }) =>
-      this.stop(new WasmTrapError(message || "The document's worker does not start")),
-    );
+    const { signal } = this.#leaving;
+    worker.addEventListener("message", () => this.#setAlarm(), { signal });
+    const onError = ({ message }: ErrorEvent) =>
+      this.#end(new WasmTrapError(message || "The document's worker does not start"));
+    worker.addEventListener("error", onError, { signal });
   }
 
   get isStopped(): boolean {
@@ -54,19 +56,53 @@ export class DocumentWorker<Calls extends PortCalls> {
 
   /** All that is still due fails with the reason. */
   stop(reason: Error): void {
-    if (this.#failure) return;
+    if (!this.#failure) this.#end(reason);
+  }
+
+  /**
+   * Stops it for its owner. The worker itself is given back once it has answered the call, with
+   * which it forgets its document; one that has something else to do is ended.
+   */
+  async release<Name extends keyof Calls & string>(
+    forget: Name,
+    reason: Error,
+  ): Promise<Worker | undefined> {
+    if (this.#failure) return undefined;
+    if (this.#port.due > 0 || this.#port.owed > 0) {
+      this.stop(reason);
+      return undefined;
+    }
+    const hasForgotten = this.call(forget, undefined as never).then(
+      () => true,
+      () => false,
+    );
     this.#failure = reason;
+    if (!(await hasForgotten)) {
+      this.#end(reason);
+      return undefined;
+    }
+    this.#leave(reason);
+    return this.#worker;
+  }
+
+  #end(reason: Error): void {
+    this.#failure ??= reason;
     this.#worker.terminate();
+    this.#leave(reason);
+  }
+
+  #leave(reason: Error): void {
     clearTimeout(this.#alarm);
+    this.#leaving.abort();
     this.#port.close(reason);
   }
 
   #setAlarm(): void {
     clearTimeout(this.#alarm);
-    if (this.#port.due === 0 || this.#port.owed > 0 || this.#failure) return;
+    if (this.#port.due === 0 || this.#port.owed > 0) return;
     const timeoutMs = this.#timeoutMs;
     this.#alarm = setTimeout(() => {
-      this.stop(new WasmTrapError(`The document's worker has not answered for ${timeoutMs} ms`));
+      this.#end(new WasmTrapError(`The document's worker has not answered for ${timeoutMs} ms`));
     }, timeoutMs);
   }
 }

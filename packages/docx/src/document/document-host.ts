@@ -43,6 +43,8 @@ export interface HostSetup
   readonly settings: DocumentSettings;
   readonly fonts: PageFonts;
   startWorker(): Worker;
+  /** Nobody needs it any more; it has forgotten its document. */
+  giveBack(worker: Worker): void;
   /** The longest silence of the worker while an answer is due. */
   readonly timeoutMs: number | undefined;
 }
@@ -90,7 +92,7 @@ export function openInWorker(setup: HostSetup): DocumentHost {
     },
     stop(reason) {
       stopFollowing();
-      worker.stop(reason);
+      worker.release("close", reason).then((free) => free && setup.giveBack(free));
     },
   };
 }

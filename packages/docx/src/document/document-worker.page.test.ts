@@ -1,6 +1,6 @@
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
-import { afterEach, describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import { DocxDocument } from "./docx-document.ts";
 import { patient } from "./on-page.fixture.ts";
 import { pictureInText } from "./pictures.fixture.ts";
@@ -55,6 +55,35 @@ test("a page looks the same, and has the same text, whoever lays it out", patien
   expect(here!.ink.some((value, at) => at % 4 === 1 && value === 0x88)).toBe(true);
   const differing = here!.ink.filter((value, at) => Math.abs(value - beside!.ink[at]!) > 8);
   expect(differing.length).toBe(0);
+});
+
+test("a closed document leaves its worker to the next, and no text", patient, async () => {
+  let started = 0;
+  const free: Worker[] = [];
+  const source = {
+    target: "docx" as const,
+    claim: () => true,
+    startWorker() {
+      const known = free.pop();
+      if (known) return known;
+      started += 1;
+      return new Worker(new URL("./word-document.worker.ts", import.meta.url), { type: "module" });
+    },
+    giveBack: (worker: Worker) => void free.push(worker),
+  };
+  const texts: string[][] = [];
+  for (const word of ["First", "Second"]) {
+    const file = documentFile(paragraph(run(word))).slice().buffer;
+    const opened = await DocxDocument.load(file, { ...patient, legacyDoc: source });
+    await opened.paintPage(0, request, () => true);
+    texts.push((await opened.readText(0)).map(({ text }) => text));
+    opened.destroy();
+    await expect(opened.readNotes()).rejects.toThrow("closed");
+    await vi.waitUntil(() => free.length > 0, patient);
+  }
+  for (const worker of free) worker.terminate();
+  expect(texts).toEqual([["First"], ["Second"]]);
+  expect(started).toBe(1);
 });
 
 describe("a document that brings its worker down", () => {

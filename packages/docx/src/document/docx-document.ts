@@ -166,6 +166,11 @@ export class DocxDocument {
         file: bytes,
         fonts: new PageFonts(options.fonts),
         startWorker: () => otherFormat?.startWorker() ?? documentWorker.take(),
+        giveBack(worker) {
+          if (!otherFormat) documentWorker.giveBack(worker);
+          else if (otherFormat.giveBack) otherFormat.giveBack(worker);
+          else worker.terminate();
+        },
         onUsage: (usage) => recorder.observeUsage(usage),
       });
       document = opening;

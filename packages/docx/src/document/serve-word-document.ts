@@ -50,6 +50,12 @@ export function serveWordDocument(
     readText: (index) => opened().readText(index),
     readNotes: () => opened().readNotes(),
     readRevisions: () => opened().readRevisions(),
+    close() {
+      core?.close();
+      core = undefined;
+      source.close();
+      faces.clear();
+    },
   });
 
   /** Whoever hears nothing for long takes a worker for stuck. */

@@ -3,6 +3,7 @@
 
 import type { DocumentFormat } from "@orvane/core/errors/resource-limit-record";
 import type { ModelSource } from "@orvane/core/source/model-source";
+import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { CompoundFile } from "../compound/compound-file.ts";
 import { type OlderFormat, olderFormatOf } from "../compound/older-format.ts";
 
@@ -11,9 +12,11 @@ export function olderSource<Target extends DocumentFormat>(
   target: Target,
   startWorker: () => Worker,
 ): ModelSource<Target> {
+  const workers = new WorkerAhead(startWorker);
   return {
     target,
     claim: (bytes) => olderFormatOf(CompoundFile.open(bytes)) === format,
-    startWorker,
+    startWorker: () => workers.take(),
+    giveBack: (worker) => workers.giveBack(worker),
   };
 }

@@ -33,6 +33,8 @@ export type SourceCalls<Place, Limits> = {
   readPart(part: { readonly path: string; readonly type: string }): Blob;
   /** Made ready for the page. */
   readFont(font: StoredFont): ArrayBuffer;
+  /** Nothing is left of the file. Another may come. */
+  close(): void;
 };
 
 /** Records repeat what a file says once, so a small one can make a document without end. */
@@ -122,5 +124,9 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
         const signs = () => opened.writtenSigns?.() ?? everySign;
         return ownBuffer(prepareDocumentFont(stored, signs, fontKey));
       }),
+    close() {
+      source = undefined;
+      readings.clear();
+    },
   };
 }
