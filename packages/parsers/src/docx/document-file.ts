@@ -41,10 +41,15 @@ interface Merging {
   readonly budget: { bytes: number };
 }
 
+export interface MainXml extends LongXml {
+  /** Whether its text shows tracked changes, where that was found out in passing. */
+  readonly isChanged?: boolean | undefined;
+}
+
 export class DocumentFile {
   /** Its body may have been left without text; `body` has all of it. */
   readonly main: StoryPart;
-  readonly body: Pick<LongXml, "children" | "letters">;
+  readonly body: Omit<MainXml, "tree">;
   readonly settings: XmlElement | undefined;
   readonly theme: Theme;
   readonly fonts: ThemeFonts;
@@ -65,7 +70,7 @@ export class DocumentFile {
 
   constructor(
     file: OfficeParts,
-    readMain: (file: OfficeParts, part: string) => LongXml = readWhole,
+    readMain: (file: OfficeParts, part: string) => MainXml = readWhole,
     merging: Merging = { idPrefix: "", depth: 0, budget: { bytes: MOST_MERGED_BYTES } },
   ) {
     this.file = file;

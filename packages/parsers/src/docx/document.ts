@@ -89,7 +89,7 @@ export class DocumentReader {
   /** Known for the whole text once the frame is read. */
   get hasRevisions(): boolean {
     const files = [this.#document, ...this.#document.mergedDocuments];
-    return files.some(({ file }) => this.#tolerate(() => holdsRevisions(file)));
+    return files.some((file) => this.#tolerate(() => holdsRevisions(file)));
   }
 
   readLastSection(): FinalSection {

@@ -1,8 +1,8 @@
 // Whether a text holds tracked changes that a reader could see, which has to be known before its
 // first page is laid out. The markup is looked through, since reading all of it takes longer.
 
-import type { OfficeParts } from "../package/office-package.ts";
 import { decodeXml } from "../xml/decode-xml.ts";
+import type { DocumentFile } from "./document-file.ts";
 
 const stories: ReadonlySet<string> = new Set(["header", "footer", "footnotes", "endnotes"]);
 
@@ -13,12 +13,17 @@ const stories: ReadonlySet<string> = new Set(["header", "footer", "footnotes", "
 const shownChange =
   /<(?:[^\s<>/:]+:)?(?:(?:ins|moveTo)(?:\s[^<>]*)?(?<!\/)>|(?:del|moveFrom|cellDel|pPrChange)[\s/>])|<\/(?:[^\s<>/:]+:)?rPrChange>\s*<\/(?:[^\s<>/:]+:)?rPr>\s*<[^/]/;
 
-export function holdsRevisions(file: OfficeParts): boolean {
+export function showsChange(markup: string): boolean {
+  return shownChange.test(markup);
+}
+
+export function holdsRevisions({ file, body }: Pick<DocumentFile, "file" | "body">): boolean {
   if (file.hasRevisions !== undefined) return file.hasRevisions;
   const main = file.relationshipsOf("").firstPart("officeDocument");
   if (main === undefined) return false;
   const parts = file
     .relationshipsOf(main)
     .all.flatMap(({ kind, part }) => (part !== undefined && stories.has(kind) ? part : []));
-  return [main, ...new Set(parts)].some((part) => shownChange.test(decodeXml(file.read(part))));
+  const isChanged = (part: string) => showsChange(decodeXml(file.read(part)));
+  return (body.isChanged ?? isChanged(main)) || [...new Set(parts)].some(isChanged);
 }

@@ -3,19 +3,24 @@
 
 import type { OfficeParts } from "../package/office-package.ts";
 import { isDamage } from "../source/coded-failure.ts";
-import type { LongXml } from "../xml/xml-element.ts";
-import { readWhole } from "./document-file.ts";
+import { type MainXml, readWhole } from "./document-file.ts";
+import { showsChange } from "./find-revisions.ts";
 import { wrappers } from "./text/blocks.ts";
 import { isBinding } from "./text/bound-controls.ts";
 
-export function readLongBody(file: OfficeParts, part: string): LongXml {
+export function readLongBody(file: OfficeParts, part: string): MainXml {
+  // To read the part a second time takes longer than to look through it.
+  let isChanged: boolean | undefined;
   try {
     const long = file.readLongXml?.(part, "w:body", {
       wrappers,
       staysWhole: isBinding,
-      keep: sectionEnds,
+      keep(body, prefix) {
+        isChanged = showsChange(body);
+        return sectionEnds(body, prefix);
+      },
     });
-    return long ? { ...long, children: begun(long.children) } : readWhole(file, part);
+    return long ? { ...long, isChanged, children: begun(long.children) } : readWhole(file, part);
   } catch (failure) {
     if (!isDamage(failure)) throw failure;
     // The end of a section may rely on a prefix that its paragraph declares.
