@@ -5,7 +5,6 @@ import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
 import {
   type ComposerDraft,
-  contentBefore,
   contentOf,
   type DraftContent,
   type DraftPlace,
@@ -24,8 +23,6 @@ export class DraftKeeper {
   >();
   /** Texts of each draft that were shown here, the latest first. */
   readonly #known = new Map<ConvStreamId, readonly string[]>();
-  /** What has left the composer and waits for its files. Should the page end, it is in the draft. */
-  readonly #leaving = new Map<ConvStreamId, DraftContent>();
   /** Messages whose words are back in a draft that isn't saved yet. */
   readonly #takenBack = new Map<ConvStreamId, readonly string[]>();
   readonly #transport: CoreTransport;
@@ -43,11 +40,7 @@ export class DraftKeeper {
 
   /** Whether the core's draft of that revision is news to this page. */
   isNews(id: ConvStreamId, rev: number): boolean {
-    return (
-      !this.#leaving.has(id) &&
-      !this.#unsaved.has(placeOf(id)) &&
-      rev >= (this.#saved.get(id)?.rev ?? 0)
-    );
+    return !this.#unsaved.has(placeOf(id)) && rev >= (this.#saved.get(id)?.rev ?? 0);
   }
 
   /** The draft as this page last had it, if the core's of that revision is older. */
@@ -66,13 +59,6 @@ export class DraftKeeper {
     return this.#known.get(id) ?? [];
   }
 
-  /** The composer's own draft is saved behind these words for as long as they wait. */
-  noteLeaving(id: ConvStreamId, content: DraftContent | undefined): void {
-    if (content) this.#leaving.set(id, content);
-    const last = this.waiting(id) ?? this.#saved.get(id)?.draft;
-    if (!content && this.#leaving.delete(id) && last) this.keep(last);
-  }
-
   noteTakenBack(id: ConvStreamId, messageIds: readonly string[]): void {
     // They are new to the draft, which may have been emptied of them.
     this.noteShown(id, "");
@@ -88,33 +74,28 @@ export class DraftKeeper {
     return this.#unsaved.flush(placeOf(id));
   }
 
-  /** Puts words behind the draft of a place that may not be open. True once nothing is left to do. */
-  async append({ workspaceId, convStreamId }: DraftPlace, words: string): Promise<boolean> {
+  /** Changes the draft of a place that may not be open. True once nothing is left to do. */
+  async change(
+    { workspaceId, convStreamId }: DraftPlace,
+    step: (before: DraftContent) => DraftContent,
+  ): Promise<boolean> {
     await this.flush(convStreamId);
     if (this.waiting(convStreamId)) return false;
     const place = { workspaceId, convStreamId };
     const read = await this.#transport.query("conv.getDraft", place);
     if (!read.ok) return read.error.category === "not_found";
-    const {
-      text = "",
-      entities = [],
-      quote = null,
-      reply_to: replyTo = null,
-    } = read.data.draft ?? {};
-    this.noteShown(convStreamId, text);
-    return this.#save({ ...place, text: text + words, entities, quote, replyTo });
+    const before = contentOf(read.data.draft);
+    this.noteShown(convStreamId, before.text);
+    return this.#save(draftOf(place, step(before)));
   }
 
   async #save(draft: ComposerDraft): Promise<boolean> {
     const { convStreamId: id } = draft;
-    const leaving = this.#leaving.get(id);
-    const own = contentOf({ ...draft, reply_to: draft.replyTo });
-    const whole = leaving ? draftOf(draft, contentBefore(leaving, own)) : draft;
     const known = this.known(id);
     const takenBack = this.#takenBack.get(id);
-    this.noteShown(id, whole.text);
+    this.noteShown(id, draft.text);
     const result = await this.#transport.command("conv.saveDraft", {
-      ...whole,
+      ...draft,
       known,
       ...(takenBack && { takenBack }),
     });

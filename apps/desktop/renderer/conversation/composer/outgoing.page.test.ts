@@ -1,5 +1,5 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
-import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
@@ -67,20 +67,42 @@ test.each([0, 100, 2000])(
   },
 );
 
-test("A message that waits for its file is in the saved draft until it goes", async () => {
+test("A message that waits for its file is in no draft, which others may send, and is kept", async () => {
   const core = await open(new SlowCore(0));
   const saved = () => core.called("conv.saveDraft").at(-1)?.text;
+  const kept = () => JSON.stringify(core.called("typed.keep").at(-1) ?? null);
   const release = core.hold("conv.stageAttachment");
   paste(picture("two.png"));
-  await userEvent.keyboard("Two{Enter}");
-  await vi.waitFor(() => expect(saved()).toBe("Two"));
-  await userEvent.keyboard("And more");
-  await vi.waitFor(() => expect(saved()).toBe("Two\nAnd more"));
-  await expect.element(composer()).toHaveValue("And more");
+  await userEvent.keyboard("Two{Enter}And more{Enter}Then");
+  await vi.waitFor(() => expect(saved()).toBe("Then"));
+  const texts = core.called("conv.saveDraft").map(({ text }) => text);
+  expect(texts.filter((text) => String(text).includes("\n"))).toEqual([]);
+  expect(kept()).toContain("Two\\\\nAnd more");
   release();
-  await vi.waitFor(() => expect(said(core)).toEqual([["Two", "two.png"]]));
-  await vi.waitFor(() => expect(saved()).toBe("And more"));
-  await expect.element(composer()).toHaveValue("And more");
+  await vi.waitFor(() => expect(said(core)).toEqual([["Two", "two.png"], ["And more"]]));
+  await vi.waitFor(() => expect(kept()).toContain('"texts":""'));
+  await expect.element(composer()).toHaveValue("Then");
+});
+
+test("What waited for its file in a page that has died is in the draft of the next", async () => {
+  const core = new SlowCore(0);
+  const content = { text: "Two", ranges: [], quotes: [], replyTo: null };
+  const place = "leaving/another page/w1 session:s1";
+  const { identity } = core.answers["workspace.getShell"] as WorkspaceShell;
+  const { account_key } = identity;
+  const texts = JSON.stringify({ content });
+  await core.bridge.command("typed.keep", { account_key, place, texts });
+  let die = () => undefined as unknown;
+  const death = new Promise((resolve) => {
+    die = () => resolve(undefined);
+  });
+  void navigator.locks.request("messages of another page", () => death);
+  await open(core);
+  await userEvent.keyboard("Then");
+  await vi.waitFor(() => expect(core.called("conv.saveDraft").at(-1)?.text).toBe("Then"));
+  die();
+  await expect.element(composer()).toHaveValue("Two\nThen");
+  await vi.waitFor(() => expect(core.called("typed.keep").at(-1)?.texts).toBe(""));
 });
 
 test("A message that waits for its file goes, also when its writer chooses another language", async () => {

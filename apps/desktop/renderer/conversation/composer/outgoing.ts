@@ -40,6 +40,8 @@ export interface WrittenMessage extends DraftPlace {
   readonly draft: LiveQuery;
   /** Keeps that list current until it is let go. */
   readonly holdDraft: () => () => void;
+  /** Keeps what waits in its conversation, in case the page ends. */
+  readonly keepLeaving: (leaving: DraftContent | undefined) => void;
   readonly onFailed: (error: CoreError) => void;
   readonly onFilesLost: (names: readonly string[]) => void;
 }
@@ -53,6 +55,9 @@ interface Outgoing extends WrittenMessage {
 interface HeldDraft {
   readonly query: LiveQuery;
   readonly release: () => void;
+  readonly keepLeaving: WrittenMessage["keepLeaving"];
+  /** The names of the messages that are kept. */
+  kept: string;
 }
 
 /** The conversation shows a message moments after the core has it; then there is no need for ours. */
@@ -106,7 +111,7 @@ class OutgoingMessages {
 
   /** Sends what is ready. `written` was written just now, and its draft is still the core's. */
   #advance(convStreamId: ConvStreamId, written?: string): void {
-    const waiting = () => this.#messagesOf(convStreamId).filter(({ stage }) => stage === "written");
+    const waiting = () => this.#waitingIn(convStreamId);
     for (const message of waiting()) {
       const files = message.files.map((file) => this.#stateOf(file, convStreamId));
       const lost = message.files.filter((_file, index) => files[index] === "lost");
@@ -119,14 +124,31 @@ class OutgoingMessages {
         break;
       }
       if (files.includes("coming")) {
-        this.#keeper.noteLeaving(convStreamId, contentOfAll(waiting()));
         this.#watch(message);
+        this.#keepLeaving(convStreamId);
         return;
       }
       const attachmentIds = files.flatMap((state) => (typeof state === "string" ? [] : state));
       void this.#deliver(message, attachmentIds, message.item.local_id === written);
     }
-    this.#keeper.noteLeaving(convStreamId, undefined);
+    this.#letGo(convStreamId);
+  }
+
+  #waitingIn(convStreamId: ConvStreamId): readonly Outgoing[] {
+    return this.#messagesOf(convStreamId).filter(({ stage }) => stage === "written");
+  }
+
+  #keepLeaving(convStreamId: ConvStreamId): void {
+    const held = this.#drafts.get(convStreamId);
+    const waiting = this.#waitingIn(convStreamId);
+    const names = waiting.map(({ item }) => item.local_id).join();
+    if (!held || held.kept === names) return;
+    held.kept = names;
+    held.keepLeaving(waiting.length > 0 ? contentOfAll(waiting) : undefined);
+  }
+
+  #letGo(convStreamId: ConvStreamId): void {
+    this.#keepLeaving(convStreamId);
     this.#drafts.get(convStreamId)?.release();
     this.#drafts.delete(convStreamId);
   }
@@ -154,7 +176,7 @@ class OutgoingMessages {
     return this.#chosen.getSnapshot().find(({ key }) => key === file.key);
   }
 
-  #watch({ convStreamId, draft: query, holdDraft }: Outgoing): void {
+  #watch({ convStreamId, draft: query, holdDraft, keepLeaving }: Outgoing): void {
     if (this.#drafts.has(convStreamId)) return;
     const unsubscribe = query.subscribe(() => this.#look(convStreamId));
     const letGo = holdDraft();
@@ -162,7 +184,7 @@ class OutgoingMessages {
       unsubscribe();
       letGo();
     };
-    this.#drafts.set(convStreamId, { query, release });
+    this.#drafts.set(convStreamId, { query, release, keepLeaving, kept: "" });
     this.#look(convStreamId);
   }
 
@@ -230,8 +252,9 @@ class OutgoingMessages {
         convStreamId,
         returned.map(({ item }) => item.local_id),
       );
-      this.#keeper.noteLeaving(convStreamId, undefined);
       this.#composers.get(convStreamId)?.(contentOfAll(returned));
+      // The draft has them by now.
+      this.#keepLeaving(convStreamId);
     }
   }
 

@@ -6,12 +6,14 @@ import { useEffect } from "react";
 import { useCoreTransport, useScopeKey, useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
 import { acquireSharedQuery, sharedQueryEntry } from "../../data/shared-queries.ts";
+import { useTypedTexts } from "../../data/typed-texts.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { DraftFile } from "./chosen-files.ts";
 import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
 import type { MessageDraft } from "./message-draft.ts";
 import { outgoingOf, type WrittenMessage } from "./outgoing.ts";
 import type { useStaging } from "./staging.ts";
+import { keepLeaving } from "./waiting-words.ts";
 
 interface SendingOptions {
   readonly place: DraftPlace;
@@ -32,6 +34,7 @@ export function useSending(options: SendingOptions) {
   const { t } = useI18n();
   const transport = useCoreTransport();
   const scopeKey = useScopeKey();
+  const texts = useTypedTexts();
   const outgoing = outgoingOf(useWriterTransport());
   useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
   const tellFailure = useTellFailure();
@@ -58,6 +61,7 @@ export function useSending(options: SendingOptions) {
       hasVoiceInput: hasVoiceInput && !message.leavesDraft,
       draft: draftEntry.controller,
       holdDraft: () => acquireSharedQuery(transport, draftEntry),
+      keepLeaving: (leaving) => keepLeaving(texts, place, leaving),
       onFailed: tellNotSent,
       onFilesLost: staging.tellLost,
     });

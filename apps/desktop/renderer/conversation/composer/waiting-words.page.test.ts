@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { OwnTexts } from "../../data/typed-texts.ts";
+import { type DraftContent, emptyContent } from "./draft-content.ts";
 import { WaitingWords } from "./waiting-words.ts";
 
 test("What two windows type ahead for one conversation is in its draft, each once", async () => {
@@ -11,12 +12,12 @@ test("What two windows type ahead for one conversation is in its draft, each onc
     flush: async () => undefined,
     isKept: async (place) => kept.has(place),
   };
-  let draft = "Hello";
+  let draft = { ...emptyContent, text: "Hello" };
   const drafts = {
-    append: async (_place: object, words: string) => {
+    change: async (_place: object, step: (before: DraftContent) => DraftContent) => {
       const before = draft;
       await new Promise((resolve) => setTimeout(resolve, 20));
-      draft = before + words;
+      draft = step(before);
       return true;
     },
   };
@@ -25,5 +26,5 @@ test("What two windows type ahead for one conversation is in its draft, each onc
   open().add(place, ", Ivy");
   open().add(place, "!");
   await vi.waitFor(() => expect(kept.size).toBe(0), 10_000);
-  expect(draft).toBe("Hello, Ivy!");
+  expect(draft.text).toBe("Hello, Ivy!");
 });

@@ -1,19 +1,24 @@
-// Words for conversations that were left before they came. Each piece is kept by itself until the
-// draft of its conversation has it. All windows know of all pieces: whichever comes first adds one
-// while the others wait. If the page ends before that, the next page does it.
+// Words that are to be in a draft, and aren't yet: those for a conversation that was left before it
+// came, and those of a message that waited for its files in a page that has ended. Each piece is
+// kept by itself until the draft of its conversation has it. All windows know of all pieces:
+// whichever comes first adds one while the others wait. If the page ends before that, the next page
+// does it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { OwnTexts } from "../../data/typed-texts.ts";
-import type { DraftPlace } from "./draft-content.ts";
+import { contentBefore, type DraftContent, type DraftPlace } from "./draft-content.ts";
 import type { DraftKeeper } from "./draft-keeper.ts";
 
 const FOLDER = "typed ahead/";
+const LEAVING = "leaving/";
+/** Its lock is free once the page has ended, however that came about. */
+const PAGE = crypto.randomUUID();
 const FIRST_RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 30_000;
 
 interface WaitingWordsOptions {
   readonly texts: OwnTexts;
-  readonly drafts: Pick<DraftKeeper, "append">;
+  readonly drafts: Pick<DraftKeeper, "change">;
   /** Resolves when a composer that is open has them, too. */
   readonly isShown: (convStreamId: ConvStreamId, words: string) => Promise<void>;
 }
@@ -24,6 +29,26 @@ interface WaitingWordsOptions {
  */
 const pieceFor = ({ workspaceId, convStreamId }: DraftPlace) =>
   `${FOLDER}${Date.now()}-${crypto.randomUUID()}/${workspaceId} ${convStreamId}`;
+
+const lockOf = (page: string) => `messages of ${page}`;
+let isLocked = false;
+
+/**
+ * What waits for its files is in its page alone, and in no draft, which other windows show. Should
+ * the page end, its words go into the draft. Undefined once they have gone.
+ */
+export function keepLeaving(
+  texts: OwnTexts,
+  { workspaceId, convStreamId }: DraftPlace,
+  content: DraftContent | undefined,
+): void {
+  const piece = `${LEAVING}${PAGE}/${workspaceId} ${convStreamId}`;
+  if (!isLocked) void navigator.locks.request(lockOf(PAGE), () => new Promise(() => undefined));
+  isLocked = true;
+  texts.keep(piece, content ? { content } : {});
+  // The draft without them is saved later.
+  void texts.flush(piece);
+}
 
 function placeOf(piece: string): DraftPlace {
   const [workspaceId = "", convStreamId = ""] = piece.split("/").slice(2).join("/").split(" ");
@@ -39,6 +64,10 @@ export class WaitingWords {
   constructor(options: WaitingWordsOptions) {
     this.#options = options;
     for (const piece of options.texts.places(FOLDER)) this.#take(piece);
+    for (const piece of options.texts.places(LEAVING)) {
+      const [, page = ""] = piece.split("/");
+      if (page !== PAGE) void navigator.locks.request(lockOf(page), () => this.#take(piece));
+    }
   }
 
   /** Nobody may type into this draft meanwhile. */
@@ -91,10 +120,19 @@ export class WaitingWords {
     const isKept = await texts.isKept(piece);
     if (!isKept) return isKept === false;
     const place = placeOf(piece);
-    const { words = "" } = texts.read(piece) as { readonly words?: string };
-    if (!(await drafts.append(place, words))) return false;
+    const { words = "", content } = texts.read(piece) as {
+      readonly words?: string;
+      readonly content?: DraftContent;
+    };
+    const isSaved = await drafts.change(place, (draft) =>
+      content ? contentBefore(content, draft) : { ...draft, text: draft.text + words },
+    );
+    if (!isSaved) return false;
     texts.keep(piece, {});
-    await Promise.all([texts.flush(piece), isShown(place.convStreamId, words)]);
+    await Promise.all([
+      texts.flush(piece),
+      isShown(place.convStreamId, content ? content.text : words),
+    ]);
     return true;
   }
 }
