@@ -1,6 +1,6 @@
 // Applications with folders of their own, and a service between them.
 
-import { randomBytes } from "node:crypto";
+import { randomBytes, randomUUID } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
@@ -582,8 +582,9 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
   await contents(ben, place);
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
-  for (const words of ["From a tunnel", "A long one"])
-    await ben.send(place.workspaceId, place.convStreamId, words);
+  const messageId = randomUUID();
+  await ben.send(place.workspaceId, place.convStreamId, "From a tunnel", { messageId });
+  await ben.send(place.workspaceId, place.convStreamId, "A long one");
   await ben.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
   await ben.core.shutdown();
   await house.reopen();
@@ -605,6 +606,10 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
     "Launch: From a tunnel",
     "Launch: Half a",
   ]);
+  // A composer that has one of them back is late with its draft.
+  const late = { ...place, text: "From a tunnel\nHalf a", entities: [], takenBack: [messageId] };
+  await back.ask("command", "conv.saveDraft", late);
+  expect((await kept()).sort()).toEqual(["Launch: A long one", "Launch: From a tunnel\nHalf a"]);
   expect((await contents(ann, place)).said).toEqual([]);
   expect(await back.get("auth.hasUnsent")).toBe(true);
   await back.run("auth.signOut");

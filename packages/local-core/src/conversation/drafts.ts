@@ -3,10 +3,10 @@ import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/
 import type { Call, Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fileUrl } from "../files/file-store.ts";
-import { optionalText, record, text, texts } from "../input.ts";
+import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { findPlace } from "./access.ts";
+import { type ConversationPlace, findPlace } from "./access.ts";
 import { draftOfBoth, type SeenTexts, withSeen } from "./joined-draft.ts";
 import { draftText } from "./written.ts";
 
@@ -79,10 +79,20 @@ const draftRow = (store: Store, accountId: string, streamId: string) =>
     streamId,
   );
 
-export const saveDraft: Command<"conv.saveDraft"> = ({ store, account, caller }, args, changes) => {
-  const streamId = text(args, "convStreamId");
+export const saveDraft: Command<"conv.saveDraft"> = (call, args, changes) => {
+  const { store, account } = call;
   const workspaceId = text(args, "workspaceId");
-  const { conversation } = findPlace(store, workspaceId, streamId, account.id);
+  const place = findPlace(store, workspaceId, text(args, "convStreamId"), account.id);
+  if (keepDraft(call, place, args))
+    tellDraft(store, account.id, place.conversation, place.streamId, changes);
+};
+
+/** Answers whether it is another one than before. */
+export function keepDraft(
+  { store, account, caller }: Call,
+  { conversation, streamId }: ConversationPlace,
+  args: Arguments,
+): boolean {
   const { replyTo, entities } = args;
   const written: StoredDraft = {
     text: text(args, "text"),
@@ -105,7 +115,7 @@ export const saveDraft: Command<"conv.saveDraft"> = ({ store, account, caller },
   const isEmpty = draft.text === "" && draft.quote === null && draft.reply_to === null;
   const kept = isEmpty ? EMPTIED : draftText(draft);
   const before = row?.draft ?? EMPTIED;
-  if (!row && isEmpty) return;
+  if (!row && isEmpty) return false;
   store.run(
     `INSERT INTO drafts (account_id, conversation_id, stream_id, draft, writer, seen)
      VALUES (?, ?, ?, ?, ?, ?)
@@ -118,8 +128,8 @@ export const saveDraft: Command<"conv.saveDraft"> = ({ store, account, caller },
     draft === written ? computer : null,
     JSON.stringify(withSeen(seen, computer, written.text)),
   );
-  if (kept !== before) tellDraft(store, account.id, conversation, streamId, changes);
-};
+  return kept !== before;
+}
 
 /** The composer has it, and the inbox the beginning of its text. */
 export function tellDraft(

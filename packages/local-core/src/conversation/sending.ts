@@ -11,7 +11,7 @@ import type { Answering } from "../teammates/answering.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
-import { saveDraft, tellDraft } from "./drafts.ts";
+import { keepDraft, tellDraft } from "./drafts.ts";
 import { keepUnsent } from "./outbox.ts";
 import { requireSendable } from "./written.ts";
 
@@ -43,7 +43,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answer
       deliverIt(files, changes);
       emptyComposer(call, place, message.fileKeys);
       if (flag(args, "clearDraft") === true)
-        saveDraft(call, { ...args, text: "", entities: [], quote: null, replyTo: null }, changes);
+        keepDraft(call, place, { ...args, text: "", entities: [], quote: null, replyTo: null });
       tellDraft(store, account.id, place.conversation, place.streamId, changes);
     });
   try {

@@ -4,7 +4,11 @@
 
 import { randomUUID } from "node:crypto";
 import { buffer } from "node:stream/consumers";
-import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
+import {
+  type ConvStreamId,
+  containingConversation,
+  parseConvStreamId,
+} from "@orvane/protocol/conv-stream-id";
 import {
   type CoreEventKind,
   type CoreNews,
@@ -35,7 +39,7 @@ import { draftFrom, draftToSend, type KeptDraft, KeptDrafts, placeOf } from "./k
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
-import { keepLeftWords } from "./left-words.ts";
+import { dropLeftWords, keepLeftWords } from "./left-words.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
@@ -134,6 +138,8 @@ export class ServiceAccount {
   #badge = 0;
   #focusedWindow: string | null = null;
   #untoldZone: string | undefined;
+  /** Names of what has closed, for words that come late. */
+  readonly #leftNames = new Map<ConvStreamId, string>();
   /** Conversations that this person deleted from here. */
   readonly #deletedHere = new Set<string>();
   readonly #files: SentFiles;
@@ -225,9 +231,9 @@ export class ServiceAccount {
     const { store } = this.#watch;
     const shellText = JSON.stringify(shell);
     if (shellText === JSON.stringify(this.#shell)) return;
-    for (const { id, name } of this.#shell?.workspaces ?? [])
+    for (const { id } of this.#shell?.workspaces ?? [])
       if (!shell.workspaces.some((one) => one.id === id)) {
-        this.#leave(id, name);
+        this.#leave(id);
         this.#forgetAbout(id);
       }
     this.#shell = shell;
@@ -412,7 +418,9 @@ export class ServiceAccount {
   }
 
   /** The place has closed to this person. What they wrote there, and nobody got, stays theirs. */
-  #leave(placeId: string, name?: string): void {
+  #leave(placeId: string): void {
+    for (const one of [...this.#outbox.about(placeId), ...this.#drafts.about(placeId)])
+      this.#leftNames.set(String(one.convStreamId), this.#nameOf(one));
     const unsent = [
       ...this.#outbox.takeRefused(placeId).map((message) => ({
         ...message,
@@ -421,18 +429,15 @@ export class ServiceAccount {
       })),
       ...this.#drafts.about(placeId).map((draft) => ({ ...draft, words: draft.text })),
     ];
-    for (const one of unsent) this.#keepUnsent(one, name);
+    for (const one of unsent) this.#keepUnsent(one);
   }
 
-  #keepUnsent(
-    { workspaceId, convStreamId, words, id }: Arguments & { readonly id?: string },
-    name = this.#nameOf({ workspaceId, convStreamId }),
-  ): void {
-    const streamId = String(convStreamId);
+  #keepUnsent({ words, id, ...place }: Arguments & { readonly id?: string }): void {
+    const streamId = String(place.convStreamId);
     // Whoever deletes a conversation deletes the words as well.
     if ([...this.#deletedHere].some((deleted) => streamId.includes(deleted))) return;
     const unsent = { streamId, words: String(words ?? ""), ...(id !== undefined && { id }) };
-    const kept = keepLeftWords(this.#watch.store, this.row.key, unsent, name);
+    const kept = keepLeftWords(this.#watch.store, this.row.key, unsent, this.#nameOf(place));
     if (kept) this.#tell("typed", "typed_changed", kept);
   }
 
@@ -441,7 +446,9 @@ export class ServiceAccount {
     const place = { workspaceId, convStreamId: containingConversation(String(convStreamId)) };
     const seen = this.#watch.seen.get(this.row.key, `conv.open ${placeOf(place)}`);
     const { group, peer, agent } = record(record(record(JSON.parse(seen ?? "{}")).data).meta);
-    const name = optionalText({ ...record(group), ...record(peer), ...record(agent) }, "name");
+    const name =
+      optionalText({ ...record(group), ...record(peer), ...record(agent) }, "name") ??
+      this.#leftNames.get(String(convStreamId));
     return name ?? this.#shell?.workspaces.find(({ id }) => id === workspaceId)?.name ?? "";
   }
 
@@ -670,7 +677,12 @@ export class ServiceAccount {
     const { takenBack, ...draft } = args;
     const streamId = text(draft, "convStreamId");
     const kept = this.#drafts.keep(streamId, draft, this.link.state === "connected");
-    this.#outbox.takenBack(texts({ takenBack }, "takenBack"));
+    const messageIds = texts({ takenBack }, "takenBack");
+    this.#outbox.takenBack(messageIds);
+    for (const id of messageIds) {
+      const dropped = dropLeftWords(this.#watch.store, this.row.key, streamId, id);
+      this.#tell("typed", "typed_changed", dropped);
+    }
     const answer = await this.#sendDraft(context, kept);
     if (answer === offline) {
       const preview = optionalText(draft, "text") ?? "";

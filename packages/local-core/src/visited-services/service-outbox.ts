@@ -171,6 +171,19 @@ export class ServiceOutbox {
       this.#store.run("DELETE FROM posts WHERE id = ? AND error IS NOT NULL", id);
   }
 
+  /** All that is for a conversation or a workspace. */
+  about(placeId: string): readonly Arguments[] {
+    return this.#store
+      .all<Pick<PostRow, "request">>(
+        `SELECT request FROM posts WHERE account_key = ?
+           AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)`,
+        this.#accountKey,
+        placeId,
+        placeId,
+      )
+      .map(({ request }) => JSON.parse(request) as Arguments);
+  }
+
   /** Gives up what wasn't taken in a conversation or a workspace. */
   takeRefused(placeId: string): readonly Arguments[] {
     return this.#store
