@@ -22,6 +22,7 @@ import {
 } from "./talk.ts";
 
 const ADAPTER_PROTOCOL = "fleet-local-agent-v1";
+const LOOK_MS = 1000;
 
 type Told = Readonly<Record<string, unknown>>;
 
@@ -116,17 +117,18 @@ function requestOf(id: string, wish: SessionWish, parts: readonly PromptPart[]) 
 async function converse(running: RunningProgram, request: object, listener: Listener) {
   const write = (record: object) => running.input.write(`${JSON.stringify(record)}\n`);
   write(request);
-  let lastSign = Date.now();
+  /** In looks at it: while the computer sleeps there are none, and a clock may be set. */
+  let silentMs = 0;
   let isSilent = false;
   let openQuestions = 0;
   const watch = setInterval(() => {
-    if (openQuestions > 0) lastSign = Date.now();
-    isSilent = Date.now() - lastSign >= usualLimits.silenceMs;
+    silentMs = openQuestions > 0 ? 0 : silentMs + LOOK_MS;
+    isSilent = silentMs >= usualLimits.silenceMs;
     if (isSilent) running.end();
-  }, 1000);
+  }, LOOK_MS);
   try {
     for await (const told of linesOf(running)) {
-      lastSign = Date.now();
+      silentMs = 0;
       switch (told.type) {
         case "text":
         case "thought":

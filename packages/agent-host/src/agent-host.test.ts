@@ -13,10 +13,11 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "vite";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { describeAdapter } from "./adapter-program.ts";
 import { AgentHost } from "./agent-host.ts";
 import { isInside } from "./folder.ts";
+import { ProgramAnswer } from "./program-answer.ts";
 import { ProtocolProgram } from "./protocol-program.ts";
 import { personSurroundings, type Surroundings } from "./surroundings.ts";
 import type { AgentSession, Listener, ProgramEvent, SessionWish, Step } from "./talk.ts";
@@ -347,6 +348,20 @@ test("a program that falls silent is given up, and one that won't stop is ended"
   };
   await expect(hang(300, 60_000, false)).rejects.toMatchObject({ kind: "silent" });
   expect(await hang(60_000, 300, true)).toBe("stopped");
+});
+
+test("a program that slept with its computer hasn't fallen silent", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const giveUp = vi.fn();
+  const limits = { startMs: 1000, silenceMs: 60_000, stopMs: 1000 };
+  const { givenUp } = new ProgramAnswer(folder, new Heard()).watch(limits, giveUp);
+  const end = givenUp.catch((error: unknown) => error);
+  vi.setSystemTime(Date.now() + 8 * 60 * 60_000);
+  vi.advanceTimersByTime(30_000);
+  expect(giveUp).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(30_000);
+  expect(await end).toMatchObject({ kind: "silent" });
 });
 
 test.each([

@@ -32,8 +32,9 @@ export class ProgramAnswer {
   /** Some programs ask twice for one step: once for a folder, and once for all of it. */
   readonly #agreed = new Map<string, Step>();
   #openQuestions = 0;
-  #lastSign = Date.now();
-  #stoppedAt: number | null = null;
+  /** In looks at it: while the computer sleeps there are none, and a clock may be set. */
+  #silentMs = 0;
+  #stoppingMs: number | null = null;
   /** The message that the program is writing, where it tells them apart. */
   #messageId: string | undefined;
 
@@ -50,7 +51,7 @@ export class ProgramAnswer {
   }
 
   stop(): void {
-    this.#stoppedAt = Date.now();
+    this.#stoppingMs = 0;
   }
 
   /** A program that says nothing for too long, or that can't be stopped, is given up. */
@@ -62,25 +63,26 @@ export class ProgramAnswer {
     readonly end: () => void;
   } {
     let timer: NodeJS.Timeout | undefined;
+    const pause = Math.min(1000, silenceMs, stopMs);
     const givenUp = new Promise<StopAnswer>((resolve, reject) => {
       const look = () => {
-        const now = Date.now();
-        if (this.#openQuestions > 0) this.#lastSign = now;
-        if (this.#stoppedAt !== null && now - this.#stoppedAt >= stopMs) {
+        this.#silentMs = this.#openQuestions > 0 ? 0 : this.#silentMs + pause;
+        if (this.#stoppingMs !== null) this.#stoppingMs += pause;
+        if (this.#stoppingMs !== null && this.#stoppingMs >= stopMs) {
           giveUp();
           resolve({ stopReason: "cancelled" });
-        } else if (now - this.#lastSign >= silenceMs) {
+        } else if (this.#silentMs >= silenceMs) {
           giveUp();
           reject(new ProgramTrouble("silent", "The program fell silent"));
         }
       };
-      timer = setInterval(look, Math.min(1000, silenceMs, stopMs));
+      timer = setInterval(look, pause);
     });
     return { givenUp, end: () => clearInterval(timer) };
   }
 
   hear(update: SessionUpdate): void {
-    this.#lastSign = Date.now();
+    this.#silentMs = 0;
     switch (update.sessionUpdate) {
       case "agent_message_chunk": {
         if (update.content.type !== "text") return;
@@ -147,7 +149,7 @@ export class ProgramAnswer {
       // If there are several answers, the person has to know which one a yes gives.
       ...(yes && others.length > 0 && { answer: yes.name }),
     });
-    if (this.#stoppedAt !== null) return { outcome: { outcome: "cancelled" } };
+    if (this.#stoppingMs !== null) return { outcome: { outcome: "cancelled" } };
     // What is allowed for longer is kept on our side, where it can be taken back: a program that
     // is told "always" asks no more.
     const chosen = isAllowed ? yes : optionFor("reject_once", "reject_always");
@@ -184,7 +186,7 @@ export class ProgramAnswer {
       return true;
     } finally {
       this.#openQuestions -= 1;
-      this.#lastSign = Date.now();
+      this.#silentMs = 0;
     }
   }
 

@@ -125,13 +125,11 @@ test("a no counts for the whole answer, and the next one is asked for in turns",
 });
 
 test("a question that nobody answered for a day is no refusal", async () => {
-  const wait = globalThis.setTimeout;
-  const isLong = (ms = 0) => ms >= QUESTION_LIFETIME_MS;
-  const soon = (act: () => void, ms?: number) => wait(act, isLong(ms) ? 100 : ms);
-  vi.spyOn(globalThis, "setTimeout").mockImplementation(soon as typeof setTimeout);
   await ask("Go on", using("run_command", { command: "true" }), { text: "Ask me again." });
+  core.core.questions.endLate(Date.now() + QUESTION_LIFETIME_MS / 2);
+  expect(await isIdle()).toBe(false);
+  core.core.questions.endLate(Date.now() + QUESTION_LIFETIME_MS);
   await core.until(isIdle);
-  vi.restoreAllMocks();
   expect(toldToModel()).toContain("Nobody answered");
   expect(await status()).toBe("expired");
 });

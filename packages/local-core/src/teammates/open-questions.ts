@@ -1,7 +1,6 @@
 // Questions whose askers still wait. One that outlives its asker stays, and can be answered
 // all the same: the teammate then takes it up anew.
 
-/** Timers stand still while the computer sleeps: its clock is looked up. */
 const LOOK_MS = 60_000;
 
 /** Whoever comes back a day later no longer knows what the yes was for. */
@@ -13,10 +12,16 @@ export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
  */
 export type Verdict = "yes" | "no" | "late" | "left" | "gone";
 
+interface Waiting {
+  readonly askedAt: number;
+  readonly settle: (answer: Verdict) => void;
+}
+
 export class OpenQuestions {
   /** What was allowed and runs on after its answer, by its question, and how to stop it. */
   readonly outliving = new Map<string, () => void>();
-  readonly #waiting = new Map<string, (answer: Verdict) => void>();
+  readonly #waiting = new Map<string, Waiting>();
+  #timer: NodeJS.Timeout | undefined;
 
   /** Waits for the person's answer. Stopping the agent counts as a no. */
   wait(approvalId: string, stopped: AbortSignal, left?: AbortSignal): Promise<Verdict> {
@@ -24,16 +29,11 @@ export class OpenQuestions {
       const end = new AbortController();
       const settle = (answer: Verdict) => {
         this.#waiting.delete(approvalId);
-        clearInterval(lapse);
         end.abort();
         resolve(answer);
       };
-      const askedAt = Date.now();
-      const lapse = setInterval(() => {
-        if (Date.now() - askedAt >= QUESTION_LIFETIME_MS) settle("late");
-      }, LOOK_MS);
-      lapse.unref();
-      this.#waiting.set(approvalId, settle);
+      this.#waiting.set(approvalId, { askedAt: Date.now(), settle });
+      this.#timer ??= setInterval(() => this.endLate(Date.now()), LOOK_MS).unref();
       for (const [signal, answer] of [[stopped, "no"] as const, [left, "left"] as const]) {
         if (signal?.aborted) settle(answer);
         else signal?.addEventListener("abort", () => settle(answer), { signal: end.signal });
@@ -43,9 +43,18 @@ export class OpenQuestions {
 
   /** Says whether somebody waited for it. */
   tell(approvalId: string, answer: Verdict): boolean {
-    const settle = this.#waiting.get(approvalId);
-    settle?.(answer);
-    return settle !== undefined;
+    const waiting = this.#waiting.get(approvalId);
+    waiting?.settle(answer);
+    return waiting !== undefined;
+  }
+
+  /** By the clock, as its card does: timers stand still while the computer sleeps. */
+  endLate(now: number): void {
+    for (const { askedAt, settle } of this.#waiting.values())
+      if (now - askedAt >= QUESTION_LIFETIME_MS) settle("late");
+    if (this.#waiting.size > 0) return;
+    clearInterval(this.#timer);
+    this.#timer = undefined;
   }
 
   isAwaited(approvalId: string): boolean {
