@@ -25,6 +25,22 @@ test.each([
     ),
   ],
   [
+    "steps of a filter that take the one before them twice",
+    svg(`<filter id="f">${"<feBlend/>".repeat(40)}</filter><g filter="url(#f)"/>`),
+  ],
+  [
+    "merged steps of a filter",
+    svg(
+      `<filter id="f">${chain((id, before) => `<feMerge result="${id}">${`<feMergeNode in="${before}"/>`.repeat(2)}</feMerge>`)}</filter>`,
+    ),
+  ],
+  [
+    "steps that look far around each dot",
+    svg(
+      `<filter id="f">${'<feMorphology radius="300"/>'.repeat(40)}</filter><g filter="url(#f)"/>`,
+    ),
+  ],
+  [
     "a drawing within a picture",
     svg(`<image href="data:image/svg+xml;base64,${btoa(svg(masks))}"/>`),
   ],
@@ -59,6 +75,12 @@ test.each([
   [
     "a shadow below the pointer",
     svg('<style>.a:hover{filter:url(#f)}</style><filter id="f"><feBlend/></filter><g class="a"/>'),
+  ],
+  [
+    "cards with shadows",
+    svg(
+      `<filter id="f"><feFlood result="a"/><feColorMatrix in="SourceAlpha" result="b"/><feOffset/><feGaussianBlur stdDeviation="4"/><feComposite in2="b" operator="out"/><feColorMatrix/><feBlend in2="a" result="c"/><feBlend in="SourceGraphic" in2="c"/></filter>${'<g filter="url(#f)"><path/></g>'.repeat(200)}`,
+    ),
   ],
   ["markup that breaks off", `<svg><!-- ${"<!--".repeat(50_000)}`],
 ])("%s are drawn", (_name, drawing) => {

@@ -7,6 +7,8 @@
 const MOST_SHAPES = 1_000_000;
 /** No program nests pieces like this. */
 const MOST_DEPTH = 300;
+/** A step of a filter changes every dot of what it is for, which takes as long as so many shapes. */
+const STEP = 200;
 /** Letters of what a document type declares by itself. */
 const MOST_TYPES = 10_000;
 
@@ -27,6 +29,14 @@ const tagPart = /"[^"]*"|'[^']*'|[^"'<>]+/y;
 const idOf = /\sid\s*=\s*(?:"([^"]*)"|'([^']*)')/;
 const classesOf = /\sclass\s*=\s*(?:"([^"]*)"|'([^']*)')/;
 const shownNames = /#[^"'()\s;,<>&]+/g;
+const slowStyles = /\b(?:blur|drop-shadow)\(/g;
+/** Others say more of the step that they stand in. */
+const isStep = /^fe(?!(?:Func.|.*Light)$)/;
+const isSlowStep = /^fe(?:GaussianBlur|DropShadow|Turbulence|.*Lighting)$/;
+const takesTwo = /^fe(?:Blend|Composite|DisplacementMap)$/;
+const takesNone = /^fe(?:Flood|Image|Turbulence)$/;
+/** A blur takes as long as so many plain steps. */
+const SLOW = 7;
 const innerDrawings = /data:image\/svg\+xml([^,"']{0,200}),([^"')\s]*)/gi;
 /** Such elements lead to others, or move them, and don't show them. */
 const showsNoTarget = /^(?:a|animate\w*|set|discard|mpath)$/;
@@ -41,12 +51,14 @@ export function isHeavyDrawing(markup: string): boolean {
 
 function weightOf(markup: string): number {
   const drawing = new Drawing(markup);
-  return drawing.isHidden ? Number.POSITIVE_INFINITY : drawing.weigh();
+  return drawing.isHidden || drawing.isEndless ? Number.POSITIVE_INFINITY : drawing.weigh();
 }
 
 class Drawing {
   /** Something in it hides from a reader what a browser will draw. */
   isHidden = false;
+  /** One of its filters takes longer than anybody waits. */
+  isEndless = false;
   readonly #markup: string;
   readonly #hasRules: boolean;
   readonly #root = emptyPiece();
@@ -54,6 +66,9 @@ class Drawing {
   readonly #entities = new Map<string, string>();
   #visits = 0;
   #circles = 0;
+  /** What each result of a filter costs, with all that it is made of. */
+  #results = new Map<string, number>();
+  #lastResult = "";
 
   constructor(markup: string) {
     this.#markup = markup;
@@ -163,11 +178,14 @@ class Drawing {
     let piece = outer;
     if (id !== undefined) {
       piece = emptyPiece();
-      outer.inner.push(piece);
+      // A filter draws nothing where it stands.
+      if (name !== "filter") outer.inner.push(piece);
       // Of several, browsers take the first.
       if (!this.#named.has(`#${id}`)) this.#named.set(`#${id}`, piece);
     }
-    piece.shapes += 1;
+    piece.shapes += 1 + SLOW * STEP * (tag.match(slowStyles)?.length ?? 0);
+    if (name === "filter") this.#results = new Map();
+    if (isStep.test(name)) piece.shapes += this.#addStep(name, tag);
     addNames(piece, showsNoTarget.test(name) ? tag.replace(target, "") : tag);
     if (this.#hasRules) {
       const [, some, others = ""] = classesOf.exec(tag) ?? [];
@@ -177,6 +195,24 @@ class Drawing {
     for (const [, kind = "", data = ""] of tag.matchAll(innerDrawings))
       piece.shapes += weightOf(decoded(kind, data));
     return piece;
+  }
+
+  /** Browsers work out a result anew for every step that takes it. */
+  #addStep(name: string, tag: string): number {
+    const textOf = (attribute: string) =>
+      new RegExp(`\\s${attribute}\\s*=\\s*["']([^"']*)`).exec(tag)?.[1];
+    const costOf = (result = this.#lastResult) => this.#results.get(result) ?? 0;
+    // Such a node is a part of the step before it.
+    const isNode = name === "feMergeNode";
+    const own = isNode ? 0 : STEP * effortOf(name, textOf);
+    let cost = own;
+    if (!takesNone.test(name)) cost += costOf(textOf("in"));
+    if (takesTwo.test(name)) cost += costOf(textOf("in2"));
+    if (isNode) cost += costOf();
+    else this.#lastResult = textOf("result") ?? `step ${this.#results.size}`;
+    this.#results.set(this.#lastResult, cost);
+    this.isEndless ||= cost > MOST_SHAPES;
+    return own;
   }
 
   #readRules(css: string): void {
@@ -195,6 +231,15 @@ class Drawing {
       }
     }
   }
+}
+
+/** In plain steps. Some look at every dot around each dot. */
+function effortOf(name: string, textOf: (attribute: string) => string | undefined): number {
+  const numbers = (attribute: string) =>
+    (textOf(attribute) ?? "3").split(/[\s,]+/).map((number) => Math.abs(Number(number)) || 0);
+  if (name === "feMorphology") return 20 + Math.max(...numbers("radius"));
+  if (name === "feConvolveMatrix") return 1 + Math.max(...numbers("order")) ** 2 / 5;
+  return isSlowStep.test(name) ? SLOW : 1;
 }
 
 function addNames(piece: Piece, text: string): void {
