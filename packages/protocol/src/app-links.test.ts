@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../scripts/processor-time.ts";
 import { resolveAppLink } from "./app-links.ts";
 
 const settings = { baseOrigin: "https://orvane.app", hosts: ["orvane.app", "www.orvane.app"] };
@@ -35,7 +36,7 @@ test.each([
 });
 
 test("an address that is made to be slow is read at once", () => {
-  const start = performance.now();
+  const workedMs = watchProcessor();
   resolveAppLink(`https://orvane.app/${"/".repeat(150_000)}x`, "W", settings);
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(workedMs()).toBeLessThan(3000);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../scripts/processor-time.ts";
 import { withCodeBlank } from "./fenced-code.ts";
 
 test.each([
@@ -22,8 +23,8 @@ test.each([
 });
 
 test("A long text of marks without an end is read in moments", () => {
-  const started = performance.now();
+  const workedMs = watchProcessor();
   for (const line of ["```a\n", "> ```a\n", "~~~\n~~~~a\n", "```md\n", "a```\n"])
     withCodeBlank(line.repeat(40_000));
-  expect(performance.now() - started).toBeLessThan(20_000);
+  expect(workedMs()).toBeLessThan(20_000);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../scripts/processor-time.ts";
 import { answerAsRead, withoutTags } from "./prose-tags.ts";
 
 test.each([
@@ -16,10 +17,10 @@ test.each([
 });
 
 test("A long text of tags without an end is read in moments", () => {
-  const started = performance.now();
+  const workedMs = watchProcessor();
   for (const part of ["<b>", "<b ", "`<b>``", "<!-", "<a b='", "```\n"])
     withoutTags(part.repeat(40_000));
-  expect(performance.now() - started).toBeLessThan(20_000);
+  expect(workedMs()).toBeLessThan(20_000);
 });
 
 test("The sort of a remark reads as its title", () => {

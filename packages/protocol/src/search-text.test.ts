@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../scripts/processor-time.ts";
 import { foldForSearch, nameFilter, placesOf } from "./search-text.ts";
 
 test.each([
@@ -27,8 +28,8 @@ test("names are found by their words in any order", () => {
 
 test("a long text is folded and marked at once", () => {
   const text = `${"e\u0301 \u200b\u0301 ".repeat(100_000)}end`;
-  const start = performance.now();
+  const workedMs = watchProcessor();
   expect(foldForSearch(text)).toContain("end");
   expect(placesOf(text, "end")).toHaveLength(1);
-  expect(performance.now() - start).toBeLessThan(5000);
+  expect(workedMs()).toBeLessThan(5000);
 });

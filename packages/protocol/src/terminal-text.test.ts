@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../scripts/processor-time.ts";
 import { plainOutput } from "./terminal-text.ts";
 
 test.each([
@@ -8,7 +9,7 @@ test.each([
 ])("%s", (_name, written, read) => expect(plainOutput(written)).toBe(read));
 
 test("a text that is made to be slow is read at once", () => {
-  const start = performance.now();
+  const workedMs = watchProcessor();
   plainOutput(`\x1b${";?".repeat(150_000)}`);
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(workedMs()).toBeLessThan(3000);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../../scripts/processor-time.ts";
 import { writtenNumber } from "./written-number.ts";
 
 test.each([
@@ -27,8 +28,8 @@ test.each([
 });
 
 test("A long text that is no number is seen to be none at once", () => {
-  const start = performance.now();
+  const workedMs = watchProcessor();
   for (const piece of ["1", "1.234,", "1 ", ".", "123."])
     writtenNumber(`${piece.repeat(150_000)}x`, ".");
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(workedMs()).toBeLessThan(3000);
 });

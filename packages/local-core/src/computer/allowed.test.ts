@@ -1,5 +1,6 @@
 import { homedir } from "node:os";
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../../scripts/processor-time.ts";
 import { isProtected } from "./allowed.ts";
 
 const home = homedir();
@@ -62,8 +63,8 @@ test.each([
 });
 
 test("a long command is looked through at once", () => {
-  const start = performance.now();
+  const workedMs = watchProcessor();
   for (const part of ["a.", "/a", "(/", "../", "$a", "\\", "/{", "ls ~;"])
     isProtected({ input: run(part.repeat(40_000)) }, own);
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(workedMs()).toBeLessThan(2000);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../../scripts/processor-time.ts";
 import { calledIn, namedIn, withoutOwnName } from "./names.ts";
 
 const people = ["Ben Ode", "Ann", "Will", "Milo", "美咲"].map((name) => ({ name }));
@@ -56,8 +57,8 @@ test.each([
 
 test("a long text that names everybody is looked through at once", () => {
   const crowd = Array.from({ length: 2000 }, (_, index) => ({ name: `Ann ${index}` }));
-  const start = performance.now();
+  const workedMs = watchProcessor();
   namedIn("Ann 7 and ".repeat(100_000), crowd);
   calledIn("@Ann 7 and ".repeat(9000), crowd);
-  expect(performance.now() - start).toBeLessThan(5000);
+  expect(workedMs()).toBeLessThan(5000);
 });

@@ -1,5 +1,6 @@
 import type { Nodes } from "mdast";
 import { describe, expect, test } from "vitest";
+import { watchProcessor } from "../../../../scripts/processor-time.ts";
 import { parseProse } from "./parse.ts";
 import { readProse, treeOf } from "./prose-text.ts";
 
@@ -215,7 +216,7 @@ test.each([
 });
 
 test("A long text of marks without an end is read in moments", () => {
-  const started = performance.now();
+  const workedMs = watchProcessor();
   for (const part of [
     "\\(a ",
     "$a ",
@@ -231,5 +232,5 @@ test("A long text of marks without an end is read in moments", () => {
     "```md\n```a\n```\n",
   ])
     for (const isOpen of [true, false]) parseProse(part.repeat(6000 / part.length), { isOpen });
-  expect(performance.now() - started).toBeLessThan(30_000);
+  expect(workedMs()).toBeLessThan(30_000);
 });

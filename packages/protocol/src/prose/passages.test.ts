@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { watchProcessor } from "../../../../scripts/processor-time.ts";
 import { passagesOf, stretchesOf } from "./passages.ts";
 
 const kindsOf = (text: string) => [...new Set(passagesOf(text).map(({ kind }) => kind))].sort();
@@ -49,10 +50,10 @@ test("no character is lost, and ten million of them are cut in moments", () => {
     expect(passages.map((passage) => passage.text).join("")).toBe(text);
     for (const { start, text: part } of passages) expect(text.startsWith(part, start)).toBe(true);
   }
-  const started = performance.now();
+  const workedMs = watchProcessor();
   for (const part of ["x", " ", "[", "> ", "\n", "a\n\n", "```md\n```a\n```\n"])
     expect(stretchesOf(passagesOf(part.repeat(1e7 / part.length))).length).toBeLessThan(1000);
-  expect(performance.now() - started).toBeLessThan(20_000);
+  expect(workedMs()).toBeLessThan(20_000);
 });
 
 test("a table that goes on keeps its heading", () => {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../../../scripts/processor-time.ts";
 import { computerApprovalPreview, diffLines, foldDiffContext } from "./change-preview.ts";
 import { isRiskyCommand, shortenHomePath, splitDisplayPath, splitLines } from "./path-text.ts";
 
@@ -151,9 +152,9 @@ test.each([
 });
 
 test("A command of nothing but downloads is judged at once", () => {
-  const start = performance.now();
+  const workedMs = watchProcessor();
   const downloads = "curl ".repeat(100_000);
   expect(isRiskyCommand(downloads, undefined)).toBe(false);
   expect(isRiskyCommand(`${downloads}|\n sudo sh`, undefined)).toBe(true);
-  expect(performance.now() - start).toBeLessThan(20_000);
+  expect(workedMs()).toBeLessThan(20_000);
 });

@@ -1,6 +1,7 @@
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { describe, expect, test } from "vitest";
+import { watchProcessor } from "../../../../../scripts/processor-time.ts";
 import { collectMentionRanges, quotableText } from "../../prose/mentions/ranges.ts";
 import {
   isReadFromRight,
@@ -61,13 +62,13 @@ describe("Who is meant", () => {
   });
 
   test("after very many empty lines, at once", () => {
-    const start = performance.now();
+    const workedMs = watchProcessor();
     const text = `${"\n".repeat(200_000)}@an`;
     expect(findMentionQuery(text, text.length, [])).toEqual({
       triggerOffset: 200_000,
       query: "an",
     });
-    expect(performance.now() - start).toBeLessThan(10_000);
+    expect(workedMs()).toBeLessThan(10_000);
   });
 
   test("Agents come first, then who begins with the letters, the viewer last", () => {

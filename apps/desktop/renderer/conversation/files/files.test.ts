@@ -1,5 +1,6 @@
 import { MEDIA_FILES_PREFIX as media } from "@orvane/protocol/origins";
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../../../scripts/processor-time.ts";
 import {
   artifactKindOf,
   fileTypeInfo,
@@ -115,12 +116,12 @@ test("A conversation's media are its pictures and films, but not its code", () =
 test.each(["![", "![](", "![](a ", '![](a "', "![x](a", "![]"])(
   "A message of nothing but %j is read at once",
   (mark) => {
-    const start = performance.now();
+    const workedMs = watchProcessor();
     const content = `${mark.repeat(100_000)}) ![Oak](oak.png)`;
     const found: string[] = [];
     collectConversationMedia([{ content, attachments_preview: [] }], ({ url }) => found.push(url));
     expect(found.at(-1)).toContain("oak.png");
-    expect(performance.now() - start).toBeLessThan(10_000);
+    expect(workedMs()).toBeLessThan(10_000);
   },
 );
 

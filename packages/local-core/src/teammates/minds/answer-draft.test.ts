@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { watchProcessor } from "../../../../../scripts/processor-time.ts";
 import { AnswerDraft, inOneLine } from "./answer-draft.ts";
 
 test("The title of a step is one line, and long blanks in it cost no time", () => {
   expect(inOneLine("\n echo a \r\n\n\techo b\n")).toBe("echo a ↵ echo b");
-  const started = performance.now();
+  const workedMs = watchProcessor();
   expect(inOneLine(`a${" ".repeat(100_000)}b`)).toMatch(/^a +…$/);
-  expect(performance.now() - started).toBeLessThan(3000);
+  expect(workedMs()).toBeLessThan(3000);
 });
 
 test("A changed file shows where lines are left out, and no line twice for how it ends", () => {
