@@ -87,10 +87,13 @@ test("A message that waits for its file is in no draft, which others may send, a
 test("What waited for its file in a page that has died is in the draft of the next", async () => {
   const core = new SlowCore(0);
   const content = { text: "Two", ranges: [], quotes: [], replyTo: null };
+  const files = [{ name: "two.png", mimeType: "image/png" }];
+  const staged = await core.bridge.command("conv.stageAttachment", { files } as never);
+  const [{ local_id = "" } = {}] = (staged as { data?: { local_id: string }[] }).data ?? [];
   const place = "leaving/another page/w1 session:s1";
   const { identity } = core.answers["workspace.getShell"] as WorkspaceShell;
   const { account_key } = identity;
-  const texts = JSON.stringify({ content });
+  const texts = JSON.stringify({ content, files: [local_id] });
   await core.bridge.command("typed.keep", { account_key, place, texts });
   let die = () => undefined as unknown;
   const death = new Promise((resolve) => {
@@ -98,9 +101,14 @@ test("What waited for its file in a page that has died is in the draft of the ne
   });
   void navigator.locks.request("messages of another page", () => death);
   await open(core);
-  await userEvent.keyboard("Then");
+  await userEvent.keyboard("Mine{Enter}Then");
   await vi.waitFor(() => expect(core.called("conv.saveDraft").at(-1)?.text).toBe("Then"));
+  // Its file is no other message's.
+  await vi.waitFor(() => expect(said(core)).toEqual([["Mine"]]));
+  const file = page.getByRole("button", { name: "Remove" });
+  await expect.element(file).not.toBeInTheDocument();
   die();
+  await expect.element(file).toBeVisible();
   await expect.element(composer()).toHaveValue("Two\nThen");
   await vi.waitFor(() => expect(core.called("typed.keep").at(-1)?.texts).toBe(""));
 });

@@ -26,6 +26,7 @@ import {
 } from "./draft-content.ts";
 import { type DraftKeeper, draftKeeperOf } from "./draft-keeper.ts";
 import { composeOutgoingMessage } from "./quotes.ts";
+import type { Leaving } from "./waiting-words.ts";
 
 type MessageParams = PageCommands["conv.sendMessage"]["params"];
 
@@ -41,7 +42,7 @@ export interface WrittenMessage extends DraftPlace {
   /** Keeps that list current until it is let go. */
   readonly holdDraft: () => () => void;
   /** Keeps what waits in its conversation, in case the page ends. */
-  readonly keepLeaving: (leaving: DraftContent | undefined) => void;
+  readonly keepLeaving: (leaving: Leaving | undefined) => void;
   readonly onFailed: (error: CoreError) => void;
   readonly onFilesLost: (names: readonly string[]) => void;
 }
@@ -56,7 +57,7 @@ interface HeldDraft {
   readonly query: LiveQuery;
   readonly release: () => void;
   readonly keepLeaving: WrittenMessage["keepLeaving"];
-  /** The names of the messages that are kept. */
+  /** The names of the messages that are kept, and of their files. */
   kept: string;
 }
 
@@ -141,10 +142,13 @@ class OutgoingMessages {
   #keepLeaving(convStreamId: ConvStreamId): void {
     const held = this.#drafts.get(convStreamId);
     const waiting = this.#waitingIn(convStreamId);
-    const names = waiting.map(({ item }) => item.local_id).join();
+    const files = waiting
+      .flatMap((message) => message.files)
+      .flatMap((file) => (this.#chosenAs(file) ?? { localId: file.local_id }).localId ?? []);
+    const names = [...waiting.map(({ item }) => item.local_id), ...files].join();
     if (!held || held.kept === names) return;
     held.kept = names;
-    held.keepLeaving(waiting.length > 0 ? contentOfAll(waiting) : undefined);
+    held.keepLeaving(waiting.length > 0 ? { content: contentOfAll(waiting), files } : undefined);
   }
 
   #letGo(convStreamId: ConvStreamId): void {

@@ -5,7 +5,8 @@
 // does it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { OwnTexts } from "../../data/typed-texts.ts";
+import { useMemo } from "react";
+import { type OwnTexts, useTypedIn } from "../../data/typed-texts.ts";
 import { contentBefore, type DraftContent, type DraftPlace } from "./draft-content.ts";
 import type { DraftKeeper } from "./draft-keeper.ts";
 
@@ -30,6 +31,21 @@ interface WaitingWordsOptions {
 const pieceFor = ({ workspaceId, convStreamId }: DraftPlace) =>
   `${FOLDER}${Date.now()}-${crypto.randomUUID()}/${workspaceId} ${convStreamId}`;
 
+export interface Leaving {
+  readonly content: DraftContent;
+  /** The core's names for its files, as far as they have any. */
+  readonly files: readonly string[];
+}
+
+/** Files that belong to a message of some window already. No other message takes them along. */
+export function useLeavingFiles(): ReadonlySet<string> {
+  const leaving = useTypedIn(LEAVING);
+  return useMemo(
+    () => new Set(leaving.flatMap((one) => (one as Partial<Leaving>).files ?? [])),
+    [leaving],
+  );
+}
+
 const lockOf = (page: string) => `messages of ${page}`;
 let isLocked = false;
 
@@ -40,12 +56,12 @@ let isLocked = false;
 export function keepLeaving(
   texts: OwnTexts,
   { workspaceId, convStreamId }: DraftPlace,
-  content: DraftContent | undefined,
+  leaving: Leaving | undefined,
 ): void {
   const piece = `${LEAVING}${PAGE}/${workspaceId} ${convStreamId}`;
   if (!isLocked) void navigator.locks.request(lockOf(PAGE), () => new Promise(() => undefined));
   isLocked = true;
-  texts.keep(piece, content ? { content } : {});
+  texts.keep(piece, leaving ?? {});
   // The draft without them is saved later.
   void texts.flush(piece);
 }
