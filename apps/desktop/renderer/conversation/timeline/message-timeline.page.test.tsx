@@ -118,7 +118,12 @@ afterEach(() => {
   stage = undefined;
 });
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 220));
+/** The list hears of new heights in one frame and of its scrolling in the next, and rests after that. */
+const settled = async () => {
+  await frame();
+  await frame();
+  await new Promise((resolve) => setTimeout(resolve, 220));
+};
 
 /** The first text below the reading line, and where it stands. */
 function readLine(list: HTMLElement): { readonly element: Element; readonly top: number } {
