@@ -93,6 +93,20 @@ test.each([
   await expect(sizeOf(file)).rejects.toThrow("claims far more");
 });
 
+test("A small file that shows one piece again and again is never drawn", async () => {
+  const box = { min: [0, 0, 0], max: [1, 1, 1] };
+  const corners = { ...box, bufferView: 0, componentType: 5126, count: 3, type: "VEC3" };
+  const model = (nodes: number) =>
+    gltf(triangle(1, 1, 1), {
+      accessors: [corners, { componentType: 5121, type: "SCALAR", count: 90_000 }],
+      meshes: [{ primitives: [{ attributes: { POSITION: 0 }, indices: 1 }] }],
+      nodes: Array(nodes).fill({ mesh: 0 }),
+      scenes: [{ nodes: Array.from({ length: nodes }, (_, at) => at) }],
+    });
+  expect(await sizeOf(model(100))).toBe("1000 × 1000 × 1000 mm");
+  await expect(sizeOf(model(1000))).rejects.toThrow("too many triangles");
+});
+
 /** A picture of one colour, which takes next to no bytes. */
 async function plainPicture(width: number, height: number): Promise<string> {
   const canvas = new OffscreenCanvas(width, height);

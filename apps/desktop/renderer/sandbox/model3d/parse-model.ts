@@ -1,7 +1,16 @@
 // Reads a 3-D model by its content alone: glTF, OBJ or STL, whatever its name says.
 // The scene's unit is the metre, and y is up. Nothing outside the file is ever fetched.
 
-import { LoadingManager, Mesh, MeshStandardMaterial, type Object3D } from "three";
+import {
+  type BufferGeometry,
+  InstancedMesh,
+  Line,
+  LoadingManager,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  Points,
+} from "three";
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { OBJLoader } from "three/addons/loaders/OBJLoader.js";
 import { STLLoader } from "three/addons/loaders/STLLoader.js";
@@ -12,7 +21,31 @@ const HEAD_BYTES = 65_536;
 /** Honest models hold what they claim, but for shapes that list only what moves in them. */
 const CLAIMED_BEYOND_FILE = 64 * 1024 * 1024;
 
+/**
+ * Those of twenty million triangles. A browser ends what draws its windows when one picture
+ * keeps it busy for long, and may draw no model any more.
+ */
+const MOST_CORNERS = 60_000_000;
+
 export async function parseModel(bytes: ArrayBuffer): Promise<Object3D> {
+  const model = await readModel(bytes);
+  if (drawnCorners(model) > MOST_CORNERS) throw new Error("The model shows too many triangles");
+  return model;
+}
+
+/** A small file may show the same piece thousands of times. */
+function drawnCorners(model: Object3D): number {
+  let corners = 0;
+  model.traverse((part) => {
+    if (!(part instanceof Mesh || part instanceof Line || part instanceof Points)) return;
+    const { index, attributes } = part.geometry as BufferGeometry;
+    const copies = part instanceof InstancedMesh ? part.count : 1;
+    corners += copies * ((index ?? attributes.position)?.count ?? 0);
+  });
+  return corners;
+}
+
+async function readModel(bytes: ArrayBuffer): Promise<Object3D> {
   const headBytes = new Uint8Array(bytes, 0, Math.min(HEAD_BYTES, bytes.byteLength));
   const head = new TextDecoder().decode(headBytes);
   if (/^(?:glTF|\s*\{)/.test(head)) return parseGltf(bytes);
