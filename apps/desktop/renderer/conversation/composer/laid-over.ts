@@ -1,7 +1,6 @@
-// Whoever writes with an input method may begin, or be about to, in a field out of sight while the
-// message box that they write for has come. The input method forgets a word whose field loses the
-// focus. So the field lies over that box, at the caret: people see what they write where it will
-// stand, and the choices of the input method beside it.
+// A word that is begun before its message box is there has to be composed where it was begun: the
+// input method would forget it. So that field lies over the box meanwhile, at the caret. People see
+// what they write where it will stand, and the choices of the input method beside it.
 
 import { takeTextLook } from "./text-look.ts";
 

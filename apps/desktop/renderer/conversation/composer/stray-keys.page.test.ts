@@ -331,20 +331,3 @@ test("A word that is composed as its conversation comes is seen where it will st
   await expect.element(composer("Moss")).toHaveValue("日本");
   await expect.element(composer("Moss")).toHaveFocus();
 });
-
-test("Whoever composes words sends the draft that a conversation came with by Enter", async () => {
-  const core = await open();
-  core.emit("settings", "language_changed", { locale: "ja" });
-  await expect.element(page.getByRole("grid", { name: "メッセージ" })).toBeVisible();
-  const draft = { text: "Dear Moss", entities: [], quote: null, reply_to: null };
-  core.answers["conv.getDraft"] = { draft, staged: [] };
-  await row("Moss").click();
-  const box = "textarea[data-composer='session:s2']:enabled";
-  await vi.waitFor(() => expect(document.querySelector(box)).toHaveProperty("value", "Dear Moss"));
-  await userEvent.keyboard("!{Enter}");
-  await vi.waitFor(() =>
-    expect(core.called("conv.sendMessage")).toMatchObject([
-      { convStreamId: "session:s2", content: "Dear Moss!" },
-    ]),
-  );
-});

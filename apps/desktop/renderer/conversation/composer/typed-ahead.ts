@@ -10,7 +10,6 @@ import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useTypedTexts } from "../../data/typed-texts.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
 import { composerOf, isJustBack, standInForComposer } from "../../design/focus.ts";
-import { composesWords } from "../../design/keys.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
@@ -44,8 +43,7 @@ export function useTypingAhead(): void {
   const { getState, getJourney, subscribe } = useWorkbenchActions();
   const core = useCoreTransport();
   const writer = useWriterTransport();
-  const { t, locale } = useI18n();
-  const writesByMethod = useLatest(() => composesWords(locale));
+  const { t } = useI18n();
   const label = t("settings.agents.profile_start_thread");
   const texts = useTypedTexts();
   const latestTexts = useLatest(() => texts);
@@ -98,7 +96,6 @@ export function useTypingAhead(): void {
     const ahead = new WordsAhead({
       label,
       isAwaited,
-      composesWords: writesByMethod,
       place,
       async keep(destination, words, files) {
         // The page may end before a promise does.
@@ -124,17 +121,7 @@ export function useTypingAhead(): void {
       ahead.dispose();
       waiting.end();
     };
-  }, [
-    core,
-    writer,
-    getJourney,
-    getState,
-    writesByMethod,
-    label,
-    latestTexts,
-    stageLatest,
-    subscribe,
-  ]);
+  }, [core, writer, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
   // Another account may have taken the page without a word.
   useEffect(() => () => void unsavedOf(writer).leave(), [writer]);
 }

@@ -4,7 +4,7 @@
 // first they are kept for the one that they were written for, and nothing is sent.
 
 import { focusWhatShows, isCovered, moveFocusQuietly } from "../../design/focus.ts";
-import { isComposingEvent, isComposingText } from "../../design/keys.ts";
+import { isComposingText } from "../../design/keys.ts";
 import { takesKeys } from "../../design/stray-keys.ts";
 import { writeInto } from "../../design/typing-undo.ts";
 import { layOver, putOutOfSight } from "./laid-over.ts";
@@ -38,17 +38,13 @@ interface WordsAheadOptions<Place> {
   /** That place. */
   readonly place: (focused: Element | null) => Place;
   readonly keep: (place: Place, words: string, files: readonly File[]) => void;
-  /** Whether this person writes with an input method. */
-  readonly composesWords: () => boolean;
 }
 
 /** A conversation that isn't there by then may never be. */
 const LATEST_MS = 15_000;
 
-/** Whoever hasn't begun to write by then is likely to read. */
-const BEGUN_WITHIN_MS = 2000;
-
-const modifierKeys = /^(?:Control|Shift|Alt|AltGraph|Meta|CapsLock)$/;
+/** Whoever has composed a word is likely to begin the next one within this time. */
+const NEXT_WORD_MS = 400;
 
 /** A screen reader whose field is gone looks for another by itself, and doesn't say which. */
 const MISSED_MS = 1000;
@@ -97,8 +93,7 @@ export class WordsAhead<Place extends PlaceAhead> {
   /** Its composer has refused a message. */
   #isKept = false;
   #isWaiting = false;
-  /** Its composer is there, and the first word is still to come. */
-  #isLaidOver = false;
+  #composedAt = Number.NEGATIVE_INFINITY;
   /** Had the focus before the field took it. */
   #before: Element | null = null;
 
@@ -117,11 +112,14 @@ export class WordsAhead<Place extends PlaceAhead> {
     // It may still have the focus when the place has been reached or left.
     for (const name of ["beforeinput", "paste"])
       field.addEventListener(name, () => this.#begin(field));
-    field.addEventListener("keydown", (event) => this.#passOn(event));
+    field.addEventListener("keydown", (event) => this.#leaveByTab(event));
     field.addEventListener("keypress", (event) => {
       if (event.key !== "Enter" || event.shiftKey) return;
       event.preventDefault();
       if (field.value || this.#pasted.length > 0) this.#messages.push(this.#takeField());
+    });
+    field.addEventListener("compositionend", () => {
+      this.#composedAt = performance.now();
     });
     field.addEventListener("paste", (event) => {
       const data = event.clipboardData;
@@ -186,7 +184,6 @@ export class WordsAhead<Place extends PlaceAhead> {
 
   #forget(): void {
     putOutOfSight(this.#field);
-    this.#isLaidOver = false;
     this.#place = null;
     this.#messages = [];
     this.#isEnterDue = false;
@@ -201,14 +198,11 @@ export class WordsAhead<Place extends PlaceAhead> {
     if (!this.#isWaiting) void this.#wait();
   }
 
-  /** What a key does depends on the message box, and not on where this field lies. */
-  #passOn(event: KeyboardEvent): void {
+  /** Where the key leads to depends on the message box, and not on where this field lies. */
+  #leaveByTab(event: KeyboardEvent): void {
     const composer = this.#place?.composer();
-    const isMeant = event.key === "Tab" || (this.#isLaidOver && !modifierKeys.test(event.key));
-    if (!composer || !isMeant || this.#messages.length > 0 || isComposingEvent(event)) return;
+    if (event.key !== "Tab" || !composer || this.#messages.length > 0) return;
     this.#hand(composer);
-    // Others answer chords, wherever these are pressed.
-    if (event.ctrlKey || event.metaKey || event.altKey) return;
     if (!composer.dispatchEvent(new KeyboardEvent("keydown", event))) event.preventDefault();
   }
 
@@ -220,11 +214,18 @@ export class WordsAhead<Place extends PlaceAhead> {
       await nextFrame();
       const drawn = this.#place?.composer();
       await allHeard();
-      if (!isComposingText()) this.#step(drawn);
+      if (!this.#isComposing()) this.#step(drawn);
       else if (drawn && document.activeElement === this.#field) layOver(this.#field, drawn);
     }
     this.#isWaiting = false;
     this.#leave();
+  }
+
+  /** An input method forgets what it was just given if the focus moves, also between two words. */
+  #isComposing(): boolean {
+    const isEnded = this.#isEnterDue || this.#messages.length > 0;
+    const isHere = document.activeElement === this.#field && !isEnded;
+    return isComposingText() || (isHere && performance.now() - this.#composedAt < NEXT_WORD_MS);
   }
 
   /** What is typed from here on is for no place that comes later. */
@@ -244,20 +245,8 @@ export class WordsAhead<Place extends PlaceAhead> {
     const isLate = performance.now() - this.#since > LATEST_MS;
     if (this.#place?.isLeft()) this.keep();
     else if (composer) {
-      if (composer === drawn) this.#reach(composer);
+      if (composer === drawn) this.#hand(composer);
     } else if (isLate || !this.#options.isAwaited(this.#field)) this.keep();
-  }
-
-  /** An input method forgets the letter that it has just been given if the focus moves. */
-  #reach(composer: HTMLTextAreaElement): void {
-    const isHere = document.activeElement === this.#field;
-    const isBegun = this.#hasWords() || performance.now() - this.#since > BEGUN_WITHIN_MS;
-    if (isHere && !isBegun && this.#options.composesWords()) {
-      this.#isLaidOver = true;
-      layOver(this.#field, composer);
-    } else if (isHere || isBegun || !this.#isLaidOver) this.#hand(composer);
-    // They have gone on to something else, and aren't called back.
-    else this.#forget();
   }
 
   #isSentBeside(composer: HTMLTextAreaElement, message: WrittenAhead): boolean {
