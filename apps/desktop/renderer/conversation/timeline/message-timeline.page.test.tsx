@@ -223,10 +223,15 @@ test("What grows above the line in the same frame as a scroll doesn't move the t
       await frame();
     }
     await frame();
-    const { element, top } = readLine(list);
-    // The line may stand in the gap below the row before.
-    const before = element.closest("[data-index]")?.previousElementSibling;
-    const above = before?.previousElementSibling as HTMLElement;
+    // The rows around a new place are drawn a little later.
+    const { element, top, above } = await vi.waitFor(() => {
+      const line = readLine(list);
+      // The line may stand in the gap below the row before.
+      const before = line.element.closest("[data-index]")?.previousElementSibling;
+      const above = before?.previousElementSibling as HTMLElement | null | undefined;
+      if (!above) throw new Error("Nothing is drawn above the line yet");
+      return { ...line, above };
+    });
     above.style.height = `${height}px`;
     await stage.scrollBy(-20);
     expect(element.getBoundingClientRect().top - top).toBeCloseTo(20, 0);
