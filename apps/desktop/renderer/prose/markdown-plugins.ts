@@ -38,6 +38,9 @@ const otherOrders: Readonly<Record<string, string>> = {
   "\\euro": "\\text{€}",
 };
 
+/** A formula may ask for any height, and then nobody scrolls past its message. */
+const MOST_EMS = 50;
+
 type Typeset = (formula: string, isDisplay: boolean) => string;
 
 async function loadMath(): Promise<void> {
@@ -48,7 +51,7 @@ async function loadMath(): Promise<void> {
     import("katex/contrib/mhchem"),
   ]);
   const typeset: Typeset = (formula, displayMode) => {
-    const options = { displayMode, strict: "ignore" } as const;
+    const options = { displayMode, strict: "ignore", maxSize: MOST_EMS } as const;
     try {
       // It may define orders of these names itself.
       return katex.renderToString(formula, options);

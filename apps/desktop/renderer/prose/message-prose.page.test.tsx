@@ -356,6 +356,12 @@ test.each([
   expect(container.querySelector(".katex-html")?.textContent).toBe(drawn);
 });
 
+test("A formula is no higher than somebody would scroll past", async () => {
+  const container = await show({ content: "$$\\rule{3em}{1000000em}$$" });
+  await vi.waitFor(() => expect(container.querySelector(".katex-html")).not.toBeNull());
+  expect(container.scrollHeight).toBeLessThan(3000);
+});
+
 test("Lists are copied whole and with their numbers, formulas and notes as they were written", async () => {
   const content =
     "7. so $x^2$\n8. **on**[^1]\n   ```js\n   code\n\n   more\n   ```\n\n0. none\n   - [x] done\n\n[^1]: Note";
