@@ -12,6 +12,7 @@ import { type WebSocket, WebSocketServer } from "ws";
 import { Store } from "../store/store.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { ServiceAccount } from "./service-account.ts";
+import { ServiceOutbox } from "./service-outbox.ts";
 import { readShell } from "./told-shell.ts";
 import { download } from "./transfers.ts";
 
@@ -353,6 +354,39 @@ test("a shell that no page could draw is read as far as it makes sense", async (
   expect(data.can_create_workspaces).toBe(false);
   expect(data.identity).toMatchObject({ name: "", email: "ann@example.com" });
   expect(account.record.name).toBe("");
+});
+
+test("a message goes on once the disk has room to note that the one before has arrived", async () => {
+  const store = openStore();
+  onTestFinished(() => store.close());
+  vi.spyOn(console, "error").mockReturnValue();
+  store.run(
+    `INSERT INTO service_accounts (key, origin, user_id, token, added_at)
+     VALUES ('a', 'http://a', 'a', 't', 1)`,
+  );
+  const sent: unknown[] = [];
+  const outbox = new ServiceOutbox(store, "a", {
+    async send(request) {
+      sent.push(JSON.parse(request).content);
+      return { ok: true, rev: 1, data: {} };
+    },
+    changed: () => undefined,
+    refused: () => undefined,
+  });
+  const run = store.run.bind(store);
+  let isFull = true;
+  vi.spyOn(store, "run").mockImplementation((sql, ...values) => {
+    if (isFull && sql.startsWith("DELETE")) throw new Error("SQLITE_FULL");
+    return run(sql, ...values);
+  });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await outbox.post({ convStreamId: "group:a", workspaceId: "w", content: "One" });
+  isFull = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(sent).toEqual(["One", "One"]);
+  expect(store.all("SELECT id FROM posts")).toEqual([]);
+  outbox.close();
 });
 
 test("a refused message outlives the application until it is back in a draft", async () => {

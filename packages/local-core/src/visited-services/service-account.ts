@@ -804,7 +804,7 @@ export class ServiceAccount {
   }
 
   close(): void {
-    this.#outbox.letAllGo();
+    this.#outbox.close();
     this.link.close();
   }
 }

@@ -19,6 +19,8 @@ interface PostRow {
 /** Longer than that, the composer doesn't wait: the message shows as being sent. */
 const PATIENCE_MS = 3000;
 const MOST_AT_ONCE = 50;
+/** A full disk, which can't note what has arrived, may have room again. */
+const AGAIN_MS = 10_000;
 
 export interface Delivery {
   /** Fails with `ConnectionLost` when nobody knows whether it arrived. */
@@ -31,6 +33,7 @@ export interface Delivery {
 export class ServiceOutbox {
   readonly #waiting = new Map<string, (result: CoreResult | undefined) => void>();
   #isDelivering = false;
+  #isClosed = false;
 
   readonly #store: Store;
   readonly #accountKey: string;
@@ -72,9 +75,11 @@ export class ServiceOutbox {
           this.#settle(post, (await answers[index]) as CoreResult);
       }
     } catch (error) {
-      if (!(error instanceof ConnectionLost))
+      if (!(error instanceof ConnectionLost || this.#isClosed)) {
         console.error("[Core] a message could not be sent on:", error);
-      this.letAllGo();
+        setTimeout(() => this.#isClosed || void this.deliver(), AGAIN_MS).unref();
+      }
+      this.#letAllGo();
     } finally {
       this.#isDelivering = false;
     }
@@ -91,12 +96,13 @@ export class ServiceOutbox {
 
   #settle({ id, request }: PostRow, result: CoreResult): void {
     const tell = this.#waiting.get(id);
-    this.#waiting.delete(id);
     // Whoever still waits hears why it didn't go. A composer needs a moment to have it back.
     const isOver = tell && (JSON.parse(request) as Arguments).comesBack !== true;
     if (result.ok || isOver) this.#store.run("DELETE FROM posts WHERE id = ?", id);
     else
       this.#store.run("UPDATE posts SET error = ? WHERE id = ?", JSON.stringify(result.error), id);
+    // Not before that is on the disk: without room there, nobody would ever be told.
+    this.#waiting.delete(id);
     tell?.(result);
     if (tell) return;
     this.#tell(request);
@@ -104,7 +110,12 @@ export class ServiceOutbox {
   }
 
   /** Nobody waits any longer. The messages stay until the service has them. */
-  letAllGo(): void {
+  close(): void {
+    this.#isClosed = true;
+    this.#letAllGo();
+  }
+
+  #letAllGo(): void {
     for (const id of [...this.#waiting.keys()]) this.#letGo(id);
   }
 
