@@ -17,7 +17,7 @@ const spellCheckerForms = ["hunspell-asm", "emscripten-wasm-loader"].map((name) 
   replacement: join(root, "node_modules", name, "dist", "cjs", "index.js"),
 }));
 
-/** @returns {Promise<Record<"default" | "documentPage", import("vite").UserConfig>>} */
+/** @returns {Promise<{ default: import("vite").UserConfig, documentPages: import("vite").UserConfig[] }>} */
 async function readPagesConfig() {
   // It reaches packages of this tree, which are TypeScript.
   return (await runnerImport(join(desktop, "vite.config.ts"), quiet)).module;
@@ -56,7 +56,7 @@ export async function bundlePages(folder) {
         rolldownOptions: { ...config.worker?.rolldownOptions, checks },
       },
     });
-  await Promise.all([bundle(configs.default), bundle(configs.documentPage)]);
+  await Promise.all([configs.default, ...configs.documentPages].map(bundle));
   rmSync(folder, { recursive: true, force: true });
   renameSync(outDir, folder);
 }

@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
@@ -72,6 +73,7 @@ const heaviest: ReadonlyMap<string, number> = new Map([
   ["presentation.worker", 275],
   ["painting.worker", 500],
   ["sheet-viewer", 580],
+  ["sheet", 500],
   ["workbook.worker", 235],
 ]);
 
@@ -164,12 +166,34 @@ function lateTables(): Plugin {
 const renderer = fileURLToPath(new URL("renderer", import.meta.url));
 const pages = (...files: string[]) => files.map((file) => join(renderer, file));
 
+const [anyPage = "", sheetPage = ""] = pages("sandbox/office.html", "sandbox/sheet.html");
+
+/** The page of a sheet differs from that of other documents only by its program. */
+function sheetHtml(): Plugin {
+  return {
+    name: "sheet-html",
+    enforce: "pre",
+    resolveId: (id) => (id === sheetPage ? id : null),
+    load(id) {
+      if (id !== sheetPage) return null;
+      return readFileSync(anyPage, "utf8").replace("any-document.ts", "sheet.ts");
+    },
+    configureServer({ middlewares }) {
+      middlewares.use((request, _response, next) => {
+        request.url = request.url?.replace(/^\/sandbox\/sheet\.html/, "/sandbox/office.html");
+        next();
+      });
+    },
+  };
+}
+
 const config = {
   root: renderer,
   plugins: [
     react(),
     tailwindcss(),
     avatarPictures(),
+    sheetHtml(),
     paintAfterStart(),
     workbenchAtOnce(),
     lateTables(),
@@ -238,18 +262,34 @@ const documentFiles: Rolldown.CodeSplittingGroup[] = [
   },
 ];
 
+/** What a sheet needs at once comes in one file. */
+const sheetFiles: Rolldown.CodeSplittingGroup[] = [
+  { name: (id, modules) => (usersOf(id, modules).size > 0 ? "sheet" : null) },
+];
+
 /**
- * The page of documents is built by itself: what it had in common with the others would come in
+ * A page of documents is built by itself: what it had in common with the others would come in
  * files of its own.
  */
-export const documentPage = {
-  ...config,
-  plugins: [tailwindcss(), paintAfterStart(), lateTables(), plainLetters(), viewerWeights()],
-  build: {
-    ...config.build,
-    rolldownOptions: {
-      input: pages("sandbox/office.html"),
-      output: { codeSplitting: { groups: documentFiles } },
+function documentPage(page: string, groups: Rolldown.CodeSplittingGroup[]) {
+  return {
+    ...config,
+    plugins: [
+      tailwindcss(),
+      sheetHtml(),
+      paintAfterStart(),
+      lateTables(),
+      plainLetters(),
+      viewerWeights(),
+    ],
+    build: {
+      ...config.build,
+      rolldownOptions: { input: page, output: { codeSplitting: { groups } } },
     },
-  },
-} satisfies UserConfig;
+  } satisfies UserConfig;
+}
+
+export const documentPages = [
+  documentPage(anyPage, documentFiles),
+  documentPage(sheetPage, sheetFiles),
+];

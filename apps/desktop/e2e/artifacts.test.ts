@@ -111,6 +111,7 @@ test.each([
   ["xlsx", "xls/fixtures/sales.xls", "Zweites Blatt"],
   // Named wrongly.
   ["docx", "xls/fixtures/sales.xls", "Zweites Blatt"],
+  ["xlsx", "doc/fixtures/plan.doc", "Quarterly plan"],
 ])("an older file opens in place of a .%s", async (format, name, text) => {
   const app = Application.start();
   const file = new URL(`../../../packages/parsers/src/${name}`, import.meta.url);

@@ -20,10 +20,8 @@ import {
   type DocumentViewer,
   hasSheets,
   hasUnits,
-  keepViewer,
-  loadViewer,
-  prepareViewers,
   type UnitViewer,
+  type Viewers,
   zoomDocument,
 } from "./office/viewers.ts";
 import { part, tellFailure } from "./part.ts";
@@ -34,6 +32,7 @@ const SHOWING_MS = 1000;
 
 class OfficeSandboxPage {
   readonly #query = new URLSearchParams(location.search);
+  readonly #viewers: Viewers;
   #viewer: DocumentViewer | undefined;
   #format = "";
   /** The name of the text that stands in for the document. */
@@ -52,7 +51,8 @@ class OfficeSandboxPage {
   #controls: UnitControls | undefined;
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor() {
+  constructor(viewers: Viewers) {
+    this.#viewers = viewers;
     followAppearance(this.#query, () => {
       this.#nameParts();
       this.#viewer?.showTheme?.();
@@ -107,10 +107,10 @@ class OfficeSandboxPage {
     response.then(choose, choose);
     const expected = this.#query.get("format") ?? "";
     // The viewer is there before its file.
-    this.#viewer = this.#create(expected, await loadViewer(expected));
-    prepareViewers(isChosen.signal).catch((error) =>
-      console.warn("[OfficeSandbox] viewers can't be made ready:", error),
-    );
+    this.#viewer = this.#create(expected, await this.#viewers.load(expected));
+    this.#viewers
+      .prepare(isChosen.signal)
+      .catch((error) => console.warn("[OfficeSandbox] viewers can't be made ready:", error));
     const { headers } = await response;
     const named = headers.get(FILE_FORMAT_HEADER) ?? expected;
     if (named !== expected) this.#close();
@@ -124,7 +124,7 @@ class OfficeSandboxPage {
     });
     part("status").hidden = true;
     // Whoever waits for the first picture comes before the room that others take.
-    setTimeout(() => keepViewer(this.#format), SHOWING_MS);
+    setTimeout(() => this.#viewers.keep(this.#format), SHOWING_MS);
     nameContent(headers.get(FILE_NAME_HEADER) ?? "");
     if (hasUnits(viewer)) this.#showControls(viewer);
     if (hasSheets(viewer)) {
@@ -155,7 +155,7 @@ class OfficeSandboxPage {
 
   /** A protected file opens as soon as somebody knows its password. */
   async #open(format: string, file: Promise<ArrayBuffer>): Promise<DocumentViewer> {
-    const createViewer = await loadViewer(format);
+    const createViewer = await this.#viewers.load(format);
     for (let password: string | undefined; ; ) {
       const viewer = this.#viewer ?? this.#create(format, createViewer, password);
       this.#viewer = viewer;
@@ -228,7 +228,7 @@ class OfficeSandboxPage {
   fail(error: unknown): void {
     console.warn("[OfficeSandbox] failed to load document:", error);
     tellFailure();
-    keepViewer("");
+    this.#viewers.keep("");
     this.#find.destroy();
     this.#close();
     part("host").replaceChildren();
@@ -270,5 +270,7 @@ function isLocked(error: unknown): boolean {
   );
 }
 
-const page = new OfficeSandboxPage();
-page.show().catch((error) => page.fail(error));
+export function showDocument(viewers: Viewers): void {
+  const page = new OfficeSandboxPage(viewers);
+  page.show().catch((error) => page.fail(error));
+}

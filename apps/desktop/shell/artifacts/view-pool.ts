@@ -92,15 +92,14 @@ export class ArtifactSandboxPool {
     }
     this.#dispose(known);
     this.#closeWithOwner(owner);
-    const isWaiting = content.kind === "office" && !content.mediaUrl && !content.bytes;
     if (this.#views.size >= MAX_VIEWS) {
-      if (isWaiting) return;
+      if (isWaiting(content)) return;
       this.#stopLeastRecentlyUsed();
     }
 
     const host = `${randomUUID()}.${ARTIFACT_SITE}`;
     let giveDocument: ArtifactViewRecord["giveDocument"];
-    const complete = isWaiting
+    const complete = isWaiting(content)
       ? new Promise<ArtifactViewContent>((resolve) => {
           giveDocument = resolve;
         })
@@ -134,7 +133,7 @@ export class ArtifactSandboxPool {
       content,
       giveDocument,
       // Where there are too many, those that show nothing yet go first.
-      lastUsedAt: isWaiting ? 0 : Date.now(),
+      lastUsedAt: isWaiting(content) ? 0 : Date.now(),
       lastInputAt: 0,
       saving: false,
       isShown: false,
@@ -151,8 +150,9 @@ export class ArtifactSandboxPool {
 
   /** The same address is the same viewer, which shows documents of every format. */
   #isSameViewer({ path, content: known }: ArtifactViewRecord, content: ArtifactViewContent) {
-    const isOffice = known.kind === "office" && content.kind === "office";
-    return isOffice && path === this.#startPath({ ...content, format: known.format });
+    if (known.kind !== "office" || content.kind !== "office") return false;
+    const { labels, dark } = content;
+    return path === this.#startPath({ ...known, labels, dark });
   }
 
   #startPath(content: ArtifactViewContent): string {
@@ -300,6 +300,11 @@ function isVisible({ x, y, width, height }: ArtifactPlacement): boolean {
   return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
 }
 
+/** A viewer without its document was started ahead. */
+function isWaiting(content: ArtifactViewContent): boolean {
+  return content.kind === "office" && !content.mediaUrl && !content.bytes;
+}
+
 type ContentOfViewer = Extract<ArtifactViewContent, { readonly dark: boolean }>;
 
 /** In its theme or its texts, and in nothing else. */
@@ -349,8 +354,11 @@ function startPath(content: ArtifactViewContent, region: string): string {
       return "/#navpanes=0";
     case "model3d":
       return `/sandbox/model3d.html?${viewerQuery(content)}`;
-    case "office":
-      return `/sandbox/office.html?${viewerQuery(content, { format: content.format, region })}`;
+    case "office": {
+      // A viewer that waits may get a document of any format.
+      const page = content.format === "xlsx" && !isWaiting(content) ? "sheet" : "office";
+      return `/sandbox/${page}.html?${viewerQuery(content, { format: content.format, region })}`;
+    }
   }
 }
 

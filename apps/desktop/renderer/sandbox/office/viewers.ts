@@ -1,20 +1,10 @@
-// The viewers of documents by their format. Those of texts and decks share most of their code, and
-// come with the page. That of sheets is fetched when a document needs it, or while nobody has
-// chosen one yet.
+// What the page of a document knows of its viewer, whatever the format.
 
-import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
-import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ReadingPlace } from "@orvane/core/viewer/unit-list-viewer";
-import type { WorkerAhead } from "@orvane/core/worker/worker-ahead";
-import { documentWorker } from "@orvane/docx/document/worker-ahead";
-import { paintingWorker, presentationWorker } from "@orvane/pptx/deck/workers-ahead";
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { BookPlace } from "@orvane/xlsx/viewer/xlsx-viewer";
-import { workbookWorker } from "@orvane/xlsx/workbook/worker-ahead";
-import { createDeckViewer } from "./deck-viewer.ts";
 import type { SearchedViewer } from "./find-field.ts";
 import { tellZoom } from "./heard-zoom.ts";
-import { createTextViewer } from "./text-viewer.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
 interface ViewerNotices {
@@ -93,58 +83,11 @@ export type CreateViewer = (
   request: ViewerRequest,
 ) => DocumentViewer;
 
-interface ViewerCode {
-  readonly workers: readonly WorkerAhead[];
-  readonly load: () => CreateViewer | Promise<CreateViewer>;
-}
-
-const texts: ViewerCode = { workers: [documentWorker], load: () => createTextViewer };
-
-const viewers = new Map<string, ViewerCode>([
-  ["docx", texts],
-  ["pptx", { workers: [presentationWorker, paintingWorker], load: () => createDeckViewer }],
-  [
-    "xlsx",
-    {
-      workers: [workbookWorker],
-      load: async () => (await import("./sheet-viewer.ts")).createSheetViewer,
-    },
-  ],
-]);
-
-export async function loadViewer(format: string): Promise<CreateViewer> {
-  const { workers, load } = viewers.get(format) ?? texts;
-  for (const worker of workers) worker.prepare();
-  return load();
-}
-
-/** A page that has no document after so long was started before somebody chose one. */
-const CHOOSING_MS = 400;
-
-/**
- * Has ready what documents of any format ask for. Whoever has waited for one already would only
- * wait longer for it.
- */
-export async function prepareViewers(signal: AbortSignal): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve, CHOOSING_MS));
-  if (signal.aborted) return;
-  // The fonts come in parts: one has the usual letters, another "ő" and the like.
-  void loadStandInFonts([{ families: ["Calibri", "Cambria", "Symbol"], text: "ő" }]);
-  void probeNativeRouteSentinels(document.fonts);
-  for (const format of viewers.keys()) {
-    await loadViewer(format);
-    if (signal.aborted) return;
-  }
-  const [{ findUsualFonts }] = await Promise.all([
-    import("@orvane/docx/document/usual-fonts"),
-    // Slides ask for it once the pointer comes.
-    import("@orvane/pptx/viewer/slide-hits"),
-  ]);
-  if (!signal.aborted) requestIdleCallback(findUsualFonts);
-}
-
-/** Ends the workers that wait for documents of other formats. */
-export function keepViewer(format: string): void {
-  for (const [name, { workers }] of viewers)
-    if (name !== format) for (const worker of workers) worker.end();
+/** The viewers that a page has, by their format. */
+export interface Viewers {
+  load(format: string): Promise<CreateViewer>;
+  /** Has ready what documents of any format ask for, if nobody chooses one before long. */
+  prepare(isChosen: AbortSignal): Promise<void>;
+  /** Ends the workers that wait for documents of other formats. */
+  keep(format: string): void;
 }
