@@ -381,6 +381,8 @@ test("a clock that was years ahead leaves its mark on neither lists nor reminder
   onTestFinished(() => void vi.useRealTimers());
   await core.send(workspaceId, early, "Hello from the future");
   await core.restart();
+  // What came due meanwhile is left out when its turn comes.
+  vi.advanceTimersByTime(60_000);
   expect(nextRun()).toBeGreaterThan(now + 3000 * day);
   vi.setSystemTime(now);
   vi.advanceTimersByTime(60_000);
