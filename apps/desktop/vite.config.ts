@@ -69,7 +69,7 @@ function workbenchAtOnce(): Plugin {
  */
 const heaviest: ReadonlyMap<string, number> = new Map([
   ["office", 310],
-  ["word-document.worker", 870],
+  ["word-document.worker", 860],
   ["presentation.worker", 275],
   ["painting.worker", 500],
   ["sheet-viewer", 580],
@@ -130,21 +130,29 @@ function plainLetters(): Plugin {
 }
 
 const LATE = "?late";
+const UNPACKING = "\0unpacking";
+const ownInflate = fileURLToPath(new URL("../../packages/core/src/inflate.ts", import.meta.url));
 
 /**
  * The table by which lines of Thai or Chinese break is packed, and was unpacked wherever a page or
- * a worker began. It waits for the first text that asks for it.
+ * a worker began. It waits for the first text that asks for it. What it came with to unpack it made
+ * large tables of its own just as early.
  */
 function lateTables(): Plugin {
   return {
     name: "late-tables",
     enforce: "pre",
     async resolveId(source, importer) {
+      if (source === "#zlib" && importer?.includes("/unicode-trie/")) return UNPACKING;
       if (source !== "unicode-trie") return null;
       const table = await this.resolve(source, importer, { skipSelf: true });
       return table && table.id + LATE;
     },
     load(id) {
+      if (id === UNPACKING)
+        return `
+          import { inflate } from ${JSON.stringify(ownInflate)};
+          export const inflateSync = (packed) => inflate(packed, 0, () => {});`;
       if (!id.endsWith(LATE)) return null;
       return `
         import { UnicodeTrie as Table } from ${JSON.stringify(id.slice(0, -LATE.length))};
@@ -159,6 +167,28 @@ function lateTables(): Plugin {
             return this.#table.get(codePoint);
           }
         }`;
+    },
+  };
+}
+
+/** The same for a table of any two classes of letters, which the rules for lines are made into. */
+function latePairs(): Plugin {
+  const edits = new Map([
+    [
+      "pair-table.js",
+      ["export const pairTable =", "let pairs; export const pairTable = () => pairs ??="],
+    ],
+    ["linebreaker.js", ["pairTable[", "pairTable()["]],
+  ] as const);
+  return {
+    name: "late-pairs",
+    transform(code, id) {
+      for (const [file, [eager, late]] of edits) {
+        if (!id.endsWith(`/linebreak/src/${file}`)) continue;
+        if (!code.includes(eager)) this.error(`${file} has no "${eager}"`);
+        return { code: code.replace(eager, late), map: null };
+      }
+      return null;
     },
   };
 }
@@ -197,6 +227,7 @@ const config = {
     paintAfterStart(),
     workbenchAtOnce(),
     lateTables(),
+    latePairs(),
     plainLetters(),
     viewerWeights(),
   ],
@@ -216,7 +247,7 @@ const config = {
   },
   worker: {
     format: "es",
-    plugins: () => [lateTables(), plainLetters(), viewerWeights()],
+    plugins: () => [lateTables(), latePairs(), plainLetters(), viewerWeights()],
     rolldownOptions: {
       output: {
         entryFileNames: ({ facadeModuleId }) =>
@@ -279,6 +310,7 @@ function documentPage(page: string, groups: Rolldown.CodeSplittingGroup[]) {
       sheetHtml(),
       paintAfterStart(),
       lateTables(),
+      latePairs(),
       plainLetters(),
       viewerWeights(),
     ],

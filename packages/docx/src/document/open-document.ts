@@ -203,7 +203,8 @@ function charactersOf(text: string): string {
 /** A font that this machine lacks may be drawn with those that the document names for it. */
 function withAlternates(family: string | undefined, table: FontTable): readonly string[] {
   if (!family) return [];
-  return isFamilyInstalled(family) ? [family] : [family, ...alternatesOf(family, table)];
+  const alternates = alternatesOf(family, table);
+  return alternates.length === 0 || isFamilyInstalled(family) ? [family] : [family, ...alternates];
 }
 
 /** Each face that the text asks for; those of which much is known may be on the machine. */

@@ -10,8 +10,7 @@ import { loadShapes } from "../anchors/late-shapes.ts";
 import { serveWordDocument } from "./serve-word-document.ts";
 
 serveWordDocument(async (bytes, limits) => {
-  const file = new OfficePackage(bytes, limits);
-  await file.inflateMarkup();
+  const file = await OfficePackage.open(bytes, limits);
   try {
     return new DocxSource(file, await prepareReaders(loadShapes, file));
   } catch (failure) {

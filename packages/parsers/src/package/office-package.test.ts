@@ -113,8 +113,8 @@ test("reads markup that was inflated ahead as it reads any other, and meets the 
       }
     });
   for (const limits of [{}, { maxArchiveEntryBytes: 50_000 }, { maxTotalInflatedBytes: 50_000 }]) {
-    const [ahead, plain] = [open(bytes, limits), open(bytes, limits)];
-    await ahead.inflateMarkup();
+    const plain = open(bytes, limits);
+    const ahead = await OfficePackage.open(bytes, { ...defaultResourcePolicy, ...limits });
     expect(read(ahead)).toEqual(read(plain));
     expect(ahead.usage).toEqual(plain.usage);
   }

@@ -103,6 +103,9 @@ const FREE_PARSING = 32 * 1024 * 1024;
 const COST_OF_PARSING = 4096;
 
 const contentTypesPart = "[Content_Types].xml";
+const markup = /\.(?:xml|rels)$/i;
+/** Few files are asked for what is said about them. */
+const unread = /^(?:customXml|docProps)\//;
 
 const pictureTypes: ReadonlyMap<string, string> = new Map([
   ["png", "image/png"],
@@ -140,11 +143,21 @@ export class OfficePackage implements OfficeParts {
   readonly #inner = new Map<string, InnerPackage>();
   readonly #limits: PackageLimits;
 
-  constructor(bytes: Uint8Array, limits: PackageLimits) {
+  /**
+   * For those who can wait a moment: the browser inflates the markup, which takes a fraction of
+   * what a program of ours takes that has only just started.
+   */
+  static async open(bytes: Uint8Array, limits: PackageLimits): Promise<OfficePackage> {
+    const zip = new ZipArchive(bytes, limits);
+    await zip.inflateAhead((name) => markup.test(name) && !unread.test(name));
+    return new OfficePackage(bytes, limits, zip);
+  }
+
+  constructor(bytes: Uint8Array, limits: PackageLimits, zip = new ZipArchive(bytes, limits)) {
     this.#limits = limits;
     // No limit is written as 0.
     this.#mostPartBytes = limits.maxArchiveEntryBytes || Number.POSITIVE_INFINITY;
-    this.#zip = new ZipArchive(bytes, limits);
+    this.#zip = zip;
     this.#xmlLimits = xmlLimits(limits.internalLimitScale);
     this.#freeParsing = FREE_PARSING * limits.internalLimitScale;
     this.#namesByLowerCase = new Map(
@@ -178,12 +191,7 @@ export class OfficePackage implements OfficeParts {
     return this.#zip.declaredBytesOf(part);
   }
 
-  /** Makes the reading of markup quick, for those who can wait a moment. */
-  inflateMarkup(): Promise<void> {
-    return this.#zip.inflateAhead((name) => /\.(?:xml|rels)$/i.test(name));
-  }
-
-  /** The same for a part that is read next, however large it is. */
+  /** Makes the reading of one part as quick, however large it is. */
   inflatePart(part: string): Promise<void> {
     return this.#zip.inflateAhead((name) => name === part, this.#mostPartBytes);
   }

@@ -3,9 +3,8 @@
 // stops at the limit.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { Inflate, inflateSync } from "fflate";
+import { inflate } from "@orvane/core/inflate";
 import { inflateByBrowser } from "./browser-inflate.ts";
-import { GatheredBytes } from "./gathered-bytes.ts";
 import { type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { partNameOfEntry } from "./part-names.ts";
 import { compressedBytesOf, readZipDirectory, type ZipEntry } from "./zip-directory.ts";
@@ -13,10 +12,10 @@ import { compressedBytesOf, readZipDirectory, type ZipEntry } from "./zip-direct
 const MAX_DIRECTORY_BYTES = 16 * 1024 * 1024;
 /** Whoever opens a larger file waits for more than its markup. */
 const MOST_BYTES_AHEAD = 32 * 1024 * 1024;
-/** Such parts are there before the browser would have begun. */
+/** Whoever wants to look into such a part needn't wait for it. */
 const SMALL = 64 * 1024;
-/** Compressed bytes between two looks at the limits; they grow a thousandfold at most. */
-const INFLATE_STEP = 64 * 1024;
+/** Of so many parts, most small ones are never read, or late. */
+const MANY = 40;
 
 export class ZipArchive {
   readonly #entries = new Map<string, ZipEntry>();
@@ -86,14 +85,14 @@ export class ZipArchive {
     isWanted: (name: string) => boolean,
     mostBytes = MOST_BYTES_AHEAD,
   ): Promise<void> {
-    const entries = [...this.#entries].filter(
-      ([name, { method, isEncrypted, declaredBytes }]) =>
-        method === 8 &&
-        declaredBytes > SMALL &&
-        !isEncrypted &&
-        !this.#ahead.has(name) &&
-        isWanted(name),
+    const wanted = [...this.#entries].filter(
+      ([name, { method, isEncrypted }]) =>
+        method === 8 && !isEncrypted && !this.#ahead.has(name) && isWanted(name),
     );
+    const entries =
+      wanted.length > MANY
+        ? wanted.filter(([, { declaredBytes }]) => declaredBytes > SMALL)
+        : wanted;
     const declared = entries.reduce((sum, [, { declaredBytes }]) => sum + declaredBytes, 0);
     if (declared > mostBytes) return;
     await Promise.allSettled(
@@ -110,9 +109,17 @@ export class ZipArchive {
     const entry = this.#entries.get(name);
     if (known || entry?.method !== 8 || entry.isEncrypted || entry.declaredBytes > SMALL)
       return known;
-    const content = inflateSmall(compressedBytesOf(this.#bytes, entry), entry.declaredBytes);
-    if (content) this.#ahead.set(name, content);
-    return content;
+    const compressed = compressedBytesOf(this.#bytes, entry);
+    try {
+      const content = inflate(compressed, entry.declaredBytes, (size) => {
+        if (size > entry.declaredBytes) throw new Error(`${name} is larger than it says`);
+      });
+      this.#ahead.set(name, content);
+      return content;
+    } catch {
+      // Whoever reads it hears why.
+      return undefined;
+    }
   }
 
   /** The array fills its own buffer, so that it can be handed on without a copy. */
@@ -135,9 +142,12 @@ export class ZipArchive {
       check(compressed.length);
       content = compressed.slice();
     } else if (entry.method === 8) {
-      content = inflateSmall(compressed, entry.declaredBytes);
-      if (content) check(content.length);
-      else content = inflate(name, compressed, entry.declaredBytes, check);
+      try {
+        content = inflate(compressed, entry.declaredBytes, check);
+      } catch (cause) {
+        if (cause instanceof ParserLimitError) throw cause;
+        throw new Error(`${name} is damaged and cannot be decompressed`, { cause });
+      }
     } else throw new Error(`${name} is compressed by an unknown method`);
     this.#inflatedBytes.set(name, content.length);
     this.#distinctBytes += content.length - known;
@@ -158,42 +168,4 @@ export class ZipArchive {
       throw new ParserLimitError(rule, maxTotalInflatedBytes, distinct, name);
     }
   }
-}
-
-/** Nothing where it is large, damaged, or not as long as the file says. */
-function inflateSmall(
-  compressed: Uint8Array,
-  declaredBytes: number,
-): Uint8Array<ArrayBuffer> | undefined {
-  if (declaredBytes > SMALL) return undefined;
-  try {
-    // What is longer fills the room for one more byte.
-    const content = inflateSync(compressed, { out: new Uint8Array(declaredBytes + 1) });
-    return content.length === declaredBytes ? content.slice() : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-function inflate(
-  name: string,
-  compressed: Uint8Array,
-  declaredBytes: number,
-  check: (size: number) => void,
-): Uint8Array<ArrayBuffer> {
-  const content = new GatheredBytes(declaredBytes, compressed.length);
-  const stream = new Inflate((chunk) => {
-    check(content.size + chunk.length);
-    content.add(chunk);
-  });
-  for (let at = 0; at === 0 || at < compressed.length; at += INFLATE_STEP) {
-    const end = Math.min(at + INFLATE_STEP, compressed.length);
-    try {
-      stream.push(compressed.subarray(at, end), end === compressed.length);
-    } catch (cause) {
-      if (cause instanceof ParserLimitError) throw cause;
-      throw new Error(`${name} is damaged and cannot be decompressed`, { cause });
-    }
-  }
-  return content.whole;
 }

@@ -16,7 +16,6 @@ const waiting = setTimeout(() => {
 
 serveSource("xlsx", async (bytes, limits: WorkbookLimits) => {
   clearTimeout(waiting);
-  const file = new OfficePackage(bytes, limits);
-  await file.inflateMarkup();
+  const file = await OfficePackage.open(bytes, limits);
   return packedSource(new XlsxSource(file, limits));
 });

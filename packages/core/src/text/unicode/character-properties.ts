@@ -57,11 +57,11 @@ const verticalTable = createClassTable(verticalOrientationRuns);
 const lineBreakTable = createClassTable(lineBreakRuns);
 
 export function bidiClassOf(codePoint: number): BidiClass {
-  return bidiClasses[bidiClassTable()[codePoint] ?? 0]!;
+  return bidiClasses[bidiClassTable(codePoint)[codePoint] ?? 0]!;
 }
 
 export function joiningTypeOf(codePoint: number): JoiningType {
-  return joiningTypes[joiningTable()[codePoint] ?? 0]!;
+  return joiningTypes[joiningTable(codePoint)[codePoint] ?? 0]!;
 }
 
 /** Whether the character joins to the one after it. */
@@ -77,9 +77,9 @@ export function joinsToPrevious(codePoint: number): boolean {
 }
 
 export function lineBreakClassOf(codePoint: number): string {
-  return lineBreakClasses[lineBreakTable()[codePoint] ?? 0]!;
+  return lineBreakClasses[lineBreakTable(codePoint)[codePoint] ?? 0]!;
 }
 
 export function verticalOrientationOf(codePoint: number): VerticalOrientation {
-  return verticalOrientations[verticalTable()[codePoint] ?? 0]!;
+  return verticalOrientations[verticalTable(codePoint)[codePoint] ?? 0]!;
 }
