@@ -69,7 +69,7 @@ function workbenchAtOnce(): Plugin {
  */
 const heaviest: ReadonlyMap<string, number> = new Map([
   ["office", 310],
-  ["word-document.worker", 860],
+  ["word-document.worker", 865],
   ["presentation.worker", 275],
   ["painting.worker", 500],
   ["sheet-viewer", 580],
@@ -130,29 +130,21 @@ function plainLetters(): Plugin {
 }
 
 const LATE = "?late";
-const UNPACKING = "\0unpacking";
-const ownInflate = fileURLToPath(new URL("../../packages/core/src/inflate.ts", import.meta.url));
 
 /**
  * The table by which lines of Thai or Chinese break is packed, and was unpacked wherever a page or
- * a worker began. It waits for the first text that asks for it. What it came with to unpack it made
- * large tables of its own just as early.
+ * a worker began. It waits for the first text that asks for it.
  */
 function lateTables(): Plugin {
   return {
     name: "late-tables",
     enforce: "pre",
     async resolveId(source, importer) {
-      if (source === "#zlib" && importer?.includes("/unicode-trie/")) return UNPACKING;
       if (source !== "unicode-trie") return null;
       const table = await this.resolve(source, importer, { skipSelf: true });
       return table && table.id + LATE;
     },
     load(id) {
-      if (id === UNPACKING)
-        return `
-          import { inflate } from ${JSON.stringify(ownInflate)};
-          export const inflateSync = (packed) => inflate(packed, 0, () => {});`;
       if (!id.endsWith(LATE)) return null;
       return `
         import { UnicodeTrie as Table } from ${JSON.stringify(id.slice(0, -LATE.length))};

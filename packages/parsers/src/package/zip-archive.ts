@@ -3,8 +3,9 @@
 // stops at the limit.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { inflate } from "@orvane/core/inflate";
+import { Inflate, inflateSync } from "fflate";
 import { inflateByBrowser } from "./browser-inflate.ts";
+import { GatheredBytes } from "./gathered-bytes.ts";
 import { type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { partNameOfEntry } from "./part-names.ts";
 import { compressedBytesOf, readZipDirectory, type ZipEntry } from "./zip-directory.ts";
@@ -16,6 +17,8 @@ const MOST_BYTES_AHEAD = 32 * 1024 * 1024;
 const SMALL = 64 * 1024;
 /** Of so many parts, most small ones are never read, or late. */
 const MANY = 40;
+/** Compressed bytes between two looks at the limits; they grow a thousandfold at most. */
+const INFLATE_STEP = 64 * 1024;
 
 export class ZipArchive {
   readonly #entries = new Map<string, ZipEntry>();
@@ -109,17 +112,9 @@ export class ZipArchive {
     const entry = this.#entries.get(name);
     if (known || entry?.method !== 8 || entry.isEncrypted || entry.declaredBytes > SMALL)
       return known;
-    const compressed = compressedBytesOf(this.#bytes, entry);
-    try {
-      const content = inflate(compressed, entry.declaredBytes, (size) => {
-        if (size > entry.declaredBytes) throw new Error(`${name} is larger than it says`);
-      });
-      this.#ahead.set(name, content);
-      return content;
-    } catch {
-      // Whoever reads it hears why.
-      return undefined;
-    }
+    const content = inflateSmall(compressedBytesOf(this.#bytes, entry), entry.declaredBytes);
+    if (content) this.#ahead.set(name, content);
+    return content;
   }
 
   /** The array fills its own buffer, so that it can be handed on without a copy. */
@@ -142,12 +137,9 @@ export class ZipArchive {
       check(compressed.length);
       content = compressed.slice();
     } else if (entry.method === 8) {
-      try {
-        content = inflate(compressed, entry.declaredBytes, check);
-      } catch (cause) {
-        if (cause instanceof ParserLimitError) throw cause;
-        throw new Error(`${name} is damaged and cannot be decompressed`, { cause });
-      }
+      content = inflateSmall(compressed, entry.declaredBytes);
+      if (content) check(content.length);
+      else content = inflate(name, compressed, entry.declaredBytes, check);
     } else throw new Error(`${name} is compressed by an unknown method`);
     this.#inflatedBytes.set(name, content.length);
     this.#distinctBytes += content.length - known;
@@ -168,4 +160,42 @@ export class ZipArchive {
       throw new ParserLimitError(rule, maxTotalInflatedBytes, distinct, name);
     }
   }
+}
+
+/** Nothing where it is large, damaged, or not as long as the file says. */
+function inflateSmall(
+  compressed: Uint8Array,
+  declaredBytes: number,
+): Uint8Array<ArrayBuffer> | undefined {
+  if (declaredBytes > SMALL) return undefined;
+  try {
+    // What is longer fills the room for one more byte.
+    const content = inflateSync(compressed, { out: new Uint8Array(declaredBytes + 1) });
+    return content.length === declaredBytes ? content.slice() : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function inflate(
+  name: string,
+  compressed: Uint8Array,
+  declaredBytes: number,
+  check: (size: number) => void,
+): Uint8Array<ArrayBuffer> {
+  const content = new GatheredBytes(declaredBytes, compressed.length);
+  const stream = new Inflate((chunk) => {
+    check(content.size + chunk.length);
+    content.add(chunk);
+  });
+  for (let at = 0; at === 0 || at < compressed.length; at += INFLATE_STEP) {
+    const end = Math.min(at + INFLATE_STEP, compressed.length);
+    try {
+      stream.push(compressed.subarray(at, end), end === compressed.length);
+    } catch (cause) {
+      if (cause instanceof ParserLimitError) throw cause;
+      throw new Error(`${name} is damaged and cannot be decompressed`, { cause });
+    }
+  }
+  return content.whole;
 }
