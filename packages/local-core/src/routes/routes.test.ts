@@ -377,7 +377,7 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   // The machine slept over it.
   vi.setSystemTime((task?.next_run_at ?? 0) + 1000);
   await vi.advanceTimersByTimeAsync(90_000);
-  vi.setSystemTime((task?.next_run_at ?? 0) + 8 * 24 * 3_600_000);
+  vi.setSystemTime((task?.next_run_at ?? 0) + (7 * 24 + 2) * 3_600_000);
   core.core.powerChanged(true);
   vi.advanceTimersByTime(10_000);
   vi.useRealTimers();
