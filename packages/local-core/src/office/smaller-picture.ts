@@ -8,6 +8,8 @@ import jpeg from "@jimp/js-jpeg";
 import png from "@jimp/js-png";
 import tiff from "@jimp/js-tiff";
 import { methods as resize } from "@jimp/plugin-resize";
+import { imageHeaderOf } from "@orvane/core/image/image-headers";
+import { checkSourceSize } from "@orvane/core/image/image-limits";
 
 /** Models look at no more dots than these. */
 const LONGEST_SIDE = 2000;
@@ -17,6 +19,8 @@ const Picture = createJimp({ formats: [bmp, gif, jpeg, png, tiff], plugins: [res
 
 /** A JPEG that stands upright, however the camera was held. */
 export async function smallerPicture(bytes: Uint8Array): Promise<Uint8Array> {
+  const { dimensions } = imageHeaderOf(bytes);
+  if (dimensions) checkSourceSize(dimensions);
   const picture = await Picture.fromBuffer(Buffer.from(bytes));
   if (Math.max(picture.width, picture.height) > LONGEST_SIDE)
     picture.scaleToFit({ w: LONGEST_SIDE, h: LONGEST_SIDE });
