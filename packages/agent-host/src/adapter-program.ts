@@ -117,7 +117,7 @@ function requestOf(id: string, wish: SessionWish, parts: readonly PromptPart[]) 
 async function converse(running: RunningProgram, request: object, listener: Listener) {
   const write = (record: object) => running.input.write(`${JSON.stringify(record)}\n`);
   write(request);
-  /** In looks at it: while the computer sleeps there are none, and a clock may be set. */
+  /** Counted by its timer, which rests while the computer sleeps. A clock may be set. */
   let silentMs = 0;
   let isSilent = false;
   let openQuestions = 0;

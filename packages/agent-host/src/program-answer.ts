@@ -32,7 +32,7 @@ export class ProgramAnswer {
   /** Some programs ask twice for one step: once for a folder, and once for all of it. */
   readonly #agreed = new Map<string, Step>();
   #openQuestions = 0;
-  /** In looks at it: while the computer sleeps there are none, and a clock may be set. */
+  /** Counted by its timer, which rests while the computer sleeps. A clock may be set. */
   #silentMs = 0;
   #stoppingMs: number | null = null;
   /** The message that the program is writing, where it tells them apart. */

@@ -60,10 +60,11 @@ export class Reservations {
     millionths: number,
     stopped: AbortSignal,
   ): Promise<Pause | (() => void)> {
+    const isStopped = endOf(stopped);
     while (!stopped.aborted && pauseOf(this.#store, payer, this)) {
       const paused = pauseOf(this.#store, payer);
       if (paused) return paused;
-      await Promise.race([this.#next.promise, endOf(stopped)]);
+      await Promise.race([this.#next.promise, isStopped]);
     }
     const reserved = { ...payer, millionths };
     this.#reserved.add(reserved);
