@@ -25,10 +25,16 @@ export const isAskedByPerson = (
   place.conversation.kind === "session" &&
   store.value("SELECT 1 FROM messages WHERE id = ? AND author_kind = 'user'", answersId) === 1;
 
-/** What an agent leaves in a group belongs to whoever asked, else to the workspace's owner. */
+/**
+ * What an agent leaves in a group belongs to whoever asked, else to the workspace's owner: nobody
+ * may have asked, or they have closed their account since.
+ */
 export function keeperOf(store: Store, task: Parameters<typeof askerOf>[1]): string {
   return (
-    askerOf(store, task) ??
+    store.value<string>(
+      "SELECT id FROM accounts WHERE id = ? AND gone_at IS NULL",
+      askerOf(store, task) ?? null,
+    ) ??
     store.value<string>(
       "SELECT account_id FROM members WHERE workspace_id = ? AND role = 'owner'",
       task.place.conversation.workspace_id,

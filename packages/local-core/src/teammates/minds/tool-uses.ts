@@ -56,7 +56,14 @@ export function keepUses(
 ): void {
   if (uses.length === 0 || askerId === undefined) return;
   const text = JSON.stringify(uses.slice(-MOST_USES));
-  store.run("INSERT INTO tool_uses (seq, asker_id, uses) VALUES (?, ?, ?)", seq, askerId, text);
+  // Whoever asked may have closed their account meanwhile.
+  store.run(
+    `INSERT INTO tool_uses (seq, asker_id, uses)
+     SELECT ?, id, ? FROM accounts WHERE id = ? AND gone_at IS NULL`,
+    seq,
+    text,
+    askerId,
+  );
 }
 
 /**
