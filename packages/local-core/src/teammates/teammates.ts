@@ -48,7 +48,7 @@ import { situationOf } from "./situation.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
-import type { NewTurn, Turn, Turns } from "./turns.ts";
+import { isUnseen, type NewTurn, type Turn, type Turns } from "./turns.ts";
 import { readCorrection } from "./when/correction.ts";
 
 /** Programs of this computer answer at once, or not at all. */
@@ -163,6 +163,8 @@ export class Teammates implements Answering {
       if (runId !== undefined && !isOpenRun(store, runId)) dropTurn(store, turn);
       else this.#begin(turn);
     }
+    // Somebody may have been shut out while nothing ran.
+    this.#core.turns.stopUnwanted(store);
     endCutOffQuestions(store);
   }
 
@@ -198,6 +200,7 @@ export class Teammates implements Answering {
       console.error("[Core] a teammate could not answer:", error);
       reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
+    if (turn.stoppedBy && !isUnseen(turn)) reply = { ...reply, error: turn.stoppedBy };
     if (turn.stop.signal.aborted || reply.error) reply = { ...reply, isCutOff: true };
     if (core.isClosed) return;
     if (runId !== undefined && !turn.stop.signal.aborted)

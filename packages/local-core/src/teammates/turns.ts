@@ -27,6 +27,8 @@ export interface Turn extends NewTurn {
   /** A yes that was given for once is taken out as soon as it is used. */
   note: TaskNote | null;
   readonly stop: AbortController;
+  /** The code that tells others why it was stopped, where that was nobody's wish. */
+  stoppedBy?: "asker_gone";
   /** Aborted once the answer is whole, or has failed. */
   readonly over: AbortController;
   draft: Draft | null;
@@ -118,9 +120,9 @@ export class Turns {
   }
 
   /**
-   * Stops answers whose conversation was deleted, or whose person left the workspace, those of
-   * deleted or archived agents, of agents that were taken out of the group, and of those on the
-   * computer of somebody who left it. One that waits for a yes ends with whoever asked for it.
+   * Stops answers whose conversation was deleted, or whose person left the workspace or the group,
+   * those of deleted or archived agents, of agents that were taken out of the group, and of those
+   * on the computer of somebody who left it.
    */
   stopUnwanted(store: Store): void {
     for (const turn of this.all) {
@@ -149,10 +151,14 @@ export class Turns {
       if (
         !isThere ||
         (groupId !== null && !belongs(groupById(store, groupId))) ||
-        (isDistant(agent) && !isLent()) ||
-        (turn.isAsking && isDeserted())
+        (isDistant(agent) && !isLent())
       )
         stop.abort();
+      // What was known beforehand costs nothing, and is said to its end.
+      else if ((turn.reply === null || turn.isAsking) && isDeserted()) {
+        turn.stoppedBy = "asker_gone";
+        stop.abort();
+      }
     }
   }
 

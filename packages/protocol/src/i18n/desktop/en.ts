@@ -537,6 +537,8 @@ export const desktopEnglish = {
   "desktop.tray.state_connecting": "Connecting…",
   "desktop.tray.state_error": "Can't connect",
   "desktop.tray.state_linked": "Connected",
+  "desktop.turn_error.asker_gone":
+    "Whoever asked for this no longer takes part here, so the answer was stopped.",
   "desktop.turn_error.computer_gone":
     "The computer that it worked on was disconnected. Choose one in its profile.",
   "desktop.turn_error.model_cut_short":

@@ -549,6 +549,8 @@ export const spanish: DesktopTranslation = {
   "desktop.tray.state_connecting": "Conectando…",
   "desktop.tray.state_error": "No se puede conectar",
   "desktop.tray.state_linked": "Conectado",
+  "desktop.turn_error.asker_gone":
+    "Quien pidió esto ya no participa aquí, así que la respuesta se detuvo.",
   "desktop.turn_error.computer_gone":
     "El equipo en el que trabajaba se ha desconectado. Elige uno en su perfil.",
   "desktop.turn_error.model_cut_short":

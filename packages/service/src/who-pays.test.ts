@@ -1,0 +1,113 @@
+// A service that lends its model to a workspace: each answer is somebody's, who pays for it for as
+// long as they belong there.
+
+import { writeFileSync } from "node:fs";
+import type { ServerResponse } from "node:http";
+import { join } from "node:path";
+import { startTestModelServer } from "@orvane/model-servers/test-model-server";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { closeByEmail } from "./closing.ts";
+import { TestService, type TestVisitor } from "./test-service.ts";
+
+let house: TestService;
+let models: Awaited<ReturnType<typeof startTestModelServer>>;
+let ann: TestVisitor;
+let ben: TestVisitor;
+let benId: string;
+let group: string;
+let place: { readonly workspaceId: string; readonly convStreamId: string };
+
+async function invite(): Promise<string> {
+  const { workspaceId } = place;
+  const terms = { max_uses: 1, expires_in_hours: 1, group_id: group };
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  return (await ann.request<{ invite: { code: string } }>("POST", path, workspaceId, terms)).invite
+    .code;
+}
+
+beforeEach(async () => {
+  house = await TestService.open();
+  models = await startTestModelServer();
+  const prices = { small: { input: 1000, output: 1000 } };
+  writeFileSync(join(house.folder, "models.json"), JSON.stringify({ url: models.url, prices }));
+  const lent = house.service.core.models;
+  await expect.poll(() => lent.refresh().then(() => lent.isLent), { timeout: 10_000 }).toBe(true);
+
+  ann = await house.connect(await house.enter("Ann"));
+  const workspaceId = await ann.workspace();
+  const { agents } = await ann.ask<{ agents: AgentRecord[] }>("query", "agents.get", {
+    workspaceId,
+  });
+  const agent_ids = agents.flatMap(({ id, callsign }) => (callsign === "Milo" ? [id] : []));
+  const made = await ann.request<{ group: { id: string } }>(
+    "POST",
+    "/api/app/groups",
+    workspaceId,
+    { name: "Fair", visibility: "private", agent_ids },
+  );
+  group = made.group.id;
+  place = { workspaceId, convStreamId: `group:${group}` };
+  ben = await house.connect(await house.enter("Ben", await invite()));
+  benId = (await ben.ask<WorkspaceShell>("query", "workspace.getShell")).identity.user_id;
+});
+afterEach(async () => {
+  await house.discard();
+  await models.close();
+});
+
+/** It says so much, and then nothing for as long as anybody listens. */
+function endlessAnswer(text: string) {
+  const answer = { isOver: false };
+  const rows = [{ Tree: "Oak" }];
+  models.answers = [
+    { tools: [{ name: "make_sheet", input: { title: "Trees", rows } }] },
+    (response: ServerResponse) => {
+      response.on("close", () => {
+        answer.isOver = true;
+      });
+      response.setHeader("content-type", "text/event-stream");
+      const delta = { choices: [{ index: 0, delta: { content: text }, finish_reason: null }] };
+      response.write(`data: ${JSON.stringify(delta)}\n\n`);
+    },
+  ];
+  return answer;
+}
+
+const said = async () =>
+  (await ann.ask<GroupSnapshot>("query", "conv.open", place)).messages
+    .filter(({ sender }) => sender.name === "Milo")
+    .map(({ content, error }) => error?.code ?? content);
+
+/** How many answers of models somebody was charged for. */
+const usesOf = (accountId: string) =>
+  house.service.core.store.value<number>(
+    "SELECT count(*) FROM model_uses WHERE account_id = ? AND millionths > 0",
+    accountId,
+  );
+
+const leave = (visitor: TestVisitor) => {
+  const { workspaceId } = place;
+  const path = `/api/app/workspaces/${workspaceId}/members/${benId}`;
+  return visitor.request("DELETE", path, workspaceId);
+};
+const closeAccount = () => closeByEmail(house.folder, join(house.folder, "core.db"), "ben@x.y");
+
+test.each([
+  ["is removed", () => leave(ann)],
+  ["leaves", () => leave(ben)],
+  ["closes their account", closeAccount],
+])("an answer in a group ends, and is charged, once whoever asked %s", async (_how, go) => {
+  const answer = endlessAnswer("The first tree is");
+  await ben.send(place.workspaceId, place.convStreamId, "@Milo tell of trees");
+  const begun = () => house.service.core.turns.all[0]?.draft?.reply.text;
+  await expect.poll(begun, { timeout: 10_000 }).toBe("The first tree is");
+  await go();
+  const isOver = () => answer.isOver && house.service.core.turns.all.length === 0;
+  await expect.poll(isOver, { timeout: 10_000 }).toBe(true);
+  expect(await said()).toEqual(["The first tree is", "asker_gone"]);
+  expect(usesOf(benId)).toBe(2);
+  expect(models.requests).toHaveLength(2);
+});
