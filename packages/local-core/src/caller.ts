@@ -84,6 +84,8 @@ export class Caller {
   /** Without hearers, the news are for everybody who may see their topic. */
   mayHear({ topic, kind }: CoreNews, audiences: Audiences, hearers?: Hearers): boolean {
     const me = this.accountId;
+    // The desktop still shows those of accounts that were in use before.
+    if (this.isHere && kind === "notification_over") return true;
     if (!this.isHere && !this.#shows(topic, kind)) return false;
     if (hearers !== undefined) return me !== undefined && audiences.of(hearers).has(me);
     if (isPlain(topic)) return this.isHere || isForAll[topic];

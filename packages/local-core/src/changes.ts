@@ -88,10 +88,11 @@ export class Changes {
     this.tellPerson(personId, `conv:${convStreamId}`, "draft_changed", { convStreamId });
   }
 
-  /** These people can't open the conversation any more, or any of the workspace. */
+  /** These people have read the conversation, or can't open it or any of the workspace any more. */
   noticesOver(people: Iterable<string>, workspaceId: string, convStreamId?: string): void {
     const over = { workspaceId, ...(convStreamId !== undefined && { convStreamId }) };
-    this.tellAlso(new Set(people), "notices", "notification_over", over);
+    for (const accountKey of people)
+      this.tellAlso(new Set([accountKey]), "notices", "notification_over", { accountKey, ...over });
   }
 
   outbox(personId: string, convStreamId: string, workspaceId: string): void {

@@ -310,12 +310,15 @@ export class LocalCore extends CoreBase {
     this.readWhenSeen.now(caller);
   }
 
-  notificationOpened(convStreamId: string | null, caller = this.here): void {
-    this.#elsewhere(caller)?.link.tell("notificationOpened", convStreamId);
-    const reader = caller.account;
-    if (!reader || convStreamId === null) return;
+  /** Without an account, it is the caller's own. */
+  notificationOpened(convStreamId: string | null, accountKey?: string, caller = this.here): void {
+    const elsewhere =
+      accountKey === undefined ? this.#elsewhere(caller) : this.services?.find(accountKey);
+    elsewhere?.link.tell("notificationOpened", convStreamId);
+    const readerId = accountKey ?? caller.accountId;
+    if (elsewhere || readerId === undefined || convStreamId === null) return;
     this.attempt(() =>
-      this.change((changes) => markRead(this.store, reader.id, convStreamId, changes)),
+      this.change((changes) => markRead(this.store, readerId, convStreamId, changes)),
     );
   }
 

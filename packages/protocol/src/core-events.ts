@@ -46,6 +46,8 @@ export interface NotificationDue {
   readonly name?: string;
   /** The beginning of the message, as Markdown. */
   readonly preview?: string;
+  /** Whose news they are: the notice may outlast their turn at this computer. */
+  readonly accountKey?: string;
   readonly workspaceId: string;
   readonly convStreamId?: ConvStreamId;
   /** Where to look there: a message of the conversation, or of a thread in it. */
@@ -79,7 +81,9 @@ export interface CoreEvents {
    * Somebody has read a conversation to its end, so a notice of it has done its work; or they may
    * read it no more, and none is to tell of it. Without a conversation, all of the workspace are meant.
    */
-  readonly notification_over: { readonly workspaceId: string; readonly convStreamId?: string };
+  readonly notification_over: Pick<NotificationDue, "accountKey" | "workspaceId"> & {
+    readonly convStreamId?: string;
+  };
 
   readonly conversation_changed: InConversation & ConversationNews;
   readonly preview_snapshot: InConversation & { readonly preview: StreamingPreview | null };

@@ -62,6 +62,8 @@ export interface LanguageState {
 
 /** What a `navigate_to` event asks a workbench to show. */
 export interface NavigateToPayload {
+  /** Whose place it is, where that is known. Otherwise the workspace tells. */
+  readonly accountKey?: string;
   /** An empty text means the workspace that is shown. */
   readonly workspaceId: string;
   readonly convStreamId?: string;

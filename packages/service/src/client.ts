@@ -63,7 +63,7 @@ export function serveClient(
     windowClosed: (windowId) => core.windowClosed(windowId, caller),
     windowFocused: (windowId) => core.windowFocused(windowId, caller),
     foregrounded: () => core.foregrounded(caller),
-    notificationOpened: (convStreamId) => core.notificationOpened(convStreamId, caller),
+    notificationOpened: (convStreamId) => core.notificationOpened(convStreamId, undefined, caller),
     connectComputer: async (workspaceId, about) => computers.connect(caller, workspaceId, about),
     offerComputers: async (offer) => computers.offer(caller, offer),
     beginWork: (workId, session) => computers.begin(caller, workId, session),

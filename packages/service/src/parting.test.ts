@@ -82,7 +82,7 @@ test("a link into a group brings nobody back who left the group, or the workspac
   // No notice tells of what Ben can't read any more.
   const over = () => ben.events.filter(({ kind }) => kind === "notification_over");
   await vi.waitFor(() => expect(over()).toHaveLength(2));
-  expect(over().map(({ payload }) => payload)).toEqual([place, { workspaceId }]);
+  expect(over().map(({ payload }) => payload)).toMatchObject([place, { workspaceId }]);
   expect(await ben.call("join", code)).toBeNull();
   // Others may still use it.
   await come("Cem", code);

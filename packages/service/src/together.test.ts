@@ -606,6 +606,8 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
     "Launch: From a tunnel",
     "Launch: Half a",
   ]);
+  const over = { topic: "notices", payload: { workspaceId: place.workspaceId } };
+  expect(back.events.filter(({ kind }) => kind === "notification_over")).toMatchObject([over]);
   // A composer that has one of them back is late with its draft.
   const late = { ...place, text: "From a tunnel\nHalf a", entities: [], takenBack: [messageId] };
   await back.ask("command", "conv.saveDraft", late);

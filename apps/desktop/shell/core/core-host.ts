@@ -41,7 +41,7 @@ export interface CoreHost {
   powerChanged(awake: boolean): void;
   foregrounded(): void;
   appActive(active: boolean): void;
-  notificationOpened(convStreamId: string | null): void;
+  notificationOpened(convStreamId: string | null, accountKey?: string): void;
   setSystemLanguages(tags: readonly string[]): void;
   fetchMedia(request: MediaRequest): Promise<MediaFetchResult | null>;
   writeLog(level: LogLevel, area: "main" | "renderer", text: string): void;

@@ -1,5 +1,5 @@
 import type { NotificationDue } from "@orvane/protocol/core-events";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createTestShell } from "../test-shell.ts";
 
 const due = (convStreamId?: string, more: Partial<NotificationDue> = {}) =>
@@ -17,10 +17,7 @@ const due = (convStreamId?: string, more: Partial<NotificationDue> = {}) =>
     },
   }) as const;
 
-test.each([
-  ["signing out", "signed_out"],
-  ["another account", "signed_in"],
-] as const)("each conversation has one notice, and %s takes all away", async (_who, state) => {
+test("each conversation has one notice, and signing out takes all away", async () => {
   const { emit, events, host, openMain } = createTestShell();
   const { page } = openMain();
   await page.call("core:subscribe", [["notices"]]);
@@ -28,8 +25,45 @@ test.each([
   const shown = () => host.shownNotices.map(({ isShown }) => isShown);
   expect(shown()).toEqual([false, true, true]);
   expect(page.sent).toEqual([]);
-  emit("auth", "auth_state_changed", { state });
+  emit("auth", "auth_state_changed", { state: "signed_out" });
   expect(shown()).toEqual([false, false, false]);
+});
+
+test("a notice stays while another account is in use, leads to its own, and leaves with it", async () => {
+  const answers: Record<string, unknown> = {};
+  const use = (inUse: string, ...accounts: readonly string[]) => {
+    answers["auth.getBootstrap"] = {
+      accounts: accounts.map((account_key) => ({ account_key, user_id: account_key })),
+      active_account_key: inUse,
+      shell: null,
+    };
+  };
+  use("ann", "ann", "work");
+  const { emit, events, host, windowManager, openMain, told } = createTestShell({ answers });
+  const main = openMain();
+  await main.page.call("core:subscribe", [["navigation"]]);
+  const window = { targetKey: "group:a", workspaceId: "w", route: "/" };
+  windowManager.openOrFocusDetached({ ...window, accountKey: "ann" });
+  // Both take part in one group.
+  for (const accountKey of ["ann", "work"]) events.handle(due("group:a", { accountKey }));
+  const shown = () => host.shownNotices.map(({ isShown }) => isShown);
+  use("work", "ann", "work");
+  emit("auth", "auth_state_changed", { state: "signed_in" });
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(shown()).toEqual([true, true]);
+
+  const place = { workspaceId: "w", convStreamId: "group:a" };
+  for (const [index, accountKey] of ["ann", "work"].entries()) {
+    host.shownNotices[index]?.clicked.fire();
+    expect(main.page.sent.at(-1)?.data).toMatchObject([{ payload: { accountKey, ...place } }]);
+    expect(told).toContainEqual(["notificationOpened", "group:a", accountKey]);
+  }
+  for (const accountKey of ["ann", "work"]) events.handle(due("group:a", { accountKey }));
+  emit("notices", "notification_over", { accountKey: "work", ...place });
+  expect(shown().slice(2)).toEqual([true, false]);
+  use("work", "work");
+  emit("auth", "auth_state_changed", { state: "signed_in" });
+  await vi.waitFor(() => expect(shown().slice(2)).toEqual([false, false]));
 });
 
 test("a notice goes with its conversation or workspace, and all go with the application", () => {
@@ -86,7 +120,7 @@ test("a click leads to the window that shows the conversation, else to the main 
     { payload: { workspaceId: "w", convStreamId: "thread:group:b", messageId: "last of group:b" } },
   ]);
   expect(places(host.opened[1]!)).toMatchObject([{ payload: { messageId: "last of group:a" } }]);
-  expect(told).toContainEqual(["notificationOpened", "group:a"]);
+  expect(told).toContainEqual(["notificationOpened", "group:a", undefined]);
 });
 
 test("nobody has read an answer that Quick Ask only tells of", () => {

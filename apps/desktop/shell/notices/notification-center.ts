@@ -17,8 +17,9 @@ export interface NotificationParts {
 }
 
 export class NotificationCenter {
-  /** Banners by workspace and conversation. */
+  /** Banners by account, workspace and conversation. */
   readonly #banners = new Map<string, Notice>();
+  #accountInUse: string | null = null;
   /**
    * Windows that said they have the focus, the latest at the end. Each tells by itself, a busy one
    * late: it may take the focus and lose it when another has long had it back.
@@ -53,7 +54,7 @@ export class NotificationCenter {
 
   notify(due: NotificationDue): void {
     const { notices } = this.#parts.host;
-    const { convStreamId } = due;
+    const { accountKey, convStreamId } = due;
     const key = bannerKey(due);
     const notice = notices.create({ ...wording(due), action: shellText("desktop.quick_ask.open") });
     const forget = () => {
@@ -62,7 +63,7 @@ export class NotificationCenter {
     notice.onClose(forget);
     notice.onClick(() => {
       forget();
-      this.#parts.core.notificationOpened(convStreamId ?? null);
+      this.#parts.core.notificationOpened(convStreamId ?? null, accountKey);
       this.#open(due);
     });
     this.#banners.get(key)?.close();
@@ -82,19 +83,32 @@ export class NotificationCenter {
       if (over.convStreamId === undefined ? key.startsWith(wanted) : key === wanted) notice.close();
   }
 
+  /** Of several accounts one is in use. Nobody is told any more of those that have left. */
+  accountsChanged(accountKeys: readonly string[], inUse: string | null): void {
+    this.#accountInUse = inUse;
+    for (const [key, notice] of [...this.#banners]) {
+      const [owner = ""] = key.split("/", 1);
+      if (owner !== "" && !accountKeys.includes(owner)) notice.close();
+    }
+  }
+
   closeAll(): void {
     for (const notice of [...this.#banners.values()]) notice.close();
     this.#banners.clear();
   }
 
-  #open({ workspaceId, convStreamId, message }: NotificationDue): void {
+  #open({ accountKey, workspaceId, convStreamId, message }: NotificationDue): void {
+    const { windowManager, onNavigate } = this.#parts;
+    // The window of an account that isn't in use shows nothing but that.
+    const isShown = accountKey === undefined || accountKey === this.#accountInUse;
     if (
+      isShown &&
       convStreamId !== undefined &&
-      this.#parts.windowManager.focusDetached(convStreamId, message)
+      windowManager.focusDetached(convStreamId, message, accountKey)
     )
       return;
     const place = message ?? (convStreamId !== undefined && { convStreamId });
-    this.#parts.onNavigate({ workspaceId, ...place });
+    onNavigate({ ...(accountKey !== undefined && { accountKey }), workspaceId, ...place });
   }
 
   #without(window: HostWindow): HostWindow[] {
@@ -111,10 +125,11 @@ export class NotificationCenter {
 }
 
 function bannerKey({
+  accountKey = "",
   workspaceId,
   convStreamId = "",
-}: Pick<NotificationDue, "workspaceId" | "convStreamId">): string {
-  return `${workspaceId}/${convStreamId}`;
+}: CoreEvents["notification_over"]): string {
+  return `${accountKey}/${workspaceId}/${convStreamId}`;
 }
 
 function wording({ kind, count = 0, name = "", preview = "" }: NotificationDue) {

@@ -98,6 +98,10 @@ export function joinDesktop(
     if (!bootstrap || question !== asked) return;
     const { accounts, active_account_key: active, shell } = bootstrap;
     setSignedIn(active !== null);
+    notices.accountsChanged(
+      accounts.map(({ account_key }) => account_key),
+      active,
+    );
     windowManager.closeDetachedExcept(accounts.map(({ account_key }) => account_key));
     const user = accounts.find(({ account_key }) => account_key === active)?.user_id ?? null;
     core.setCrashUser(user);
@@ -114,8 +118,7 @@ export function joinDesktop(
   events.on("auth_state_changed", ({ state }) => {
     setSignedIn(state === "signed_in");
     void refreshSignedInUser();
-    // They were for whoever used the application until now.
-    notices.closeAll();
+    if (state === "signed_out") notices.closeAll();
   });
   events.on("window_wanted", () => void windowManager.openOrFocusMain());
   events.on("language_changed", ({ locale }) => {

@@ -229,9 +229,15 @@ export class WindowManager {
     return window !== this.#quickAskWindow;
   }
 
-  focusDetached(targetKey: string, place: PlaceInWindow = { convStreamId: targetKey }): boolean {
+  focusDetached(
+    targetKey: string,
+    place: PlaceInWindow = { convStreamId: targetKey },
+    accountKey?: string,
+  ): boolean {
     const window = this.#detachedWindows.get(targetKey);
     if (!window || window.isDestroyed()) return false;
+    // Two accounts may take part in one group.
+    if (accountKey !== undefined && this.#accountKeys.get(window) !== accountKey) return false;
     bringForward(window);
     this.onDetachedAgain(window.page, place);
     return true;

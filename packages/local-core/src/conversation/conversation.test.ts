@@ -249,6 +249,19 @@ test("an answer streams in and ends as one message; unread follows the focus", a
   expect(await row()).toMatchObject({ has_unread: false });
 });
 
+test.each([
+  ["conversation", (id: string, _agentId: string) => `sessions/${id.replace("session:", "")}`],
+  ["agent", (_id: string, agentId: string) => `agents/${agentId}`],
+])("no notice tells of an answer whose %s was deleted", async (_what, pathOf) => {
+  const id = await core.session(workspaceId);
+  const { agent } = (await chat(id)).meta as SessionMeta;
+  await core.call("DELETE", `/api/app/${pathOf(id, agent.id)}`);
+  const over = core.events.flatMap(({ kind, payload }) =>
+    kind === "notification_over" ? [payload] : [],
+  );
+  expect(over).toContainEqual({ accountKey: expect.any(String), workspaceId, convStreamId: id });
+});
+
 describe("in a group", () => {
   test("whoever is named answers, in the thread it was asked in", async () => {
     const id = await groupId();

@@ -14,7 +14,7 @@ import { markReadBy } from "./read-marks.ts";
 
 /** Tells the readers of the conversation, and all of them what their inbox shows of it. */
 export function tellReaders(
-  { store, callers }: CoreBase,
+  { store, callers, here }: CoreBase,
   conversation: ConversationRow,
   message: MessageRow,
   changes: Changes,
@@ -51,6 +51,8 @@ export function tellReaders(
       count: 1,
       name: name || message.author_name,
       preview: latestWords(message.plain_text).preview,
+      // At a service nobody is, and each application knows whom it hears for.
+      ...(here.accountId !== undefined && { accountKey: here.accountId }),
       workspaceId,
       convStreamId: id,
       message: {
@@ -129,6 +131,6 @@ export function tellAsked(
     ({ accountId, open }) => accountId === personId && open.isBeingRead(id),
   );
   if (isReading) return;
-  const notice = { kind: "question", name, workspaceId, convStreamId: id };
+  const notice = { kind: "question", name, accountKey: personId, workspaceId, convStreamId: id };
   changes.tellPerson(personId, "notices", "notification_due", notice);
 }

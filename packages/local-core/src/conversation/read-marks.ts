@@ -28,11 +28,7 @@ export function markRead(
     conversationId,
   ) as ConversationRow;
   changes.ownInbox(accountId, workspace_id, kind);
-  if (last_seq <= upToSeq)
-    changes.tellAlso(new Set([accountId]), "notices", "notification_over", {
-      workspaceId: workspace_id,
-      convStreamId: conversationId,
-    });
+  if (last_seq <= upToSeq) changes.noticesOver([accountId], workspace_id, conversationId);
 }
 
 /** Those before whose eyes a message arrives. Whoever tells of it tells them that, too. */

@@ -245,6 +245,12 @@ export const agentRoutes = {
     refuseBuiltIn(agent);
     const { core, store } = request.call;
     store.run("DELETE FROM group_members WHERE kind = 'agent' AND person_id = ?", agent.id);
+    const sessions = store.all<{ readonly id: string; readonly owner_id: string }>(
+      "SELECT id, owner_id FROM conversations WHERE agent_id = ? AND kind = 'session'",
+      agent.id,
+    );
+    for (const { id, owner_id } of sessions)
+      request.changes.noticesOver([owner_id], agent.workspace_id, id);
     store.run("DELETE FROM agents WHERE id = ?", agent.id);
     request.changes.deletesForGood = true;
     request.changes.afterwards(() => core.turns.stopUnwanted(store));

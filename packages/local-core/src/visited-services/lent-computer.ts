@@ -4,6 +4,7 @@
 
 import { createHash, randomUUID } from "node:crypto";
 import { arch, hostname, platform } from "node:os";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import { agentsHome } from "../computer/agents-home.ts";
 import { hostStatusIn } from "../computer/host-status.ts";
@@ -60,8 +61,8 @@ export class LentComputer {
     core: CoreWith<LendingNeeds>,
     account: ServiceAccount,
     seen: SeenAnswers,
-    /** The workspace that the person looks at meanwhile, unless it is one of this service. */
-    otherWorkspace: () => string | undefined,
+    /** Otherwise the service's notices don't reach its person. */
+    isInUse: () => boolean,
   ) {
     this.#core = core;
     this.account = account;
@@ -85,11 +86,16 @@ export class LentComputer {
         }),
         kept: account.keptWords.keep(words, askedIn ?? ""),
       }),
-      tellElsewhere: ({ agentName }) => {
-        const workspaceId = otherWorkspace();
-        if (workspaceId === undefined) return;
-        const name = `${agentName} · ${new URL(account.row.origin).host}`;
-        const notice = { kind: "question", name, workspaceId };
+      tellElsewhere: ({ agentName, computerId, askedIn }) => {
+        const lent = this.#rows.find(({ id }) => id === computerId);
+        if (isInUse() || !lent) return;
+        const notice = {
+          kind: "question",
+          name: `${agentName} · ${new URL(account.row.origin).host}`,
+          accountKey: account.row.key,
+          workspaceId: lent.workspace_id,
+          ...(askedIn && { convStreamId: askedIn as ConvStreamId }),
+        };
         core.announce((changes) => changes.tell("notices", "notification_due", notice));
       },
     };

@@ -233,6 +233,7 @@ export class ServiceAccount {
     if (shellText === JSON.stringify(this.#shell)) return;
     for (const { id } of this.#shell?.workspaces ?? [])
       if (!shell.workspaces.some((one) => one.id === id)) {
+        this.#noticesOver(id);
         this.#leave(id);
         this.#forgetAbout(id);
       }
@@ -272,6 +273,8 @@ export class ServiceAccount {
       this.#keepShell(shell);
       told = { ...news, payload: this.#withState(shell) };
     }
+    if (news.kind === "notification_due" || news.kind === "notification_over")
+      told = { ...news, payload: { ...news.payload, accountKey: this.row.key } } as CoreNews;
     if (news.kind === "draft_changed") this.#draftFiles.heardOf(news.payload.convStreamId);
     if (news.kind === "badge_changed") this.#badge = Number(news.payload.count);
     for (const question of this.#asked.get(news.topic) ?? [])
@@ -348,7 +351,7 @@ export class ServiceAccount {
         const { category, code } = (JSON.parse(told) as CoreFailure).error;
         // An older service lacks the question, and not the conversation that it is about.
         if (category === "not_found" && code !== "unknown_operation")
-          this.#forgetConversation(record(JSON.parse(argsText)).convStreamId);
+          this.#forgetConversation(record(JSON.parse(argsText)));
       }
       answer = this.#withOurRevision(told);
     } catch (error) {
@@ -409,12 +412,19 @@ export class ServiceAccount {
     if (typeof id === "string") this.ownQuestions.showAgent(String(convStreamId), id);
   }
 
-  #forgetConversation(streamId: unknown): void {
-    const place = typeof streamId === "string" ? parseConvStreamId(streamId) : undefined;
+  #forgetConversation({ workspaceId, convStreamId }: Arguments): void {
+    const place = typeof convStreamId === "string" ? parseConvStreamId(convStreamId) : undefined;
     // A link may name a thread that never was in a group that is there.
     if (!place || place.kind === "thread") return;
+    this.#noticesOver(String(workspaceId), String(convStreamId));
     this.#leave(place.id);
     this.#dropConversation(place.id);
+  }
+
+  /** It closed while there was no connection by which the service could have said so. */
+  #noticesOver(workspaceId: string, convStreamId?: string): void {
+    const over = { workspaceId, ...(convStreamId !== undefined && { convStreamId }) };
+    this.#tell("notices", "notification_over", { accountKey: this.row.key, ...over });
   }
 
   /** The place has closed to this person. What they wrote there, and nobody got, stays theirs. */

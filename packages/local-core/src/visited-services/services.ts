@@ -19,7 +19,6 @@ import { saveWhole } from "../files/save-whole.ts";
 import { deviceName } from "../sign-in/device.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
-import { activeWorkspaceOf } from "../workspace/shell.ts";
 import { type LendingNeeds, LentComputer } from "./lent-computer.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
 import { SeenAnswers } from "./seen-answers.ts";
@@ -66,15 +65,6 @@ export class Services {
     return this.#accounts.get(this.#core.state("active_account") ?? "");
   }
 
-  /** The workspace that is shown, in whichever account it is. */
-  get #shownWorkspaceId(): string {
-    const { active } = this;
-    const core = this.#core;
-    const account = core.activeAccount;
-    if (active) return active.currentShell?.active_workspace_id ?? "";
-    return account ? activeWorkspaceOf(core.store, account.id) : "";
-  }
-
   get records(): BootstrapData["accounts"] {
     return [...this.#accounts.values()].map(({ record }) => record);
   }
@@ -110,17 +100,18 @@ export class Services {
     });
     this.#computers.set(
       account,
-      new LentComputer(this.#core, account, this.#seen, () =>
-        account === this.active ? undefined : this.#shownWorkspaceId,
-      ),
+      new LentComputer(this.#core, account, this.#seen, () => account === this.active),
     );
     this.#accounts.set(row.key, account);
     return account;
   }
 
   #tell(teller: ServiceAccount, event: CoreNews): number {
-    // Pages read all that was typed when they begin, whosoever it is.
-    const isHeard = teller === this.active || event.kind === "typed_changed";
+    // Pages read all that was typed when they begin, and the desktop shows notices, whosoever it is.
+    const isHeard =
+      teller === this.active ||
+      event.kind === "typed_changed" ||
+      event.kind === "notification_over";
     return isHeard ? this.#core.events.retell(event) : this.#core.events.rev;
   }
 

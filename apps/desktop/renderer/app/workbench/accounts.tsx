@@ -82,10 +82,15 @@ export function usePlacesElsewhere(
   const { data } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
   const choose = useAccountChoice();
   return (place) => {
-    const isOwn = data?.shell?.workspaces.some(({ id }) => id === place.workspaceId) ?? true;
-    const [owner, ...more] = (data?.accounts ?? []).filter(
-      ({ account_key, workspace_ids }) =>
-        account_key !== data?.active_account_key && workspace_ids?.includes(place.workspaceId),
+    const { accountKey, workspaceId } = place;
+    const isOwn =
+      accountKey === undefined
+        ? (data?.shell?.workspaces.some(({ id }) => id === workspaceId) ?? true)
+        : accountKey === data?.active_account_key;
+    const [owner, ...more] = (data?.accounts ?? []).filter(({ account_key, workspace_ids }) =>
+      accountKey === undefined
+        ? account_key !== data?.active_account_key && workspace_ids?.includes(workspaceId)
+        : account_key === accountKey,
     );
     // A service could say that it has the workspaces of another one.
     if (isOwn || !owner || more.length > 0) return false;
