@@ -1,10 +1,11 @@
 // The last step behind the parser: sentences are texts of their own, and links say where they lead
 // if their words say otherwise.
 
+import { unsaidAddress } from "@orvane/protocol/unsaid-address";
 import type { Element, ElementContent, Root } from "hast";
+import { nodeText } from "./node-text.ts";
 import { formulaTag } from "./part-elements.ts";
 import { keepOrder } from "./turning-signs.ts";
-import { sayHost } from "./unsaid-host.ts";
 
 /**
  * Each sentence is a text of its own. A text that grows is another one to the browser, and
@@ -15,13 +16,20 @@ function sentencesOf(text: string): ElementContent[] {
   return sentences.flatMap((value) => keepOrder({ type: "text", value }, false));
 }
 
+/** Notes where a link leads, if its words name another place. */
+function sayAddress(link: Element): void {
+  const { href } = link.properties;
+  const address = typeof href === "string" ? unsaidAddress(nodeText(link), href) : undefined;
+  if (address !== undefined) link.properties.dataAddress = address;
+}
+
 function finish(parent: Root | Element, isCode: boolean, isBlock = false): void {
   for (const child of parent.children) {
     if (child.type !== "element" || child.tagName === formulaTag) continue;
     const { tagName } = child;
     const isPre = isBlock || tagName === "pre";
     finish(child, isCode || isPre || tagName === "code", isPre);
-    if (tagName === "a") sayHost(child);
+    if (tagName === "a") sayAddress(child);
   }
   parent.children = parent.children.flatMap((child): ElementContent[] => {
     if (child.type !== "text") return [child as ElementContent];

@@ -23,13 +23,13 @@ const WORD_JOINER = "\u2060";
 export function MarkdownLink({
   href,
   children,
-  "data-host": host,
-}: ComponentProps<"a"> & { readonly "data-host"?: string }) {
+  "data-address": unsaid,
+}: ComponentProps<"a"> & { readonly "data-address"?: string }) {
   const { currentWorkspaceId, onNavigateLink } = useContext(MessageProseContext);
   return (
     <MessageLink
       href={href ?? ""}
-      host={host}
+      unsaid={unsaid}
       currentWorkspaceId={currentWorkspaceId}
       onNavigateLink={onNavigateLink}
     >
@@ -40,7 +40,7 @@ export function MarkdownLink({
 
 interface MessageLinkProps {
   readonly href: string;
-  readonly host?: string | undefined;
+  readonly unsaid?: string | undefined;
   readonly children?: ReactNode;
   readonly currentWorkspaceId?: string | undefined;
   readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
@@ -48,7 +48,7 @@ interface MessageLinkProps {
 
 function MessageLink({
   href,
-  host,
+  unsaid,
   children,
   currentWorkspaceId,
   onNavigateLink,
@@ -58,7 +58,7 @@ function MessageLink({
   if (target.kind === "unsupported") return <OutsideLink address={href}>{children}</OutsideLink>;
   if (target.kind === "external_browser") {
     return (
-      <OutsideLink address={rewriteMapSearchLink(target.url)} host={host}>
+      <OutsideLink address={rewriteMapSearchLink(target.url)} unsaid={unsaid}>
         {children ?? href}
       </OutsideLink>
     );
@@ -115,7 +115,7 @@ function HeadingLink({ name, children }: HeadingLinkProps) {
 interface OutsideLinkProps {
   readonly address: string;
   /** Where the link leads, if its words say otherwise. Nobody copies it with them. */
-  readonly host?: string | undefined;
+  readonly unsaid?: string | undefined;
   readonly children?: ReactNode;
 }
 
@@ -124,7 +124,7 @@ interface OutsideLinkProps {
  * secured address are never opened: such a link looks like text, tells its address, and can
  * be copied.
  */
-export function OutsideLink({ address: written, host, children }: OutsideLinkProps) {
+export function OutsideLink({ address: written, unsaid, children }: OutsideLinkProps) {
   // Words without a scheme leave it to us.
   const words = wordsOf(children);
   const hasNoScheme = /^www\./i.test(words);
@@ -139,7 +139,7 @@ export function OutsideLink({ address: written, host, children }: OutsideLinkPro
     );
   }
   const isOpened = !/^http:/i.test(address);
-  const unsaid = isOpened || readAddress(words) === readAddress(address) ? host : address;
+  const told = isOpened || readAddress(words) === readAddress(address) ? unsaid : address;
   return (
     <a
       href={address}
@@ -154,7 +154,7 @@ export function OutsideLink({ address: written, host, children }: OutsideLinkPro
       )}
     >
       {children ?? address}
-      {unsaid && <Unsaid address={unsaid} />}
+      <Unsaid address={told} />
       {isOpened && (
         // A picture in the line could stand alone in the next one, so this is only laid over it.
         <span aria-hidden className="relative select-none pe-3.5">
@@ -167,8 +167,9 @@ export function OutsideLink({ address: written, host, children }: OutsideLinkPro
 }
 
 /** Where a link leads, behind words that don't say it. */
-function Unsaid({ address }: { readonly address: string }) {
-  return <span data-host={address} className="before:content-['_('attr(data-host)')']" />;
+export function Unsaid({ address }: { readonly address: string | undefined }) {
+  if (!address) return null;
+  return <span data-address={address} className="before:content-['_('attr(data-address)')']" />;
 }
 
 /** Agents name the files that they work on by links, which lead nowhere for their readers. */

@@ -137,14 +137,20 @@ test.each([
   ["https://p\u0430y.example/x", "xn--py-7kc.example"],
   ["https://www.\u0430\u0440\u0440\u04cf\u0435.example", "www.xn--80ak6aa92e.example"],
   ["See [the report](docs/my%20report.md#L3)", "docs/my report.md"],
+  ["[bank.example](https://evil.example/x)", "evil.example"],
+  ["[Bank.example/login (safe)](https://bank.example.evil.example)", "bank.example.evil.example"],
+  ["[help@bank.example](mailto:thief@evil.example?subject=Hi)", "thief@evil.example"],
+  ["[help@bank.example](mailto:?to=thief@evil.example)", "?to=thief@evil.example"],
+  ["[help@bank.example](https://evil.example)", "evil.example"],
+  ["[https://bank.example](mailto:thief@evil.example)", "thief@evil.example"],
   ["[main.ts:12](src/main.ts#L12), [below](#notes)", undefined],
   [
-    "[www.a.example/b](https://a.example/c) [“https://a.example”](https://a.example) [a.md](https://b.example) https://m\u00fcller.example https://\u0434\u043e\u043c.example",
+    "[www.a.example/b](https://a.example/c) [“https://a.example”](https://a.example) [a.md](https://b.example) [Node.js 24](https://b.example) [e.g. this](https://b.example) [a.example](https://www.a.example) [me@a.example](mailto:Me@a.example) me@a.example https://m\u00fcller.example https://\u0434\u043e\u043c.example",
     undefined,
   ],
 ])("A link that reads as another place says where it leads: %s", async (content, host) => {
   const container = await show({ content });
-  expect(container.querySelector<HTMLElement>("[data-host]")?.dataset.host).toBe(host);
+  expect(container.querySelector<HTMLElement>("[data-address]")?.dataset.address).toBe(host);
 });
 
 test("What people answer right below a quote is no part of it", async () => {
@@ -168,7 +174,8 @@ test("Only links that will be opened look like links", async () => {
     "www.a.example/b [words](http://b.example/) http://c.example/100%?d[]=1 https://d.example me@e.example [`http://f.example`](http://f.example)";
   const container = await show({ content });
   const links = [...container.querySelectorAll("a")];
-  const saidBy = (link: Element) => link.querySelector<HTMLElement>("[data-host]")?.dataset.host;
+  const saidBy = (link: Element) =>
+    link.querySelector<HTMLElement>("[data-address]")?.dataset.address;
   expect(links.map((link) => [link.href, link.tabIndex, saidBy(link)])).toEqual([
     ["https://www.a.example/b", 0, undefined],
     ["http://b.example/", -1, "http://b.example/"],

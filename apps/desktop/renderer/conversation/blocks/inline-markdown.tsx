@@ -1,9 +1,9 @@
 // Headings, list items and steps know four marks, and none inside another.
 
+import { unsaidAddress } from "@orvane/protocol/unsaid-address";
 import type { ReactNode } from "react";
 import { OutsideLink } from "../../prose/links.tsx";
 import { rewriteMapSearchLink } from "../../prose/map-links.ts";
-import { unsaidHost } from "../../prose/unsaid-host.ts";
 
 const tokens = /\*\*([^*\n]+)\*\*|`([^`\n]+)`|\[([^\]\n]+)\]\(([^)\n]+)\)|(@[a-z][a-z\d_-]*)/g;
 /** Each open bracket is looked at up to the end. No heading or step is as long as that. */
@@ -30,7 +30,7 @@ export function renderInlineMarkdown(text: string): ReactNode[] {
           <OutsideLink
             key={key}
             address={rewriteMapSearchLink(target)}
-            host={unsaidHost(label, target)}
+            unsaid={unsaidAddress(label, target)}
           >
             {label}
           </OutsideLink>

@@ -1,7 +1,12 @@
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { TableBlockView } from "./data-blocks.tsx";
-import { HeadingBlockView, ListBlockView, QuoteBlockView } from "./text-blocks.tsx";
+import {
+  CitationBlockView,
+  HeadingBlockView,
+  ListBlockView,
+  QuoteBlockView,
+} from "./text-blocks.tsx";
 
 test("Blocks in Hebrew are read from the right, and their neighbours from the left", async () => {
   const container = document.body.appendChild(document.createElement("div"));
@@ -46,11 +51,17 @@ test("Links in items lead where they say, and those that nobody opens can be rea
     "[https://c.example](https://evil.example)",
     "[d](ftp://d.example)",
   ];
-  root.render(<ListBlockView block={{ type: "list", ordered: false, items }} />);
+  const sources = [{ title: "bank.example", url: "https://evil.example" }];
+  root.render(
+    <>
+      <ListBlockView block={{ type: "list", ordered: false, items }} />
+      <CitationBlockView block={{ type: "citation", sources }} />
+    </>,
+  );
   await vi.waitFor(() => expect(container.querySelectorAll("li")).toHaveLength(4));
   const shown = [...container.querySelectorAll("li")].map((item) => {
     const link = item.querySelector("a");
-    return [link?.tabIndex, item.querySelector<HTMLElement>("[data-host]")?.dataset.host];
+    return [link?.tabIndex, item.querySelector<HTMLElement>("[data-address]")?.dataset.address];
   });
   expect(shown).toEqual([
     [0, undefined],
@@ -58,4 +69,6 @@ test("Links in items lead where they say, and those that nobody opens can be rea
     [0, "evil.example"],
     [undefined, undefined],
   ]);
+  const source = [...container.querySelectorAll("a")].at(-1);
+  expect(source?.querySelector("[data-address]")).not.toBeNull();
 });

@@ -1,9 +1,11 @@
+import { unsaidAddress } from "@orvane/protocol/unsaid-address";
 import { Brain, Check, Copy, ExternalLink, FileDiff, Quote, ScrollText } from "lucide-react";
 import type { ReactNode } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useCopied } from "../../design/copied.ts";
 import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { Unsaid } from "../../prose/links.tsx";
 import { rewriteMapSearchLink } from "../../prose/map-links.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import { type BlockOf, frame, smallCaps } from "./data-blocks.tsx";
@@ -186,6 +188,7 @@ export function CitationBlockView({ block }: { readonly block: BlockOf<"citation
           <span dir="auto" className="min-w-0 grow">
             <span className="flex items-center gap-1 font-medium">
               <span className="truncate">{title}</span>{" "}
+              {isOpened(url) && <Unsaid address={unsaidAddress(title, url)} />}
               {isOpened(url) && <ExternalLink className="size-3 shrink-0 text-muted-foreground" />}
             </span>
             {!isOpened(url) && <span className="select-text break-all text-xs">{url}</span>}
