@@ -13,6 +13,7 @@ export class MemoryView implements View {
   scrolledTo: number | undefined;
   placed: Rect | null = null;
   focused = false;
+  isEmpty = false;
   picture: string | null = null;
   #closed = false;
 
@@ -22,7 +23,11 @@ export class MemoryView implements View {
     this.options = options;
   }
 
+  async prepare(): Promise<void> {
+    this.isEmpty = true;
+  }
   async load(path: string): Promise<void> {
+    this.isEmpty = false;
     this.loaded.push(path);
   }
   place(bounds: Rect | null): void {

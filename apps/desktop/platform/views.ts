@@ -35,8 +35,13 @@ export interface ViewOptions {
 }
 
 export interface View {
-  /** Settles when the page at this path of the view's host has loaded or failed to. */
-  load(path: string): Promise<void>;
+  /** Starts its process with an empty page. The next page comes where this one has loaded. */
+  prepare(): Promise<void>;
+  /**
+   * Settles when the page at this path of the view's host has loaded or failed to. Another
+   * background takes the place of the first.
+   */
+  load(path: string, background?: string): Promise<void>;
   /**
    * The bounds are the owner's own pixels, whatever its zoom, and the name is what the view
    * is called there. Null hides the view.

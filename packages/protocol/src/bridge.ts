@@ -203,6 +203,8 @@ interface ArtifactSource {
 }
 
 export type ArtifactViewContent =
+  /** Only its process is there. The slot is opened with an office document, or with its viewer. */
+  | { readonly kind: "empty" }
   | { readonly kind: "html"; readonly html: string }
   | ({ readonly kind: "pdf"; readonly name?: string } & ArtifactSource)
   | ({

@@ -114,7 +114,8 @@ export class ChromiumPage implements Page {
   }
 
   get guests(): readonly Guest[] {
-    return [...this.views, ...this.#frames.guests.values()];
+    const views = [...this.views].filter(({ isEmpty }) => !isEmpty);
+    return [...views, ...this.#frames.guests.values()];
   }
 
   #newViewStorage(): ViewStorage {

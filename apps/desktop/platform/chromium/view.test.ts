@@ -717,3 +717,21 @@ test("a reload of the page closes its views", async () => {
   owner.reload();
   await vi.waitFor(() => expect(view.isClosed()).toBe(true));
 });
+
+test("an empty view is watched once a page comes into it, and gone if none does", async () => {
+  const { view, asked } = openView("<title>Letter</title>", { content: "viewer" });
+  await view.prepare();
+  expect([asked.length, owner.guests.includes(view)]).toEqual([0, false]);
+  await view.load("/letter", "rgb(1, 2, 3)");
+  expect(await view.evaluate("document.title")).toBe("Letter");
+  expect(owner.guests).toContain(view);
+
+  const { view: broken } = openView("", {
+    answer: async () => ({ status: 404, headers: [], body: null }),
+  });
+  const gone = vi.fn();
+  broken.onGone(gone);
+  await broken.prepare();
+  await broken.load("/letter");
+  expect(gone).toHaveBeenCalledWith("broken");
+});

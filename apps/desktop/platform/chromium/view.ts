@@ -14,12 +14,23 @@ import type { PausedRequest, Verdict } from "./interception.ts";
 import type { ChromiumPage } from "./page.ts";
 import { nextFactor } from "./zoom.ts";
 
+const emptyPage: HostResponse = {
+  status: 200,
+  headers: [
+    ["Content-Type", "text/html"],
+    ["Content-Security-Policy", "default-src 'none'"],
+  ],
+  body: new Uint8Array(),
+};
+
 export class ChromiumView implements View, Guest {
   #session: DevToolsSession | undefined;
   /** The frame that keys are for. */
   #reader: { readonly session: DevToolsSession; readonly frame: string } | undefined;
   /** All its frames that have a process of their own, the view's main frame first. */
   readonly frames = new Set<string>();
+  /** Nothing of a stranger's is in it yet: only its process waits. */
+  isEmpty = false;
   /** It has a document, which stays when a link of it leads nowhere. */
   #isShown = false;
   #closed = false;
@@ -68,15 +79,21 @@ export class ChromiumView implements View, Guest {
     return { use, isSearched: content === "pdf" || use === "shared" };
   }
 
-  load(path: string): Promise<void> {
-    this.#loading = this.#load(path);
+  prepare(): Promise<void> {
+    this.isEmpty = true;
+    return this.#load("/", "transparent");
+  }
+
+  load(path: string, background = this.#options.background): Promise<void> {
+    this.isEmpty = false;
+    this.#loading = this.#load(path, background);
     return this.#loading;
   }
 
-  async #load(path: string): Promise<void> {
+  async #load(path: string, background: string): Promise<void> {
     await Promise.all([this.#page.viewStorage.empty(), this.#page.searchBar.closed]);
     if (this.#closed) return;
-    const { host, slot, background, content } = this.#options;
+    const { host, slot, content } = this.#options;
     const url = `https://${host}${path}`;
     await new Promise<void>((resolve) => {
       this.#loaded = resolve;
@@ -107,6 +124,7 @@ export class ChromiumView implements View, Guest {
   async decide(request: PausedRequest): Promise<Verdict> {
     const { url, frameId, isDocument } = request;
     if (this.#closed || !/^https:/i.test(url)) return { kind: "refuse" };
+    if (this.isEmpty) return { kind: "answer", response: emptyPage };
     const { origin, hostname } = new URL(url);
     this.#reached.add(origin);
     const leadsAway = hostname !== this.host;
@@ -155,7 +173,7 @@ export class ChromiumView implements View, Guest {
     this.#session = session;
     session.on("Page.frameNavigated", ({ frame: { id, url } }) => {
       if (id !== frame) return;
-      this.#isShown = true;
+      this.#isShown = !this.isEmpty;
       // The browser's own sign tells nobody what to do.
       if (new URL(url).hostname === this.host) void this.#page.viewStorage.learn(session, frame);
       else this.lost("broken");

@@ -162,6 +162,9 @@ export class PageViews {
   open({ view, slot, url, background, content, isSearched }: Order<"openView">): void {
     const known = this.#frames.get(view);
     if (known) {
+      known.style.background = background;
+      const isSamePage = known.src.split("#", 1)[0] === url.split("#", 1)[0];
+      if (content === "viewer" && !isSamePage) this.#coming.add(known);
       known.src = url;
       return;
     }

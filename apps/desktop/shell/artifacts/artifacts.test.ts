@@ -88,6 +88,29 @@ test("a viewer that waits gets its document, and no view gives way to it", async
   expect(stopped()).toEqual(["idle"]);
 });
 
+test("an empty view becomes a viewer, or shows a document at once", async () => {
+  const media = { status: 200, contentType: "text/html", body: new Uint8Array([7]) };
+  const { open, host } = startShell({ fetchMedia: async () => media });
+  const viewer = { kind: "office", format: "xlsx", labels: {}, dark: false };
+  const sheet = { ...viewer, mediaUrl: pdf.mediaUrl };
+  for (const contents of [[sheet], [viewer, sheet], [{ ...viewer, dark: true }, sheet]]) {
+    const view = await open("waits", { kind: "empty" });
+    expect([view.isEmpty, view.loaded]).toEqual([true, []]);
+    // Nobody waits for its page before the next one comes.
+    await Promise.all(contents.map((content) => open("waits", content)));
+    const shown = host.openedViews.at(-1)!;
+    expect(shown.isEmpty).toBe(false);
+    const url = `https://${shown.options.host}/document`;
+    const { body } = await shown.options.answer({ url, method: "GET", headers: new Headers() });
+    expect(body).toEqual(media.body);
+    // Only a viewer in the other theme is of no use.
+    expect(view.isClosed()).toBe(contents[0]?.dark === true);
+  }
+  const view = await open("waits", { kind: "empty" });
+  await open("waits", html);
+  expect(view.isClosed()).toBe(true);
+});
+
 test("a document that failed is tried again for whoever comes to see it", async () => {
   const { open, page, stopped, host } = startShell();
   const office = { kind: "office", format: "docx", labels: {}, dark: false };

@@ -9,6 +9,8 @@ export function isValidArtifactContent(content: unknown): content is ArtifactVie
   const { kind, html, name, bytes, mediaUrl, labels, format } = content;
   const hasSource = bytes instanceof ArrayBuffer || normalizeMediaPath(mediaUrl) !== null;
   switch (kind) {
+    case "empty":
+      return true;
     case "html":
       return typeof html === "string";
     case "pdf":

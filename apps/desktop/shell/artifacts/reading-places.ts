@@ -40,6 +40,7 @@ export class ReadingPlaces {
 
 /** Pages that agents made come without an address. Nothing tells other files without one apart. */
 function keyOf(content: ArtifactViewContent): string | undefined {
+  if (content.kind === "empty") return undefined;
   if (content.kind === "html") return createHash("sha256").update(content.html).digest("hex");
   return content.mediaUrl;
 }

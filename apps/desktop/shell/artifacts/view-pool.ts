@@ -39,11 +39,13 @@ interface ArtifactViewRecord {
   readonly window: HostWindow;
   readonly host: string;
   readonly view: View;
-  /** The address that the view began with. */
-  readonly path: string;
+  /** The address that its content began with. */
+  path: string;
   /** Until its page is there. */
   opened: Promise<void>;
   content: ArtifactViewContent;
+  /** With its document, which a viewer may wait for. */
+  complete: ArtifactViewContent | Promise<ArtifactViewContent>;
   /** Only a viewer that still waits for its document has this. */
   giveDocument: ((content: ArtifactViewContent) => void) | undefined;
   lastUsedAt: number;
@@ -87,7 +89,12 @@ export class ArtifactSandboxPool {
       known.content = content;
       // Another fragment keeps the page, and the reader's place in it. The browser forgets one
       // that comes while the page is on its way.
-      void known.opened.then(() => known.view.load(`${known.path}#${viewerQuery(content)}`));
+      const path = `${known.path}#${viewerQuery(content)}`;
+      void known.opened.then(() => known.view.load(path, backgroundOf(content)));
+      return;
+    }
+    if (known?.content.kind === "empty" && content.kind === "office") {
+      await this.#show(known, content);
       return;
     }
     this.#dispose(known);
@@ -98,12 +105,6 @@ export class ArtifactSandboxPool {
     }
 
     const host = `${randomUUID()}.${ARTIFACT_SITE}`;
-    let giveDocument: ArtifactViewRecord["giveDocument"];
-    const complete = isWaiting(content)
-      ? new Promise<ArtifactViewContent>((resolve) => {
-          giveDocument = resolve;
-        })
-      : content;
     const view = this.#parts.views.create({
       owner,
       host,
@@ -113,17 +114,16 @@ export class ArtifactSandboxPool {
       escape: escapeOf(content),
       answer: async (request) => {
         const { pathname } = new URL(request.url);
-        if (pathname === TELLS_FAILURE && content.kind !== "html") record.hasFailed = true;
+        if (pathname === TELLS_FAILURE && record.content.kind !== "html") record.hasFailed = true;
         if (pathname === READING_PLACE && new URL(request.url).hostname === host)
-          return this.#readingPlaces.answer(request, await complete);
-        const shown = pathname === "/document" ? await complete : content;
+          return this.#readingPlaces.answer(request, await record.complete);
+        const shown = pathname === "/document" ? await record.complete : record.content;
         return this.#parts.site.answer(request, host, shown);
       },
     } satisfies ViewOptions);
-    const path = this.#startPath(content);
     const record: ArtifactViewRecord = {
       key,
-      path,
+      path: "",
       opened: Promise.resolve(),
       slotId,
       owner,
@@ -131,9 +131,9 @@ export class ArtifactSandboxPool {
       host,
       view,
       content,
-      giveDocument,
-      // Where there are too many, those that show nothing yet go first.
-      lastUsedAt: isWaiting(content) ? 0 : Date.now(),
+      complete: content,
+      giveDocument: undefined,
+      lastUsedAt: 0,
       lastInputAt: 0,
       saving: false,
       isShown: false,
@@ -142,10 +142,31 @@ export class ArtifactSandboxPool {
     this.#views.set(key, record);
     this.#listen(record);
     this.#applyPlacement(record);
-    record.opened = view.load(path);
-    await record.opened;
+    await this.#show(record, content);
     const top = isPlaceKeptHere(content) ? this.#readingPlaces.find(content) : undefined;
     if (top !== undefined) view.scrollTo(Number(top));
+  }
+
+  #show(record: ArtifactViewRecord, content: ArtifactViewContent): Promise<void> {
+    const { view } = record;
+    record.content = content;
+    record.giveDocument = undefined;
+    record.complete = isWaiting(content)
+      ? new Promise((resolve) => {
+          record.giveDocument = resolve;
+        })
+      : content;
+    // Where there are too many, those that show nothing yet go first.
+    record.lastUsedAt = isWaiting(content) ? 0 : Date.now();
+    if (content.kind === "empty") {
+      record.opened = view.prepare();
+      return record.opened;
+    }
+    const path = this.#startPath(content);
+    record.path = path;
+    // The browser forgets a page that comes while another one is on its way.
+    record.opened = record.opened.then(() => view.load(path, backgroundOf(content)));
+    return record.opened;
   }
 
   /** The same address is the same viewer, which shows documents of every format. */
@@ -300,8 +321,9 @@ function isVisible({ x, y, width, height }: ArtifactPlacement): boolean {
   return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
 }
 
-/** A viewer without its document was started ahead. */
+/** It was started ahead, and has no document yet. */
 function isWaiting(content: ArtifactViewContent): boolean {
+  if (content.kind === "empty") return true;
   return content.kind === "office" && !content.mediaUrl && !content.bytes;
 }
 
@@ -324,6 +346,8 @@ function isPlaceKeptHere({ kind }: ArtifactViewContent): boolean {
 
 function backgroundOf(content: ArtifactViewContent): string {
   switch (content.kind) {
+    case "empty":
+      return "transparent";
     case "html":
       return "#ffffff";
     case "pdf":
@@ -342,12 +366,13 @@ function guestKindOf({ kind }: ArtifactViewContent): ViewOptions["content"] {
 }
 
 function escapeOf({ kind }: ArtifactViewContent): ViewOptions["escape"] {
-  if (kind === "office") return "offered";
+  if (kind === "office" || kind === "empty") return "offered";
   return kind === "html" ? "shared" : "taken";
 }
 
 function startPath(content: ArtifactViewContent, region: string): string {
   switch (content.kind) {
+    case "empty":
     case "html":
       return "/";
     case "pdf":

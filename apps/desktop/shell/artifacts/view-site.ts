@@ -62,6 +62,8 @@ export class ViewSite {
     const document = (contentType: string, mib: number, headers: HeaderList) =>
       this.#document(request, content as DocumentSource, contentType, mib * MIB, headers);
     switch (content.kind) {
+      case "empty":
+        return notFound;
       case "html": {
         if (pathname !== "/") return notFound;
         const policy = policyHeader(HTML_ARTIFACT_CSP);

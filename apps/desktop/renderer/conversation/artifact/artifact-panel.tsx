@@ -17,6 +17,7 @@ import { FilePreviewTrackerContext, useFilePreviewTelemetry } from "../files/pre
 import { onlyBeside, takesAll } from "../panel-room.ts";
 import { DocumentPreview } from "./document-preview.tsx";
 import { FileFrame } from "./file-frame.tsx";
+import { prepareProcess } from "./kept-views.ts";
 import { MediaPreview } from "./media-preview.tsx";
 import { useNewerFile } from "./newer-file.ts";
 import { PanelHeader } from "./panel-header.tsx";
@@ -42,6 +43,11 @@ export function ArtifactHost(props: ArtifactHostProps) {
   const { popArtifact } = useWorkbenchActions();
   const { artifact, threadRootId } = activeRightPanel;
   const hasThread = threadRootId !== undefined;
+  const isFree = artifact === undefined;
+  useEffect(() => {
+    const bridge = window.orvane?.artifactView;
+    if (bridge && isFree) prepareProcess(bridge);
+  }, [isFree]);
   return (
     artifact && (
       <ArtifactPanel {...props} file={artifact} hasBackToThread={hasThread} onClose={popArtifact} />

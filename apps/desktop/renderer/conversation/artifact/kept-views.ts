@@ -2,7 +2,8 @@
 // finds it as it was, at once. Pages that agents made are never kept, since they run; nor are
 // PDFs, whose words the browser's search would count wherever else somebody looks for some.
 // A document that somebody will probably open is opened there ahead, in a viewer that has
-// started by then: that takes longer than most documents take to read.
+// started by then: that takes longer than most documents take to read. Where no document is in
+// sight, the process of a viewer waits alone, which costs little and is half of its start.
 
 import type { ArtifactViewBridge, ArtifactViewContent } from "@orvane/protocol/bridge";
 
@@ -27,9 +28,11 @@ interface KeptView {
 const kept = new Map<string, KeptView>();
 /** What is in sight, by its slot. */
 const shown = new Map<string, string | undefined>();
-/** A viewer that waits for its document, and what it was opened with. */
+const EMPTY = { kind: "empty" } as const;
+
+/** A viewer that waits for its document, and what it was opened with, or its process alone. */
 let ready: { readonly slot: string; readonly viewer: string } | undefined;
-/** Starts it, and later closes it. */
+/** Starts it, and later leaves its process alone. */
 let readyTimer: ReturnType<typeof setTimeout> | undefined;
 let isWatched = false;
 /** This slot is taken as soon as the view in sight has been put aside. */
@@ -39,8 +42,7 @@ let wanted: string | undefined;
  * The same document at the same address, in either theme; undefined where nothing tells that.
  */
 function keyOf(content: ArtifactViewContent): string | undefined {
-  const { kind } = content;
-  if (kind === "html" || kind === "pdf" || content.mediaUrl === undefined) return undefined;
+  if (content.kind === "pdf" || !("mediaUrl" in content) || !content.mediaUrl) return undefined;
   return JSON.stringify({ ...content, dark: undefined });
 }
 
@@ -56,10 +58,11 @@ function nameOfViewer(content: ArtifactViewContent): string {
   return JSON.stringify({ ...viewerOf(content), format: undefined });
 }
 
+const ONLY_PROCESS = nameOfViewer(EMPTY);
+
 function slotReadyFor(content: ArtifactViewContent): string | undefined {
-  return content.kind === "office" && ready?.viewer === nameOfViewer(content)
-    ? ready.slot
-    : undefined;
+  if (content.kind !== "office" || !ready) return undefined;
+  return [ONLY_PROCESS, nameOfViewer(content)].includes(ready.viewer) ? ready.slot : undefined;
 }
 
 function isDark(content: ArtifactViewContent): boolean {
@@ -95,18 +98,29 @@ export function prepareViewer(bridge: ArtifactViewBridge, content: ArtifactViewC
   if (!viewer) return;
   clearTimeout(readyTimer);
   readyTimer = setTimeout(() => {
-    if (!slotReadyFor(content)) {
-      closeReady(bridge);
-      if (kept.size < MOST_KEPT) startReady(bridge, viewer);
-    }
-    readyTimer = setTimeout(() => closeReady(bridge), KEPT_MS);
+    startReady(bridge, viewer);
+    readyTimer = undefined;
+    prepareProcess(bridge, KEPT_MS);
   }, CALM_MS);
 }
 
+/** In a calm moment, unless a viewer is there or about to start: that one keeps its time. */
+export function prepareProcess(bridge: ArtifactViewBridge, ms = CALM_MS): void {
+  readyTimer ??= setTimeout(() => {
+    readyTimer = undefined;
+    startReady(bridge, EMPTY);
+  }, ms);
+}
+
 function startReady(bridge: ArtifactViewBridge, viewer: ArtifactViewContent): void {
-  const slot = crypto.randomUUID();
+  const name = nameOfViewer(viewer);
+  if (ready?.viewer === name) return;
+  // A viewer comes into the process that waits for it.
+  const slot = ready?.viewer === ONLY_PROCESS ? ready.slot : crypto.randomUUID();
+  if (ready?.slot !== slot) closeReady(bridge);
+  if (kept.size >= MOST_KEPT) return;
   watch(bridge);
-  ready = { slot, viewer: nameOfViewer(viewer) };
+  ready = { slot, viewer: name };
   bridge.open(slot, viewer).catch((error: unknown) => {
     console.warn("[Files] a viewer could not be started ahead:", error);
   });

@@ -13,7 +13,7 @@ import { WorkbenchStoreProvider } from "../../data/store/workbench-store.tsx";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { FileChip } from "../files/file-chip.tsx";
 import { DocumentPreview } from "./document-preview.tsx";
-import { openAhead, prepareViewer } from "./kept-views.ts";
+import { openAhead, prepareProcess, prepareViewer } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 
 // A shell that keeps where the view is, and has a picture of it when asked for one.
@@ -24,7 +24,7 @@ let opened = 0;
 const files: (string | undefined)[] = [];
 const closed: string[] = [];
 /** The slots of viewers that started in a calm moment, and have no document yet. */
-const waiting = new Set<string>();
+const waiting = new Map<string, ArtifactViewContent["kind"]>();
 let picture: string | null = null;
 const onStop = new Set<(slot: string) => void>();
 const stop = (id: string) => onStop.forEach((tell) => void tell(id));
@@ -45,8 +45,8 @@ beforeEach(() => {
   Object.assign(new CoreDouble({}).install().bridge.artifactView, {
     open: async (id: string, shows: ArtifactViewContent) => {
       slots.add(id);
-      if (shows.kind === "office" && !shows.mediaUrl) {
-        waiting.add(id);
+      if (shows.kind === "empty" || (shows.kind === "office" && !shows.mediaUrl)) {
+        waiting.set(id, shows.kind);
         return;
       }
       waiting.delete(id);
@@ -201,24 +201,53 @@ test("A viewer that has started in a calm moment shows the document that is open
   prepareViewer(bridge, sheet);
   prepareViewer(bridge, { ...sheet, mediaUrl: "/d" });
   vi.advanceTimersByTime(2000);
-  const [first] = waiting;
+  const [first] = waiting.keys();
   expect(waiting.size).toBe(1);
   openAhead(bridge, { ...sheet, format: "docx" });
   expect(slot).toBe(first);
 
   // Another one starts for whoever goes on to the next document.
   vi.advanceTimersByTime(2000);
-  const [second] = waiting;
+  const [second] = waiting.keys();
   expect(waiting.size).toBe(1);
   prepareViewer(bridge, sheet);
   vi.advanceTimersByTime(2000);
-  expect([...waiting]).toEqual([second]);
+  expect([...waiting.keys()]).toEqual([second]);
   vi.useRealTimers();
   place = null;
   root.render(<NativeArtifactPreview name="" key="d" content={{ ...sheet, mediaUrl: "/d" }} />);
   await isShown();
   expect([slot, opened]).toEqual([second, 3]);
   expect(closed).not.toContain(first);
+});
+
+test("Where no document is, the process of a viewer waits for it", async () => {
+  await isShown();
+  const labels = {} as OfficeViewerLabels;
+  const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/e" } as const;
+  const bridge = window.orvane!.artifactView;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  prepareViewer(bridge, sheet);
+  vi.advanceTimersByTime(2000);
+  expect([...waiting.values()]).toEqual(["office"]);
+  // A viewer that nobody needs for so long leaves only that.
+  vi.advanceTimersByTime(5 * 60_000);
+  const [process] = waiting.keys();
+  expect([...waiting.values()]).toEqual(["empty"]);
+  prepareViewer(bridge, sheet);
+  vi.advanceTimersByTime(2000);
+  expect([...waiting]).toEqual([[process, "office"]]);
+  vi.advanceTimersByTime(5 * 60_000);
+  const [second] = waiting.keys();
+  expect([...waiting.values()]).toEqual(["empty"]);
+  prepareProcess(bridge);
+  vi.advanceTimersByTime(2000);
+  expect([...waiting.keys()]).toEqual([second]);
+  vi.useRealTimers();
+  place = null;
+  root.render(<NativeArtifactPreview name="" key="e" content={sheet} />);
+  await isShown();
+  expect(slot).toBe(second);
 });
 
 test("A document that could not be read is read anew when it is opened again", async () => {
