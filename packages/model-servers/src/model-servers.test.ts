@@ -380,6 +380,7 @@ test("somebody else who took the port of a model hears nothing", async () => {
   const recording = servers.writeDown({
     audio: new Uint8Array(1),
     type: "audio/wav",
+    seconds: 1,
     language: "en",
     stopped: new AbortController().signal,
   });

@@ -15,15 +15,20 @@ export interface Recording {
   readonly audio: Uint8Array;
   /** "audio/webm" or "audio/wav". */
   readonly type: string;
+  /** How long it is, as well as that is known. */
+  readonly seconds: number;
   readonly language: string;
   readonly stopped: AbortSignal;
 }
 
-/** Nobody says it all again because a server stumbled. */
+/**
+ * Nobody says it all again because a server stumbled. One that is stopped while a server works on
+ * it has no text, and was paid for.
+ */
 export async function writeDown(
   server: ServerSettings,
   model: string,
-  { audio, type, language, stopped }: Recording,
+  { audio, type, seconds: length, language, stopped }: Recording,
 ): Promise<{ readonly text: string; readonly usage: Usage }> {
   const { audio: speech } = clientOf(server, { bytes: MOST_ANSWER_BYTES });
   const recording = {
@@ -32,6 +37,7 @@ export async function writeDown(
     ...(language !== "auto" && { language: languages[language] ?? language }),
   };
   for (let attempt = 1; ; attempt += 1) {
+    stopped.throwIfAborted();
     try {
       const { text, usage } = await speech.transcriptions.create(recording, { signal: stopped });
       if (typeof text !== "string") throw new ModelTrouble("broken", "The answer holds no text");
@@ -42,7 +48,8 @@ export async function writeDown(
       const told = Number(seconds) > 0 ? Number(seconds) : undefined;
       return { text: text.trim(), usage: isJudged ? usageOfSpeech(text, told) : counted };
     } catch (error) {
-      const wait = stopped.aborted ? undefined : pauseBeforeRetry(error, attempt, "harmless");
+      if (stopped.aborted) return { text: "", usage: usageOfSpeech("", length) };
+      const wait = pauseBeforeRetry(error, attempt, "harmless");
       if (wait === undefined) throw serverTrouble(error, server);
       await pause(wait, undefined, { signal: stopped }).catch(() => undefined);
     }

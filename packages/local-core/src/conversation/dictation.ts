@@ -5,7 +5,7 @@ import { deferred } from "../deferred.ts";
 
 const SAMPLE_RATE = 16_000;
 const BYTES_PER_SAMPLE = 2;
-const BYTES_PER_SECOND = SAMPLE_RATE * BYTES_PER_SAMPLE;
+export const BYTES_PER_SECOND = SAMPLE_RATE * BYTES_PER_SAMPLE;
 /** Models understand whole sentences better than their pieces. */
 const LEAST_SECONDS = 12;
 const MOST_SECONDS = 90;

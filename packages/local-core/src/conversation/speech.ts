@@ -18,13 +18,15 @@ import { costOf, noteUse } from "../teammates/minds/model-use.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { Reservations } from "../workspace/spending.ts";
 import { findPlace } from "./access.ts";
-import { Dictation, joined, waveOf } from "./dictation.ts";
+import { BYTES_PER_SECOND, Dictation, joined, waveOf } from "./dictation.ts";
 import { getDraft } from "./drafts.ts";
 
 const MOST_BYTES = 24 * 1024 * 1024;
 const LONGEST_MS = 10 * 60_000;
 const LONGEST_DICTATION_MS = 60_000;
 const SHORTEST_SECONDS = 0.5;
+/** Of a recording that is sent as a whole, as pages make them. */
+const COMPRESSED_BYTES_PER_SECOND = 8000;
 /** The ledger's name for it. */
 const SPEECH = "speech";
 
@@ -190,9 +192,11 @@ async function writeDown(
 ): Promise<string> {
   const workspaceId = text(args, "workspaceId");
   const conversationId = text(args, "convStreamId");
+  const pace = type === "audio/wav" ? BYTES_PER_SECOND : COMPRESSED_BYTES_PER_SECOND;
   const written = await core.models.writeDown({
     audio,
     type,
+    seconds: audio.length / pace,
     language: text(args, "language"),
     stopped,
   });

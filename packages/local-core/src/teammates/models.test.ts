@@ -662,8 +662,18 @@ test("what is said joins what was written, as a whole or while it is spoken", as
   speak(1, 3000);
   await core.run("speech.cancel", { streamId: "s2" });
   await expect(given).rejects.toThrow("speech_cancelled");
-  const { entries } = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
-  expect(entries.map(({ model_id }) => model_id)).toEqual(Array(4).fill("speech"));
+  const ledger = () => core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
+  expect((await ledger()).entries.map(({ model_id }) => model_id)).toEqual(Array(4).fill("speech"));
+
+  // A server that works on it is paid, whether or not anybody still wants the text.
+  const isHeard = new Promise((resolve) => server.mishaps.push(resolve));
+  const data = Buffer.alloc(80_000).toString("base64");
+  const unwanted = core.run("speech.transcribeFile", { ...spoken, ...recording, data });
+  await isHeard;
+  await core.run("speech.cancel", recording);
+  await expect(unwanted).rejects.toThrow("speech_cancelled");
+  expect((await ledger()).entries).toHaveLength(5);
+  expect((await ledger()).entries[0]).toMatchObject({ input_tokens: 100, output_tokens: 0 });
 });
 
 const milo = () => core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
