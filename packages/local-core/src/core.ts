@@ -19,7 +19,7 @@ import { cardHtml } from "./conversation/card-html.ts";
 import { renewOlderMessages } from "./conversation/older-messages.ts";
 import { markRead } from "./conversation/read-marks.ts";
 import { ReadWhenSeen } from "./conversation/read-when-seen.ts";
-import type { Recordings } from "./conversation/speech.ts";
+import { giveUp, type Recordings } from "./conversation/speech.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
 import { CoreBase, type CoreConfig } from "./core-base.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
@@ -47,6 +47,8 @@ import { readOwnerKey } from "./workspace/owner-key.ts";
 import { Reservations } from "./workspace/spending.ts";
 
 const LONGEST_WINDOW_ID = 100;
+/** Model servers are hung up on, which takes no time. */
+const CHARGING_MS = 500;
 
 /** What a service said, or everybody is given alike, is a text already. */
 type Answer = CoreResult | string;
@@ -386,6 +388,9 @@ export class LocalCore extends CoreBase {
     this.tools.stop();
     this.services?.stop();
     this.#media.closeAll();
+    for (const recording of this.recordings.values()) giveUp(recording);
+    // What is broken off here was used all the same.
+    await this.reservations.settled(CHARGING_MS);
     this.store.close();
     await this.finished();
   }

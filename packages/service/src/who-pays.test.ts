@@ -14,6 +14,7 @@ import { TestService, type TestVisitor } from "./test-service.ts";
 
 let house: TestService;
 let models: Awaited<ReturnType<typeof startTestModelServer>>;
+let annToken: string;
 let ann: TestVisitor;
 let ben: TestVisitor;
 let benId: string;
@@ -36,7 +37,8 @@ beforeEach(async () => {
   const lent = house.service.core.models;
   await expect.poll(() => lent.refresh().then(() => lent.isLent), { timeout: 10_000 }).toBe(true);
 
-  ann = await house.connect(await house.enter("Ann"));
+  annToken = await house.enter("Ann");
+  ann = await house.connect(annToken);
   const workspaceId = await ann.workspace();
   const { agents } = await ann.ask<{ agents: AgentRecord[] }>("query", "agents.get", {
     workspaceId,
@@ -108,6 +110,19 @@ test.each([
   const isOver = () => answer.isOver && house.service.core.turns.all.length === 0;
   await expect.poll(isOver, { timeout: 10_000 }).toBe(true);
   expect(await said()).toEqual(["The first tree is", "asker_gone"]);
+  expect(usesOf(benId)).toBe(2);
+  expect(models.requests).toHaveLength(2);
+});
+
+test("an answer that the end of the service breaks off is charged, and isn't given again", async () => {
+  endlessAnswer("The first tree is");
+  await ben.send(place.workspaceId, place.convStreamId, "@Milo tell of trees");
+  const begun = () => house.service.core.turns.all[0]?.draft?.reply.text;
+  await expect.poll(begun, { timeout: 10_000 }).toBe("The first tree is");
+  await house.service.close();
+  await house.reopen();
+  ann = await house.connect(annToken);
+  await expect.poll(said, { timeout: 10_000 }).toEqual(["The first tree is", "interrupted"]);
   expect(usesOf(benId)).toBe(2);
   expect(models.requests).toHaveLength(2);
 });

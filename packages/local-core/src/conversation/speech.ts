@@ -84,9 +84,13 @@ export const finishSpeech: Command<"speech.finish", Needs> = ({ core }, args) =>
 
 export const cancelSpeech: Command<"speech.cancel", Needs> = ({ core }, args) => {
   const recording = core.recordings.get(text(args, "streamId"));
-  recording?.stop.abort();
-  recording?.dictation?.finish();
+  if (recording) giveUp(recording);
 };
+
+export function giveUp({ stop, dictation }: Recording): void {
+  stop.abort();
+  dictation?.finish();
+}
 
 /** Writes down a recording that is sent as a whole. */
 export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = async (

@@ -75,6 +75,15 @@ export class Reservations {
     };
   }
 
+  /** Resolves once all that was at work is charged, or it has taken too long. */
+  async settled(mostMs: number): Promise<void> {
+    const late = deferred<boolean>();
+    const timer = setTimeout(() => late.resolve(true), mostMs);
+    const next = () => this.#next.promise.then(() => false);
+    while (this.#reserved.size > 0) if (await Promise.race([next(), late.promise])) break;
+    clearTimeout(timer);
+  }
+
   of(isMeant: (payer: Payer) => boolean): bigint {
     const found = [...this.#reserved].filter(isMeant);
     return BigInt(found.reduce((sum, { millionths }) => sum + millionths, 0));

@@ -19,7 +19,6 @@ export function noteUse(
   { id: model, price }: Pick<Model, "id" | "price">,
   usage: Usage,
 ): void {
-  if (core.isClosed) return;
   core.attempt(() =>
     core.change((changes) => {
       core.store.run(
