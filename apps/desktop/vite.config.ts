@@ -230,7 +230,7 @@ const config = {
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
     rolldownOptions: {
-      input: pages("index.html", "quick-ask.html", "sandbox/model3d.html"),
+      input: pages("index.html", "quick-ask.html", "sandbox/model3d.html", "sandbox/drawing.html"),
     },
   },
   optimizeDeps: {

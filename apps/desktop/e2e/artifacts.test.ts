@@ -344,3 +344,38 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     await app.discard();
   }
 });
+
+test("a stranger's drawing that never ends is given up, and others don't wait for it", async () => {
+  const copies = Array.from(
+    { length: 16 },
+    (_, at) => `<g id="g${at + 1}"><use href="#g${at}"/><use href="#g${at}" x="3"/></g>`,
+  ).join("");
+  const drawing = (inner: string) =>
+    btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20">${inner}</svg>`);
+  const endless = drawing(
+    `<defs><g id="g0"><text opacity=".5">word</text></g>${copies}</defs><use href="#g16"/>`,
+  );
+  const red = drawing('<path fill="#f00" d="M0 0h40v20H0z"/>');
+  const app = await startSignedIn();
+  try {
+    await app.evaluate(`(async () => {
+      const show = async (data) => {
+        const file = { name: "a.svg", mimeType: "image/svg+xml", data };
+        const { data: stored } = await orvane.command("transfer.upload", file);
+        const src = "/_media/files/" + stored.file_url.split("/").at(-1);
+        return new Promise((onload, onerror) => Object.assign(new Image(), { src, onload, onerror }))
+          .then(() => src);
+      };
+      window.ended = [];
+      show("${endless}").catch(() => ended.push("endless"));
+      window.red = await show("${red}");
+      ended.push("red");
+    })()`);
+    await app.until("ended.length === 2");
+    expect(await app.evaluate("ended")).toEqual(["red", "endless"]);
+    const [r = 0, g, b] = await app.evaluate<number[]>(colorIn("red", 20, 10));
+    expect([r > 250, g, b]).toEqual([true, 0, 0]);
+  } finally {
+    await app.discard();
+  }
+});

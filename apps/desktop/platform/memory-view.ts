@@ -41,6 +41,10 @@ export class MemoryView implements View {
   close(): void {
     this.#closed = true;
   }
+  end(reason: string): void {
+    this.close();
+    this.gone.fire(reason);
+  }
   isClosed = () => this.#closed;
   onGone = this.gone.on;
   onInput = this.input.on;

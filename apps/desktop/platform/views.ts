@@ -51,10 +51,12 @@ export interface View {
   /** A data URL, or null when there is nothing to see. */
   capture(format: "png" | "jpeg"): Promise<string | null>;
   close(): void;
+  /** Closes it whatever its scripts are busy with, and tells `onGone` why. */
+  end(reason: string): void;
   isClosed(): boolean;
   /**
-   * It crashed, or was ended: for more memory than a view may have, for not answering, or
-   * because it "interrupts" whoever works beside it.
+   * It crashed, or was ended: by its owner, for more memory than a view may have, for not
+   * answering, or because it "interrupts" whoever works beside it.
    */
   onGone(callback: (reason: string) => void): void;
   onInput(callback: (kind: "mouseDown" | "keyDown") => void): void;

@@ -107,6 +107,11 @@ export class ViewSite {
     return bytes ? found(contentType, new Uint8Array(bytes), headers) : notFound;
   }
 
+  /** What the page needs in which drawings of strangers become pictures. */
+  drawingFile(url: string): Promise<HostResponse> {
+    return this.#viewerFile(url, viewerPolicy(OFFICE_VIEWER_CSP, url));
+  }
+
   async #viewerFile(url: string, policy: HeaderList): Promise<HostResponse> {
     const { pathname, search } = new URL(url);
     const { rendererDistDir, pageServer } = this.#parts;

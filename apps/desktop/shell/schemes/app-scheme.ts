@@ -7,6 +7,7 @@ import { APP_ORIGIN, ARTIFACT_SITE, CARD_ORIGIN } from "@orvane/protocol/origins
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
 import { pictureBytes } from "../files/outside-files.ts";
+import type { DrawingRoom, DrawnPicture } from "./drawing-room.ts";
 import { withSize } from "./picture-size.ts";
 import { type HeaderList, rangeHeaders, SECURITY_HEADERS, textResponse } from "./responses.ts";
 import type { TrustedUrls } from "./trusted-urls.ts";
@@ -63,6 +64,7 @@ export interface AppSchemeParts {
   readonly rendererDistDir: string;
   readonly trusted: TrustedUrls;
   readonly fetchMedia: CoreHost["fetchMedia"];
+  readonly drawings: Pick<DrawingRoom, "draw">;
 }
 
 export function appSchemeHandler(
@@ -77,7 +79,7 @@ export function appSchemeHandler(
 }
 
 async function mediaResponse(
-  { trusted, fetchMedia }: AppSchemeParts,
+  { trusted, fetchMedia, drawings }: AppSchemeParts,
   { headers }: HostRequest,
   { pathname, search }: URL,
 ): Promise<HostResponse> {
@@ -102,8 +104,11 @@ async function mediaResponse(
   // Nobody draws what is sent as text.
   const plain: HeaderList = [["Content-Type", "text/plain"], ...others];
   if (status !== 200 || /[?&]mode=text\b/.test(search)) return { status, headers: plain, body };
-  return drawingResponse(others, await pictureBytes({ contentType: media.contentType, body }));
+  const bytes = await pictureBytes({ contentType: media.contentType, body });
+  return drawingResponse(drawings, others, bytes, isWhole(search));
 }
+
+const isWhole = (search: string) => /[?&]mode=original\b/.test(search);
 
 /** A page draws no more at once: photos of most cameras, whole. Of others it makes a smaller copy. */
 const MOST_DRAWN = 2 ** 25;
@@ -116,7 +121,7 @@ async function drawnResponse(
   search: string,
 ): Promise<HostResponse> {
   const { pixels = 0, body } = await withSize(media);
-  const most = /[?&]mode=original\b/.test(search) ? MOST_WHOLE : MOST_DRAWN;
+  const most = isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
   if (pixels <= most) return { status: 200, headers, body };
   if (body instanceof ReadableStream) await body.cancel();
   return textResponse(413, `The picture has ${pixels} dots`);
@@ -124,17 +129,45 @@ async function drawnResponse(
 
 const isSvg = /^\s*image\/svg\+xml\s*(?:;|$)/i;
 
-/** Strangers can make drawings that keep the window busy for ever: it draws them by itself. */
-function drawingResponse(headers: HeaderList, bytes: Uint8Array): HostResponse {
+/** Fills a message. A person who opens it may come closer. */
+const DRAWING_SIDE = 1024;
+const WHOLE_DRAWING_SIDE = 3072;
+
+/** Strangers can make drawings that keep the window busy for ever: it gets a picture of them. */
+async function drawingResponse(
+  drawings: AppSchemeParts["drawings"],
+  headers: HeaderList,
+  bytes: Uint8Array,
+  isWhole: boolean,
+): Promise<HostResponse> {
+  const side = isWhole ? WHOLE_DRAWING_SIDE : DRAWING_SIDE;
   try {
-    // The browser takes it for UTF-8, whatever encoding it names: it reads what was looked at.
-    const body = new TextEncoder().encode(readDrawing(bytes));
+    const markup = readDrawing(bytes);
+    const picture = await drawings.draw({
+      markup,
+      targetWidthPx: side,
+      targetHeightPx: side,
+      maxRetainedPixels: side ** 2,
+    });
+    if (!picture) throw new Error("The drawing takes too long");
     const others = headers.filter(([name]) => name !== "Content-Length");
+    const body = new TextEncoder().encode(inItsSize(picture, markup));
     return { status: 200, headers: [["Content-Type", "image/svg+xml"], ...others], body };
   } catch (error) {
     return textResponse(422, String(error));
   }
 }
+
+/** Where it stands, a page gives it the place that it would give to the drawing. */
+function inItsSize({ png, width, height }: DrawnPicture, markup: string): string {
+  const address = `data:image/png;base64,${Buffer.from(png).toString("base64")}`;
+  const size = `width="${width}" height="${height}"`;
+  // Without a size of its own, it fills whatever room there is.
+  const own = statesSize.test(markup) || !markup.includes("viewBox") ? size : "";
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${own} viewBox="0 0 ${width} ${height}"><image ${size} href="${address}"/></svg>`;
+}
+
+const statesSize = /<svg\b[^<>]*\s(?:width|height)\s*=/;
 
 /** A page server in development has an origin of its own, and its pages read media, too. */
 function headersForOtherOrigin(sender: string | null): HeaderList {

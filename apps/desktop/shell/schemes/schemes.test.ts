@@ -20,6 +20,7 @@ async function serving(media: Partial<ServedCore>, pageServer?: string) {
     rendererDistDir,
     trusted: new TrustedUrls(pageServer),
     fetchMedia,
+    drawings: { draw: async () => ({ png: new Uint8Array([1]), width: 40, height: 20 }) },
   });
   return async (path: string, headers: Readonly<Record<string, string>> = {}) => {
     const url = APP_ORIGIN + path;
@@ -91,7 +92,7 @@ test.each([
   expect(headers.get("content-security-policy")?.startsWith("sandbox;") ?? false).toBe(sandboxed);
 });
 
-test("a drawing that no browser would ever finish isn't handed to one", async () => {
+test("pages get pictures of drawings, and no browser gets one that it would never finish", async () => {
   const piece = (at: number) => `<g id="p${at + 1}"><use href="#p${at}"/><use href="#p${at}"/></g>`;
   const bomb = `<svg xmlns="http://www.w3.org/2000/svg">${Array.from({ length: 40 }, (_, at) => piece(at)).join("")}</svg>`;
   const answerFor = async (drawing: string, query = "") => {
@@ -105,12 +106,18 @@ test("a drawing that no browser would ever finish isn't handed to one", async ()
       readMedia: async () => chunks.shift() ?? null,
     });
     const { status, headers, body: sent } = await fetch(`/_media/files/1${query}`);
-    return [status, headers.get("content-type"), (await text(sent)) === drawing];
+    return [status, headers.get("content-type"), await text(sent)];
   };
-  expect(await answerFor("<svg><g/></svg>")).toEqual([200, "image/svg+xml", true]);
-  expect(await answerFor(bomb)).toEqual([422, "text/plain; charset=utf-8", false]);
+  expect(await answerFor("<svg><g/></svg>")).toEqual([
+    200,
+    "image/svg+xml",
+    expect.stringMatching(
+      /^<svg [^<>]*width="40"[^<>]*><image [^<>]*"data:image\/png;[^<>]*><\/svg>$/,
+    ),
+  ]);
+  expect(await answerFor(bomb)).toEqual([422, "text/plain; charset=utf-8", expect.anything()]);
   // Its markup can be read.
-  expect(await answerFor(bomb, "?mode=text")).toEqual([200, "text/plain", true]);
+  expect(await answerFor(bomb, "?mode=text")).toEqual([200, "text/plain", bomb]);
 });
 
 test("a page is given no picture that it would draw for ever", async () => {

@@ -7,13 +7,14 @@ import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { WindowHost } from "../../platform/host.ts";
 import { fetchElsewhere } from "../artifacts/fetch-elsewhere.ts";
 import { ArtifactSandboxPool } from "../artifacts/view-pool.ts";
-import { ViewSite } from "../artifacts/view-site.ts";
+import type { ViewSite } from "../artifacts/view-site.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import type { ChosenPictures } from "../files/outside-files.ts";
 import { saveFile } from "../files/save-file.ts";
 import { installContextMenu } from "../menus/context-menu.ts";
 import { appSchemeHandler, MAP_EMBED } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
+import { DrawingRoom } from "../schemes/drawing-room.ts";
 import type { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
@@ -38,14 +39,20 @@ function openConnectPage(core: CoreHost, url: string): boolean {
 }
 
 export function serveOwnOrigins(
-  { profile }: WindowHost,
+  { profile, views, windows }: WindowHost,
   core: CoreHost,
   trusted: TrustedUrls,
   chosenPictures: ChosenPictures,
+  site: ViewSite,
 ): void {
   const fetchMedia: CoreHost["fetchMedia"] = async (request) =>
     (await chosenPictures.answer(request.mediaPath)) ?? core.fetchMedia(request);
-  profile.serve(APP_ORIGIN, appSchemeHandler({ rendererDistDir, trusted, fetchMedia }));
+  const drawings = new DrawingRoom({
+    views,
+    windows,
+    viewerFile: (url) => site.drawingFile(url),
+  });
+  profile.serve(APP_ORIGIN, appSchemeHandler({ rendererDistDir, trusted, fetchMedia, drawings }));
   profile.serve(CARD_ORIGIN, cardSchemeHandler(core.lookupCardHtml));
   profile.serveElsewhere(fetchElsewhere);
   profile.rewriteHeaders(MAP_EMBED, (headers) => {
@@ -59,11 +66,11 @@ export function createViewPool(
   { app, views, dialogs, system }: WindowHost,
   core: CoreHost,
   windowManager: WindowManager,
-  pageServer: string | undefined,
+  site: ViewSite,
 ): ArtifactSandboxPool {
   return new ArtifactSandboxPool({
     views,
-    site: new ViewSite({ rendererDistDir, pageServer, fetchMedia: core.fetchMedia }),
+    site,
     regionalFormat: () => app.regionalFormat(),
     openExternal: (url) => openExternalSafe(system, url),
     async onDownloadPdf({ window, owner, mediaUrl: url, fileName: suggestedName }) {

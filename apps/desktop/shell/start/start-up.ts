@@ -4,6 +4,7 @@
 import { join } from "node:path";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { HostWindow, WindowHost } from "../../platform/host.ts";
+import { ViewSite } from "../artifacts/view-site.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
 import { ChosenPictures } from "../files/outside-files.ts";
@@ -36,7 +37,7 @@ import { joinDesktop } from "./join-desktop.ts";
 import { type JoinedPages, joinPages } from "./join-pages.ts";
 import { LongStart } from "./long-start.ts";
 import { openCore } from "./open-core.ts";
-import { shellDir } from "./places.ts";
+import { rendererDistDir, shellDir } from "./places.ts";
 import { refuseDebugging } from "./refuse-debugging.ts";
 import { createViewPool, guardPages, serveOwnOrigins } from "./serve-pages.ts";
 import { forwardSystemChanges } from "./system-changes.ts";
@@ -137,7 +138,8 @@ export async function startApplication(
   const trusted = new TrustedUrls(pageServer);
   guardPages(host, core, trusted);
   const chosenPictures = new ChosenPictures();
-  serveOwnOrigins(host, core, trusted, chosenPictures);
+  const site = new ViewSite({ rendererDistDir, pageServer, fetchMedia: core.fetchMedia });
+  serveOwnOrigins(host, core, trusted, chosenPictures, site);
 
   const globalKeys = new GlobalShortcutRegistry({
     businessDataDir: identity.businessDataDir,
@@ -151,7 +153,7 @@ export async function startApplication(
     updater: releases,
     onBeforeQuitAndInstall: (version) => launchUpdateOverlay(app, identity.bundleId, version),
   });
-  const sandboxPool = createViewPool(host, core, windowManager, pageServer);
+  const sandboxPool = createViewPool(host, core, windowManager, site);
   const managers = {
     host,
     core,

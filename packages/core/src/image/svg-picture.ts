@@ -24,41 +24,42 @@ export function isSvgType(mimeType: string): boolean {
 }
 
 /** The decoder needs a page: there are no image elements in workers. */
-export const defaultSvgDecoder: SvgDecoder = async (
-  part,
-  { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels },
-) => {
+export const defaultSvgDecoder: SvgDecoder = async (part, target) =>
+  (await drawSvg(part, target)).canvas.transferToImageBitmap();
+
+export interface DrawnSvg extends Surface {
+  /** The size that the drawing itself asks for. */
+  readonly natural: Size;
+}
+
+export async function drawSvg(
+  part: Blob,
+  { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels }: Parameters<SvgDecoder>[1],
+): Promise<DrawnSvg> {
   const { readDrawing } = await import("./read-drawing.ts");
   const written = readDrawing(new Uint8Array(await part.arrayBuffer()));
   const markup = await withOwnSpace(withStandInFonts(written));
-  const { canvas } = await drawMarkup(markup, ({ naturalWidth, naturalHeight }) => {
+  return drawMarkup(markup, ({ width, height }) => {
     // Large enough both ways, in the picture's own proportions.
-    const scale = Math.max(targetWidthPx / naturalWidth, targetHeightPx / naturalHeight) || 1;
-    return fitWithinLimits(
-      { width: naturalWidth * scale, height: naturalHeight * scale },
-      maxRetainedPixels,
-    );
+    const scale = Math.max(targetWidthPx / width, targetHeightPx / height) || 1;
+    return fitWithinLimits({ width: width * scale, height: height * scale }, maxRetainedPixels);
   });
-  return canvas.transferToImageBitmap();
-};
+}
 
-async function drawMarkup(
-  markup: string,
-  sizeOf: (image: HTMLImageElement) => Size,
-): Promise<Surface> {
+async function drawMarkup(markup: string, sizeOf: (natural: Size) => Size): Promise<DrawnSvg> {
   const address = URL.createObjectURL(new Blob([markup], { type: svgMimeType }));
   try {
     const image = new Image();
     image.src = address;
     await image.decode();
-    if (!image.naturalWidth || !image.naturalHeight) {
-      throw new Error("The SVG picture has no size");
-    }
-    const { width, height } = sizeOf(image);
-    const surface = createSurface(width, height);
+    const natural = { width: image.naturalWidth, height: image.naturalHeight };
+    if (!natural.width || !natural.height) throw new Error("The SVG picture has no size");
+    const { width, height } = sizeOf(natural);
+    // The graphics card belongs to all windows: one that draws for ever would hold them all up.
+    const surface = createSurface(width, height, { willReadFrequently: true });
     if (!surface) throw new Error("There is no surface to draw an SVG picture on");
     surface.context.drawImage(image, 0, 0, width, height);
-    return surface;
+    return { ...surface, natural };
   } finally {
     URL.revokeObjectURL(address);
   }

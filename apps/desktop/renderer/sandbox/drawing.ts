@@ -1,0 +1,22 @@
+// The page in which the shell has the drawings of strangers drawn, one after the other. Nobody sees
+// it, and it ends with a drawing that keeps it busy for too long.
+
+import { type DrawnSvg, drawSvg, svgMimeType } from "@orvane/core/image/svg-picture";
+import { fetchFile } from "./fetch-file.ts";
+
+async function bring({ canvas, natural }: DrawnSvg): Promise<void> {
+  const { width, height } = natural;
+  const body = await (await canvas.convertToBlob()).arrayBuffer();
+  await fetch(`/picture?width=${width}&height=${height}`, { method: "POST", body });
+}
+
+async function drawNext(): Promise<void> {
+  const { markup, ...target } = await (await fetchFile("/drawing")).json();
+  try {
+    await bring(await drawSvg(new Blob([markup], { type: svgMimeType }), target));
+  } catch {
+    await fetch("/picture", { method: "POST" });
+  }
+}
+
+for (;;) await drawNext();

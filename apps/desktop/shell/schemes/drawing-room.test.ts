@@ -1,0 +1,53 @@
+import { expect, test, vi } from "vitest";
+import { MemoryHost } from "../../platform/memory-host.ts";
+import type { MemoryView } from "../../platform/memory-view.ts";
+import { DrawingRoom } from "./drawing-room.ts";
+
+const order = { markup: "<svg/>", targetWidthPx: 1, targetHeightPx: 1, maxRetainedPixels: 1 };
+
+function openRoom() {
+  const host = new MemoryHost();
+  const openWindow = () =>
+    host.windows.create({ width: 1, height: 1, show: true, page: { bridgeScript: null } });
+  const { views, windows } = host;
+  const viewerFile = async () => ({ status: 404, headers: [], body: null });
+  const room = new DrawingRoom({ views, windows, viewerFile });
+  const nextView = (count: number) =>
+    vi.waitFor(() => {
+      const view = host.openedViews[count - 1];
+      if (!view) throw new Error("No frame yet");
+      return view;
+    });
+  return { room, openWindow, nextView };
+}
+
+const ask = ({ options }: MemoryView, path: string, body?: Uint8Array) =>
+  options.answer({
+    url: `https://${options.host}${path}`,
+    method: "POST",
+    headers: new Headers(),
+    body,
+  });
+
+test("a drawing begins anew when the window closes whose frame was at it", async () => {
+  const { room, openWindow, nextView } = openRoom();
+  const first = openWindow();
+  openWindow();
+  const picture = room.draw(order);
+  expect((await ask(await nextView(1), "/drawing")).status).toBe(200);
+  first.destroy();
+  const view = await nextView(2);
+  expect((await ask(view, "/drawing")).status).toBe(200);
+  const png = new Uint8Array([1]);
+  await ask(view, "/picture?width=30&height=20", png);
+  expect(await picture).toEqual({ png, width: 30, height: 20 });
+});
+
+test("nobody waits for a drawing without a window, or whose frames never begin", async () => {
+  const { room, openWindow, nextView } = openRoom();
+  expect(await room.draw(order)).toBeUndefined();
+  openWindow();
+  const picture = room.draw({ ...order, markup: "<svg></svg>" });
+  (await nextView(1)).end("broken");
+  expect(await picture).toBeUndefined();
+});
