@@ -1,6 +1,6 @@
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { expect, test } from "vitest";
-import { draftOfBoth, joinedDraft, knownToSend, withSeen } from "./joined-draft.ts";
+import { draftOfBoth, joinedDraft, knownToSend, type SeenTexts, withSeen } from "./joined-draft.ts";
 
 const draft = (text: string): StoredDraft => {
   const offset = text.indexOf("@");
@@ -37,6 +37,10 @@ test.each([
   ["Dear Ben", "", "Dear Ben\nLate", "Late"],
   ["Milk\nBread\nEggs", "Bread\nTea", "Milk\nRye\nEggs", "Rye\nTea"],
   ["Dear", "Dear Ben", "Dear Ann", "Dear Ann\nDear Ben"],
+  ["Dear Ben and Ann", "Dear Ben and Ann, hello", "Dear Ben", "Dear Ben, hello"],
+  ["Dear Ann, we meet", "Dear Ann, soon we meet", "Dear @Ben, we", "Dear @Ben, soon we"],
+  ["我们明天见", "我们明天在家见", "明天见", "明天在家见"],
+  ["Milk\nTea", "Milk", "Milk\nTea and rye", "Milk\nand rye"],
 ])("from %j, one made %j, the other %j: %j", (before, there, ours, joined) => {
   // What was told on a broken line may never have arrived.
   const seen = ["", before, "Never seen"].reduce((all, text) => withSeen(all, "a", text), {});
@@ -47,6 +51,66 @@ test.each([
     draft(ours),
   );
   expect(result).toEqual(draft(joined));
+});
+
+const wordsIn = (text: string) => text.split(/[ \n]+/).filter((word) => word !== "");
+
+/** Each of two computers writes, deletes, saves and reads as chance has it. */
+function writeAtTwo(seed: number) {
+  let state = seed * 7919;
+  const chance = (below: number) => {
+    state = (state * 48271 + 11) % 2147483647;
+    return (state >> 8) % below;
+  };
+  const [written, deleted] = [new Set<string>(), new Set<string>()];
+  /** A line that both went on with in other words stands there twice. */
+  let isDoubled = false;
+  let there = draft("");
+  let seen: SeenTexts = {};
+  const computers = ["a", "b"].map((name) => ({ name, text: "", saved: "", known: [""] }));
+  const share = (one: (typeof computers)[number], text: string) => {
+    seen = withSeen(seen, one.name, text);
+    Object.assign(one, { text, saved: text, known: [text, ...one.known].slice(0, 4) });
+  };
+  const save = (one: (typeof computers)[number]) => {
+    if (one.text === one.saved) return;
+    const marks = seen[one.name] ?? [];
+    there = draftOfBoth(there, { known: one.known, marks }, draft(one.text));
+    const words = wordsIn(there.text);
+    isDoubled ||= new Set(words).size < words.length;
+    share(one, one.text);
+  };
+  const read = (one: (typeof computers)[number]) => {
+    if (one.text === one.saved) share(one, there.text);
+  };
+  const write = (one: (typeof computers)[number]) => {
+    const words = one.text.split(/([ \n])/);
+    const place = chance(words.length);
+    const word = `word${written.size}`;
+    if (chance(3) > 0) words.splice(place, 0, chance(3) > 0 ? " " : "\n", word, " ");
+    else for (const gone of words.splice(place, 1 + chance(4))) deleted.add(gone);
+    if (words.includes(word)) written.add(word);
+    one.text = words.join("").replace(/(\d)(?=word)/g, "$1 ");
+  };
+  const steps = [write, write, save, read];
+  for (let step = 0; step < 12; step += 1)
+    for (const one of computers.slice(chance(2)).slice(0, 1)) steps[chance(4)]?.(one);
+  for (const one of [...computers, ...computers]) for (const step of [save, read]) step(one);
+  return { left: wordsIn(there.text), written, deleted, isDoubled };
+}
+
+test("of what two computers write by turns, no word is lost, and none comes back", () => {
+  for (let seed = 1; seed <= 1000; seed += 1) {
+    const { left, written, deleted, isDoubled } = writeAtTwo(seed);
+    const wanted = [...written].filter((word) => !deleted.has(word));
+    expect({ seed, lost: wanted.filter((word) => !left.includes(word)) }).toEqual({
+      seed,
+      lost: [],
+    });
+    // Whoever deletes a word there may leave the other one.
+    if (isDoubled) continue;
+    expect({ seed, left: left.toSorted() }).toEqual({ seed, left: wanted.toSorted() });
+  }
 });
 
 test("a long draft is known by little, and none takes longer than its length asks for", () => {
@@ -60,4 +124,9 @@ test("a long draft is known by little, and none takes longer than its length ask
   const joined = joinedDraft(there, [`${lines}train`], draft("Late"));
   expect(joined.text).toBe(`Late\n${there.text}`);
   expect(joined.entities).toMatchObject([{ offset: 5 }]);
+  const words = "Ben and ".repeat(60_000);
+  const [ours, theirs] = [draft(`${words}Ann`), draft(`Dear ${words}`)];
+  const marks = withSeen({}, "a", words).a ?? [];
+  const both = draftOfBoth(theirs, { known: [words], marks }, ours);
+  expect(both.text).toBe(`Dear ${words}Ann`);
 });

@@ -6,6 +6,7 @@
 
 import { createHash } from "node:crypto";
 import type { ComposerMention, StoredDraft } from "@orvane/protocol/records/drafts";
+import { wordsOfBoth } from "./joined-words.ts";
 
 const MOST_KNOWN = 10;
 const LONGEST_LATEST = 100_000;
@@ -83,7 +84,6 @@ function withBothChanges(before: string, there: StoredDraft, ours: StoredDraft):
   };
 }
 
-/** Lines that one of them deleted, and the other left as they were, are gone. */
 function inSamePlace(
   before: readonly string[],
   changes: readonly Change[],
@@ -91,16 +91,10 @@ function inSamePlace(
 ): readonly Line[] {
   const start = Math.min(...changes.map((change) => change.start));
   const rest = before.length - Math.max(...changes.map((change) => change.end));
-  const ours = own.slice(start, own.length - rest);
-  const theirs = other.slice(start, other.length - rest);
-  const [ourTexts, theirTexts] = [ours, theirs].map((lines) => new Set(lines.map(textOfLine)));
-  const earlier = new Set(before.slice(start, before.length - rest));
-  return [
-    ...own.slice(0, start),
-    ...ours.filter(({ text }) => !earlier.has(text) || theirTexts?.has(text)),
-    ...theirs.filter(({ text }) => !earlier.has(text) && !ourTexts?.has(text)),
-    ...own.slice(own.length - rest),
-  ];
+  const changed = before.slice(start, before.length - rest).join("\n");
+  const within = (lines: readonly Line[]) => textOf(lines.slice(start, lines.length - rest));
+  const joined = linesOf(wordsOfBoth(changed, within(other), within(own)));
+  return [...own.slice(0, start), ...joined, ...own.slice(own.length - rest)];
 }
 
 /** `known`: the latest text first. Answers `ours` itself when nothing else is to stay. */
@@ -196,7 +190,7 @@ function changeFrom(before: readonly string[], now: readonly Line[]): Change {
 
 const textOfLine = ({ text }: Line) => text;
 
-function linesOf({ text, entities }: StoredDraft): Line[] {
+function linesOf({ text, entities }: Pick<StoredDraft, "text" | "entities">): Line[] {
   if (text === "") return [];
   const waiting = entities.toSorted((one, other) => other.offset - one.offset);
   let start = 0;
