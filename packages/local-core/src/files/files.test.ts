@@ -146,6 +146,14 @@ test.each([
   ["con.txt", "_con.txt"],
   ["..", "_"],
   ["a\u202egpj.exe", "a_gpj.exe"],
+  [" .bashrc", "_.bashrc"],
+  ["Invoice.desktop .", "Invoice.desktop_"],
+  [`report.pdf${"\u00a0".repeat(90)}.exe`, "report.pdf .exe"],
+  ["a\u200b\u00ad.pdf\u2060", "a.pdf"],
+  [
+    "\u0645\u06cc\u200c\u062e \u{1f469}\u200d\u{1f4bb}.txt",
+    "\u0645\u06cc\u200c\u062e \u{1f469}\u200d\u{1f4bb}.txt",
+  ],
   [`${"é".repeat(250)}.txt`, `${"é".repeat(98)}.txt`],
 ])("%j is kept as %j", (given, kept) => {
   expect(safeFileName(given)).toBe(kept);
