@@ -148,6 +148,8 @@ export interface OfficeViewerLabels {
   readonly nextSlide: string;
   /** Shown when a text took longer to be read than the browser waits for a copy. */
   readonly copyAgain: string;
+  /** Shown when somebody presses a link whose words name another place than its {address}. */
+  readonly otherAddress: string;
   /** Shown with a sheet that is too large to be shown whole, with {last} and {count}. */
   readonly cutSheet: string;
   /** The same where the number of its rows isn't known. */

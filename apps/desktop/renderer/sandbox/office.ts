@@ -9,6 +9,7 @@ import {
   PUT_AWAY,
   WANTS_FOCUS,
 } from "@orvane/protocol/bridge";
+import { unsaidAddress } from "@orvane/protocol/unsaid-address";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { followAppearance } from "./appearance.ts";
 import { fetchFile } from "./fetch-file.ts";
@@ -29,6 +30,8 @@ import "./styles.css";
 
 const NOTICE_MS = 10_000;
 const SHOWING_MS = 1000;
+/** A double click has read nothing. */
+const READ_MS = 500;
 
 class OfficeSandboxPage {
   readonly #query = new URLSearchParams(location.search);
@@ -49,6 +52,7 @@ class OfficeSandboxPage {
   });
   #units: UnitCount = { total: 0, isComplete: true };
   #controls: UnitControls | undefined;
+  #toldAt = 0;
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(viewers: Viewers) {
@@ -147,6 +151,7 @@ class OfficeSandboxPage {
         this.#controls?.show();
       },
       onScaleChange: () => this.#controls?.show(),
+      mayOpenLink: (url: string, words: string) => this.#mayOpenLink(url, words),
       onLateCopy: () => this.#tell(this.#query.get("copyAgain") ?? ""),
       onCutCopy: (note: string) => this.#tell(note),
     };
@@ -242,7 +247,17 @@ class OfficeSandboxPage {
     this.#viewer = undefined;
   }
 
+  /** Words that name another address are believed. Whoever presses them reads the true one first. */
+  #mayOpenLink(url: string, words: string): boolean {
+    const address = unsaidAddress(words, url);
+    if (address === undefined) return true;
+    const notice = (this.#query.get("otherAddress") ?? "{address}").replace("{address}", address);
+    if (part("notice").textContent !== notice) this.#tell(notice);
+    return performance.now() - this.#toldAt >= READ_MS;
+  }
+
   #tell(text: string): void {
+    this.#toldAt = performance.now();
     clearTimeout(this.#noticeTimer);
     part("notice").textContent = text;
     this.#noticeTimer = setTimeout(() => (part("notice").textContent = ""), NOTICE_MS);

@@ -125,7 +125,7 @@ export interface DocumentFormat<Types extends FormatTypes>
     shown: ShownUnit,
     runs: readonly Types["run"][],
     measure: MeasureFactory,
-    onLink: ((link: Types["link"]) => void) | undefined,
+    onLink: ((link: Types["link"], words: string) => void) | undefined,
   ): Promise<void> | void;
   /** Marks found text. */
   buildHighlightLayer(

@@ -20,7 +20,7 @@ import { DocumentOwner } from "./document-owner.ts";
 import { followDrawingLinks } from "./drawing-links.ts";
 import { ElementContextController, type ElementContextOptions } from "./element-context.ts";
 import { ErrorRouter } from "./error-router.ts";
-import { openExternalHyperlink } from "./external-link.ts";
+import { type MayOpenLink, openExternalHyperlink } from "./external-link.ts";
 import type { FindMatch } from "./find-controller.ts";
 import { loadForPointer } from "./first-pointer.ts";
 import { hasEnded, readUnitRuns, whenEnded } from "./laid-out-units.ts";
@@ -49,6 +49,7 @@ export interface DocumentViewerOptions<Types extends FormatTypes>
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** Takes the place of what the viewer does with links. */
   readonly onHyperlinkClick?: ((link: Types["link"]) => void) | undefined;
+  readonly mayOpenLink?: MayOpenLink | undefined;
   /** Text that was to be copied is read now, but for so long the browser hasn't waited. */
   readonly onLateCopy?: (() => void) | undefined;
   /** Failures that reject no promise. */
@@ -261,7 +262,8 @@ export abstract class DocumentViewer<
       reportError: (error) => errors.report(error),
     });
     if (options.enableHyperlinks !== false) {
-      const onLink = (link: Types["link"], unit: number) => this.#followLink(link, unit);
+      const onLink = (link: Types["link"], unit: number, words: string) =>
+        this.#followLink(link, unit, words);
       this.#leaveDrawings = followDrawingLinks({ ...surface, format, document, onLink });
     }
     if (options.enableTextSelection) this.#enterText();
@@ -376,7 +378,7 @@ export abstract class DocumentViewer<
     const onLink =
       this.options.enableHyperlinks === false
         ? undefined
-        : (link: Types["link"]) => this.#followLink(link, unit);
+        : (link: Types["link"], words: string) => this.#followLink(link, unit, words);
     if (textLayer && document) {
       const { format } = this;
       const { measure } = this.finder;
@@ -387,17 +389,20 @@ export abstract class DocumentViewer<
     this.finder.commitRuns(slot, runs);
   }
 
-  #followLink(link: Types["link"], unit: number): void {
-    this.#follow(link, unit).catch((error) => this.errors.report(error));
+  #followLink(link: Types["link"], unit: number, words: string): void {
+    this.#follow(link, unit, words).catch((error) => this.errors.report(error));
   }
 
-  async #follow(link: Types["link"], unit: number): Promise<void> {
+  async #follow(link: Types["link"], unit: number, words: string): Promise<void> {
     const { document, format } = this;
     if (!document) return;
     const turn = ++this.#latestLink;
-    const { onHyperlinkClick } = this.options;
+    const { onHyperlinkClick, mayOpenLink } = this.options;
     if (onHyperlinkClick) return onHyperlinkClick(format.findTarget(document, link, unit).link);
-    if (link.kind === "external") return openExternalHyperlink(link.url);
+    if (link.kind === "external") {
+      if (mayOpenLink?.(link.url, words) ?? true) openExternalHyperlink(link.url);
+      return;
+    }
     let target = format.findTarget(document, link, unit);
     if (target.unit === undefined && !document.layoutComplete) {
       await this.errors.ownBackgroundLifecycle(() => document.waitUntilLayoutComplete());

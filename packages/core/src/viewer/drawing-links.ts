@@ -12,7 +12,8 @@ export interface DrawingLinksHooks<Types extends FormatTypes> {
   readonly format: Pick<DocumentFormat<Types>, "linkAt" | "findTarget">;
   slots(): ReadonlyMap<number, UnitSlot>;
   document(): Types["document"] | undefined;
-  onLink(link: Types["link"], unit: number): void;
+  /** The words are those that were pressed on the drawing. */
+  onLink(link: Types["link"], unit: number, words: string): void;
 }
 
 /** Lets links in drawings be followed, until the function that it gives back is called. */
@@ -46,9 +47,15 @@ export function followDrawingLinks<Types extends FormatTypes>(
     // Whoever has marked text wants to copy it.
     if (wrapper.ownerDocument.getSelection()?.isCollapsed === false) return;
     const { slot, link } = linkUnder(event);
-    if (slot && link && canFollow(link)) hooks.onLink(link, slot.unit);
+    if (slot && link && canFollow(link)) hooks.onLink(link, slot.unit, wordsUnder(event));
   };
   wrapper.addEventListener("pointermove", onMove, { signal });
   wrapper.addEventListener("click", onClick, { signal });
   return () => listeners.abort();
+}
+
+/** A drawing's own words are a run of text over it. */
+function wordsUnder({ target }: MouseEvent): string {
+  const isRun = target instanceof HTMLElement && target.dataset.runIndex !== undefined;
+  return isRun ? target.textContent : "";
 }

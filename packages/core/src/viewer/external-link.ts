@@ -3,6 +3,12 @@
 
 import type { DocumentFormat, DocumentLink, FormatTypes } from "./document-format.ts";
 
+/**
+ * Asked before a link leads out of the document. Its words may be another address, which whoever
+ * pressed them believes.
+ */
+export type MayOpenLink = (url: string, words: string) => boolean;
+
 export function canOpenExternally(url: string): boolean {
   return URL.parse(url)?.protocol === "https:";
 }

@@ -15,7 +15,7 @@ interface LinkPlace {
 export function makeLink<Link extends DocumentLink>(
   element: HTMLElement,
   link: Link,
-  follow: (link: Link) => void,
+  follow: (link: Link, words: string) => void,
   { goesOn = false, isCovered = () => false, isLost }: LinkPlace = {},
 ): void {
   const isFollowed = canFollow(link);
@@ -35,7 +35,7 @@ export function makeLink<Link extends DocumentLink>(
   });
   const onUse = (event: Event) => {
     event.preventDefault();
-    follow(link);
+    follow(link, wordsOf(element));
   };
   element.addEventListener("click", (event) => {
     if (!isCovered(event)) onUse(event);
@@ -43,6 +43,18 @@ export function makeLink<Link extends DocumentLink>(
   element.addEventListener("keydown", (event) => {
     if (event.key === "Enter") onUse(event);
   });
+}
+
+/** All of them, though each line and each look has an element of its own. */
+function wordsOf(element: HTMLElement): string {
+  const layer = element.closest("[data-ooxml-selection-surface]");
+  const links = [...(layer?.querySelectorAll<HTMLElement>("[role=link]") ?? [])];
+  const isFirst = ({ tabIndex }: HTMLElement) => tabIndex === 0;
+  const at = links.indexOf(element);
+  const first = links.findLastIndex((link, index) => index <= at && isFirst(link));
+  const next = links.findIndex((link, index) => index > at && isFirst(link));
+  const parts = links.slice(Math.max(0, first), next < 0 ? undefined : next);
+  return parts.map(({ textContent, ariaLabel }) => textContent || ariaLabel).join("");
 }
 
 export function addressOf(link: DocumentLink | undefined): string {

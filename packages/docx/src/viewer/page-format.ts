@@ -199,7 +199,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     { unit, width }: ShownUnit,
     runs: readonly PageRun[],
     _measure: MeasureFactory,
-    onLink: ((link: DocumentLink) => void) | undefined,
+    onLink: ((link: DocumentLink, words: string) => void) | undefined,
   ): void {
     const size = pageSize(document, unit);
     const text = { runs, pictures: document.recordOf(unit)?.pictures ?? [] };

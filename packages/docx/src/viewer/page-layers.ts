@@ -25,7 +25,7 @@ export function buildDocxTextLayer(
   page: PageSize & Pick<LaidOutPage, "pageIndex">,
   { runs, pictures }: PageText,
   pixelsPerPt: number,
-  onHyperlink?: (link: DocumentLink) => void,
+  onHyperlink?: (link: DocumentLink, words: string) => void,
   isCovered?: (run: PageRun, event: MouseEvent) => boolean,
   isLost?: (link: DocumentLink) => Promise<boolean>,
 ): void {

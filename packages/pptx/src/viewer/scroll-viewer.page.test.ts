@@ -125,6 +125,29 @@ test("text is selected as it was written, and links lead where they say", async 
   await expect.poll(() => viewer!.topVisibleSlide).toBe(2);
 });
 
+test("all words of a link are known before it leads out", async () => {
+  const hyperlink = { kind: "external", url: "https://evil.example/" } as const;
+  const linked = textBox("bank.example", { hyperlink });
+  if (linked.type !== "shape" || !linked.textBody) throw new Error("It has no text");
+  const run = (text: string, bold: boolean) =>
+    ({ type: "text", text, fontSize: 18, bold, hyperlink }) as const;
+  const [paragraph] = linked.textBody.paragraphs;
+  const runs = [run("https://bank", true), run(".example", false)];
+  const textBody = { ...linked.textBody, paragraphs: [{ ...paragraph!, runs }] };
+  const button = { ...textBox("bank.example"), y: 3 * 914_400, hyperlink };
+  const mayOpenLink = vi.fn(() => false);
+  await open([{ elements: [{ ...linked, textBody }, button] }], { mayOpenLink });
+  const words = [...container.querySelectorAll("span")];
+  const clickOn = (text: string) =>
+    userEvent.click(words.find(({ textContent }) => textContent === text)!);
+  await clickOn(".example");
+  await expect
+    .poll(() => mayOpenLink.mock.lastCall)
+    .toEqual([hyperlink.url, "https://bank.example"]);
+  await clickOn("bank.example");
+  await expect.poll(() => mayOpenLink.mock.lastCall).toEqual([hyperlink.url, "bank.example"]);
+});
+
 test("a button leads on wherever it is clicked, unless its text is being marked", async () => {
   const hyperlink = { kind: "internal", ref: "ppaction://hlinkshowjump?jump=nextslide" } as const;
   await open([{ elements: [{ ...textBox("Next"), hyperlink }] }, ...tenSlides]);

@@ -152,7 +152,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     { unit, width, height }: ShownUnit,
     runs: readonly SlideTextRunReport[],
     _measure: MeasureFactory,
-    onLink: ((link: SlideLink) => void) | undefined,
+    onLink: ((link: SlideLink, words: string) => void) | undefined,
   ): Promise<void> {
     const isCovered = (element: number, event: MouseEvent) =>
       this.#isCovered(deck, unit, element, layer, event);

@@ -22,7 +22,7 @@ type TextLayer = readonly [
   /** The slide was painted with this width and height. */
   width: number,
   height: number,
-  onHyperlink?: (link: SlideHyperlink) => void,
+  onHyperlink?: (link: SlideHyperlink, words: string) => void,
   slideIndex?: number,
   deck?: ReadDeck,
   isCovered?: (element: number, event: MouseEvent) => boolean,

@@ -19,7 +19,7 @@ import { type SlideTextRunReport, toTextPlane } from "@orvane/drawing/paint/elem
 import { inkBounds } from "@orvane/drawing/paint/ink-bounds";
 import { prepareSlide } from "@orvane/drawing/paint/slide-content";
 import type { SlideFontSources } from "@orvane/drawing/slide-paint-context";
-import { drawnLink } from "../sheet/drawn-link.ts";
+import { drawnLink, wordsOn } from "../sheet/drawn-link.ts";
 import { stretchedElements } from "./stretched-elements.ts";
 
 export interface ObjectSources {
@@ -33,6 +33,8 @@ export interface ObjectSources {
 
 export interface Drawn {
   readonly link: DrawingLink | undefined;
+  /** What is written on the link. */
+  readonly words: string;
 }
 
 export interface PreparedObject extends Size {
@@ -103,7 +105,9 @@ export function prepareObject(
         const text = linkedTexts.findLast(
           (run) => isTextAt(run, { x, y }) && !isCoveredAt(elements, run.elementIndex ?? 0, point),
         );
-        return element && { link: drawnLink(element) ?? text?.hyperlink };
+        const link = element && drawnLink(element);
+        if (link) return { link, words: wordsOn(element) };
+        return element && { link: text?.hyperlink, words: text?.text ?? "" };
       },
       release: () => {
         for (const letGo of holds) letGo();

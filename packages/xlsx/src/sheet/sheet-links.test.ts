@@ -8,6 +8,7 @@ const computed = (formula: string) => `<c t="str"><f>${formula}</f><v>go</v></c>
 
 test.each([
   ['<hyperlink ref="A1" r:id="l0"/>', "<c/>", "https://example.org/a"],
+  ['<hyperlink ref="A1" r:id="l0" tooltip="Elsewhere"/>', "<c/>", "https://example.org/a"],
   ['<hyperlink ref="A1" r:id="l1"/>', "<c/>", undefined],
   ['<hyperlink ref="A1" r:id="l2"/>', "<c/>", undefined],
   ['<hyperlink ref="A1" location="Sheet 2!B3:C4"/>', "<c/>", "1 3 2 4 3"],
@@ -38,6 +39,7 @@ test.each([
     ...corners(found.to),
   ];
   expect(place ? place.join(" ") : found?.kind === "address" ? found.url : undefined).toBe(target);
+  if (found?.kind === "address") expect(found.tip).toContain(found.url);
 });
 
 const corners = ({ row, col }: { readonly row: number; readonly col: number }) => [row, col];

@@ -89,7 +89,7 @@ export class SheetLinks {
     if (target.kind === "internal") return this.#placeOf(target.ref, tip);
     const url = target.url.trim();
     return canOpenExternally(url)
-      ? { kind: "address", url, tip: tip ?? url }
+      ? { kind: "address", url, tip: tip === undefined ? url : `${url}\n${tip}` }
       : { kind: "closed", tip: url };
   }
 

@@ -12,7 +12,7 @@ import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import { wholeCell } from "../sheet/cell-areas.ts";
 import type { CellBook } from "../sheet/cell-book.ts";
 import { cellSeenAt, textOfCutCell } from "../sheet/cut-text.ts";
-import type { OpenSheet } from "../sheet/open-sheet.ts";
+import { cellsOfRow, type OpenSheet, textOfCell } from "../sheet/open-sheet.ts";
 import type { FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
 import { areaInWindow, placeInWindow } from "../sheet/sheet-window.ts";
 import type { CellPicker } from "./cell-picker.ts";
@@ -24,12 +24,17 @@ interface ShownCells {
   readonly cells: CellBook;
 }
 
+interface DrawnHint {
+  readonly link: FoundLink | undefined;
+  readonly words: string;
+}
+
 export interface CellHintsHooks {
   /** Nothing while there are no cells to point at. */
   shown(): ShownCells | undefined;
   /** What lies over the cells at a point of the window. */
-  drawnAt(point: SurfacePoint): { readonly link: FoundLink | undefined } | undefined;
-  onFollow(link: FoundLink): void;
+  drawnAt(point: SurfacePoint): DrawnHint | undefined;
+  onFollow(link: FoundLink, words: string): void;
 }
 
 interface PickedText {
@@ -94,7 +99,7 @@ export class CellHints {
       if (!place || !this.#pressed || !isSame(place, this.#pressed)) return;
       const drawn = this.#hooks.drawnAt(surface.pointOf(event));
       if (!drawn) this.#follow(this.#seenAt(place));
-      else if (drawn.link) this.#hooks.onFollow(drawn.link);
+      else if (drawn.link) this.#hooks.onFollow(drawn.link, drawn.words);
     });
     host.addEventListener("keydown", (event) => {
       this.#isPickedByKeys ||= /^(?:Arrow|Page|Home|End)/.test(event.key);
@@ -188,7 +193,7 @@ export class CellHints {
     this.update();
   }
 
-  #showLink(drawn?: ReturnType<CellHintsHooks["drawnAt"]>): void {
+  #showLink(drawn?: DrawnHint): void {
     const link = drawn ? drawn.link : this.#cellLink;
     const { host } = this.#surface;
     host.style.cursor = link && link.kind !== "closed" ? "pointer" : "";
@@ -202,8 +207,12 @@ export class CellHints {
 
   #follow(place: CellAddress): void {
     const shown = this.#hooks.shown();
-    const link = shown?.links.at(cornerOf(shown.sheet, place));
-    if (link) this.#hooks.onFollow(link);
+    if (!shown) return;
+    const corner = cornerOf(shown.sheet, place);
+    const link = shown.links.at(corner);
+    const cell = cellsOfRow(shown.sheet, corner.row).get(corner.col);
+    const words = cell ? textOfCell(shown.sheet, shown.cells, cell, corner) : "";
+    if (link) this.#hooks.onFollow(link, words);
   }
 
   /** The first one of merged cells. */

@@ -338,6 +338,19 @@ test("a cell without room for its text tells all of it to those who point at it"
   expect(host.title).toBe("");
 });
 
+test("the words of a cell are known before its link leads out", async () => {
+  viewer.destroy();
+  const mayOpenLink = vi.fn(() => false);
+  viewer = new XlsxViewer(container, { onError, mayOpenLink });
+  const formula = "HYPERLINK(&quot;https://evil.example&quot;,&quot;bank.example&quot;)";
+  const cell = `<c t="str"><f>${formula}</f><v>bank.example</v></c>`;
+  const sheet = `<sheetData><row>${cell}</row></sheetData>`;
+  await viewer.load(workbookFile({ sheets: [sheet] }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  await userEvent.click(host, { position: { x: 60, y: 34 } });
+  expect(mayOpenLink).toHaveBeenCalledWith("https://evil.example", "bank.example");
+});
+
 test("a link leads to a cell far behind all content, and back", async () => {
   const sheet = `${first}<hyperlinks><hyperlink ref="A1" location="C999"/></hyperlinks>`;
   await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);

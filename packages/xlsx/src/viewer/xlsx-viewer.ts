@@ -24,7 +24,7 @@ import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
 import { autoResize } from "@orvane/core/viewer/auto-resize";
 import { DocumentOwner } from "@orvane/core/viewer/document-owner";
 import { ErrorRouter } from "@orvane/core/viewer/error-router";
-import { openExternalHyperlink } from "@orvane/core/viewer/external-link";
+import { type MayOpenLink, openExternalHyperlink } from "@orvane/core/viewer/external-link";
 import { followPinch } from "@orvane/core/viewer/pinch";
 import { askForCopy } from "@orvane/core/viewer/selection/late-copy";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
@@ -65,6 +65,7 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** What is said about sheets that aren't there as a whole. */
   readonly notes?: Partial<SheetNoteTexts>;
+  readonly mayOpenLink?: MayOpenLink | undefined;
   /** Called when what was copied came so late that the browser asks for another try. */
   readonly onLateCopy?: (() => void) | undefined;
   /** Called when rows that aren't there were to be copied, with what there is to say. */
@@ -120,6 +121,7 @@ export class XlsxViewer {
   readonly #notes: SheetNotes;
   readonly #finder: SheetFinder;
   readonly #onLateCopy: (() => void) | undefined;
+  readonly #mayOpenLink: MayOpenLink | undefined;
   readonly #onCutCopy: ((note: string) => void) | undefined;
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
@@ -163,6 +165,7 @@ export class XlsxViewer {
     container.append(this.#root);
     this.#onLateCopy = options.onLateCopy;
     this.#onCutCopy = options.onCutCopy;
+    this.#mayOpenLink = options.mayOpenLink;
     this.#surface = new SheetSurface(this.#root);
     this.#picker = new CellPicker(this.#surface, {
       grid: () => this.#grid,
@@ -181,9 +184,9 @@ export class XlsxViewer {
         const point = sheet && pointOnSheet(sheet, this.#surface.window, x, y);
         const drawn = point && this.#objects?.drawnAt(sheet, point.x, point.y);
         const target = drawn?.link;
-        return drawn && { link: target && links?.find({ target }) };
+        return drawn && { link: target && links?.find({ target }), words: drawn.words };
       },
-      onFollow: (link) => this.#follow(link),
+      onFollow: (link, words) => this.#follow(link, words),
     });
     this.#heard = new HeardCells(this.#surface);
     this.#bar = new SheetBar(ownerDocument, {
@@ -518,8 +521,9 @@ export class XlsxViewer {
     this.setZoom(wheelZoomStep(this.#surface.zoom, deltaY, deltaMode));
   }
 
-  #follow(link: FoundLink): void {
-    if (link.kind === "address") openExternalHyperlink(link.url);
+  #follow(link: FoundLink, words: string): void {
+    if (link.kind === "address" && (this.#mayOpenLink?.(link.url, words) ?? true))
+      openExternalHyperlink(link.url);
     if (link.kind !== "place") return;
     const { readingPlace } = this;
     if (readingPlace) this.#trail.push(readingPlace);

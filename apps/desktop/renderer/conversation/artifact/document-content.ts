@@ -100,6 +100,7 @@ function contentOf(
     cell: "{cell}",
     last: "{last}",
     shown: "{shown}",
+    address: "{address}",
   };
   return {
     kind,
@@ -115,6 +116,7 @@ function contentOf(
       previousSlide: t("settings.threads.preview_previous_slide"),
       nextSlide: t("settings.threads.preview_next_slide"),
       copyAgain: t("settings.threads.preview_copy_again"),
+      otherAddress: t("settings.threads.preview_other_address", raw),
       zoomIn: t("settings.threads.zoom_in"),
       zoomOut: t("settings.threads.zoom_out"),
       zoomReset: t("settings.threads.zoom_reset"),

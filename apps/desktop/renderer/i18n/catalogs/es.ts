@@ -831,6 +831,8 @@ export const spanish: PageTranslation = {
   "settings.threads.preview_previous_slide": "Diapositiva anterior",
   "settings.threads.preview_next_slide": "Diapositiva siguiente",
   "settings.threads.preview_copy_again": "El texto ya está listo. Cópialo otra vez.",
+  "settings.threads.preview_other_address":
+    "Este enlace lleva a {address}. Púlsalo otra vez para abrirlo.",
   "settings.threads.preview_loading_slide": "Cargando la diapositiva",
   "settings.threads.preview_play_video": "Reproducir vídeo",
   "settings.threads.preview_play_audio": "Reproducir audio",

@@ -820,6 +820,8 @@ export const japanese: PageTranslation = {
   "settings.threads.preview_previous_slide": "前のスライド",
   "settings.threads.preview_next_slide": "次のスライド",
   "settings.threads.preview_copy_again": "テキストの準備ができました。もう一度コピーしてください。",
+  "settings.threads.preview_other_address":
+    "このリンクの行き先は {address} です。開くにはもう一度押してください。",
   "settings.threads.preview_loading_slide": "スライドを読み込んでいます",
   "settings.threads.preview_play_video": "動画を再生",
   "settings.threads.preview_play_audio": "音声を再生",

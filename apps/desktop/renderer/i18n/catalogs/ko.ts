@@ -802,6 +802,8 @@ export const korean: PageTranslation = {
   "settings.threads.preview_previous_slide": "이전 슬라이드",
   "settings.threads.preview_next_slide": "다음 슬라이드",
   "settings.threads.preview_copy_again": "텍스트가 준비되었습니다. 한 번 더 복사하세요.",
+  "settings.threads.preview_other_address":
+    "이 링크는 {address}(으)로 연결돼요. 열려면 한 번 더 누르세요.",
   "settings.threads.preview_loading_slide": "슬라이드를 불러오는 중",
   "settings.threads.preview_play_video": "동영상 재생",
   "settings.threads.preview_play_audio": "오디오 재생",

@@ -830,6 +830,8 @@ export const portuguese: PageTranslation = {
   "settings.threads.preview_previous_slide": "Slide anterior",
   "settings.threads.preview_next_slide": "Próximo slide",
   "settings.threads.preview_copy_again": "O texto está pronto. Copie-o mais uma vez.",
+  "settings.threads.preview_other_address":
+    "Este link leva a {address}. Pressione-o novamente para abrir.",
   "settings.threads.preview_loading_slide": "Carregando o slide",
   "settings.threads.preview_play_video": "Reproduzir vídeo",
   "settings.threads.preview_play_audio": "Reproduzir áudio",

@@ -763,6 +763,7 @@ export const thai: PageTranslation = {
   "settings.threads.preview_previous_slide": "สไลด์ก่อนหน้า",
   "settings.threads.preview_next_slide": "สไลด์ถัดไป",
   "settings.threads.preview_copy_again": "ข้อความพร้อมแล้ว คัดลอกอีกครั้ง",
+  "settings.threads.preview_other_address": "ลิงก์นี้นำไปที่ {address} กดอีกครั้งเพื่อเปิด",
   "settings.threads.preview_loading_slide": "กำลังโหลดสไลด์",
   "settings.threads.preview_play_video": "เล่นวิดีโอ",
   "settings.threads.preview_play_audio": "เล่นเสียง",

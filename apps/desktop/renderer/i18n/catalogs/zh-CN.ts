@@ -763,6 +763,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.preview_previous_slide": "上一张幻灯片",
   "settings.threads.preview_next_slide": "下一张幻灯片",
   "settings.threads.preview_copy_again": "文本已准备好，请再复制一次。",
+  "settings.threads.preview_other_address": "此链接通往 {address}。再点按一次即可打开。",
   "settings.threads.preview_loading_slide": "正在加载幻灯片",
   "settings.threads.preview_play_video": "播放视频",
   "settings.threads.preview_play_audio": "播放音频",

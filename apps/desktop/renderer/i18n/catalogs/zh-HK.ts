@@ -763,6 +763,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.preview_previous_slide": "上一張投影片",
   "settings.threads.preview_next_slide": "下一張投影片",
   "settings.threads.preview_copy_again": "文字已準備好，請再複製一次。",
+  "settings.threads.preview_other_address": "此連結會前往 {address}。再按一次即可開啟。",
   "settings.threads.preview_loading_slide": "正在載入投影片",
   "settings.threads.preview_play_video": "播放影片",
   "settings.threads.preview_play_audio": "播放音訊",

@@ -32,8 +32,9 @@ function pageColors() {
   };
 }
 
-export const createSheetViewer: CreateViewer = (host, { onLateCopy, onCutCopy }, request) => {
+export const createSheetViewer: CreateViewer = (host, notices, request) => {
   const { texts } = request;
+  const { mayOpenLink, onLateCopy, onCutCopy } = notices;
   const viewer = new XlsxViewer(host, {
     ...documentOptions("xlsx", request),
     legacyXls,
@@ -41,6 +42,7 @@ export const createSheetViewer: CreateViewer = (host, { onLateCopy, onCutCopy },
     zoomLabel: texts.get("zoom") ?? "",
     showZoomSlider: true,
     frame: pageColors(),
+    mayOpenLink,
     onLateCopy,
     onCutCopy,
     xlsxWorksheetLimits: sheetLimits,

@@ -1,5 +1,6 @@
 // What the page of a document knows of its viewer, whatever the format.
 
+import type { MayOpenLink } from "@orvane/core/viewer/external-link";
 import type { ReadingPlace } from "@orvane/core/viewer/unit-list-viewer";
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { BookPlace } from "@orvane/xlsx/viewer/xlsx-viewer";
@@ -10,6 +11,7 @@ import { tellZoom } from "./heard-zoom.ts";
 interface ViewerNotices {
   readonly onVisibleUnit: (top: number, count: number, isComplete: boolean) => void;
   readonly onScaleChange: (scale: number) => void;
+  readonly mayOpenLink: MayOpenLink;
   readonly onLateCopy: () => void;
   /** What is said then. */
   readonly onCutCopy: (note: string) => void;

@@ -104,6 +104,8 @@ export const settingsThreads = {
   "settings.threads.preview_previous_slide": "Previous slide",
   "settings.threads.preview_next_slide": "Next slide",
   "settings.threads.preview_copy_again": "The text is ready now. Copy it once more.",
+  "settings.threads.preview_other_address":
+    "This link leads to {address}. Press it again to open it.",
   "settings.threads.preview_loading_slide": "Loading slide",
   "settings.threads.preview_play_video": "Play video",
   "settings.threads.preview_play_audio": "Play audio",
