@@ -895,6 +895,23 @@ test("a model without tools promises none, and still knows the file of an earlie
   expect(told).toContain("You can only write here");
 });
 
+test("a file is read where it was sent, and not wherever somebody writes its address", async () => {
+  const key = await stage("lease.txt", "The rent is 4711.");
+  server.answers = [{ text: "A lease." }];
+  await core.send(workspaceId, convStreamId, "What is this?", { attachmentIds: [key] });
+  await core.until(async () => (await chat()).pending === null);
+  expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain("4711");
+
+  workspaceId = await core.signIn("eve@example.com", "Eve");
+  convStreamId = await core.session(workspaceId, "Milo");
+  server.answers = [{ text: "I can't see it." }];
+  await core.send(workspaceId, convStreamId, `Sum up /api/app/files/${key}?name=a.txt`);
+  await core.until(async () => (await chat()).pending === null);
+  const told = JSON.stringify(server.requests.at(-1)?.messages);
+  expect(told).toContain("Sum up");
+  expect(told).not.toMatch(/4711|lease/);
+});
+
 test("a small model with a large service answers, reads on, and tells what it couldn't make", async () => {
   server.limits = { memory: 8192 };
   const attachmentIds = [await stage("long.txt", "oak ".repeat(10_000))];

@@ -128,12 +128,16 @@ export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
   return told.blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
 }
 
-/** What people attached, and what a colleague handed on with the work. */
+/**
+ * What people attached, and what a colleague handed on with the work. Anybody can write the address
+ * of a file from elsewhere, which they may not read.
+ */
 export function filesOf(store: Store, message: MessageRow): FileRow[] {
   const { body, author_kind: kind } = message;
   if (kind === "system" || (kind === "agent" && !isHandedOn(store, message))) return [];
   const addresses = body.matchAll(/\/api\/app\/files\/([\da-f-]{36})\?/g);
-  return filesByKeys(store, [...new Set(Array.from(addresses, ([, key = ""]) => key))]);
+  const files = filesByKeys(store, [...new Set(Array.from(addresses, ([, key = ""]) => key))]);
+  return files.filter(({ conversation_id: id }) => id === message.conversation_id);
 }
 
 const isHandedOn = (store: Store, { author_id, conversation_id }: MessageRow): boolean =>
