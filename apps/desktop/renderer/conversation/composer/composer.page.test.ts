@@ -220,7 +220,7 @@ test("A draft follows other windows until somebody types here", async () => {
   await expect.element(composer()).toHaveValue("Typed here");
 });
 
-test("Who is writing goes on in their own lines when those of another computer come", async () => {
+test("Who is writing goes on where they are when words of another computer come", async () => {
   // Tests beside this one may have the focus of the whole browser.
   const isHere = vi.spyOn(document, "hasFocus").mockReturnValue(true);
   onTestFinished(() => isHere.mockRestore());
@@ -228,12 +228,18 @@ test("Who is writing goes on in their own lines when those of another computer c
   await composer().click();
   await userEvent.keyboard("Dear Ben{ArrowLeft}{ArrowLeft}{ArrowLeft}");
   await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Dear Ben"]));
-  const draft = { text: "From home\nDear Ben", entities: [], quote: null, reply_to: null };
-  core.answers["conv.getDraft"] = { draft, staged: [] };
-  core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
-  await expect.element(composer()).toHaveValue("From home\nDear Ben");
-  await userEvent.keyboard("old ");
-  await expect.element(composer()).toHaveValue("From home\nDear old Ben");
+  for (const [text, typed, all] of [
+    ["From home\nDear Ben", "old ", "From home\nDear old Ben"],
+    ["From here\nMy dear old Ben, hello", "big ", "From here\nMy dear old big Ben, hello"],
+  ] as const) {
+    const draft = { text, entities: [], quote: null, reply_to: null };
+    core.answers["conv.getDraft"] = { draft, staged: [] };
+    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    await expect.element(composer()).toHaveValue(text);
+    await userEvent.keyboard(typed);
+    await expect.element(composer()).toHaveValue(all);
+    await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(all));
+  }
 });
 
 test("A message on its way shows so, and a failed one offers Retry and Delete", async () => {

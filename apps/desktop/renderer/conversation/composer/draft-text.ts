@@ -1,6 +1,7 @@
 // The text of a draft while it is typed, composed and undone, with its mentions kept
 // true all the while.
 
+import { placeAfterChange } from "@orvane/protocol/changed-words";
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { type ChangeEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
@@ -56,28 +57,33 @@ export function useDraftText(
   }, []);
 
   /** Where the caret goes once the text has changed under it. */
-  const caretWanted = useRef<number>(undefined);
+  const caretWanted = useRef<Parameters<HTMLTextAreaElement["setSelectionRange"]>>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new text is what moves the caret
   useLayoutEffect(() => {
-    const position = caretWanted.current;
+    const wanted = caretWanted.current;
     caretWanted.current = undefined;
-    if (position !== undefined) area.current?.setSelectionRange(position, position);
+    if (wanted) area.current?.setSelectionRange(...wanted);
   }, [text]);
-  /**
-   * Somebody else is about to put so many characters in front of the text. The caret stays
-   * where it is.
-   */
-  const holdCaret = (added: number) => {
-    caretWanted.current = (area.current?.selectionEnd ?? now.current.text.length) + added;
+  /** The text is about to change, and not by typing. What is selected stays so, where it is then. */
+  const holdCaret = (placeAfter: (position: number) => number) => {
+    const element = area.current;
+    if (!element) return;
+    const { selectionStart, selectionEnd, selectionDirection } = element;
+    caretWanted.current = [
+      placeAfter(selectionStart),
+      placeAfter(selectionEnd),
+      selectionDirection,
+    ];
   };
 
-  /** Whoever is writing goes on in their own lines when others come to stand around these. */
+  /** Whoever is writing goes on beside the same words when others come to stand around these. */
   const holdPlace = (next: string) => {
     const own = now.current.text;
-    const isNews = own !== "" && next !== own;
-    const start = isNews ? `\n${next}\n`.indexOf(`\n${own}\n`) : -1;
-    if (start >= 0 && document.hasFocus() && document.activeElement === area.current)
-      holdCaret(start);
+    const element = area.current;
+    if (own === "" || next === own || document.activeElement !== element) return;
+    // Whoever comes back from another window goes on behind what they wrote there.
+    if (document.hasFocus() || element?.selectionEnd !== own.length)
+      holdCaret(placeAfterChange(own, next));
   };
 
   const commit = (nextText: string, nextRanges: MentionRanges) => {

@@ -49,7 +49,8 @@ export function useMessageDraft({ place, core, takesReplies, onCaretMove }: Mess
   const addBefore = (returned: DraftContent) =>
     words.whenComposed(() => {
       const content = contentBefore(returned, contentNow());
-      words.holdCaret(content.text.length - words.latest().text.length);
+      const added = content.text.length - words.latest().text.length;
+      words.holdCaret((position) => position + added);
       show(content);
     });
   const { flush, save } = useDraftSaving({
