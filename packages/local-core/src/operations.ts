@@ -118,6 +118,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
   "conv.deleteOutbox": outbox.deleteOutbox,
   "conv.saveDraft": drafts.saveDraft,
   "conv.cancelStagedAttachment": staging.cancelStaged,
+  "conv.reserveAttachments": staging.reserveStaged,
   "inbox.loadMore": inbox.loadMore,
   "inbox.setPreference": inbox.setPreference,
   "computer.setPaused": thisComputer.setPaused,

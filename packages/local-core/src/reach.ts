@@ -67,6 +67,7 @@ const commands: Readonly<Record<keyof CoreCommands, Reach>> = {
   "conv.stageAttachment": "shared",
   "conv.retryStagedAttachment": "here",
   "conv.cancelStagedAttachment": "shared",
+  "conv.reserveAttachments": "shared",
   "conv.toggleReaction": "shared",
   "conv.retryOutbox": "shared",
   "conv.deleteOutbox": "shared",

@@ -237,6 +237,11 @@ export type CoreCommands = Operations<{
   };
   "conv.retryStagedAttachment": { params: StagedFile; answer: Done; errors: "file_unreadable" };
   "conv.cancelStagedAttachment": { params: StagedFile; answer: Done };
+  /** These leave with messages that wait at the asking computer. Others don't list them meanwhile. */
+  "conv.reserveAttachments": {
+    params: InConversation & { readonly localIds: readonly string[] };
+    answer: Done;
+  };
   "conv.toggleReaction": {
     params: InConversation & {
       readonly messageId: string;

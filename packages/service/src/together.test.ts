@@ -522,6 +522,50 @@ test("files attached without a connection go once there is one, also after a res
   expect(await facts()).toEqual(["shot.png 9 ready"]);
 });
 
+test("files of a message that waits stay with it, whatever another computer sends", async () => {
+  const ann = await begin("Ann");
+  const { code: _code, ...place } = await shareGroup(ann);
+  const away = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
+  const staged = async (application: TestCore) =>
+    (await application.get<DraftData>("conv.getDraft", place)).staged;
+  const attach = async (name: string) => {
+    const data = Buffer.from(name).toString("base64");
+    await away.run("conv.stageAttachment", {
+      ...place,
+      files: [{ name, mimeType: "text/x", data }],
+    });
+    await ann.until(async () => (await staged(ann)).some((file) => file.attachment_id));
+    return (await staged(away)).find((file) => file.name === name);
+  };
+  const plan = await attach("plan.txt");
+
+  // Its page waits for another file yet.
+  const { account_key } = (await shellOf(away)).identity;
+  const leaving = { account_key, place: `leaving/page/${place.workspaceId} ${place.convStreamId}` };
+  const texts = JSON.stringify({ content: {}, files: [plan?.local_id] });
+  await away.run("typed.keep", { ...leaving, texts });
+  await ann.until(async () => (await staged(ann)).length === 0);
+  expect(await staged(away)).toHaveLength(1);
+  await away.run("typed.keep", { ...leaving, texts: "" });
+  await ann.until(async () => (await staged(ann)).length === 1);
+
+  // Its computer has no connection.
+  const message = { attachmentIds: [plan?.attachment_id] };
+  away.core.services?.active?.link.close();
+  await away.send(place.workspaceId, place.convStreamId, "The plan", message);
+  await ann.send(place.workspaceId, place.convStreamId, "Look", message);
+  await away.restart();
+  const sent = async () =>
+    (await ann.get<GroupSnapshot>("conv.open", place)).messages
+      .filter(({ system_event }) => !system_event)
+      .map(({ content, attachments }) => [content, attachments?.files?.map(({ name }) => name)]);
+  await ann.until(async () => (await sent()).length === 2);
+  expect(await sent()).toEqual([
+    ["Look", ["plan.txt"]],
+    ["The plan", ["plan.txt"]],
+  ]);
+});
+
 test("files whose application ends half-way go on by themselves, and are there once", async () => {
   const line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
   const { code: _code, ...place } = await shareGroup(await begin("Ann"));

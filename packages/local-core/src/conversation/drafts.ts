@@ -29,9 +29,13 @@ export const getDraft: Query<"conv.getDraft"> = (call, args): DraftData => {
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
   const staged = store.all<StagedRow>(
     `SELECT local_id, name, mime_type, size, status, file_key FROM staged_files
-     WHERE account_id = ? AND stream_id = ? ORDER BY position`,
+     WHERE account_id = ? AND stream_id = ? AND (
+       reserved_by IS NULL OR reserved_by = ?
+       OR reserved_by NOT IN (SELECT handle FROM sign_ins WHERE account_id = staged_files.account_id)
+     ) ORDER BY position`,
     account.id,
     streamId,
+    call.caller.signIn ?? "here",
   );
   const row = draftRow(store, account.id, streamId);
   if (row) noteTold(call, streamId, row);

@@ -39,7 +39,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answer
 
   const send = (deliverIt: (files: readonly FileRow[], changes: Changes) => void) =>
     core.change((changes) => {
-      const files = message.fileKeys.map((key) => stagedFile(call, place, key));
+      const files = message.fileKeys.map((key) => ownFile(call, place, key));
       deliverIt(files, changes);
       emptyComposer(call, place, message.fileKeys);
       if (flag(args, "clearDraft") === true)
@@ -74,18 +74,21 @@ export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (
   core.turns.stopAnswers(conversation.id, optionalText(args, "agentId"));
 };
 
-function stagedFile(
+/**
+ * It is beside the draft. While a message waited for its connection, another one that the same
+ * person wrote elsewhere may have taken it along: then both have it.
+ */
+function ownFile(
   { store, account }: Call,
-  { streamId }: ConversationPlace,
+  { streamId, conversation }: ConversationPlace,
   key: string,
 ): FileRow {
   return (
     store.get<FileRow>(
-      `SELECT f.* FROM files f JOIN staged_files s ON s.file_key = f.key
-       WHERE f.key = ? AND s.account_id = ? AND s.stream_id = ? AND s.status = 'ready'`,
-      key,
-      account.id,
-      streamId,
+      `SELECT f.* FROM files f LEFT JOIN staged_files s ON s.file_key = f.key
+       WHERE f.key = @key AND f.account_id = @accountId AND f.conversation_id = @conversationId
+         AND (s.file_key IS NULL OR s.stream_id = @streamId AND s.status = 'ready')`,
+      { key, accountId: account.id, conversationId: conversation.id, streamId },
     ) ?? notFound("An attached file")
   );
 }

@@ -7,7 +7,7 @@ import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import type { NewFile } from "../files/file-store.ts";
 import { keepSource, pathOf, requireArrival } from "../files/sources.ts";
-import { type Arguments, optionalText, record, text } from "../input.ts";
+import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 
@@ -197,6 +197,26 @@ export const cancelStaged: Command<"conv.cancelStagedAttachment"> = (call, args,
   );
   if (key) discard(call.core, key);
   changes.composer(call.account.id, row.stream_id);
+};
+
+/** All others that the computer had for itself are everybody's again. */
+export const reserveStaged: Command<"conv.reserveAttachments"> = (call, args, changes) => {
+  const { store, account } = call;
+  const streamId = text(args, "convStreamId");
+  findPlace(store, text(args, "workspaceId"), streamId, account.id);
+  const changed = store.run(
+    `UPDATE staged_files SET reserved_by =
+       CASE WHEN local_id IN (SELECT value FROM json_each(@localIds)) THEN @computer END
+     WHERE account_id = @accountId AND stream_id = @streamId
+       AND (reserved_by = @computer OR local_id IN (SELECT value FROM json_each(@localIds)))`,
+    {
+      localIds: JSON.stringify(texts(args, "localIds")),
+      computer: call.caller.signIn ?? "here",
+      accountId: account.id,
+      streamId,
+    },
+  );
+  if (changed > 0) changes.composer(account.id, streamId);
 };
 
 /** What an earlier run did not finish can be tried again by hand. */

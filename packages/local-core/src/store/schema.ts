@@ -753,4 +753,8 @@ export const schemaSteps: readonly string[] = [
   -- Which of a draft's texts each computer is known to have had, by marks of them.
   ALTER TABLE drafts ADD COLUMN seen TEXT NOT NULL DEFAULT '{}';
   `,
+  `
+  -- The computer, by its sign-in, where a message waits that takes the file along.
+  ALTER TABLE staged_files ADD COLUMN reserved_by TEXT;
+  `,
 ];

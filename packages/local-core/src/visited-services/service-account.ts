@@ -24,6 +24,7 @@ import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import type { ToldLanguage } from "../account/person-language.ts";
 import { dropTypedFor } from "../account/typed-texts.ts";
@@ -296,6 +297,9 @@ export class ServiceAccount {
       this.#watch.follow(this);
       this.#draftFiles.reconnected();
       void this.#outbox.deliver().then(() => this.#sendDrafts());
+      const leaving = "SELECT place FROM typed_texts WHERE account_key = ? AND place GLOB ?";
+      const pieces = this.#watch.store.all<TypedText>(leaving, this.row.key, "leaving/*");
+      for (const { place } of pieces) this.reserveFiles(place);
       this.askAgain();
     }
     if (state === "signed_out") this.#watch.follow(this);
@@ -728,6 +732,22 @@ export class ServiceAccount {
     return answer;
   }
 
+  /**
+   * Messages wait in their pages until their files have arrived. Until then no other computer of
+   * this person is to take these along.
+   */
+  reserveFiles(typedPlace: string): void {
+    const place = leavingPlaceOf(typedPlace);
+    if (!place || this.link.state !== "connected") return;
+    const localIds = this.#watch.store.values<string>(
+      `SELECT f.value FROM typed_texts t, json_each(t.texts, '$.files') f
+       WHERE t.account_key = ? AND t.place GLOB 'leaving/*' AND instr(t.place, ?)`,
+      this.row.key,
+      place.convStreamId,
+    );
+    void this.#tellOfPerson("conv.reserveAttachments", { ...place, localIds });
+  }
+
   async #sendDrafts(): Promise<void> {
     // The application may have ended while messages were on their way, and its store with it.
     if (this.link.state !== "connected") return;
@@ -849,6 +869,14 @@ function showsOlder(name: string, answer: string): boolean {
     answer.includes('"newer":{') &&
     (JSON.parse(answer) as { readonly data: ConversationSnapshot }).data.newer !== undefined
   );
+}
+
+/** Pages keep what waits for its files under a name of theirs, and that of the conversation. */
+function leavingPlaceOf(typedPlace: string) {
+  const [, workspaceId, convStreamId] = /^leaving\/[^/]+\/([^ ]*) (.+)$/.exec(typedPlace) ?? [];
+  return workspaceId === undefined || convStreamId === undefined
+    ? undefined
+    : { workspaceId, convStreamId };
 }
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });
