@@ -59,7 +59,7 @@ const quiet = [
   // tidied up whenever it has grown by so many percent: otherwise, whoever scrolls through a long
   // text fills three times of what it needs. Where a line of a program stands is written down as the
   // program is compiled: else the first question for it has the whole file read once more.
-  "--js-flags=--max-semi-space-size=8 --invocation-count-for-turbofan=60000 --heap-growing-percent=40 --no-enable-lazy-source-positions",
+  "--js-flags=--max-semi-space-size=8 --invocation-count-for-turbofan=600000 --heap-growing-percent=40 --no-enable-lazy-source-positions",
   "--password-store=basic",
   "--hide-crash-restore-bubble",
   // Without it a bar over the page warns of the rules for names below, and of missing keys.
