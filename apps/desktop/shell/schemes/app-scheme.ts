@@ -114,17 +114,19 @@ const isWhole = (search: string) => /[?&]mode=original\b/.test(search);
 const MOST_DRAWN = 2 ** 25;
 /** Somebody who asks for a picture at its full size waits for it. */
 const MOST_WHOLE = 2 ** 28;
+/** A page draws such a picture again for every frame. */
+const MOST_MOVING = 2 ** 21;
 
 async function drawnResponse(
   headers: HeaderList,
   media: MediaFetchResult["body"],
   search: string,
 ): Promise<HostResponse> {
-  const { pixels = 0, body } = await withSize(media);
-  const most = isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
+  const { pixels = Number.POSITIVE_INFINITY, isMoving, body } = await withSize(media);
+  const most = isMoving ? MOST_MOVING : isWhole(search) ? MOST_WHOLE : MOST_DRAWN;
   if (pixels <= most) return { status: 200, headers, body };
   if (body instanceof ReadableStream) await body.cancel();
-  return textResponse(413, `The picture has ${pixels} dots`);
+  return textResponse(413, `The picture has too many dots: ${pixels}`);
 }
 
 const isSvg = /^\s*image\/svg\+xml\s*(?:;|$)/i;

@@ -7,8 +7,9 @@ import type { PartReader } from "@orvane/core/image/part-reader";
 type Body = Uint8Array | ReadableStream<Uint8Array>;
 
 export interface SizedBody {
-  /** Unknown for what is no picture. */
+  /** Unknown for what is no picture, or hides how large it is. */
   readonly pixels: number | undefined;
+  readonly isMoving: boolean;
   /** All of it, from the beginning. */
   readonly body: Body;
 }
@@ -16,9 +17,10 @@ export interface SizedBody {
 /** No more of the body is read than tells its size. */
 export async function withSize(body: Body): Promise<SizedBody> {
   const start = new BodyStart(body);
-  const { dimensions } = await readImageHeader(start.read);
+  const { dimensions, isMoving = false } = await readImageHeader(start.read);
   return {
     pixels: dimensions && dimensions.width * dimensions.height,
+    isMoving,
     body: start.wholeBody(),
   };
 }

@@ -121,15 +121,16 @@ test("pages get pictures of drawings, and no browser gets one that it would neve
 });
 
 test("a page is given no picture that it would draw for ever", async () => {
-  const pngOf = (side: number) => {
+  const pngOf = (side: number, next = "") => {
     const png = Buffer.alloc(90_000, 7);
     png.write("89504e470d0a1a0a0000000d49484452", "hex");
+    png.write(next, 33, "hex");
     png.writeUInt32BE(side, 16);
     png.writeUInt32BE(side, 20);
     return png;
   };
-  const answerFor = async (side: number, query: string, accept: string) => {
-    const png = pngOf(side);
+  const answerFor = async (side: number, query: string, accept: string, next?: string) => {
+    const png = pngOf(side, next);
     // The size is in two pieces.
     const chunks = [png.subarray(0, 18), png.subarray(18, 30_000), png.subarray(30_000)];
     const fetch = await serving({
@@ -146,8 +147,17 @@ test("a page is given no picture that it would draw for ever", async () => {
   expect(await answerFor(12_000, "", drawn)).toBe(413);
   expect(await answerFor(12_000, "?mode=original", drawn)).toBe(true);
   expect(await answerFor(23_000, "?mode=original", drawn)).toBe(413);
+  // It has frames.
+  const frames = "000000086163544c";
+  expect(await answerFor(1400, "", drawn, frames)).toBe(true);
+  expect(await answerFor(5000, "", drawn, frames)).toBe(413);
   // Whoever makes a smaller copy needs all of it.
   expect(await answerFor(23_000, "", "*/*")).toBe(true);
+  const unknown = await serving({
+    fetchMedia: async () => ({ status: 200, contentType: "image/png", streamId: "s" }),
+    readMedia: async () => null,
+  });
+  expect((await unknown("/_media/files/1", { accept: drawn })).status).toBe(413);
 });
 
 test("media is refused to foreign pages, and missing when the core fails", async () => {

@@ -147,3 +147,44 @@ test("A photo of nothing but empty segments is given up soon", async () => {
   expect(header).toEqual({ format: "jpeg" });
   expect(reads).toBeLessThan(5000);
 });
+
+const chunkOf = (type: string, data: Piece): number[] => {
+  const content = bytes(data);
+  return bytes(type, [content.length, 0, 0, 0], content, content.length % 2 ? [0] : []);
+};
+const webp = (...chunks: number[][]) => bytes("RIFF", [0, 0, 0, 0], "WEBP", chunks.flat());
+const frames = (count: number) =>
+  Array.from({ length: count }, () => chunkOf("ANMF", [])).concat([chunkOf("EXIF", [])]);
+const remarks = (count: number) =>
+  bytes([0x21, 0xfe], Array.from({ length: count }, () => [1, 65]).flat(), [0]);
+const gif = (remarked: number) =>
+  bytes("GIF89a", [64, 0, 48, 0, 0, 0, 0], remarks(remarked), [0x2c, 0, 0, 0, 0, 8, 0, 8, 0], [0]);
+const moving = { dimensions: { width: 64, height: 48 }, isMoving: true };
+
+test.each<[string, number[], object]>([
+  [
+    "a WebP of one colour, which is over at once",
+    webp(chunkOf("VP8L", [0x2f, 0xff, 0xff, 0xff, 0x0f, 0, 0, 0])),
+    { dimensions: { width: 16_384, height: 16_384 } },
+  ],
+  [
+    "a WebP with some frames",
+    webp(chunkOf("VP8X", [2, 0, 0, 0, 63, 0, 0, 47, 0, 0]), ...frames(9)),
+    moving,
+  ],
+  [
+    "a WebP with thousands of frames",
+    webp(chunkOf("VP8X", [2, 0, 0, 0, 63, 0, 0, 47, 0, 0]), ...frames(5000)),
+    {},
+  ],
+  ["a GIF with some remarks", gif(9), moving],
+  ["a GIF whose first frame lies behind thousands of them", gif(5000), {}],
+  [
+    "a PNG with frames",
+    bytes(pngStart, pngChunk("acTL", Array(8).fill(1)), pngChunk("IDAT", [])),
+    moving,
+  ],
+])("what a page has to draw of %s", async (_name, part, known) => {
+  const header = await readImageHeader(openPart(new Blob([new Uint8Array(part)])));
+  expect(header).toEqual({ format: expect.any(String), ...known });
+});

@@ -29,10 +29,12 @@ export interface ImageHeader {
   readonly dimensions?: Size;
   readonly resolution?: ImageResolution;
   readonly turn?: PictureTurn;
+  /** It has frames that follow each other, or may have: only the end of a GIF tells. */
+  readonly isMoving?: boolean;
 }
 
 const METRES_PER_INCH = 0.0254;
-/** So many chunks and blocks are passed over at most. */
+/** So many chunks and blocks are passed over at most. Of pictures that have more, the size stays unknown. */
 const MOST_PIECES = 4096;
 
 export function readImageHeader(reader: PartReader): Promise<ImageHeader> {
@@ -78,11 +80,14 @@ function* readPngHeader(): Inspection<ImageHeader> {
   const size = { width: ihdr.getUint32(8), height: ihdr.getUint32(12) };
   let isTurned = false;
   let resolution: ImageResolution | undefined;
-  for (let at = 8, piece = 0; piece < MOST_PIECES; piece++) {
+  let isMoving = false;
+  for (let at = 8, piece = 0; ; piece++) {
+    if (piece === MOST_PIECES) return {};
     const chunk = yield* read(at, 17);
     if (chunk.byteLength < 8) break;
     const [length, type] = [chunk.getUint32(0), chunk.getUint32(4)];
     if (type === 0x49444154 || type === 0x49454e44) break;
+    isMoving ||= type === 0x6163544c;
     if (type === 0x70485973 && length >= 9 && chunk.byteLength === 17) {
       const perInch = chunk.getUint8(16) === 1 ? METRES_PER_INCH : 0;
       resolution = resolutionOf(chunk.getUint32(8) * perInch, chunk.getUint32(12) * perInch);
@@ -90,7 +95,11 @@ function* readPngHeader(): Inspection<ImageHeader> {
     if (type === 0x65584966) isTurned = (yield* readTiffHeader(at + 8))?.isTurned ?? false;
     at += 12 + length;
   }
-  return { dimensions: turned(size, isTurned), ...(resolution && { resolution }) };
+  return {
+    dimensions: turned(size, isTurned),
+    ...(resolution && { resolution }),
+    ...(isMoving && { isMoving }),
+  };
 }
 
 /** The first frame may reach beyond the screen that the file announces. */
@@ -110,6 +119,7 @@ function* readGifHeader(): Inspection<ImageHeader> {
           width: Math.max(screen.getUint16(0, true), right),
           height: Math.max(screen.getUint16(2, true), bottom),
         },
+        isMoving: true,
       };
     }
     if (kind !== 0x21) return {};
@@ -136,9 +146,11 @@ function readBmpHeader(head: DataView): ImageHeader {
 
 function* readWebpHeader(): Inspection<ImageHeader> {
   const chunk = yield* read(12, 18);
-  if (chunk.byteLength < 18) return {};
+  // A whole picture of one colour takes no more.
+  if (chunk.byteLength < 13) return {};
   switch (chunk.getUint32(0)) {
     case 0x56503820: {
+      if (chunk.byteLength < 18) return {};
       const [width, height] = [chunk.getUint16(14, true), chunk.getUint16(16, true)];
       return { dimensions: { width: width & 0x3fff, height: height & 0x3fff } };
     }
@@ -147,32 +159,44 @@ function* readWebpHeader(): Inspection<ImageHeader> {
       return { dimensions: { width: (bits & 0x3fff) + 1, height: ((bits >>> 14) & 0x3fff) + 1 } };
     }
     case 0x56503858: {
+      if (chunk.byteLength < 18) return {};
       const size = {
         width: (chunk.getUint32(12, true) & 0xffffff) + 1,
         height: (chunk.getUint32(14, true) >>> 8) + 1,
       };
-      const hasExif = (chunk.getUint8(8) & 0x08) !== 0;
-      return { dimensions: turned(size, hasExif && (yield* isWebpTurned())) };
+      const flags = chunk.getUint8(8);
+      const isMoving = (flags & 0x02) !== 0;
+      const isTurned = (flags & 0x0a) !== 0 && (yield* isWebpTurned(isMoving));
+      if (isTurned === undefined) return {};
+      return { dimensions: turned(size, isTurned), ...(isMoving && { isMoving }) };
     }
   }
   return {};
 }
 
-function* isWebpTurned(): Inspection<boolean> {
+/**
+ * Undefined for more pieces than anybody counts. Browsers take seconds for thousands of frames,
+ * however small: where there are some, all are passed.
+ */
+function* isWebpTurned(isMoving: boolean): Inspection<boolean | undefined> {
+  let isTurned = false;
   for (let at = 12, piece = 0; piece < MOST_PIECES; piece++) {
     const chunk = yield* read(at, 8);
-    if (chunk.byteLength < 8) return false;
+    if (chunk.byteLength < 8) return isTurned;
     if (chunk.getUint32(0) === 0x45584946) {
-      return (yield* readTiffHeader(at + 8))?.isTurned ?? false;
+      isTurned = (yield* readTiffHeader(at + 8))?.isTurned ?? false;
+      if (!isMoving) return isTurned;
     }
     const length = chunk.getUint32(4, true);
     at += 8 + length + (length & 1);
   }
-  return false;
+  return undefined;
 }
 
+/** The brand of those that have frames. */
+const AVIS = 0x61766973;
 /** "avif", "avis" and "mif1", which leaves open what the file holds. */
-const avifBrands: ReadonlySet<number> = new Set([0x61766966, 0x61766973, 0x6d696631]);
+const avifBrands: ReadonlySet<number> = new Set([0x61766966, AVIS, 0x6d696631]);
 const AVIF_HEADER_BYTES = 65_536;
 
 /** Its boxes lie in each other; those that tell of sizes are known by their names alone. */
@@ -180,16 +204,19 @@ function* readAvifHeader(): Inspection<ImageHeader> {
   const boxes = yield* read(0, AVIF_HEADER_BYTES);
   let size: Size = { width: 0, height: 0 };
   let isTurned = false;
+  let isMoving = false;
   for (let at = 4; at + 16 <= boxes.byteLength; at++) {
     const name = boxes.getUint32(at);
     if (name === 0x6d646174) break;
+    isMoving ||= name === AVIS;
     if (name === 0x69726f74) isTurned = (boxes.getUint8(at + 4) & 1) === 1;
     if (name !== 0x69737065) continue;
     // Thumbnails and tiles have their own.
     const [width, height] = [boxes.getUint32(at + 8), boxes.getUint32(at + 12)];
     if (width * height > size.width * size.height) size = { width, height };
   }
-  return size.width > 0 ? { dimensions: turned(size, isTurned) } : {};
+  if (size.width === 0) return {};
+  return { dimensions: turned(size, isTurned), ...(isMoving && { isMoving }) };
 }
 
 /** The largest of its pictures is the one that is shown. */
