@@ -21,6 +21,11 @@ export function moveFocusQuietly(move: () => void): void {
   for (const name of events) removeEventListener(name, hush, true);
 }
 
+/** Words that wait for a message box take the focus along once they go there. */
+export function isWritingAhead(): boolean {
+  return document.activeElement?.matches("[data-ahead]") === true;
+}
+
 export type ComposerSurface = "main" | "thread";
 
 export function focusComposer(surface: ComposerSurface): void {
@@ -31,7 +36,7 @@ export function focusComposer(surface: ComposerSurface): void {
   const composer = find();
   composer?.focus();
   if (!composer || document.activeElement !== composer)
-    requestAnimationFrame(() => find()?.focus());
+    requestAnimationFrame(() => isWritingAhead() || find()?.focus());
 }
 
 /**
@@ -55,14 +60,19 @@ export function standInForComposer(take: StandIn): () => void {
   return () => void standIns.delete(take);
 }
 
+/** Has the keys taken for a message box that is still to come, or waits. */
+export function writeAhead(composer: HTMLElement): void {
+  for (const take of standIns) take(composer);
+}
+
 /** Answers whether the message box waits, and has the focus a little later. */
 export function comeBack(composer?: HTMLElement): boolean {
   backSince = performance.now();
   // Not all words come by keys.
   for (const name of ["keydown", "pointerdown", "beforeinput"])
     addEventListener(name, endWait, { capture: true, once: true });
-  if (composer) for (const take of standIns) take(composer);
-  return document.activeElement?.matches("[data-ahead]") === true;
+  if (composer) writeAhead(composer);
+  return isWritingAhead();
 }
 
 export const isJustBack = () => performance.now() - backSince < PAGE_HEARD_MS;

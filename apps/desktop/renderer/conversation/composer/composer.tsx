@@ -17,7 +17,7 @@ import {
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { isCovered } from "../../design/focus.ts";
+import { isCovered, isWritingAhead } from "../../design/focus.ts";
 import { isComposingEvent, isComposingText } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
@@ -257,16 +257,14 @@ export function MessageComposer(props: MessageComposerProps) {
     if (pendingQuote) takeQuote(pendingQuote);
   }, [pendingQuote, takeQuote]);
   useEffect(() => {
-    if (props.autoFocus && !isCovered()) area.current?.focus();
+    if (props.autoFocus && !isCovered() && !isWritingAhead()) area.current?.focus();
   }, [props.autoFocus, area]);
   // Chosen once more, the conversation that is open is there to be written in, too.
   const arrivals = useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival may have been here
   useEffect(() => {
     if (isCovered() || isComposingText()) return;
-    // What is being typed ahead brings the focus along.
-    const isAhead = document.activeElement?.matches("[data-ahead]") === true;
-    if (workbench.takeJustSelected(convStreamId) && !isAhead) area.current?.focus();
+    if (workbench.takeJustSelected(convStreamId) && !isWritingAhead()) area.current?.focus();
   }, [workbench, convStreamId, area, arrivals]);
 
   return (

@@ -31,6 +31,12 @@ const composerFor = (convStreamId: ConvStreamId) =>
     `textarea[data-composer="${CSS.escape(convStreamId)}"]:enabled`,
   );
 
+/** It, or what stands in its place until then. Where neither is, the group's own counts. */
+const boxFor = (convStreamId: ConvStreamId | null | undefined) => {
+  const id = CSS.escape(convStreamId ?? "none");
+  return document.querySelector(`[data-composer="${id}"], [data-composer-soon="${id}"]`);
+};
+
 /** A composer that is open hears of the new draft a little later. */
 async function isShown(convStreamId: ConvStreamId, words: string): Promise<void> {
   const latest = performance.now() + SHOWN_WITHIN_MS;
@@ -81,6 +87,7 @@ export function useTypingAhead(): void {
         workspaceId,
         convStreamId: isThere ? writtenTo(focused) : undefined,
         isLeft: () => getJourney() !== journey,
+        isAwaited: () => isAwaited(boxFor(destination.convStreamId)),
         composer() {
           const { convStreamId: id } = destination;
           const isHeld = isJustBack() || getState().goingTo !== null;

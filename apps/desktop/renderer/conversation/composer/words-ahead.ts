@@ -13,6 +13,8 @@ import { filesFromClipboard, isLongPastedText } from "./pasted-files.ts";
 export interface PlaceAhead {
   /** Whether somebody has chosen another place since. */
   readonly isLeft: () => boolean;
+  /** Whether its composer is still to come. */
+  readonly isAwaited: () => boolean;
   /** Where its messages are written, as soon as that is possible. */
   readonly composer: () => HTMLTextAreaElement | null;
 }
@@ -246,7 +248,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     if (this.#place?.isLeft()) this.keep();
     else if (composer) {
       if (composer === drawn) this.#hand(composer);
-    } else if (isLate || !this.#options.isAwaited(this.#field)) this.keep();
+    } else if (isLate || this.#place?.isAwaited() === false) this.keep();
   }
 
   #isSentBeside(composer: HTMLTextAreaElement, message: WrittenAhead): boolean {

@@ -136,12 +136,17 @@ test("An answer to one message says to which", async () => {
   });
 });
 
-test("Where there is no room for both, a thread stands in its group's place", async () => {
+/** Those that nobody has answered in yet. */
+function answerThreads(): void {
   const group = core.answers["conv.open"] as GroupSnapshot;
   core.answers["conv.open"] = ({ convStreamId }: { readonly convStreamId: string }) =>
     convStreamId === group.conv_stream_id
       ? group
       : { ...group, conv_stream_id: convStreamId, meta: group.messages[0], messages: [] };
+}
+
+test("Where there is no room for both, a thread stands in its group's place", async () => {
+  answerThreads();
   await page.getByText("The pears are ripe").hover();
   await page.getByRole("button", { name: "Reply in thread" }).first().click();
   await expect.element(page.getByPlaceholder("Reply in thread")).toBeVisible();
@@ -152,6 +157,27 @@ test("Where there is no room for both, a thread stands in its group's place", as
   // Its title leads to the message that it began with.
   await page.getByRole("button", { name: "Thread", exact: true }).click();
   await expect.element(composer()).toBeVisible();
+});
+
+test("What is typed as a thread opens stays together until its message box is there", async () => {
+  answerThreads();
+  const release = core.hold("conv.getDraft");
+  await page.getByText("The pears are ripe").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Reply in thread" }).click();
+  await userEvent.keyboard("so");
+  // In each frame it looks for the box.
+  for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
+  await userEvent.keyboard(" do I");
+  // A letter whose key was heard before the box took the focus would stand ahead of these words.
+  const written: string[] = [];
+  const note = ({ target }: FocusEvent) =>
+    setTimeout(() => written.push((target as HTMLTextAreaElement).value));
+  addEventListener("focusin", note);
+  onTestFinished(() => removeEventListener("focusin", note));
+  release();
+  await expect.element(page.getByPlaceholder("Reply in thread")).toHaveValue("so do I");
+  expect(written[0]).toBe("so do I");
+  await expect.element(composer()).toHaveValue("");
 });
 
 test("Whoever comes back to a group writes to the group, not into the thread beside it", async () => {
