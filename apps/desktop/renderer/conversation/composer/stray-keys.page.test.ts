@@ -53,6 +53,8 @@ test.each([
 
 test("Behind a dialog the focus takes a step that screen readers notice, and no key is lost", async () => {
   const core = await open();
+  // The focus that the page begins with is on its way yet, and would come in between.
+  await expect.element(composer()).toHaveFocus();
   const steps: (string | null)[] = [];
   const note = ({ target }: FocusEvent) => steps.push((target as HTMLElement).ariaLabel);
   addEventListener("focusin", note);
