@@ -32,6 +32,14 @@ const isForAll: Readonly<Record<PlainTopic, boolean>> = {
 
 const isPlain = (topic: CoreTopic): topic is PlainTopic => !topic.includes(":");
 
+/** Of a conversation, some news tell what was said. All others tell that something has changed. */
+export function saysWhatIsNew({ kind, payload }: CoreNews): boolean {
+  return (
+    kind === "preview_snapshot" ||
+    (kind === "conversation_changed" && Object.keys(payload).length > 1)
+  );
+}
+
 export class Caller {
   readonly open = new OpenConversations();
   readonly news: AccountNews;
@@ -82,7 +90,8 @@ export class Caller {
   }
 
   /** Without hearers, the news are for everybody who may see their topic. */
-  mayHear({ topic, kind }: CoreNews, audiences: Audiences, hearers?: Hearers): boolean {
+  mayHear(news: CoreNews, audiences: Audiences, hearers?: Hearers): boolean {
+    const { topic, kind } = news;
     const me = this.accountId;
     // The desktop still shows those of accounts that were in use before.
     if (this.isHere && kind === "notification_over") return true;
@@ -91,7 +100,8 @@ export class Caller {
     if (isPlain(topic)) return this.isHere || isForAll[topic];
     if (me === undefined) return false;
     if (topic.startsWith("list:") || audiences.ofTopic(topic).has(me)) return true;
-    // Whoever was shut out learns it once, from what it still holds open.
-    return kind === "conversation_changed" && this.open.drop(topic.slice("conv:".length));
+    // Whoever was shut out learns that once, from what it still holds open, and nothing else.
+    const isPlainChange = kind === "conversation_changed" && !saysWhatIsNew(news);
+    return isPlainChange && this.open.drop(topic.slice("conv:".length));
   }
 }

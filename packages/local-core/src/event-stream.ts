@@ -3,7 +3,7 @@
 
 import type { CoreNews, DomainEvent } from "@orvane/protocol/core-events";
 import { Audiences, type Hearers } from "./audience.ts";
-import type { Caller } from "./caller.ts";
+import { type Caller, saysWhatIsNew } from "./caller.ts";
 import type { Changes } from "./changes.ts";
 import type { Store } from "./store/store.ts";
 
@@ -11,17 +11,6 @@ type Listener = (eventText: string) => void;
 
 const HERE = "here";
 const personOf = ({ isHere, accountId }: Caller) => (isHere ? HERE : (accountId ?? ""));
-
-/**
- * Only news of a conversation say what is new. Whoever was shut out has to hear that all of
- * it has changed.
- */
-function saysWhatIsNew({ kind, payload }: CoreNews): boolean {
-  return (
-    kind === "preview_snapshot" ||
-    (kind === "conversation_changed" && Object.keys(payload).length > 1)
-  );
-}
 
 export class EventStream {
   readonly #listeners = new Map<Listener, Caller>();
@@ -84,7 +73,10 @@ export class EventStream {
     return reached;
   }
 
-  /** Most news are for a few of a thousand who listen. All others needn't be looked at. */
+  /**
+   * Most news are for a few of a thousand who listen. All others needn't be looked at, but when a
+   * conversation has changed as a whole: whoever was shut out has to hear it.
+   */
   #near(news: CoreNews, audiences: Audiences, hearers?: Hearers): readonly Listener[] {
     const people =
       hearers !== undefined

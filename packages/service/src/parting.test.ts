@@ -1,5 +1,6 @@
 // People leave a service, or are made to, and come back only when somebody wants them to.
 
+import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
@@ -86,6 +87,39 @@ test("a link into a group brings nobody back who left the group, or the workspac
   expect(await ben.call("join", code)).toBeNull();
   // Others may still use it.
   await come("Cem", code);
+});
+
+test("whoever is shut out of a group while a thread of it is open hears that, and nothing more", async () => {
+  const ann = await come("Ann");
+  const workspaceId = await ann.workspace();
+  const ben = await come("Ben", await invite(ann));
+  await house.enter("Cem", await invite(ann));
+  const { store } = house.service.core;
+  const user_ids = store.values<string>("SELECT id FROM accounts WHERE name <> 'Ann'");
+  const { group } = await ann.request<{ group: { id: string } }>(
+    "POST",
+    "/api/app/groups",
+    workspaceId,
+    { name: "Board", visibility: "private", user_ids },
+  );
+  const messageId = randomUUID();
+  await ann.send(workspaceId, `group:${group.id}`, "Who goes?", { messageId });
+  const thread = `thread:${group.id}:${messageId}`;
+  await ben.ask("query", "conv.open", { workspaceId, convStreamId: thread });
+  const { identity } = await shellOf(ben);
+  const seat = store.value<string>(
+    "SELECT member_id FROM group_members WHERE person_id = ?",
+    identity.user_id,
+  );
+  ben.events.length = 0;
+  await ann.request("DELETE", `/api/app/groups/${group.id}/members/${seat}`, workspaceId);
+  await ann.send(workspaceId, thread, "Ben does");
+  // What was told before has come by then.
+  await ben.workspace();
+  expect(ben.events.filter(({ kind }) => kind === "conversation_changed")).toMatchObject([
+    { payload: { convStreamId: thread } },
+  ]);
+  expect(JSON.stringify(ben.events)).not.toContain("Ben does");
 });
 
 test("whoever was removed says yes to nothing there, and nobody runs what they had planned", async () => {

@@ -1,6 +1,7 @@
 // What people ask of groups: to make, change and leave one, to add members, and to mute agents.
 // Those who see a group are told of each change.
 
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import { type GroupRecord, LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
 import { placeIn, takesPart } from "../conversation/access.ts";
@@ -48,6 +49,9 @@ function tell(
   );
   const hearers = new Set(gone === undefined ? people : [...people, gone]);
   changes.conversation(convStreamId);
+  // Threads of it may show elsewhere, by themselves.
+  for (const id of call.core.openIds())
+    if (containingConversation(id) === convStreamId) changes.conversation(id);
   changes.tellAlso(hearers, `inbox:${workspace_id}`, "inbox_changed");
   for (const path of ["activity", "groups", `groups/${id}`])
     changes.tellAlso(hearers, `list:/api/app/${path}`, "list_changed");
