@@ -1,10 +1,10 @@
 // A question of the shell to the person at this window. It is modal: the page waits
 // behind it.
 
+import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
 import type { MessageOptions } from "../dialogs.ts";
 import { isTextField } from "./focus-keeper.ts";
 import { element, focusedElement, isInField, type Layer } from "./layer.ts";
-import { USED_BY_INPUT_METHOD } from "./pressed-key.ts";
 
 export interface DialogAnswer {
   readonly button: number;
@@ -21,7 +21,7 @@ const isLetter = (event: KeyboardEvent) => {
   // Where it types further letters, AltGr counts as Ctrl and Alt.
   const isChord = (ctrlKey || metaKey) && !event.getModifierState("AltGraph");
   const isTyped = key !== " " && [...key].length === 1 && !isChord;
-  return isTyped || keyCode === USED_BY_INPUT_METHOD;
+  return isTyped || keyCode === TAKEN_BY_INPUT_METHOD;
 };
 const noteLetter = (event: KeyboardEvent) => {
   if (isLetter(event)) lastLetter = event.timeStamp;

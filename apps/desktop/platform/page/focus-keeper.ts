@@ -2,14 +2,9 @@
 // frame take the focus whenever its script likes, and with it what somebody is typing
 // elsewhere. So whoever had the focus gets it back, and a page that goes on is stopped.
 
+import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
 import { focusedElement } from "./layer.ts";
-import {
-  isSameKey,
-  letterOf,
-  modifierKeys,
-  pressedKey,
-  USED_BY_INPUT_METHOD,
-} from "./pressed-key.ts";
+import { isSameKey, letterOf, modifierKeys, pressedKey } from "./pressed-key.ts";
 import type { HostOrder, PressedViewKey } from "./relay-messages.ts";
 
 /** What a frame tells the window around it. No page knows these texts. */
@@ -362,7 +357,7 @@ export function tellFocusKeeper(
     event.stopImmediatePropagation();
     if (!isDown) return;
     event.preventDefault();
-    if (modifierKeys.has(event.key) || event.keyCode === USED_BY_INPUT_METHOD) return;
+    if (modifierKeys.has(event.key) || event.keyCode === TAKEN_BY_INPUT_METHOD) return;
     if (isOfView() && window.parent === window.top) away += 1;
     typed({ key, isLetterOnly: false });
   };

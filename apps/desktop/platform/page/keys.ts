@@ -4,11 +4,12 @@
 
 import { isBack } from "@orvane/protocol/back-key";
 import { MENU_KEY, RECORDS_KEYS } from "@orvane/protocol/bridge";
+import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { isChord, type KeyChord } from "../accelerators.ts";
 import { isInField } from "./layer.ts";
 import type { PageMenus } from "./menus.ts";
-import { modifierKeys, pressedKey, USED_BY_INPUT_METHOD } from "./pressed-key.ts";
+import { modifierKeys, pressedKey } from "./pressed-key.ts";
 import type { HostOrder, RelayReport } from "./relay-messages.ts";
 import type { EnteredView, PageViews } from "./views.ts";
 
@@ -104,7 +105,7 @@ export class PageKeys {
   }
 
   #isTaken(event: KeyboardEvent): boolean {
-    if (event.keyCode === USED_BY_INPUT_METHOD) return false;
+    if (event.keyCode === TAKEN_BY_INPUT_METHOD) return false;
     if (event.repeat && this.heldChord && isChord(this.heldChord, event)) {
       this.#report({ kind: "chordRepeated" });
       return true;
@@ -132,7 +133,7 @@ export class PageKeys {
 
   /** What follows a key for a view is for it, too, though the focus has yet to get there. */
   #isNext(event: KeyboardEvent): boolean {
-    if (!this.#views?.isSending || event.keyCode === USED_BY_INPUT_METHOD) return false;
+    if (!this.#views?.isSending || event.keyCode === TAKEN_BY_INPUT_METHOD) return false;
     const isOwn = modifierKeys.has(event.key) || event.key === "Escape" || event.key === "Tab";
     return !isOwn && !this.watched.keys.some(({ chord }) => isChord(chord, event));
   }
@@ -142,7 +143,7 @@ export class PageKeys {
     const isFirst = this.#isFind(event);
     if (!this.#isLooking && !isFirst) return false;
     const { key, keyCode } = event;
-    const isMeant = keyCode !== USED_BY_INPUT_METHOD && this.#views?.searcher === "viewer";
+    const isMeant = keyCode !== TAKEN_BY_INPUT_METHOD && this.#views?.searcher === "viewer";
     this.#isLooking = isMeant && (isFirst || keysAhead.test(key));
     if (!this.#isLooking) return false;
     const isChord = event.ctrlKey || event.metaKey;

@@ -6,8 +6,6 @@ import type { PressedViewKey } from "./relay-messages.ts";
 const CHORDS = 1 | 2 | 4;
 /** Where a key is, as browsers count. */
 const NUMBER_PAD = 3;
-/** Whoever composes signs has other uses for many keys, also with Ctrl. */
-export const USED_BY_INPUT_METHOD = 229;
 export const modifierKeys = new Set(["Alt", "AltGraph", "CapsLock", "Control", "Meta", "Shift"]);
 
 /** What is read of a browser's key event. */

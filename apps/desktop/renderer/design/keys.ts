@@ -2,6 +2,7 @@
 // in the middle of composing a character, when keys mean something else.
 
 import type { PlatformName } from "@orvane/protocol/bridge";
+import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
 import { type ShortcutId, shortcutKeysFor, shortcutTable } from "@orvane/protocol/shortcuts";
 import "../data/bridge-global.ts";
 
@@ -170,9 +171,6 @@ const composedLanguages = /^(?:ja|ko|zh)/;
 export function composesWords(locale: string): boolean {
   return hasComposed || composedLanguages.test(locale);
 }
-
-/** The key code of whatever an input method keeps for itself. */
-export const TAKEN_BY_INPUT_METHOD = 229;
 
 export function isComposingEvent(event: Pick<KeyboardEvent, "isComposing" | "keyCode">): boolean {
   return event.isComposing || event.keyCode === TAKEN_BY_INPUT_METHOD;

@@ -1,12 +1,15 @@
 // Whoever types without looking means the message box. What nothing else wants goes there:
 // letters, and what is pasted. The character itself follows the focus.
 
+import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
 import { composerOf, isCovered } from "./focus.ts";
-import { isComposingEvent, matchesKeyCombo, platformName } from "./keys.ts";
+import { composesWords, isComposingEvent, matchesKeyCombo, platformName } from "./keys.ts";
 
 /** Blanks press buttons and turn pages, so a text begins with another character. */
 function beginsText(event: KeyboardEvent): boolean {
-  if (isComposingEvent(event)) return false;
+  if (event.isComposing) return false;
+  // Some input methods begin a word wherever the focus is, and write it where that is by then.
+  if (event.keyCode === TAKEN_BY_INPUT_METHOD) return !changesKeys.test(event.code);
   if (matchesKeyCombo(event, "Mod+V")) return true;
   // An accent would be forgotten as the focus moves. It comes with the letter behind it.
   const isAccent = event.key === "Dead" && platformName === "macos";
@@ -35,6 +38,11 @@ export function takesKeys(element: Element | null): boolean {
   );
 }
 
+const changesKeys = /^(?:Control|Shift|Alt|Meta|CapsLock|Lang)/;
+
+/** Nothing more is to be done there by keys. */
+const pressedButton = "button:not([role], [aria-expanded=true], [data-popup-open])";
+
 /** These change, send or read no text. */
 const otherKeys = /^(?:Control|Shift|Alt|AltGraph|Meta|CapsLock|Tab|Escape|F\d+)$/;
 
@@ -60,9 +68,22 @@ export function catchStrayKeys(
     if (event.defaultPrevented || !beginsText(event) || takesKeys(focused) || isCovered()) return;
     (standIn(focused) ?? composerOf(focused))?.focus();
   };
+  // Other input methods begin a word only in a field: it needs the focus before the first letter.
+  const onClick = ({ detail }: MouseEvent) => {
+    const isByPointer = detail > 0;
+    if (!isByPointer || !composesWords(document.documentElement.lang)) return;
+    // The button may open something, which has the focus by then.
+    requestAnimationFrame(() => {
+      const focused = document.activeElement;
+      if (!focused?.matches(pressedButton) || takesKeys(focused) || isCovered()) return;
+      (standIn(focused) ?? composerOf(focused))?.focus({ preventScroll: true });
+    });
+  };
+  addEventListener("click", onClick);
   addEventListener("keydown", onCapture, true);
   addEventListener("keydown", onKeyDown);
   return () => {
+    removeEventListener("click", onClick);
     removeEventListener("keydown", onCapture, true);
     removeEventListener("keydown", onKeyDown);
   };

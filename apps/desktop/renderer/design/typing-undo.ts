@@ -1,6 +1,7 @@
 // Undo for all text fields. The browser's own ends a run of typing whenever anything leaves the
 // page, be it a line of the list that is searched, and from there on takes back letter by letter.
 
+import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
 import {
   type DraftEntry,
   type DraftHistory,
@@ -10,7 +11,7 @@ import {
   replaceDraftEntry,
 } from "./draft-history.ts";
 import { moveFocusQuietly } from "./focus.ts";
-import { isComposingText, matchesKeyCombo, platformName, TAKEN_BY_INPUT_METHOD } from "./keys.ts";
+import { isComposingText, matchesKeyCombo, platformName } from "./keys.ts";
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
 type Run = "typing" | "deleting";

@@ -311,6 +311,21 @@ test("Whoever composes words, and not just accents, has the composer after a cli
   };
   expect(await focusedAfter("Dead")).not.toBe(field);
   expect(await focusedAfter("Process")).toBe(field);
+  await page.getByRole("button", { name: "Copy" }).first().click();
+  await expect.element(composer()).toHaveFocus();
+});
+
+test("A word that an input method begins while a button has the focus comes to the composer", async () => {
+  await open();
+  const button = page.getByRole("button", { name: "New", exact: true }).element() as HTMLElement;
+  const press = (code: string) =>
+    button.dispatchEvent(new KeyboardEvent("keydown", { ...taken, code, bubbles: true }));
+  const taken = { key: "Process", keyCode: 229 };
+  button.focus();
+  press("ShiftLeft");
+  expect(document.activeElement).toBe(button);
+  press("KeyN");
+  await expect.element(composer()).toHaveFocus();
 });
 
 test("A word that is composed as its conversation comes is seen where it will stand", async () => {
