@@ -1,7 +1,7 @@
 // Those who are connected read a message at once, when it is before their eyes, or are
 // told of it.
 
-import { glanceOf } from "@orvane/protocol/lookalikes";
+import { glanceOf, posesAsUs } from "@orvane/protocol/lookalikes";
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
@@ -98,7 +98,8 @@ function tellableName(
     { workspaceId, authorId },
   );
   const seen = glanceOf(name);
-  return others.some((other) => glanceOf(other.name) === seen) ? `${name} (${author.email})` : name;
+  const isUnclear = posesAsUs(name) || others.some((other) => glanceOf(other.name) === seen);
+  return isUnclear ? `${name} (${author.email})` : name;
 }
 
 /** Those who take part, and what the message is to them. */

@@ -109,7 +109,8 @@ test("no two agents have names that read the same", async () => {
   await core.signIn();
   const make = (callsign: string) => core.call("POST", "/api/app/agents", { callsign });
   await make("Émile Noir");
-  for (const twin of ["émile noir", "E\u0301mile  Noir", "Émile\u200b Noir\u2060", "Émile Ｎoir"])
+  const twins = ["émile noir", "E\u0301mile  Noir", "Émile\u200b Noir\u2060", "Émile Ｎoir"];
+  for (const twin of [...twins, "Émil\u0435 Noir", "Émile N\u043eir"])
     await expect(make(twin)).rejects.toThrow("callsign_taken");
   await make("Emile Noir");
 });

@@ -2,6 +2,7 @@
 // `routes/agents.ts` decides.
 
 import { randomUUID } from "node:crypto";
+import { inLatin } from "@orvane/protocol/lookalikes";
 import { readName } from "@orvane/protocol/names";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
@@ -167,8 +168,9 @@ export function isCallsignTaken(
     workspaceId,
     exceptId,
   );
-  const read = readName(callsign);
-  return others.some((other) => readName(other) === read);
+  const looksOf = (name: string) => [readName(name), readName(inLatin(name))];
+  const looks = looksOf(callsign);
+  return others.some((other) => looksOf(other).some((look, index) => look === looks[index]));
 }
 
 export const getAgents: Query<"agents.get"> = ({ store, account }, args) => {

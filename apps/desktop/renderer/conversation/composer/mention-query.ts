@@ -59,6 +59,8 @@ interface CandidateLabels {
 
 interface CandidateOptions {
   readonly members: readonly MentionMember[];
+  /** The addresses of people whose names look like another one. */
+  readonly unclearNames: ReadonlyMap<string, string>;
   readonly viewerId: string | undefined;
   readonly canMentionAll: boolean;
   readonly locale: string;
@@ -79,7 +81,7 @@ function rankOf(
 export function mentionCandidates(
   surface: ComposerSurface,
   query: string,
-  { members, viewerId, canMentionAll, locale, labels }: CandidateOptions,
+  { members, unclearNames, viewerId, canMentionAll, locale, labels }: CandidateOptions,
 ): readonly MentionCandidate[] {
   if (!isGroupLikeKind(surface)) return [];
   const isWanted = nameFilter(query);
@@ -94,7 +96,7 @@ export function mentionCandidates(
         name,
         kind: isAgent ? "agent" : "member",
         avatar: member.avatar ?? null,
-        subtitle: isAgent ? labels.agent : labels.human,
+        subtitle: isAgent ? labels.agent : (unclearNames.get(member.id) ?? labels.human),
       },
     ];
   });

@@ -2,6 +2,7 @@
 // what a choice writes.
 
 import { type KeyboardEvent, useMemo, useState } from "react";
+import { useUnclearNames } from "../../data/unclear-names.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { DraftText } from "./draft-text.ts";
@@ -25,11 +26,12 @@ interface MentioningOptions {
   readonly setIsOffered: (isOffered: boolean) => void;
 }
 
-export function useMentioning(options: MentioningOptions) {
-  const { surface, members, canMentionAll, draft, isOffered, setIsOffered } = options;
+export function useMentioning(place: MentioningOptions) {
+  const { surface, members, canMentionAll, draft, isOffered, setIsOffered } = place;
   const { area, text, ranges, caret } = draft;
   const { t, locale } = useI18n();
   const viewerId = useWorkspaceIdentity()?.user_id;
+  const unclearNames = useUnclearNames();
   const [activeIndex, setActiveIndex] = useState(0);
   const isTyping = isOffered && isGroupLikeKind(surface);
   const query = useMemo(
@@ -42,9 +44,8 @@ export function useMentioning(options: MentioningOptions) {
     all: t("settings.chat.group_mention_all"),
     allHint: t("desktop.composer.mention_all_hint"),
   };
-  const candidates = query
-    ? mentionCandidates(surface, query.query, { members, viewerId, canMentionAll, locale, labels })
-    : [];
+  const options = { members, unclearNames, viewerId, canMentionAll, locale, labels };
+  const candidates = query ? mentionCandidates(surface, query.query, options) : [];
 
   const shown = candidates.map(({ kind, id }) => `${kind}:${id}`).join();
   const [lastShown, setLastShown] = useState(shown);

@@ -76,6 +76,7 @@ describe("Who is meant", () => {
     const agents = ["Dan", "Anna"].map((name) => ({ kind: "agent", id: name, name }));
     const names = mentionCandidates("group", "an", {
       members: [...people, ...agents],
+      unclearNames: new Map(),
       viewerId: "Ann",
       canMentionAll: true,
       locale: "en",
@@ -90,7 +91,7 @@ describe("Who is meant", () => {
     ["lukasz", "Łukasz"],
     ["o'n", "Mary O’Neil"],
   ])("@%s finds %s", (query, name) => {
-    const options = { viewerId: "", canMentionAll: true, locale: "en" };
+    const options = { unclearNames: new Map(), viewerId: "", canMentionAll: true, locale: "en" };
     const labels = { agent: "", human: "", all: "All", allHint: "" };
     const members = [{ kind: "member", id: "1", name }];
     const found = mentionCandidates("group", query, { ...options, labels, members });

@@ -99,6 +99,36 @@ test("A mention is chosen by keys, comes back by undo, and leaves as a part of t
   });
 });
 
+test("Whoever writes or is called under a colleague's name is told by address", async () => {
+  const people = ["Ann", "\u0410nn"].map((name, index) => ({
+    user_id: `u${index + 2}`,
+    name,
+    email: `${index}@x.y`,
+    image: null,
+    role: "member" as const,
+    created_at: 0,
+  }));
+  void remove();
+  core.answers["members.get"] = { members: people };
+  const messages = people.map(({ user_id: id, name }) => ({
+    ...said(id, name, `I am ${id}`),
+    sender: { kind: "user" as const, id, name, avatar: null },
+  }));
+  const members = people.map(({ user_id: id, name }) => ({
+    kind: "user" as const,
+    id,
+    member_id: id,
+    name,
+    avatar: null,
+  }));
+  core.answers["conv.open"] = { ...groupSnapshot(messages), meta: { ...meta, members } };
+  remove = showApplication(core);
+  await expect.element(page.getByText("1@x.y")).toBeVisible();
+  await composer().click();
+  await userEvent.keyboard("@nn");
+  await expect.element(page.getByRole("option", { name: /1@x\.y/ })).toBeVisible();
+});
+
 test("Names that were sent away come back with the next letter, or with their button", async () => {
   const moss = page.getByRole("option", { name: /Moss/ });
   await composer().click();

@@ -14,6 +14,7 @@ import { type ReactNode, useMemo } from "react";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
+import { useUnclearNames } from "../../data/unclear-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { quotableText } from "../../prose/mentions/ranges.ts";
@@ -122,6 +123,7 @@ export function GroupMessageList({
     () => ({ ...rows, cardSrc: inAppCardUrl(containingConversation(timeline.cacheKey)) }),
     [rows, timeline.cacheKey],
   );
+  const unclearNames = useUnclearNames();
   const dayLabel = useDayLabel();
   const rowLabel = useMessageRowLabel();
   const lineOf = useMessageLine();
@@ -164,6 +166,7 @@ export function GroupMessageList({
             prev={newDay ? null : (previous ?? null)}
             quoted={quotedBy(message, index)}
             senderBadge={badge}
+            unclearNames={unclearNames}
             onReplyMessage={replyTo}
             onOpenThread={onOpenThread && openThreadOf}
             threadOpen={message.id === openThread}
@@ -191,7 +194,9 @@ export function GroupMessageList({
     const { content: text, sender, reactions } = message;
     const canOpenThread = message !== root && !message.thread_root_id;
     const { onToggleReaction } = rows;
-    const { label, spoken } = rowLabel(sender.name, contentsOf(message));
+    const address = unclearNames.get(sender.id ?? "");
+    const heardName = address ? `${sender.name} (${address})` : sender.name;
+    const { label, spoken } = rowLabel(heardName, contentsOf(message));
     return {
       label,
       spoken: isOwnMessage(message, rows) ? undefined : spoken,
@@ -273,6 +278,7 @@ interface ThreadHeadProps {
 
 function ThreadHead({ root, replies, rows, keyBar, onReply }: ThreadHeadProps) {
   const { t } = useI18n();
+  const unclearNames = useUnclearNames();
   const count = Math.max(root?.reply_count ?? 0, replies);
   return (
     <>
@@ -282,6 +288,7 @@ function ThreadHead({ root, replies, rows, keyBar, onReply }: ThreadHeadProps) {
             message={root}
             prev={null}
             quoted={null}
+            unclearNames={unclearNames}
             onReplyMessage={onReply}
             rows={rows}
             keyBar={keyBar}

@@ -45,6 +45,8 @@ export interface GroupMessageRowProps {
   readonly prev: GroupMessage | null;
   readonly quoted: AnsweredMessage | null;
   readonly senderBadge?: "local" | "human" | undefined;
+  /** The addresses of people whose names look like another one. */
+  readonly unclearNames: ReadonlyMap<string, string>;
   readonly onReplyMessage?: ((message: GroupMessage) => void) | undefined;
   /** Absent inside a thread. */
   readonly onOpenThread?: ((message: GroupMessage) => void) | undefined;
@@ -55,7 +57,7 @@ export interface GroupMessageRowProps {
 
 export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessageRowProps) {
   const { message, prev, quoted, senderBadge, onReplyMessage, onOpenThread, rows, keyBar } = props;
-  const { threadOpen = false } = props;
+  const { threadOpen = false, unclearNames } = props;
   const { t } = useI18n();
   const clockTime = useClockTime();
   const errorText = useTurnErrorText();
@@ -66,6 +68,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
     return <MemberJoinedRow message={message} event={message.system_event} flush={flush} />;
   const formerMember = t("settings.chat.group_former_member");
   const name = sender.name || formerMember;
+  const address = unclearNames.get(sender.id ?? "");
   const isTurnStart = flush || groupSenderKey(prev.sender) !== groupSenderKey(sender);
   const { onToggleReaction } = rows;
   const reacts = message.reactions && onToggleReaction;
@@ -100,6 +103,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
               <b className="truncate font-semibold text-ui">{name}</b>
             </SenderCard>
             {senderBadge && <SenderKindIcon kind={senderBadge} />}
+            {address && <span className="truncate text-muted-foreground text-xs">{address}</span>}
             <time
               dateTime={message.created_at}
               className="text-faint-foreground text-xs tabular-nums"

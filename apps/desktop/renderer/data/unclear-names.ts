@@ -1,0 +1,36 @@
+// People choose their names as they like, also that of a colleague, of an agent, or of the
+// application itself. Where such a name stands alone, its address tells whose it is.
+
+import { glanceOf, posesAsUs } from "@orvane/protocol/lookalikes";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
+import { useMemo } from "react";
+import { useI18n } from "../i18n/provider.tsx";
+import { useWorkspaceAgents, useWorkspaceMembers } from "./workspace.ts";
+
+/** The addresses of all whose names look like another one, by their ids. */
+export function useUnclearNames(): ReadonlyMap<string, string> {
+  const { t } = useI18n();
+  const members = useWorkspaceMembers();
+  const agents = useWorkspaceAgents();
+  const you = t("settings.threads.you");
+  return useMemo(
+    () => unclearNames(members, [you, ...agents.map(({ name }) => name)]),
+    [members, agents, you],
+  );
+}
+
+export function unclearNames(
+  members: readonly Pick<MemberRecord, "user_id" | "name" | "email">[],
+  others: readonly string[],
+): ReadonlyMap<string, string> {
+  const seen = new Set<string>();
+  const repeated = new Set<string>();
+  for (const name of [...others, ...members.map((member) => member.name)]) {
+    const glance = glanceOf(name);
+    (seen.has(glance) ? repeated : seen).add(glance);
+  }
+  const isUnclear = (name: string) => posesAsUs(name) || repeated.has(glanceOf(name));
+  return new Map(
+    members.flatMap(({ user_id: id, name, email }) => (isUnclear(name) ? [[id, email]] : [])),
+  );
+}
