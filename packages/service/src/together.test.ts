@@ -1,7 +1,7 @@
 // Applications with folders of their own, and a service between them.
 
 import { randomBytes, randomUUID } from "node:crypto";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
@@ -410,8 +410,16 @@ test("somebody has accounts at this computer and at a service, and goes between 
   );
   await application.run("auth.startBrowserSignIn", { inviteCode: second.code });
   expect((await contents(application, second)).said).toEqual([]);
+  const knowing = () =>
+    readdirSync(application.folder).filter(
+      (name) =>
+        name.startsWith("core.db") &&
+        readFileSync(join(application.folder, name)).includes(atService),
+    );
+  await vi.waitFor(() => expect(knowing()).toContain("core.db-spare"), 5000);
   await application.run("auth.signOut", {});
   expect((await shellOf(application)).active_workspace_id).toBe(own);
+  await vi.waitFor(() => expect(knowing()).toEqual([]), 5000);
 });
 
 test("an ended sign-in says so, and a new link brings back the account with what waited", async () => {

@@ -117,6 +117,8 @@ export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, chang
   if (core.services?.has(leaving)) {
     const wasActive = core.state("active_account") === leaving;
     core.services.remove(leaving);
+    // The spare copy of the store knows it by name.
+    changes.deletesForGood = true;
     chooseNext(call, wasActive ? undefined : core.state("active_account"), changes);
   } else if (isSignedIn(call, leaving)) endSignIns(call, leaving, changes);
 };
@@ -134,6 +136,7 @@ export function endSignIns(call: Call<AccountNeeds>, accountId: string, changes:
     notFound("The account");
   changes.afterwards(() => core.leaveEnded());
   if (!caller.isHere) return;
+  core.files.forgetCopiesOf(accountId);
   chooseNext(call, active === accountId ? undefined : active, changes);
 }
 

@@ -79,7 +79,7 @@ export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (
  * person wrote elsewhere may have taken it along: then both have it.
  */
 function ownFile(
-  { store, account }: Call,
+  { store, account, caller }: Call,
   { streamId, conversation }: ConversationPlace,
   key: string,
 ): FileRow {
@@ -87,8 +87,14 @@ function ownFile(
     store.get<FileRow>(
       `SELECT f.* FROM files f LEFT JOIN staged_files s ON s.file_key = f.key
        WHERE f.key = @key AND f.account_id = @accountId AND f.conversation_id = @conversationId
-         AND (s.file_key IS NULL OR s.stream_id = @streamId AND s.status = 'ready')`,
-      { key, accountId: account.id, conversationId: conversation.id, streamId },
+         AND iif(s.file_key IS NULL, @isElsewhere, s.stream_id = @streamId AND s.status = 'ready')`,
+      {
+        key,
+        accountId: account.id,
+        conversationId: conversation.id,
+        streamId,
+        isElsewhere: caller.isHere ? 0 : 1,
+      },
     ) ?? notFound("An attached file")
   );
 }

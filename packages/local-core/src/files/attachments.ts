@@ -32,7 +32,7 @@ export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> 
   const path =
     services && elsewhere
       ? services.localCopy(elsewhere, text(args, "url"), text(args, "name"))
-      : files.localCopy(attachment(call, args));
+      : files.localCopy(attachment(call, args), call.account.id);
   return { path: await path };
 };
 

@@ -180,15 +180,24 @@ export class FileStore {
   }
 
   /** Other programs open the file under its own name. */
-  localCopy(file: FileRow): Promise<string> {
-    return this.copyOf(file, (path) =>
+  localCopy(file: FileRow, accountKey: string): Promise<string> {
+    return this.copyOf(file, accountKey, (path) =>
       copyFile(this.#pathOf(file.key), path, constants.COPYFILE_FICLONE),
     );
   }
 
   /** The file may lie elsewhere. It is written only when there is no copy yet. */
-  copyOf(file: Pick<FileRow, "key" | "name">, write: WriteFile): Promise<string> {
-    return this.#copies.of(file, write);
+  copyOf(
+    file: Pick<FileRow, "key" | "name">,
+    accountKey: string,
+    write: WriteFile,
+  ): Promise<string> {
+    return this.#copies.of(file, accountKey, write);
+  }
+
+  /** The account leaves this computer. */
+  forgetCopiesOf(accountKey: string): void {
+    this.#copies.forgetOf(accountKey);
   }
 
   saveAs(file: FileRow, destination: string): Promise<void> {

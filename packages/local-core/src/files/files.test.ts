@@ -10,7 +10,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData, StagedAttachment } from "@orvane/protocol/records/drafts";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { fileUrl, sizeText } from "./file-store.ts";
 import { safeFileName } from "./names.ts";
@@ -73,6 +73,36 @@ test("a picked file is staged, sent and read by range; a link in its place is no
   expect(readFileSync(destPath, "utf8")).toBe("0123456789");
   await core.call("DELETE", `/api/app/sessions/${convStreamId.slice("session:".length)}`);
   expect(existsSync(path)).toBe(false);
+});
+
+test("whoever signs out leaves no copy of a file, nor its name among recent documents", async () => {
+  const data = mkdtempSync(join(tmpdir(), "orvane-data-"));
+  vi.stubEnv("XDG_DATA_HOME", data);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const open = async (email: string) => {
+    const workspaceId = await core.signIn(email, "Mo");
+    const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+    const files = [{ name: "Plan & 'Bö'.txt", mimeType: "text/plain", data: "aGk=" }];
+    await core.run("conv.stageAttachment", { ...place, files });
+    const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+    await core.until(async () => (await staged())?.status === "ready");
+    const url = (await staged())?.preview_url;
+    return (await core.run<{ path: string }>("system.quickLookAttachment", { url })).path;
+  };
+  const kept = await open("mo@x.y");
+  const left = await open("li@x.y");
+  const bookmark = (path: string) => {
+    const href = `file://${encodeURI(path)}`.replaceAll("&", "&amp;").replaceAll("'", "&apos;");
+    return `  <bookmark href="${href}" added="2026">\n    <info/>\n  </bookmark>\n`;
+  };
+  const list = join(data, "recently-used.xbel");
+  const listOf = (...paths: readonly string[]) =>
+    `<xbel version="1.0">\n${paths.map(bookmark).join("")}</xbel>`;
+  writeFileSync(list, listOf("/home/mo/a.txt", left, kept, left));
+  await core.run("auth.signOut");
+  expect([left, kept].map((path) => existsSync(path))).toEqual([false, true]);
+  const spaceless = (text: string) => text.replaceAll(/\s+/g, " ");
+  expect(spaceless(readFileSync(list, "utf8"))).toBe(spaceless(listOf("/home/mo/a.txt", kept)));
 });
 
 test("a file that can't be kept leaves nothing on a disk that may be full", async () => {

@@ -304,6 +304,7 @@ export class Services {
     const account = this.#accounts.get(key);
     if (!account) return;
     this.#accounts.delete(key);
+    this.#core.files.forgetCopiesOf(key);
     account
       .endSignIn()
       .catch((error) => console.warn("[Core] a service was not told of the sign-out:", error))
@@ -334,7 +335,7 @@ export class Services {
   /** Other programs open the file under its own name. */
   async localCopy({ row }: ServiceAccount, url: string, name: string): Promise<string> {
     const key = fileKeyIn(url) ?? notFound("The attachment");
-    return this.#core.files.copyOf({ key, name }, (path) => this.#load(row, url, path));
+    return this.#core.files.copyOf({ key, name }, row.key, (path) => this.#load(row, url, path));
   }
 
   async #load(row: ServiceAccountRow, url: string, path: string): Promise<void> {
