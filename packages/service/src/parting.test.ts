@@ -78,15 +78,18 @@ test("a link into a group brings nobody back who left the group, or the workspac
   await ann.request("DELETE", `/api/app/groups/${group.id}/members/${member}`, workspaceId);
   expect(await ben.call("join", code)).toBe(workspaceId);
   await expect(read()).rejects.toThrow("not_found");
+  // Ben could come under another name.
+  await expect(house.enter("Bob", code)).rejects.toThrow("410");
 
+  const later = await invite(ann, group.id);
   await out(ben, ben);
   // No notice tells of what Ben can't read any more.
   const over = () => ben.events.filter(({ kind }) => kind === "notification_over");
   await vi.waitFor(() => expect(over()).toHaveLength(2));
   expect(over().map(({ payload }) => payload)).toMatchObject([place, { workspaceId }]);
-  expect(await ben.call("join", code)).toBeNull();
+  for (const link of [code, later]) expect(await ben.call("join", link)).toBeNull();
   // Others may still use it.
-  await come("Cem", code);
+  await come("Cem", later);
 });
 
 test("whoever is shut out of a group while a thread of it is open hears that, and nothing more", async () => {

@@ -95,17 +95,19 @@ test("a link lets people in while its maker may invite, and those who left keep 
     name: "Secrets",
     visibility: "private",
   });
-  const { code } = await core.invite(workspaceId, { group_id: group.id });
+  const { id, code } = await core.invite(workspaceId, { group_id: group.id });
   const listed = async () =>
     (
-      await core.call<{ invites: { code: string; group_name: string | null }[] }>(
+      await core.call<{ invites: { id: string; code: string; group_name: string | null }[] }>(
         "GET",
         `${path}/invites`,
       )
-    ).invites.find((invite) => invite.code === code);
+    ).invites.find((invite) => invite.id === id);
   const check = () => core.run("auth.checkInviteCode", { code });
+  expect(await listed()).toMatchObject({ code, group_name: "Secrets" });
+  // Ann could let herself in, or learn that there is such a group.
   await as("Ann");
-  expect(await listed()).toMatchObject({ group_name: "Secrets" });
+  expect(await listed()).toMatchObject({ code: "", group_name: null });
 
   core.events.length = 0;
   await core.call("PATCH", `${path}/members/${ben}`, { role: "member" });
@@ -118,7 +120,6 @@ test("a link lets people in while its maker may invite, and those who left keep 
   expect(await check()).toEqual({ valid: true });
   // Into a group, people are invited from within.
   core.core.store.run("DELETE FROM group_members WHERE person_id = ?", ben);
-  expect(await listed()).toMatchObject({ group_name: null });
   expect(await as("Cy", code)).toBe(workspaceId);
   expect((await groups()).map(({ id }) => id)).not.toContain(group.id);
 

@@ -23,6 +23,7 @@ import {
   isLastPersonOf,
   leadsGroup,
 } from "../workspace/groups.ts";
+import { revokeInvitesInto } from "../workspace/invites.ts";
 import { storedPicture } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -213,8 +214,12 @@ export const groupRoutes = {
     if (roleIn(store, group.workspace_id, personId)) noteDeparture(store, personId, group.id);
     request.changes.afterwards(() => core.turns.stopUnwanted(store));
     tell(request, group, personId);
-    if (!takesPart(store, `group:${group.id}`, personId))
-      request.changes.noticesOver([personId], group.workspace_id, `group:${group.id}`);
+    const isShutOut = !takesPart(store, `group:${group.id}`, personId);
+    if (isShutOut) request.changes.noticesOver([personId], group.workspace_id, `group:${group.id}`);
+    if (isShutOut && personId !== account.id && roleIn(store, group.workspace_id, personId)) {
+      revokeInvitesInto(store, group.id);
+      request.changes.lists(`/api/app/workspaces/${group.workspace_id}/invites`);
+    }
     return {};
   },
   "PUT /api/app/groups/{id}/seats/{agentId}": (request) => {

@@ -106,7 +106,11 @@ export const workspaceRoutes = {
   },
 
   "GET /api/app/workspaces/{id}/invites": (request) => ({
-    invites: invitesOf(request.call.store, workspaceIn(request, "owner", "admin")),
+    invites: invitesOf(
+      request.call.store,
+      workspaceIn(request, "owner", "admin"),
+      request.call.account.id,
+    ),
   }),
   "POST /api/app/workspaces/{id}/invites": (request) => {
     const { call, body } = request;

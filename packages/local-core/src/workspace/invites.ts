@@ -3,6 +3,7 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import type { InviteJoin, InviteRefusal, WorkspaceInvite } from "@orvane/protocol/records/members";
 import type { Changes } from "../changes.ts";
+import { takesPart } from "../conversation/access.ts";
 import { mayJoin } from "../house-rules.ts";
 import type { Store } from "../store/store.ts";
 import { addGroupMember } from "./groups.ts";
@@ -122,17 +123,33 @@ export function revokeInvites(store: Store, workspaceId: string): void {
   );
 }
 
+/** Whoever is removed from a private group may know a link into it, and use that under another name. */
+export function revokeInvitesInto(store: Store, groupId: string): void {
+  store.run(
+    "UPDATE invites SET revoked_at = ? WHERE group_id = ? AND revoked_at IS NULL",
+    Date.now(),
+    groupId,
+  );
+}
+
 const inviteFields = `i.id, i.code, 'member' AS role, coalesce(a.name, '') AS created_by_name,
   g.name AS group_name, i.max_uses, i.used_count, i.expires_at`;
 const inviteTables = `${INVITES} LEFT JOIN accounts a ON a.id = i.created_by`;
 
-export function invitesOf(store: Store, workspaceId: string): WorkspaceInvite[] {
-  return store.all<WorkspaceInvite>(
-    `SELECT ${inviteFields}, ? AS now FROM ${inviteTables}
-     WHERE i.workspace_id = ? AND ${STANDS} ORDER BY i.created_at DESC`,
-    Date.now(),
-    workspaceId,
-  );
+/** The code of a link into a group would let its reader in, who may not even know of the group. */
+export function invitesOf(store: Store, workspaceId: string, readerId: string): WorkspaceInvite[] {
+  return store
+    .all<WorkspaceInvite & { readonly group: string | null }>(
+      `SELECT ${inviteFields}, ? AS now, 'group:' || i.group_id AS 'group' FROM ${inviteTables}
+       WHERE i.workspace_id = ? AND ${STANDS} ORDER BY i.created_at DESC`,
+      Date.now(),
+      workspaceId,
+    )
+    .map(({ group, ...invite }) =>
+      group === null || takesPart(store, group, readerId)
+        ? invite
+        : { ...invite, code: "", group_name: null },
+    );
 }
 
 export interface InviteTerms {

@@ -18,6 +18,7 @@ export interface InviteRequest {
 
 export interface WorkspaceInvite {
   readonly id: string;
+  /** Empty for those outside of the private group that the link leads into. */
   readonly code: string;
   readonly role: Role;
   readonly created_by_name: string;

@@ -313,7 +313,7 @@ function InviteRow({ invite, joined, busy, onRevoke }: InviteRowProps) {
     <li className="flex items-center gap-2 py-2.5">
       <div className="mr-auto min-w-0">
         <div className="flex items-center gap-2 font-mono">
-          /join/{code}
+          /join/{code || "…"}
           {role === "admin" && <Badge>{t("workspace.role.admin")}</Badge>}
         </div>
         <div className="text-muted-foreground text-xs">{details.filter(Boolean).join(" · ")}</div>
@@ -324,7 +324,7 @@ function InviteRow({ invite, joined, busy, onRevoke }: InviteRowProps) {
           </div>
         )}
       </div>
-      {!refusal && (
+      {!refusal && code !== "" && (
         <Button
           variant="ghost"
           size="icon-sm"
