@@ -661,6 +661,32 @@ test("whichever side ends in the middle, the answer says so, and the next one co
   await ann.restart();
 });
 
+test.each([
+  ["takes it back", () => ann.run("host.disconnectSpace", place)],
+  ["turns the access to it off", () => ann.run("computer.setPaused", { paused: true })],
+])("what runs there for others ends when its owner %s without a connection", async (_how, go) => {
+  const { host } = ann.core.programs;
+  const open = host.open.bind(host);
+  const end = new Promise((resolve) =>
+    vi.spyOn(host, "open").mockImplementation(async (wish) => {
+      const session = await open(wish);
+      const prompt: typeof session.prompt = async (...asked) => {
+        const how = await session.prompt(...asked);
+        resolve(how);
+        return how;
+      };
+      return { ...session, prompt };
+    }),
+  );
+  await ask("count 100000");
+  await isCounting();
+  line.close();
+  line.cut();
+  await ann.until(async () => !(await shellOf(ann)).online);
+  await go();
+  expect(await end).toBe("stopped");
+});
+
 test("only its owner talks with it alone, puts it into groups, and takes it out", async () => {
   // It was lent to this workspace, and to no other one of Ann's.
   const { workspace } = await ann.call<{ workspace: { id: string } }>(

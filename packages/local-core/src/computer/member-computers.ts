@@ -139,7 +139,10 @@ export class MemberComputers {
   }
 
   left(caller: Caller): void {
-    for (const [id, owner] of this.#present) if (owner === caller) this.#lose(id, Date.now());
+    if (this.#core.isClosed) return;
+    // Nobody comes back under a sign-in that has ended.
+    const lostAt = caller.account ? Date.now() : 0;
+    for (const [id, owner] of this.#present) if (owner === caller) this.#lose(id, lostAt);
   }
 
   /** Nobody waits for the return of a computer that was taken away. */

@@ -190,8 +190,14 @@ export class LentComputer {
     this.#core.announce((changes) => changes.tell("host", "host_status_changed", status));
   }
 
+  /** What it lends at the moment. */
+  get #lent(): readonly LentRow[] {
+    return isPaused(this.#core) ? [] : this.#rows;
+  }
+
   /** Called after anything that either side may want to know. It resolves once both do. */
   follow(): Promise<void> {
+    this.#stopUnwanted();
     this.#next ??= this.#current.then(() => {
       this.#next = undefined;
       this.#current = this.#exchange().catch((error) => {
@@ -213,16 +219,24 @@ export class LentComputer {
     if (state !== "connected") failOutOfReach(state);
   }
 
+  /** Its owner alone ends this: whether the service can be reached, and answers, is no matter. */
+  #stopUnwanted(): void {
+    if (this.#core.isClosed) return;
+    // Whoever ended the sign-in wants nothing more of what was asked under it.
+    const isOver = this.account.link.state === "signed_out";
+    const lent = this.#lent;
+    for (const work of this.#works.values())
+      if (isOver || !lent.some(({ id }) => id === work.computerId)) work.stop();
+  }
+
   async #exchange(): Promise<void> {
     const { account } = this;
     const core = this.#core;
     const works = this.#works;
     const { link } = account;
-    // Whoever ended the sign-in wants nothing more of what was asked under it.
-    if (link.state === "signed_out") for (const work of works.values()) work.stop();
     if (this.#isClosed || core.isClosed || link.state !== "connected" || !link.takesComputers)
       return;
-    const rows = isPaused(core) ? [] : this.#rows;
+    const rows = this.#lent;
     if (rows.length === 0 && !this.#isOffered) return;
     this.#isOffered = rows.length > 0;
     const offer: Offer = {

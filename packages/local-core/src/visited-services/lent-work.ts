@@ -123,6 +123,10 @@ export class LentWork {
     this.#place = place;
   }
 
+  get computerId(): string {
+    return this.#order.computerId;
+  }
+
   /** The work goes on until the service has all of it, or wants no more. */
   async run(): Promise<void> {
     try {

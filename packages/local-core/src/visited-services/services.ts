@@ -305,6 +305,8 @@ export class Services {
     if (!account) return;
     this.#accounts.delete(key);
     this.#core.files.forgetCopiesOf(key);
+    // What runs here for others doesn't wait for the service.
+    this.#takeBackComputer(account);
     account
       .endSignIn()
       .catch((error) => console.warn("[Core] a service was not told of the sign-out:", error))
@@ -356,8 +358,12 @@ export class Services {
   }
 
   #close(account: ServiceAccount): void {
+    this.#takeBackComputer(account);
+    account.close();
+  }
+
+  #takeBackComputer(account: ServiceAccount): void {
     this.#computers.get(account)?.close();
     this.#computers.delete(account);
-    account.close();
   }
 }
