@@ -20,6 +20,8 @@ export interface ChosenFile {
   readonly mimeType: string;
   readonly size: number;
   readonly preview: LocalPreview;
+  /** To be sent once more: the core can't read again what has no place on the disk. */
+  readonly content: File;
   /** The core's name for it, once it has one. */
   readonly localId?: string;
   /** Since the core has listed it, the core's list alone says whether it is still there. */

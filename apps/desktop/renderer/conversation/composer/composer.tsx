@@ -217,7 +217,7 @@ export function MessageComposer(props: MessageComposerProps) {
       send();
     }
   };
-  const { attachPasted, onPaste } = usePasting(files, staging.stageFiles);
+  const { attachPasted, onPaste } = usePasting(files, staging.stageFiles, draft.takeBack);
   const sendAhead = useLatest(({ text: own, pasted }: WrittenAhead) => {
     // Behind an "@" an Enter chooses a name.
     const isNaming = isGroupLike && findMentionQuery(own, own.length, []) !== null;

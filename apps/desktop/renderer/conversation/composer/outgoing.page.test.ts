@@ -189,6 +189,36 @@ test("Lines within a title of a slide are pasted as lines", async () => {
   await expect.element(composer()).toHaveValue("Plans\nfor spring");
 });
 
+test("A long text that can't be attached is in the composer, before what was written since", async () => {
+  const core = await open(new SlowCore(0));
+  core.answers["conv.stageAttachment"] = coreFailure("internal", "disk_full", "No room");
+  const release = core.hold("conv.stageAttachment");
+  const text = "All the plans. ".repeat(400);
+  expect(paste(text)).toBe(false);
+  await userEvent.keyboard("and this");
+  release();
+  await expect.element(composer()).toHaveValue(`${text}\nand this`);
+});
+
+test("A screenshot that the core couldn't keep is sent to it again from the page", async () => {
+  const core = new SlowCore(0);
+  const file = { local_id: "f1", name: "shot.png", mime_type: "image/png", size_bytes: 1 };
+  core.answers["conv.stageAttachment"] = [{ ...file, status: "uploading" }];
+  core.answers["conv.getDraft"] = { draft: null, staged: [{ ...file, status: "failed" }] };
+  core.answers["conv.retryStagedAttachment"] = coreFailure(
+    "validation",
+    "file_unreadable",
+    "Choose it again",
+  );
+  await open(core);
+  paste(new File(["A picture"], "shot.png", { type: "image/png" }));
+  await page.getByRole("button", { name: "Retry upload" }).click();
+  await vi.waitFor(() => expect(core.called("conv.stageAttachment")).toHaveLength(2));
+  const [first, again] = core.called("conv.stageAttachment");
+  expect(again).toEqual(first);
+  expect(core.called("conv.cancelStagedAttachment")).toMatchObject([{ localId: "f1" }]);
+});
+
 test.each([
   ["the window closes", () => dispatchEvent(new Event("pagehide"))],
   ["its writer has left", () => remove()],

@@ -5,6 +5,7 @@ import { useToast } from "../../design/toast.tsx";
 import { writeInto } from "../../design/typing-undo.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { DraftFile } from "./chosen-files.ts";
+import { type DraftContent, emptyContent } from "./draft-content.ts";
 import { useWithoutFolders } from "./folders.ts";
 import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";
 import type { StageFiles } from "./staging.ts";
@@ -13,7 +14,12 @@ import type { StageFiles } from "./staging.ts";
 const foreignLineEnds = /[\v\f\u2028\u2029]/g;
 
 /** Pasted files are attached, and so are texts too long to be read in a composer. */
-export function usePasting(files: readonly DraftFile[], stageFiles: StageFiles) {
+export function usePasting(
+  files: readonly DraftFile[],
+  stageFiles: StageFiles,
+  /** Words that couldn't be attached. */
+  takeBack: (content: DraftContent) => void,
+) {
   const { t } = useI18n();
   const toast = useToast();
   const withoutFolders = useWithoutFolders();
@@ -32,7 +38,10 @@ export function usePasting(files: readonly DraftFile[], stageFiles: StageFiles) 
     const snippet = firstLine === undefined ? name : cutText(firstLine.trim(), 120);
     toast.message(t("settings.threads.paste_as_file"));
     const file = new File([pasted], name, { type: "text/plain" });
-    return stageFiles([file], new Map([[name, snippet]]));
+    const text = pasted.replace(foreignLineEnds, "\n");
+    return stageFiles([file], new Map([[name, snippet]]), () =>
+      takeBack({ ...emptyContent, text }),
+    );
   };
   const onPaste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
     const pasted = event.clipboardData.getData("text/plain");

@@ -16,10 +16,14 @@ import type { DraftPlace } from "./draft-content.ts";
 import { outgoingOf } from "./outgoing.ts";
 import { useLeavingFiles } from "./waiting-words.ts";
 
-/** Answers what is taken, on its way. A long pasted text shows as its first line. */
+/**
+ * Answers what is taken, on its way. A long pasted text shows as its first line. `onRefused` is
+ * called where the core takes none of it.
+ */
 export type StageFiles = (
   files: readonly File[],
   snippets?: ReadonlyMap<string, string>,
+  onRefused?: () => void,
 ) => readonly DraftFile[];
 
 interface ReadableFile {
@@ -77,6 +81,7 @@ export function useFilesFor() {
   const stageReadable = async (
     place: DraftPlace,
     readable: readonly ReadableFile[],
+    onRefused?: () => void,
   ): Promise<void> => {
     const result = await stage({ ...place, files: readable.map(({ source }) => source) });
     if (!result.ok && result.error.code === "file_unreadable" && readable.length > 1) {
@@ -90,6 +95,7 @@ export function useFilesFor() {
         readable.map(({ source }) => source.name),
         result.problem,
       );
+      onRefused?.();
       return;
     }
     for (const [index, { local_id: localId }] of result.data.entries()) {
@@ -102,6 +108,7 @@ export function useFilesFor() {
   const upload = async (
     place: DraftPlace,
     taken: readonly { readonly file: File; readonly key: string }[],
+    onRefused?: () => void,
   ): Promise<void> => {
     const readable: ReadableFile[] = [];
     for (const { file, key } of taken) {
@@ -112,13 +119,14 @@ export function useFilesFor() {
         tellLost([file.name]);
       }
     }
-    if (readable.length > 0) await stageReadable(place, readable);
+    if (readable.length > 0) await stageReadable(place, readable, onRefused);
+    else onRefused?.();
   };
 
   const stageFor = (
     place: DraftPlace,
     free: number,
-    ...[given, snippets]: Parameters<StageFiles>
+    ...[given, snippets, onRefused]: Parameters<StageFiles>
   ): readonly DraftFile[] => {
     const taken = accepted(given, free).map((file) => ({ file, key: crypto.randomUUID() }));
     const chosen = taken.map(
@@ -133,10 +141,11 @@ export function useFilesFor() {
           blobUrl: /^image\/(?!svg)/i.test(file.type) ? URL.createObjectURL(file) : null,
           snippet: snippets?.get(file.name) ?? null,
         },
+        content: file,
       }),
     );
     chosenFiles.add(chosen);
-    void upload(place, taken);
+    void upload(place, taken, onRefused);
     return draftFiles(place.convStreamId, [], chosen);
   };
   return { stageFor, tellLost };
@@ -146,20 +155,34 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
   const chosenFiles = chosenFilesOf(useWriterTransport());
   const files = useDraftFiles(place, staged);
   const { stageFor, tellLost } = useFilesFor();
-  const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment");
+  const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment", {
+    shownHere: true,
+  });
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
   const stageFiles: StageFiles = (...given) =>
     stageFor(place, ATTACHMENT_LIMIT - files.length, ...given);
-  return {
-    files,
-    stageFiles,
-    tellLost,
-    retry: ({ local_id: localId }: DraftFile) => void retryStaged({ ...place, localId }),
-    remove: ({ key, local_id: localId }: DraftFile) => {
-      chosenFiles.drop([key]);
-      // One that the core has no name for yet is cancelled as soon as it has.
-      if (localId !== key || staged.some((item) => item.local_id === localId))
-        void cancelStaged({ ...place, localId });
-    },
+  const remove = ({ key, local_id: localId }: DraftFile) => {
+    chosenFiles.drop([key]);
+    // One that the core has no name for yet is cancelled as soon as it has.
+    if (localId !== key || staged.some((item) => item.local_id === localId))
+      void cancelStaged({ ...place, localId });
   };
+  const retry = async (file: DraftFile) => {
+    const result = await retryStaged({ ...place, localId: file.local_id });
+    if (result.ok) return;
+    const chosen = chosenFiles.getSnapshot().find(({ key }) => key === file.key);
+    if (result.error.code !== "file_unreadable" || !chosen) {
+      tellLost([file.name], result.problem);
+      return;
+    }
+    const { content, preview } = chosen;
+    remove(file);
+    stageFor(
+      place,
+      1,
+      [content],
+      new Map(preview.snippet ? [[content.name, preview.snippet]] : []),
+    );
+  };
+  return { files, stageFiles, tellLost, retry: (file: DraftFile) => void retry(file), remove };
 }
