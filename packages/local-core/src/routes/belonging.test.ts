@@ -82,6 +82,24 @@ test("nobody is invited into a private group by those who are outside of it", as
   await expect(core.invite(workspaceId, { group_id: group.id })).rejects.toThrow("not_found");
 });
 
+test("a link into a private group lets in no more colleagues than it says", async () => {
+  const workspaceId = await as("Ann");
+  const { code } = await core.invite(workspaceId, { max_uses: 2 });
+  for (const name of ["Ben", "Cy"]) await as(name, code);
+  await as("Ann");
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Board",
+    visibility: "private",
+  });
+  const link = await core.invite(workspaceId, { group_id: group.id });
+  const entered: boolean[] = [];
+  for (const name of ["Ann", "Ben", "Ben", "Cy"]) {
+    await as(name, link.code);
+    entered.push((await groups()).some(({ id }) => id === group.id));
+  }
+  expect(entered).toEqual([true, true, true, false]);
+});
+
 test("a link lets people in while its maker may invite, and those who left keep their limit", async () => {
   const workspaceId = await as("Ann");
   const path = `/api/app/workspaces/${workspaceId}`;

@@ -79,6 +79,7 @@ export function joinByCode(
   const { id, workspace_id: workspaceId } = invite;
   const groupId = invite.group_id !== null && mayEnter(invite.group_id) ? invite.group_id : null;
   const now = Date.now();
+  const isNewInGroup = groupId !== null && !takesPart(store, `group:${groupId}`, accountId);
   const joined = store.run(
     `INSERT OR IGNORE INTO members (workspace_id, account_id, role, created_at, credit_limit)
      VALUES (@workspaceId, @accountId, 'member', @now, (
@@ -96,16 +97,16 @@ export function joinByCode(
     else changes.conversation(convStreamId);
     changes.ownInbox(accountId, workspaceId, "group");
   }
-  // Those who belong already don't use it up.
-  if (joined > 0) {
+  // Those who belong to both already don't use it up.
+  if (joined > 0 || isNewInGroup)
     store.run("UPDATE invites SET used_count = used_count + 1 WHERE id = ?", id);
+  if (joined > 0)
     store.run(
       "INSERT OR IGNORE INTO invite_joins (invite_id, account_id, joined_at) VALUES (?, ?, ?)",
       id,
       accountId,
       now,
     );
-  }
   changes.lists(
     `/api/app/workspaces/${workspaceId}/invites`,
     `/api/app/workspaces/${workspaceId}/invite-joins`,
