@@ -88,6 +88,7 @@ test.each([
 
 test.each([
   ["an hour ahead, just after a run", "03-04T08:05", {}, "03-05T09:00"],
+  ["a day ahead until the day after", "03-04T08:55", {}, "03-04T09:00", 24 * 60 * 60_000],
   ["a day ahead", "03-03T09:10", {}, "03-04T09:00"],
   ["a day ahead, noticed in the evening", "03-03T20:00", {}, "03-04T09:00"],
   ["a month ahead", "02-04T09:10", {}, "02-05T09:00"],
@@ -98,10 +99,13 @@ test.each([
     { schedule: "0 * * * *", next_run_at: Date.parse("2026-03-04T10:00:00+01:00") },
     "03-04T09:00",
   ],
-])("a clock that was %s costs no run, and brings none twice", (_how, now, fields, expected) => {
-  const next = corrected({ ...daily, ...fields }, Date.parse(`2026-${now}:00+01:00`));
-  expect(next).toBe(Date.parse(`2026-${expected}:00+01:00`));
-});
+])(
+  "a clock that was %s costs no run, and brings none twice",
+  (_how, now, fields, expected, ahead?: number) => {
+    const next = corrected({ ...daily, ...fields }, Date.parse(`2026-${now}:00+01:00`), ahead);
+    expect(next).toBe(Date.parse(`2026-${expected}:00+01:00`));
+  },
+);
 
 test("of what was missed, the latest counts, and only on its own day", () => {
   const [monday, evening] = ["2026-03-09T09:05:00+01:00", "2026-03-09T08:00:00+01:00"].map(

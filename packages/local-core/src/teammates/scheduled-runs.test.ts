@@ -11,6 +11,12 @@ import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/s
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 
+const machine = vi.hoisted(() => ({ sleptMs: 0 }));
+vi.mock(import("node:os"), async (load) => {
+  const os = await load();
+  return { ...os, uptime: () => os.uptime() + machine.sleptMs / 1000 };
+});
+
 let server: TestModelServer;
 let core: TestCore;
 let workspaceId: string;
@@ -98,6 +104,28 @@ test("whoever wakes the computer isn't met by what came due on days before", asy
   );
   planned.lookNow();
   expect(await tasks()).toMatchObject([{ id, run_count: 0, missed_at: due.getTime() }]);
+});
+
+test("a clock that was a day ahead until the application closed costs no run", async () => {
+  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 9 * * *" });
+  core.core.store.run("UPDATE scheduled_tasks SET time_zone = 'UTC'");
+  const [due, day] = [Date.parse("2040-03-06T09:00:00Z"), 24 * 60 * 60_000];
+  vi.useFakeTimers({ toFake: ["Date"], now: due + 60_000 });
+  try {
+    core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", due);
+    await core.call("POST", `${path}/${id}/run`);
+    await idle();
+    const next = async () => (await tasks())[0]?.next_run_at;
+    expect(await next()).toBe(due + day);
+    // It opens shortly before the true time of that run.
+    await core.core.shutdown();
+    machine.sleptMs = day;
+    vi.setSystemTime(due - 60_000);
+    await core.restart();
+    expect(await next()).toBe(due);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test("a question that nobody answered for a day keeps no other run from beginning", async () => {

@@ -23,6 +23,7 @@ import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
 import { reminderText } from "./answers/reminder-texts.ts";
 import type { PlannedTask, Reply } from "./answers/reply.ts";
+import { type ClockMark, clockMark, wasAheadBy } from "./clock-mark.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
 import {
@@ -74,6 +75,10 @@ const RETRY_MS = 60_000;
 const LONGEST_WAIT_MS = 60_000;
 /** Whoever comes back may be in another time zone: their application tells in a moment. */
 const ARRIVAL_MS = 10_000;
+/** Less than that is no more than a clock's usual setting right. */
+const LEAST_AHEAD_MS = 1000;
+/** What the clock showed when the application closed, in the store. */
+const CLOSED = "clock_at_close";
 /** A run that is later than this says when it was due. */
 const LATE_MS = 2 * 60_000;
 
@@ -99,7 +104,7 @@ interface Needs {
 export class ScheduledTasks {
   readonly #core: CoreWith<Needs>;
   #timer: NodeJS.Timeout | undefined;
-  #lookedAt = Date.now();
+  #looked = clockMark();
   /** This is true after a sleep, until the pages had time to tell where the person is. */
   #isArriving = false;
 
@@ -116,7 +121,8 @@ export class ScheduledTasks {
       core.change((changes) => this.moveComputer(localTimeZone(), changes));
     const now = Date.now();
     core.change((changes) => this.#endLost(changes));
-    this.#correct(now);
+    const closed = core.state(CLOSED);
+    this.#correct(now, closed === undefined ? 0 : wasAheadBy(JSON.parse(closed) as ClockMark));
     this.#wait();
   }
 
@@ -154,10 +160,10 @@ export class ScheduledTasks {
     );
   }
 
-  #correct(now: number): void {
+  #correct(now: number, ahead: number): void {
     const { store } = this.#core;
     for (const task of store.all<TaskRow>("SELECT * FROM scheduled_tasks WHERE enabled = 1")) {
-      const next = corrected(task, now);
+      const next = corrected(task, now, ahead);
       if (next !== task.next_run_at) this.#plan(task.id, next);
     }
   }
@@ -168,6 +174,8 @@ export class ScheduledTasks {
 
   stop(): void {
     clearTimeout(this.#timer);
+    const core = this.#core;
+    core.attempt(() => core.setState(CLOSED, JSON.stringify(clockMark())));
   }
 
   /** All who use a computer are where it is. */
@@ -352,7 +360,7 @@ export class ScheduledTasks {
   #wait(): void {
     clearTimeout(this.#timer);
     this.#isArriving = false;
-    this.#lookedAt = Date.now();
+    this.#looked = clockMark();
     const next = this.#core.store.value<number | null>(
       `SELECT min(next_run_at) FROM scheduled_tasks WHERE ${NEXT}`,
     );
@@ -370,14 +378,15 @@ export class ScheduledTasks {
 
   #runDue(): void {
     const now = Date.now();
-    const passed = now - this.#lookedAt;
-    this.#lookedAt = now;
+    const passed = now - this.#looked.shownMs;
+    const ahead = wasAheadBy(this.#looked);
+    this.#looked = clockMark();
+    if (ahead > LEAST_AHEAD_MS) this.#core.attempt(() => this.#correct(now, ahead));
     this.#isArriving = passed > 2 * LONGEST_WAIT_MS;
     if (this.#isArriving) {
       this.#timer = setTimeout(() => this.#runDue(), ARRIVAL_MS).unref();
       return;
     }
-    if (passed < 0) this.#core.attempt(() => this.#correct(now));
     const core = this.#core;
     core.attempt(() => core.change((changes) => this.#endLost(changes)));
     const haveRun = this.#dueBy(now).map((task) =>

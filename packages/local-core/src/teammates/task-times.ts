@@ -46,14 +46,19 @@ function isSameDay(one: number, other: number, timeZone: string): boolean {
   return left.year === right.year && left.month === right.month && left.day === right.day;
 }
 
-/** A clock that was ahead for a while leaves times further away than the schedule names. */
-export function corrected(task: TaskTimes, now: number): number | null {
+/**
+ * A clock that was ahead for a while leaves times further away than the schedule names. `ahead`: by
+ * how much, as far as that is known.
+ */
+export function corrected(task: TaskTimes, now: number, ahead = 0): number | null {
   const { next_run_at: next, run_at: moment, schedule, time_zone: timeZone } = task;
   if (next === null || moment !== null) return next;
   const first = nextTime(schedule, now, timeZone);
   const second = first && nextTime(schedule, first, timeZone);
   if (!second || next <= first) return next;
-  return next > second || !hasJustRun(task, first, second, now) ? first : next;
+  return next > second || !hasJustRun(task, { next: first, after: second, now, ahead })
+    ? first
+    : next;
 }
 
 /**
@@ -62,13 +67,13 @@ export function corrected(task: TaskTimes, now: number): number | null {
  */
 function hasJustRun(
   { last_run_at: last }: TaskTimes,
-  next: number,
-  after: number,
-  now: number,
+  { next, after, now, ahead }: Readonly<Record<"next" | "after" | "now" | "ahead", number>>,
 ): boolean {
   if (last === null) return false;
   const pause = after - next;
-  return last > now ? last - now < Math.min(pause / 4, 6 * HOUR_MS) : next - last < (pause * 3) / 4;
+  return last > now
+    ? Math.max(last - now, ahead) < Math.min(pause / 4, 6 * HOUR_MS)
+    : next - last < (pause * 3) / 4;
 }
 
 /** The task's owner has come to another time zone. */
