@@ -235,7 +235,7 @@ test("a reminder that was just booked moves, ends and comes back as its person s
   expect(await tasks()).toMatchObject([{ enabled: true }]);
 }, 60_000);
 
-test("in a group, whoever booked a reminder hears that it moves, and only from its person", async () => {
+test("in a group, whoever booked a reminder hears that it moves, and only from its person, while there", async () => {
   core.core.store.run("UPDATE agents SET model = ?", SCRIPTED_MODEL);
   const group = `group:${core.core.store.value("SELECT id FROM groups")}`;
   const say = async (text: string) => {
@@ -250,5 +250,10 @@ test("in a group, whoever booked a reminder hears that it moves, and only from i
   expect(await tasks()).toMatchObject([{ schedule: "0 9 * * 1" }]);
   await say("@Milo remind me every Friday at 9 to rest");
   await say("Make that at 10");
-  expect((await tasks()).map(({ schedule }) => schedule)).toEqual(["0 10 * * 5", "0 9 * * 1"]);
+  const schedules = async () => (await tasks()).map(({ schedule }) => schedule);
+  expect(await schedules()).toEqual(["0 10 * * 5", "0 9 * * 1"]);
+  const [{ agent_id: milo = "" } = {}] = await tasks();
+  await core.call("PATCH", `/api/app/agents/${milo}`, { archived: true });
+  await say("Make that at 11");
+  expect(await schedules()).toEqual(["0 10 * * 5", "0 9 * * 1"]);
 }, 60_000);

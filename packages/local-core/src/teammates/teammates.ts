@@ -321,6 +321,7 @@ function corrected(
   const { store } = core;
   const { conversation, threadRootId } = place;
   if (conversation.kind !== "group") return [];
+  const present = core.shownToAll.peopleOf(groupById(store, conversation.group_id ?? ""));
   const agent = store.get<AgentRow>(
     `SELECT * FROM agents WHERE id = (SELECT author_id FROM messages
        WHERE conversation_id = ? AND thread_root_id IS ? AND id <> ? ORDER BY seq DESC LIMIT 1)`,
@@ -328,7 +329,8 @@ function corrected(
     threadRootId,
     messageId,
   );
-  const booked = agent && !thinks(core, agent) && lastBooked(core, place, agent, personId);
+  if (!agent || !present.some(({ id }) => id === agent.id)) return [];
+  const booked = !thinks(core, agent) && lastBooked(core, place, agent, personId);
   const timeZone = timeZoneOf(store, personId);
   return booked && readCorrection(content, booked.when, Date.now(), timeZone) ? [agent] : [];
 }
