@@ -8,7 +8,7 @@ const DOCUMENT_EXTENSIONS = new Set(
     ".doc .docx .dotx .odt .pages .xls .xlsx .xltx .ods .numbers .ppt .pptx .potx .ppsx .odp .key " +
     ".html .htm .png .jpg .jpeg .gif .webp .avif .heic .bmp .tif .tiff .svg .ico .psd " +
     ".mp3 .m4a .aac .wav .flac .ogg .oga .opus .mp4 .m4v .mov .webm .mkv .avi .ogv " +
-    ".glb .gltf .obj .stl .ttf .otf .zip"
+    ".glb .gltf .obj .stl .ttf .otf .eml .msg .zip .tar .gz .tgz .bz2 .xz .7z .rar"
   ).split(" "),
 );
 

@@ -95,6 +95,8 @@ test.each([
   ["C:\\files\\setup.exe.", false],
   ["letter.docx . ", true],
   [".pdf", false],
+  ["mail.eml", true],
+  ["photos.tar.gz", true],
   ["report.pdf.jnlp", false],
   ["sheet.xlsm", false],
 ])("%s opens with a double click: %s", (path, opens) => expect(isDocumentPath(path)).toBe(opens));
