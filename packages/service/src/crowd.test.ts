@@ -1,7 +1,7 @@
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import { withNews } from "@orvane/protocol/news";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import type { MemberRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fillHouse, type House } from "./test-house.ts";
 import { TestService, type TestVisitor } from "./test-service.ts";
@@ -81,6 +81,20 @@ test("a colleague whose name was written by hand hears of a mention, and it show
   const { content, entities } = messages.at(-1) ?? {};
   const offset = content?.indexOf("@person 2");
   expect(entities).toMatchObject([{ kind: "member", name: "Person 2", offset, length: 9 }]);
+});
+
+test("a mention leads to whom it names, whatever its sender says", async () => {
+  const { workspaceId, people } = house;
+  const convStreamId = people[1]?.groups[0] ?? "";
+  const writer = await come(1);
+  const place = { workspaceId, convStreamId };
+  const known = await writer.ask<{ members: MemberRecord[] }>("query", "members.get", place);
+  const idOf = (name: string) => known.members.find((one) => one.name === name)?.user_id;
+  const mention = { type: "mention", kind: "member", name: "Person 3", offset: 0, length: 9 };
+  const entities = [{ ...mention, id: idOf("Person 2") }];
+  await writer.send(workspaceId, convStreamId, "@Person 3 said so", { entities });
+  const { messages } = await writer.ask<GroupSnapshot>("query", "conv.open", place);
+  expect(messages.at(-1)?.entities).toEqual([{ ...mention, id: idOf("Person 3") }]);
 });
 
 type Question = readonly [topic: string, name: string, args: object];

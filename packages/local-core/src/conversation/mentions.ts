@@ -37,10 +37,11 @@ export function mentionsIn(
  * and "@Ann Moss" doesn't mean Ann Lee, even if the other isn't among these people.
  */
 export function allMentions(
-  { content, entities }: Written,
+  { content, entities: given }: Written,
   people: People,
   others: readonly { readonly name: string }[],
 ): readonly unknown[] {
+  const entities = withoutBorrowedNames(given, people);
   if (!/[@＠﹫]/.test(content)) return entities;
   // Of two with one name, the person has chosen.
   const chosen = new Set(
@@ -60,6 +61,21 @@ export function allMentions(
       length,
     }));
   return [...entities, ...byHand].slice(0, MOST_MENTIONS);
+}
+
+/** "@Ann" leads to no one else while an Ann is here. */
+function withoutBorrowedNames(entities: readonly unknown[], people: People): readonly unknown[] {
+  if (entities.length === 0) return entities;
+  const bearers = new Map<string, string[]>();
+  for (const { id, name } of people) {
+    const plain = plainName(name);
+    bearers.set(plain, [...(bearers.get(plain) ?? []), id]);
+  }
+  return entities.filter((entity) => {
+    const { id, name } = record(entity);
+    const ids = bearers.get(plainName(String(name)));
+    return !ids || ids.includes(String(id));
+  });
 }
 
 /** Nobody writes a whole name who can be called by the first one. */
