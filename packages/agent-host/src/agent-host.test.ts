@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
+  chmodSync,
   existsSync,
   linkSync,
   mkdirSync,
@@ -186,6 +187,14 @@ test("a program is used only in the mode in which it asks", async () => {
   };
   expect((await say(await open("yolo default"), "settings")).text).toContain("small, default");
   await expect(open("yolo")).rejects.toThrow("no mode in which it asks");
+});
+
+test("no program runs that anybody on this computer could have put there", async () => {
+  chmodSync(join(folder, "bin"), 0o777);
+  expect(await host.find()).toEqual([]);
+  await expect(host.open(wish())).rejects.toMatchObject({ kind: "missing" });
+  chmodSync(join(folder, "bin"), 0o755);
+  expect(await host.find()).toHaveLength(1);
 });
 
 test("a picture isn't read as a text", async () => {

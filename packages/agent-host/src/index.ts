@@ -3,5 +3,5 @@ export { commandLine, type Deed, deedOf } from "./deed.ts";
 export { isInside, readPlainFile, readText, truePath, wholePath, writeWhole } from "./folder.ts";
 export { knownPrograms, programSettings, projectGuides } from "./known-programs.ts";
 export { startCommand } from "./lifeline.ts";
-export { findCommand, type Surroundings } from "./surroundings.ts";
+export { findCommand, isOpenToOthers, type Surroundings } from "./surroundings.ts";
 export * from "./talk.ts";

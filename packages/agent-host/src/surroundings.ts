@@ -9,6 +9,9 @@ import { delimiter, join } from "node:path";
 
 export type Surroundings = Readonly<Record<string, string>>;
 
+/** These may belong to whoever has set up the computer. */
+const sharedFolders = ["/usr/local/bin", "/opt/homebrew/bin"];
+
 const SHELL_LIMIT_MS = 8000;
 const MARK = "\u001e";
 /** Names that belong to this application, and to the package manager that may have started it. */
@@ -27,7 +30,7 @@ const usualFolders = [
 export async function personSurroundings(own = process.env): Promise<Surroundings> {
   const given = withoutOwnNames(own);
   const asked = process.platform === "win32" ? {} : await askLoginShell(given);
-  const folders = [asked.PATH, given.PATH, ...usualFolders, "/usr/local/bin", "/opt/homebrew/bin"]
+  const folders = [asked.PATH, given.PATH, ...usualFolders, ...sharedFolders]
     .flatMap((path) => path?.split(delimiter) ?? [])
     .filter((folder) => folder !== "" && !folder.includes("node_modules"));
   return {
@@ -72,12 +75,33 @@ function askLoginShell(environment: Surroundings): Promise<NodeJS.ProcessEnv> {
   });
 }
 
-/** The first file of this name that the person's shell would run. */
+/**
+ * The first file of this name that the person's shell would run. Nobody has to ask for a program
+ * before we look at it, so that none counts which another person of the computer has put there.
+ */
 export function findCommand({ PATH = "" }: Surroundings, name: string): string | undefined {
   const endings = process.platform === "win32" ? [".exe", ".cmd", ".bat"] : [""];
   return PATH.split(delimiter)
+    .filter((folder) => sharedFolders.includes(folder) || !isOpenToOthers(folder))
     .flatMap((folder) => endings.map((ending) => join(folder, name + ending)))
     .find(isExecutable);
+}
+
+const WRITABLE_BY_ALL = 0o002;
+
+/**
+ * Whether a folder is another person's or everybody's, or can't be looked at. Administrators write
+ * where they like.
+ */
+export function isOpenToOthers(folder: string): boolean {
+  const own = process.getuid?.();
+  if (own === undefined) return false;
+  try {
+    const { uid, mode } = statSync(folder);
+    return (uid !== own && uid !== 0) || (mode & WRITABLE_BY_ALL) !== 0;
+  } catch {
+    return true;
+  }
 }
 
 export function isExecutable(path: string): boolean {

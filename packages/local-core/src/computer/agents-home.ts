@@ -3,6 +3,7 @@
 import { accessSync, constants } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
+import { isOpenToOthers } from "@orvane/agent-host";
 import type { Store } from "../store/store.ts";
 
 export const agentsHome = () => join(homedir(), "Orvane");
@@ -18,7 +19,7 @@ export function followHome(store: Store): void {
     .values<string>("SELECT folder FROM computers UNION SELECT folder FROM lent_computers")
     .map((folder) => folder.replace(/[\\/][^\\/]*$/, ""));
   for (const from of new Set(former)) {
-    if (from === agentsHome() || isWritable(dirname(from))) continue;
+    if (from === agentsHome() || isOurs(dirname(from))) continue;
     store.transaction(() => {
       for (const table of tables)
         for (const folder of store.values<string | null>(`SELECT DISTINCT folder FROM ${table}`))
@@ -31,10 +32,11 @@ export function followHome(store: Store): void {
   }
 }
 
-function isWritable(folder: string): boolean {
+/** Another person may have left their home open to everybody. */
+function isOurs(folder: string): boolean {
   try {
     accessSync(folder, constants.W_OK);
-    return true;
+    return !isOpenToOthers(folder);
   } catch {
     return false;
   }
