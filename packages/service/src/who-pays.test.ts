@@ -6,6 +6,7 @@ import type { ServerResponse } from "node:http";
 import { join } from "node:path";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { BillingMembersPage } from "@orvane/protocol/records/billing";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -125,4 +126,35 @@ test("an answer that the end of the service breaks off is charged, and isn't giv
   await expect.poll(said, { timeout: 10_000 }).toEqual(["The first tree is", "interrupted"]);
   expect(usesOf(benId)).toBe(2);
   expect(models.requests).toHaveLength(2);
+});
+
+test("who leaves holds up nobody, and comes back to what they had used, and their limit", async () => {
+  const { workspaceId, convStreamId } = place;
+  const { core } = house.service;
+  const milo = core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
+  const limit = (path: string, monthly_budget_credits: number) =>
+    ann.request("PATCH", `/api/app/${path}`, workspaceId, { monthly_budget_credits });
+  await limit(`agents/${milo}`, 20);
+  await limit(`billing/members/${benId}`, 2);
+  const answer = endlessAnswer("The first tree is");
+  await ben.send(workspaceId, convStreamId, "@Milo tell of trees");
+  const begun = () => core.turns.all[0]?.draft?.reply.text;
+  await expect.poll(begun, { timeout: 10_000 }).toBe("The first tree is");
+  models.answers = [{ text: "Oaks grow slowly." }];
+  await ann.send(workspaceId, convStreamId, "@Milo how do oaks grow?");
+  await leave(ann);
+  await expect.poll(said, { timeout: 10_000 }).toContain("Oaks grow slowly.");
+  expect(answer.isOver).toBe(true);
+
+  await ben.call("join", await invite());
+  await ben.send(workspaceId, convStreamId, "@Milo go on");
+  await expect.poll(said, { timeout: 10_000 }).toContain("limit_reached");
+  const { members } = await ann.request<BillingMembersPage>(
+    "GET",
+    "/api/app/billing/members",
+    workspaceId,
+  );
+  const all = core.store.value<number>("SELECT sum(millionths) FROM model_uses");
+  expect(members.reduce((sum, { used }) => sum + Number(used), 0)).toBe(all);
+  expect(members.find(({ user_id }) => user_id === benId)?.limit).toBe("2000000");
 });
