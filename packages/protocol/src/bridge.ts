@@ -78,6 +78,8 @@ export interface DesktopBridge {
   readonly artifactView: ArtifactViewBridge;
   popupMenu(request: PopupMenuRequest): Promise<string | null>;
   readonly windowControls: WindowControls;
+  /** What was typed before the page could take it. The answer is given once. */
+  readonly takeTypedEarly?: () => string;
 }
 
 /** What a page's own file object offers, so far as the bridge's callers see it. */

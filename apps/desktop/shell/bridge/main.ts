@@ -2,8 +2,9 @@
 
 import { connectBridgeHost } from "../../platform/page/bridge-host.ts";
 import { createDesktopBridge } from "./desktop-bridge.ts";
+import { keepTypedEarly } from "./typed-early.ts";
 
 Object.defineProperty(window, "orvane", {
-  value: createDesktopBridge(connectBridgeHost()),
+  value: { ...createDesktopBridge(connectBridgeHost()), takeTypedEarly: keepTypedEarly() },
   enumerable: true,
 });

@@ -108,6 +108,15 @@ test("A conversation that comes takes the focus once all is heard that was typed
   expect(cameAfter).toEqual([true]);
 });
 
+test("What was typed before the page was there is in the composer that it opens with", async () => {
+  const core = new SlowCore(100);
+  Object.assign(core.bridge, { takeTypedEarly: () => "Dear" });
+  remove = showApplication(core);
+  await vi.waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(true));
+  await userEvent.keyboard(" Fern");
+  await expect.element(composer()).toHaveValue("Dear Fern");
+});
+
 test("An accent stays where it was typed, and comes with its letter", async () => {
   await open();
   const list = page.getByRole("grid", { name: "Messages" }).element() as HTMLElement;

@@ -11,6 +11,7 @@ import { useTypedTexts } from "../../data/typed-texts.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
 import { composerOf, isJustBack, standInForComposer } from "../../design/focus.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
+import { writeInto } from "../../design/typing-undo.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
 import { useFilesFor } from "./staging.ts";
@@ -113,6 +114,9 @@ export function useTypingAhead(): void {
         if (words) waiting.add({ workspaceId, convStreamId }, words);
       },
     });
+    const early = window.orvane?.takeTypedEarly?.();
+    const field = early ? (ahead.standIn(null) ?? composerOf(null)) : null;
+    if (early && field) writeInto(field, early);
     const forgetKeys = unsavedOf(core).beforeLeaving(() => ahead.keep());
     const stopKeys = catchStrayKeys(ahead.standIn);
     const stopLooking = subscribe(() => ahead.look());
