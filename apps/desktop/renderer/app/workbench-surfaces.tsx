@@ -45,7 +45,7 @@ export default function WorkbenchSurface({
       initialWorkspaceId={initialWorkspaceId}
       initialConvStreamId={initialConvStreamId}
     >
-      <TypingAhead />
+      <TypingAhead isMain={surface !== "detached"} />
       <TextsOfWorkspace>
         {surface === "detached" ? (
           <main className="flex h-screen flex-col overflow-hidden">
@@ -73,8 +73,8 @@ function TextsOfWorkspace({ children }: PropsWithChildren) {
 }
 
 /** Draws nothing. */
-function TypingAhead() {
-  useTypingAhead();
+function TypingAhead({ isMain }: { readonly isMain: boolean }) {
+  useTypingAhead({ isMain });
   return null;
 }
 

@@ -12,7 +12,9 @@ test("what is typed before the main window has the focus is in the field that it
     "keydown",
     ({ key }) => key === "Enter" && dialog.setAttribute("data-closed", ""),
   );
-  onTestFinished(takeOver(async () => "session:1"));
+  const kept: Record<string, string> = {};
+  const keep = (id: string, words: string) => (kept[id] = (kept[id] ?? "") + words);
+  onTestFinished(takeOver({ opened: async () => "session:1", keep }));
   // However slow the machine is, neither window gives up before the other has answered.
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   onTestFinished(() => void vi.useRealTimers());
@@ -26,4 +28,15 @@ test("what is typed before the main window has the focus is in the field that it
   dialog.removeAttribute("data-closed");
   await vi.waitFor(() => expect(composer!.value).toBe("hello"));
   expect(field.value).toBe("orv");
+
+  // This time, the conversation never shows.
+  composer!.remove();
+  message!.focus();
+  handOver("command_palette", new KeyboardEvent("keydown", { key: "k", ctrlKey: true }));
+  await userEvent.keyboard("{Enter}hello");
+  dialog.removeAttribute("data-closed");
+  await vi.waitFor(async () => {
+    vi.advanceTimersByTime(1000);
+    expect(kept).toEqual({ "session:1": "hello" });
+  });
 });

@@ -4,8 +4,6 @@
 // the focus before it has heard what to open.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import { useEffect } from "react";
-import { useWorkbenchActions } from "../data/store/workbench-store.tsx";
 import { isComposingText, matchesShortcut } from "./keys.ts";
 import { answerAhead, type MenuKey, useMenuKeys } from "./panel-hotkey.ts";
 import { writeInto } from "./typing-undo.ts";
@@ -21,6 +19,8 @@ type News = { readonly panel: string; readonly key: MenuKey } | { readonly typed
 const CHANNEL = "typed for the main window";
 /** On some desktops the main window may not come forward. */
 const LONGEST_MS = 3000;
+/** A conversation that isn't there by then may never be. */
+const OPENED_WITHIN_MS = 15_000;
 
 /** For windows that have no such fields. */
 export function useTypingForMain(): void {
@@ -68,40 +68,73 @@ export function handOver(panel: string, event: KeyboardEvent): void {
   field.addEventListener("blur", () => end?.());
 }
 
-/** For the window that has them. */
-export function useKeysFromElsewhere(): void {
-  const { getJourney } = useWorkbenchActions();
-  useEffect(() => takeOver(() => getJourney().end()), [getJourney]);
+export interface PanelsEnd {
+  /** Tells which conversation the panel has led to. */
+  readonly opened: () => Promise<ConvStreamId | null>;
+  /** Takes the words for one that doesn't open. */
+  readonly keep: (convStreamId: ConvStreamId, words: string) => void;
 }
 
-/** `opened` tells which conversation the panel has led to. */
-export function takeOver(opened: () => Promise<ConvStreamId | null>): () => void {
+/** For the window that has them. */
+export function takeOver({ opened, keep }: PanelsEnd): () => void {
   const channel = new BroadcastChannel(CHANNEL);
-  let composer: Promise<string> | undefined;
+  /** Where words go once the panel has led to a conversation. */
+  let write: ((words: string) => void) | undefined;
   let last = Promise.resolve();
-  const type = async (typed: string) => {
+  let panels = 0;
+  /** An Enter behind a message sends nothing, and begins a line if more comes. */
+  let breaks = "";
+  const writeOn = (typed: string) => {
+    const all = breaks + typed;
+    const words = all.replace(/\n+$/, "");
+    breaks = all.slice(words.length);
+    if (words) write?.(words);
+  };
+  const type = async (typed: string, panel: number) => {
+    if (write) {
+      writeOn(typed);
+      return;
+    }
+    const isOver = () => panel !== panels;
     const [words = "", ...message] = typed.split("\n");
-    await typeInto(composer ? await composer : PANEL_FIELD, words);
-    if (message.length === 0 || composer) return;
+    const field = words && (await fieldWithin(LONGEST_MS, PANEL_FIELD, isOver));
+    if (field) writeInto(field, words);
+    if (message.length === 0) return;
     // The first Enter is for the panel. What follows waits, unsent, where that has led.
     await pressEnter();
-    composer = opened().then(composerOf);
-    await typeInto(await composer, message.join("\n"));
+    const convStreamId = await opened();
+    if (!convStreamId) {
+      write = () => undefined;
+      return;
+    }
+    const composer = composerOf(convStreamId);
+    const isOpen = (await fieldWithin(OPENED_WITHIN_MS, composer, isOver)) !== null;
+    write = (more) => {
+      const box = isOpen && document.querySelector<FieldOfPage>(composer);
+      if (box) writeInto(box, more);
+      else keep(convStreamId, more);
+    };
+    writeOn(message.join("\n"));
   };
   channel.addEventListener("message", ({ data }: MessageEvent<News>) => {
     if ("typed" in data) {
-      last = last.then(() => type(data.typed));
+      const panel = panels;
+      last = last.then(() => type(data.typed, panel));
       return;
     }
-    composer = undefined;
+    panels += 1;
+    last = last.then(() => {
+      write = undefined;
+      breaks = "";
+    });
     answerAhead(data.panel, data.key);
   });
   return () => channel.close();
 }
 
 const PANEL_FIELD = "[role=dialog]:not([data-closed]) input";
-const composerOf = (convStreamId: ConvStreamId | null) =>
-  `[data-composer="${CSS.escape(convStreamId ?? "none")}"]:enabled`;
+const composerOf = (convStreamId: ConvStreamId) =>
+  `[data-composer="${CSS.escape(convStreamId)}"]:enabled`;
 
 async function pressEnter(): Promise<void> {
   // The list below the field follows what is typed.
@@ -110,13 +143,18 @@ async function pressEnter(): Promise<void> {
   document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", enter));
 }
 
-async function typeInto(selector: string, words: string): Promise<void> {
-  if (!words) return;
-  const latest = performance.now() + LONGEST_MS;
-  let field = document.querySelector<HTMLInputElement>(selector);
-  while (!field && performance.now() < latest) {
+type FieldOfPage = HTMLInputElement | HTMLTextAreaElement;
+
+async function fieldWithin(
+  longestMs: number,
+  selector: string,
+  isOver: () => boolean,
+): Promise<FieldOfPage | null> {
+  const latest = performance.now() + longestMs;
+  let field = document.querySelector<FieldOfPage>(selector);
+  while (!field && performance.now() < latest && !isOver()) {
     await new Promise((resolve) => setTimeout(resolve, 10));
     field = document.querySelector(selector);
   }
-  if (field) writeInto(field, words);
+  return field;
 }

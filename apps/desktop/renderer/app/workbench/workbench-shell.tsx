@@ -24,7 +24,6 @@ import { dismissDialogs } from "../../design/focus.ts";
 import { isComposingText, matchesShortcut, platformName } from "../../design/keys.ts";
 import { isAnswered, useMenuKeys, usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { useToast } from "../../design/toast.tsx";
-import { useKeysFromElsewhere } from "../../design/typed-for-main.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CommandPalette } from "../palette.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
@@ -81,7 +80,6 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   };
   const goTo = (id: string) => workbench.goTo({ workspaceId: id, page: null });
   useNavigation(openers);
-  useKeysFromElsewhere();
   useOpenerKeys(openers, workspaces, goTo);
   usePanelHotkey("new", "new", () => workbench.openCommandPalette("new"));
   usePanelHotkey("back", "back", () => workbench.stepHistory(-1), { navigation: true });

@@ -11,6 +11,7 @@ import { useTypedTexts } from "../../data/typed-texts.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
 import { composerOf, isJustBack, standInForComposer } from "../../design/focus.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
+import { takeOver } from "../../design/typed-for-main.ts";
 import { writeInto } from "../../design/typing-undo.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { draftKeeperOf } from "./draft-keeper.ts";
@@ -45,8 +46,11 @@ async function isShown(convStreamId: ConvStreamId, words: string): Promise<void>
     await new Promise((resolve) => setTimeout(resolve, 20));
 }
 
-/** Catches what people type, for the conversation that they are in or on the way to. */
-export function useTypingAhead(): void {
+/**
+ * Catches what people type, for the conversation that they are in or on the way to. The main window
+ * does so for others, too.
+ */
+export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
   const { getState, getJourney, subscribe } = useWorkbenchActions();
   const core = useCoreTransport();
   const writer = useWriterTransport();
@@ -117,6 +121,14 @@ export function useTypingAhead(): void {
     const early = window.orvane?.takeTypedEarly?.();
     const field = early ? (ahead.standIn(null) ?? composerOf(null)) : null;
     if (early && field) writeInto(field, early);
+    const stopTakingOver = isMain
+      ? takeOver({
+          opened: () => getJourney().end(),
+          keep(convStreamId, words) {
+            waiting.add({ workspaceId: getJourney().workspaceId, convStreamId }, words);
+          },
+        })
+      : undefined;
     const forgetKeys = unsavedOf(core).beforeLeaving(() => ahead.keep());
     const stopKeys = catchStrayKeys(ahead.standIn);
     const stopLooking = subscribe(() => ahead.look());
@@ -124,6 +136,7 @@ export function useTypingAhead(): void {
       ahead.standIn(composer)?.focus({ preventScroll: true }),
     );
     return () => {
+      stopTakingOver?.();
       stopStandingIn();
       stopLooking();
       stopKeys();
@@ -132,7 +145,7 @@ export function useTypingAhead(): void {
       ahead.dispose();
       waiting.end();
     };
-  }, [core, writer, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
+  }, [core, writer, isMain, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
   // Another account may have taken the page without a word.
   useEffect(() => () => void unsavedOf(writer).leave(), [writer]);
 }
