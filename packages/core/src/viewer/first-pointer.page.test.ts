@@ -18,6 +18,9 @@ test("the first move and click are answered once what finds elements is there", 
   send("pointermove", 1);
   send("click", 2);
   expect(heard.splice(0)).toEqual([["pointermove", 1]]);
+  const player = wrapper.appendChild(document.createElement("video"));
+  const onPlayer = new PointerEvent("click", { bubbles: true, cancelable: true });
+  expect(player.dispatchEvent(onPlayer), "a player hears of its click at once").toBe(true);
   // Without it, a click does what it can.
   tries[0].reject(new Error("offline"));
   await expect.poll(() => heard.splice(0)).toEqual([["click", 2]]);

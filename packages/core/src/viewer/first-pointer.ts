@@ -39,6 +39,8 @@ export function loadForPointer(wrapper: HTMLElement, code: PointerCode): () => v
     if (!hasFailed) void begin();
   };
   const onClick = async (event: MouseEvent) => {
+    // The controls of a player answer only the person's own click.
+    if ((event.target as Element).closest("video, audio")) return;
     // Whoever has marked text wants to copy it.
     if (isRepeating || wrapper.ownerDocument.getSelection()?.isCollapsed === false) return;
     event.preventDefault();
