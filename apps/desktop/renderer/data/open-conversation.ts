@@ -7,6 +7,7 @@ import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useCallback, useMemo } from "react";
 import { useScopeKey } from "./core-provider.tsx";
 import { type CoreCalls, useCoreCalls, useCoreCommand } from "./hooks.ts";
+import { tellWindowOpening } from "./opening-windows.ts";
 import type { Page } from "./store/place.ts";
 import { useGoTo, useWorkbenchActions, useWorkspaceId } from "./store/workbench-store.tsx";
 import { useWorkspaceAgents } from "./workspace.ts";
@@ -221,6 +222,7 @@ export function useOpenDetached(): (
   return useCallback(
     (workspaceId, convStreamId, title) => {
       const route = `/conv/${encodeURIComponent(convStreamId)}`;
+      tellWindowOpening({ workspaceId, convStreamId });
       void execute({
         targetKey: convStreamId,
         accountKey,

@@ -208,6 +208,19 @@ test("What is typed ahead is sent without the draft that was there, which stays"
     .not.toBeInTheDocument();
 });
 
+test("What is typed as a conversation opens in its own window is for that conversation", async () => {
+  const core = await open();
+  await expect.element(composer()).toHaveFocus();
+  core.answers["window.openDetached"] = {};
+  await row("Moss").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Open in new window" }).click();
+  await userEvent.keyboard("Dear Moss");
+  // The other window has the focus.
+  dispatchEvent(new Event("blur"));
+  await vi.waitFor(() => expect(keptIn(core, "session:s2")).toBe("Dear Moss"), 5000);
+  await expect.element(composer()).toHaveValue("");
+});
+
 test("What is pasted on the way to another conversation waits for it, too", async () => {
   const core = await open(1000);
   const field = composer().element() as HTMLTextAreaElement;

@@ -6,6 +6,7 @@ import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import { useEffect } from "react";
 import { useCoreTransport, useWriterTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
+import { onWindowOpening } from "../../data/opening-windows.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useTypedTexts } from "../../data/typed-texts.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
@@ -20,6 +21,8 @@ import { WaitingWords } from "./waiting-words.ts";
 import { type PlaceAhead, WordsAhead } from "./words-ahead.ts";
 
 const SHOWN_WITHIN_MS = 5000;
+/** On some desktops a window opens behind the others. */
+const OPENS_WITHIN_MS = 5000;
 
 interface Destination extends PlaceAhead {
   readonly workspaceId: string;
@@ -78,13 +81,16 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
       const isOpen = open && !page && !composer?.closest("[data-thread-panel]");
       return (isOpen && open) || id || composerSoon || undefined;
     };
+    let opening: Destination | undefined;
     const isAwaited = (focused: Element | null) => {
+      if (opening?.isAwaited()) return true;
       const { goingTo, activeConvStreamId, page } = getState();
       if (goingTo || page) return goingTo !== null;
       const isHeld = isJustBack() || waiting.isAddingTo(writtenTo(focused) ?? "");
       return isHeld || composerOf(focused)?.disabled === true || !activeConvStreamId;
     };
     const place = (focused: Element | null): Destination => {
+      if (opening?.isAwaited()) return opening;
       const journey = getJourney();
       const { workspaceId } = journey;
       const isThere = getState().goingTo === null;
@@ -121,6 +127,27 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
     const early = window.orvane?.takeTypedEarly?.();
     const field = early ? (ahead.standIn(null) ?? composerOf(null)) : null;
     if (early && field) writeInto(field, early);
+    const stopOpening = onWindowOpening((window) => {
+      const journey = getJourney();
+      const latest = performance.now() + OPENS_WITHIN_MS;
+      ahead.keep();
+      const isLeft = () => opening !== destination || getJourney() !== journey;
+      const destination: Destination = {
+        ...window,
+        isLeft,
+        // That window gets the words as the draft of its conversation.
+        composer: () => null,
+        isAwaited: () => !isLeft() && performance.now() < latest,
+      };
+      opening = destination;
+      ahead.look();
+    });
+    const stayHere = () => {
+      opening = undefined;
+    };
+    // That window has the focus, or somebody has turned to this one again.
+    addEventListener("blur", stayHere);
+    addEventListener("pointerdown", stayHere, true);
     const stopTakingOver = isMain
       ? takeOver({
           opened: () => getJourney().end(),
@@ -136,6 +163,9 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
       ahead.standIn(composer)?.focus({ preventScroll: true }),
     );
     return () => {
+      removeEventListener("blur", stayHere);
+      removeEventListener("pointerdown", stayHere, true);
+      stopOpening();
       stopTakingOver?.();
       stopStandingIn();
       stopLooking();
