@@ -2,7 +2,7 @@
 // always gets while nobody has chosen another.
 
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
-import { sizedImageUrl, toMediaUrl } from "./media-url.ts";
+import { sizedImageUrl, toFaceUrl } from "./media-url.ts";
 
 export const avatarColors = [
   { id: "yellow", hex: "#FDD03C" },
@@ -107,7 +107,7 @@ export function avatarImageSrc(
   if (avatar?.kind === "image") {
     return isBuiltinAvatar(avatar.value)
       ? avatar.value
-      : toMediaUrl(sizedImageUrl(avatar.value, 480));
+      : toFaceUrl(sizedImageUrl(avatar.value, 480));
   }
   return !avatar && name?.trim() ? generatedAvatar(name).src : null;
 }

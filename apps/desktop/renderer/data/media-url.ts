@@ -18,6 +18,14 @@ export function toMediaUrl(url: string | null | undefined): string | null | unde
   return connector ? `${APP_ORIGIN}/_media/connectors/${connector}/avatar` : url;
 }
 
+/**
+ * The address of a face that somebody chose. The shell looks at each picture before a page draws
+ * it; one that its address holds never passes there, and a hundred letters may unfold to gigabytes.
+ */
+export function toFaceUrl(url: string): string {
+  return URL.canParse(url) && new URL(url).protocol === "data:" ? "" : toMediaUrl(url);
+}
+
 const SIZES = [480, 960, 2048] as const;
 
 export function sizedImageUrl(url: string, width: number): string {

@@ -42,6 +42,11 @@ test.each([
   expect(toMediaUrl(url)).toBe(media ? APP_ORIGIN + media : url);
 });
 
+test("a picture that its address holds, which nobody looks at, is no face", () => {
+  for (const value of ["data:image/webp;base64,UklGRg==", " DA\nTA:,UklGRg=="])
+    expect(avatarImageSrc({ kind: "image", value, color: null })).toBe("");
+});
+
 test("Own hosts follow the account's service", () => {
   setWebOrigin("https://team.example:8443/app");
   expect(isOwnHost("team.example:8443")).toBe(true);

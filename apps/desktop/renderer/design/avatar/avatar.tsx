@@ -12,7 +12,7 @@ import {
   isBuiltinAvatar,
   nameHue,
 } from "../../data/avatar-image.ts";
-import { preloadImage, toMediaUrl } from "../../data/media-url.ts";
+import { preloadImage, toFaceUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../class-names.ts";
 import { EmojiFace } from "./emoji-face.tsx";
 import { personInitial, placeInitial } from "./initials.ts";
@@ -63,7 +63,7 @@ export function Avatar({
   const measure = sizes[size];
   const usable = avatar?.kind === "image" && avatar.value === failed ? null : avatar;
   const onError = (value: string) => {
-    const hasOther = avatarImageSrc(usable) !== toMediaUrl(value);
+    const hasOther = avatarImageSrc(usable) !== toFaceUrl(value);
     if (hasOther && useRaw !== value) setUseRaw(value);
     else setFailed(value);
   };
@@ -166,7 +166,7 @@ function faceOf(
         content: <Figure src={value} onError={() => onError(value)} />,
       };
     }
-    const src = useRaw === value ? toMediaUrl(value) : (avatarImageSrc(avatar) ?? "");
+    const src = useRaw === value ? toFaceUrl(value) : (avatarImageSrc(avatar) ?? "");
     return {
       round: isBeing,
       content: (
