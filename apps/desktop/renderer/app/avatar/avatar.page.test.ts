@@ -48,7 +48,7 @@ test("Of two pictures the later one stays, though its upload ends first", async 
   await expect.element(save()).toBeEnabled();
   finishFirst();
   await save().click();
-  const avatar = { kind: "image", value: "/api/app/files/second.png", color: null };
+  const avatar = { kind: "image", value: "/api/app/files/second.webp", color: null };
   await vi.waitFor(() => expect(saved()).toMatchObject([{ body: { avatar } }]));
   expect(core.called("transfer.upload")[0]).toMatchObject({
     target: { kind: "workspace", id: "w1" },
@@ -73,6 +73,16 @@ test("A picture that can't be shown is refused before it is anybody's face", asy
   await expect.element(page.getByText("Failed")).toBeVisible();
   await expect.element(save()).toBeDisabled();
   expect(core.called("transfer.upload")).toEqual([]);
+});
+
+test("A face doesn't tell where its photo was taken", async () => {
+  pick("garden.jpg", { type: "image/jpeg", begins: `${dot}52.5N` });
+  await expect.element(save()).toBeEnabled();
+  const [sent] = core.called("transfer.upload");
+  expect(sent).toMatchObject({ name: "garden.webp", mimeType: "image/webp" });
+  const bytes = atob(String(sent?.data));
+  expect(bytes).toMatch(/^RIFF/);
+  expect(bytes).not.toContain("52.5N");
 });
 
 test("An emoji is saved with its colour once one was picked", async () => {

@@ -2,13 +2,14 @@
 // the latest counts, in whatever order they end.
 
 import { useEffect, useRef, useState } from "react";
+import { isSvgFile } from "../../design/files/names.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type PictureOwner, uploadTargetOf, useUploadFile } from "./upload-file.ts";
 
 export interface ImageUploadItem {
   readonly id: string;
-  /** An object URL of the picked file, then the uploaded address. */
+  /** An object URL of the picked file, then the uploaded address. Drawings have only that. */
   readonly preview: string;
   readonly url?: string | undefined;
   readonly status: "uploading" | "uploaded" | "error";
@@ -90,7 +91,9 @@ export function useImageTiles({
   };
   const tileOf = (id: string, file: File) => ({
     id,
-    preview: URL.createObjectURL(file),
+    preview: isSvgFile({ url: "", name: file.name, mimeType: file.type })
+      ? ""
+      : URL.createObjectURL(file),
     status: "uploading" as const,
     size: file.size,
     uploadKey: crypto.randomUUID(),

@@ -1,8 +1,10 @@
 // Pictures go to the service through the core, which is told what they belong to.
 
+import { copyOf } from "../../conversation/files/smaller-copy.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { toUploadSource } from "../../data/upload-source.ts";
+import { isSvgFile } from "../../design/files/names.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -27,16 +29,17 @@ export function uploadTargetOf(owner: PictureOwner): UploadTarget | null {
   return null;
 }
 
-/** Some pictures are for other programs only: those of telephones, for one. */
-async function canBeShown(file: File): Promise<boolean> {
-  const image = new Image();
-  const url = URL.createObjectURL(file);
-  const isLoaded = new Promise<boolean>((resolve) => {
-    image.onload = () => resolve(true);
-    image.onerror = () => resolve(false);
-  });
-  image.src = url;
-  return isLoaded.finally(() => URL.revokeObjectURL(url));
+/**
+ * Everybody in a workspace can fetch its faces, and a photo tells where it was taken: a copy shows
+ * the same without a word. Undefined for what can't be shown, such as some pictures of telephones.
+ */
+async function asFace(file: File): Promise<File | undefined> {
+  // The shell draws it. A page would wait for one that never ends.
+  if (isSvgFile({ url: "", name: file.name, mimeType: file.type })) return file;
+  const copy = await copyOf(file);
+  // A copy doesn't move. No camera writes such pictures.
+  if (!copy || file.type === "image/gif") return copy && file;
+  return new File([copy], file.name.replace(/(?:\.\w+)?$/, ".webp"), { type: copy.type });
 }
 
 /** Answers the address of the uploaded picture; undefined when that failed, which has been told. */
@@ -46,11 +49,12 @@ export function useUploadFile(failed: string) {
   const { execute, pending } = useCoreCommand("transfer.upload", failed);
   const upload = useLatest(
     async (file: File, target: UploadTarget | null, workspaceId?: string) => {
-      if (!(await canBeShown(file))) {
+      const face = await asFace(file);
+      if (!face) {
         toast.error(t("desktop.media.image_failed"), { description: file.name });
         return undefined;
       }
-      const source = await toUploadSource(file).catch(() => undefined);
+      const source = await toUploadSource(face).catch(() => undefined);
       if (!source) {
         toast.error(failed, { description: file.name });
         return undefined;
