@@ -757,4 +757,13 @@ export const schemaSteps: readonly string[] = [
   -- The computer, by its sign-in, where a message waits that takes the file along.
   ALTER TABLE staged_files ADD COLUMN reserved_by TEXT;
   `,
+  `
+  -- Whom alone a line was learned for. From before, those are that stand in no file for all.
+  ALTER TABLE learnings ADD COLUMN reader_id TEXT REFERENCES accounts ON DELETE CASCADE;
+  DELETE FROM learnings WHERE taught_by NOT IN (SELECT id FROM accounts WHERE gone_at IS NULL)
+    AND NOT EXISTS (SELECT 1 FROM agent_files f
+      WHERE f.agent_id = learnings.agent_id AND instr(f.content, learnings.text) > 0);
+  UPDATE learnings SET reader_id = taught_by WHERE NOT EXISTS (SELECT 1 FROM agent_files f
+    WHERE f.agent_id = learnings.agent_id AND instr(f.content, learnings.text) > 0);
+  `,
 ];

@@ -15,26 +15,38 @@ const LINE_CHARACTERS = 300;
 const linesOf = (content: string) =>
   content.split("\n").map((line) => cutText(line.trim(), LINE_CHARACTERS));
 
+interface Lesson {
+  readonly before: string;
+  readonly after: string;
+  /** Nobody but the teacher is told of it. */
+  readonly isForTeacher?: boolean;
+}
+
 export function noteLearnings(
   store: Store,
   agentId: string,
   teacherId: string | undefined,
-  { before, after }: { readonly before: string; readonly after: string },
+  { before, after, isForTeacher = false }: Lesson,
 ): void {
   const known = new Set(linesOf(before));
   const learned = linesOf(after).filter((line) => /^[^#]*\p{L}/u.test(line) && !known.has(line));
   for (const line of learned.slice(0, MOST_LINES))
     store.run(
-      "INSERT INTO learnings (id, agent_id, text, taught_by, created_at) VALUES (?, ?, ?, ?, ?)",
+      `INSERT INTO learnings (id, agent_id, text, taught_by, reader_id, created_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
       randomUUID(),
       agentId,
       line,
       teacherId ?? null,
+      (isForTeacher && teacherId) || null,
       Date.now(),
     );
 }
 
-/** Without what it learned for others alone. */
+/**
+ * Without what it learned for others alone, also where somebody wrote the same into a file: they
+ * may have guessed it.
+ */
 export function learningsOf(store: Store, agentId: string, readerId: string): AgentLearning[] {
   return store
     .all<{ text: string; created_at: number; teacher: string | null; path: string | null }>(
@@ -43,7 +55,7 @@ export function learningsOf(store: Store, agentId: string, readerId: string): Ag
            UNION ALL SELECT path, content FROM agent_files WHERE agent_id = @agent
          ) f WHERE instr(f.content, l.text) > 0 LIMIT 1) AS path
        FROM learnings l LEFT JOIN accounts a ON a.id = l.taught_by
-       WHERE l.agent_id = @agent AND path IS NOT NULL
+       WHERE l.agent_id = @agent AND coalesce(l.reader_id, @reader) = @reader AND path IS NOT NULL
        ORDER BY l.created_at DESC LIMIT 100`,
       { agent: agentId, reader: readerId },
     )

@@ -796,6 +796,19 @@ test("what somebody told an agent alone is told to nobody else, unless it concer
   });
   expect(told).toContain("We launch in May.");
   expect(told).not.toContain("another job");
+
+  // Nor does it confirm what somebody guesses who may write its memory.
+  const { code } = await core.invite(workspaceId);
+  await core.signIn("ben@example.com", "Ben", code);
+  store.run("UPDATE members SET role = 'admin' WHERE role = 'member'");
+  const path = `/api/app/agents/${milo()}`;
+  const guess = `${secret.content}\n${work.content}`;
+  await core.call("PUT", `${path}/resources/USER.md`, { content: guess });
+  const { learnings } = await core.call<{ learnings: { text: string }[] }>(
+    "GET",
+    `${path}/learnings`,
+  );
+  expect(learnings.map(({ text }) => text)).toEqual([work.content]);
 });
 
 test("people read in their language what a teammate did", async () => {

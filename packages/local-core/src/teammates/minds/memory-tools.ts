@@ -89,11 +89,13 @@ function keep(core: CoreBase, task: Task, { path, content }: Note, isForAll: boo
   core.change((changes) => {
     const before = readNote(store, file);
     const isForgotten = content.trim() === "";
+    const isForTeacher = !isForAll && teacherId !== undefined;
     if (isForgotten) deleteNote(store, file);
-    else if (isForAll || teacherId === undefined) writeForAll(store, file, content);
-    else writeForPerson(store, file, content);
+    else if (isForTeacher) writeForPerson(store, file, content);
+    else writeForAll(store, file, content);
     if (before !== undefined && !content.includes(before)) changes.deletesForGood = true;
-    noteLearnings(store, agent.id, teacherId, { before: before ?? "", after: content });
+    const lesson = { before: before ?? "", after: content, isForTeacher };
+    noteLearnings(store, agent.id, teacherId, lesson);
     changes.agentFile(agent.id, path);
   });
 }
