@@ -338,6 +338,13 @@ const approve = (id: string, remember?: string) =>
   ann.call("POST", `/api/app/computer-approvals/${id}/approve`, { remember });
 const reject = (id: string) => ann.call("POST", `/api/app/computer-approvals/${id}/reject`);
 
+test("whoever asks under the owner's own name is told by address", async () => {
+  await ben.call("PATCH", "/api/app/me", { name: "\u0410nn" });
+  await ask("run make");
+  const card = await approvalOf(ann, await question());
+  expect(card).toMatchObject({ asked_by: "\u0410nn (ben@x.y)" });
+});
+
 test("a command is asked about each time, a reading once for each circle of people", async () => {
   await ask("run make");
   const command = await question();

@@ -17,6 +17,7 @@ import type { Task } from "../teammates/minds/mind.ts";
 import type { Workplace } from "../teammates/minds/workplace.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
+import { clearName } from "../workspace/clear-name.ts";
 import { groupById } from "../workspace/groups.ts";
 import { MemberWork } from "./member-work.ts";
 import { type ComputerAbout, readAbout, readNews, readOffer, type Wanted } from "./work.ts";
@@ -178,6 +179,7 @@ export class MemberComputers {
     const row = this.#rowOf(computerId);
     const { conversation } = place;
     const isAlone = conversation.owner_id === row?.account_id && isAskedByPerson(this.#store, task);
+    const asker = accountById(this.#store, askerOf(this.#store, task) ?? "");
     let work: MemberWork | undefined;
     return {
       refusal: () => {
@@ -202,7 +204,7 @@ export class MemberComputers {
             conversation.group_id === null
               ? null
               : groupById(this.#store, conversation.group_id).name,
-          askedBy: accountById(this.#store, askerOf(this.#store, task) ?? "")?.name ?? null,
+          askedBy: asker ? clearName(this.#store, asker, conversation.workspace_id) : null,
         };
         const owner = { id: row?.account_id ?? "", computer: row?.name ?? "" };
         const begun = new MemberWork(this.#core, order, owner);

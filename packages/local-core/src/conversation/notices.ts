@@ -1,11 +1,11 @@
 // Those who are connected read a message at once, when it is before their eyes, or are
 // told of it.
 
-import { glanceOf, posesAsUs } from "@orvane/protocol/lookalikes";
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { clearName } from "../workspace/clear-name.ts";
 import { threadOf } from "./access.ts";
 import { sharedRow } from "./inbox.ts";
 import { latestWords } from "./listed.ts";
@@ -43,7 +43,7 @@ export function tellReaders(
   markReadBy(store, have.read, id);
   const name =
     [...notified.message, ...notified.mention].length > 0 &&
-    tellableName(store, message, workspaceId);
+    clearName(store, { id: message.author_id, name: message.author_name }, workspaceId);
   const isFailure = message.plain_text === "" && failureIn(JSON.parse(message.body)) !== null;
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
@@ -81,25 +81,6 @@ export function tellReaders(
   inRows(have.message, {}, { unread: true });
   inRows(have.mention, { mentioned: true }, { unread: true });
   changes.tellAlso(id, "list:/api/app/activity", "list_changed");
-}
-
-/** Nothing in a notice but the name tells who writes, and people choose theirs as they like. */
-function tellableName(
-  store: Store,
-  { author_id: authorId, author_name: name }: MessageRow,
-  workspaceId: string,
-): string {
-  const author = store.get<{ email: string }>("SELECT email FROM accounts WHERE id = ?", authorId);
-  if (!author) return name;
-  const others = store.all<{ name: string }>(
-    `SELECT callsign AS name FROM agents WHERE workspace_id = @workspaceId
-     UNION SELECT a.name FROM members m JOIN accounts a ON a.id = m.account_id
-     WHERE m.workspace_id = @workspaceId AND a.id <> @authorId`,
-    { workspaceId, authorId },
-  );
-  const seen = glanceOf(name);
-  const isUnclear = posesAsUs(name) || others.some((other) => glanceOf(other.name) === seen);
-  return isUnclear ? `${name} (${author.email})` : name;
 }
 
 /** Those who take part, and what the message is to them. */
