@@ -199,12 +199,15 @@ test("An invite link that lets nobody in any more says so, and isn't handed out"
     open,
     { ...open, id: "i2", code: "full", max_uses: 2 },
     { ...open, id: "i3", code: "late", expires_at: Date.now() - 1 },
+    // It leads into a group that the reader isn't in.
+    { ...open, id: "i4", code: "" },
   ];
   core.answers["api.request"] = ({ path }: { readonly path: string }) =>
     path.endsWith("/invites") ? { invites } : {};
   await page.getByRole("button", { name: "Members & invites" }).click();
   await expect.element(page.getByText("This invitation has expired.")).toBeVisible();
   await expect.element(page.getByText(/As many people as this invitation allows/)).toBeVisible();
+  await expect.element(page.getByText("/join/…")).toBeVisible();
   expect(page.getByRole("button", { name: "Copy invite link" }).all()).toHaveLength(1);
 });
 
