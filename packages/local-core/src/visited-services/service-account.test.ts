@@ -231,6 +231,23 @@ test.each(["a new message", "an earlier message", "a file"])(
   },
 );
 
+test("a message never waits beside a draft that still has its words", async () => {
+  const store = openStore();
+  onTestFinished(() => store.close());
+  store.run(
+    `INSERT INTO service_accounts (key, origin, user_id, token, added_at)
+     VALUES ('a', 'http://127.0.0.1:9', 'a', 't', 1)`,
+  );
+  store.run(
+    `CREATE TRIGGER cut_off BEFORE INSERT ON typed_texts BEGIN SELECT RAISE(ABORT, 'cut off'); END`,
+  );
+  const seen = { get: () => undefined } as unknown as SeenAnswers;
+  account = new ServiceAccount(account.row, { store, seen, ...watch });
+  const message = { workspaceId: "w", convStreamId: "session:a", content: "Hi", clearDraft: true };
+  await expect(account.command("{}", "conv.sendMessage", message)).rejects.toThrow("cut off");
+  expect(store.values("SELECT id FROM posts")).toEqual([]);
+});
+
 test.each([
   ["were shortened", "Whe", false],
   ["were sent", "", false],

@@ -581,14 +581,16 @@ export class ServiceAccount {
         requireSendable(args);
         // It may arrive late, or be tried again, when something else is written there.
         const { clearDraft, known, ...message } = args;
-        const posted = this.#outbox.post(message);
-        if (clearDraft === true) {
-          const { workspaceId, convStreamId } = args;
-          const emptied = { workspaceId, convStreamId, text: "", entities: [], known };
-          this.#saveDraft(context, emptied).catch((error) =>
+        const { workspaceId, convStreamId } = args;
+        const emptied = { workspaceId, convStreamId, text: "", entities: [], known };
+        let kept: KeptDraft | undefined;
+        const posted = this.#outbox.post(message, () => {
+          if (clearDraft === true) kept = this.#keepDraft(emptied);
+        });
+        if (kept)
+          this.#tellKept(context, kept).catch((error) =>
             console.warn("[Core] a service kept the draft of a message:", error),
           );
-        }
         const result = await posted;
         return result && !result.ok ? JSON.stringify(result) : success();
       }
@@ -689,21 +691,33 @@ export class ServiceAccount {
   /** It is on this disk until the service has it. */
   async #saveDraft(context: Context, args: Arguments): Promise<string> {
     const { takenBack, ...draft } = args;
-    const streamId = text(draft, "convStreamId");
-    const kept = this.#drafts.keep(streamId, draft, this.link.state === "connected");
     const messageIds = texts({ takenBack }, "takenBack");
-    this.#outbox.takenBack(messageIds);
-    for (const id of messageIds) {
-      const dropped = dropLeftWords(this.#watch.store, this.row.key, streamId, id);
-      this.#tell("typed", "typed_changed", dropped);
-    }
+    const { store } = this.#watch;
+    const { kept, dropped } = store.transaction(() => {
+      this.#outbox.takenBack(messageIds);
+      const streamId = text(draft, "convStreamId");
+      return {
+        kept: this.#keepDraft(draft),
+        dropped: messageIds.map((id) => dropLeftWords(store, this.row.key, streamId, id)),
+      };
+    });
+    for (const words of dropped) this.#tell("typed", "typed_changed", words);
+    return this.#tellKept(context, kept);
+  }
+
+  #keepDraft(draft: Arguments): KeptDraft {
+    return this.#drafts.keep(text(draft, "convStreamId"), draft, this.link.state === "connected");
+  }
+
+  async #tellKept(context: Context, kept: KeptDraft): Promise<string> {
     const answer = await this.#sendDraft(context, kept);
     if (answer === offline) {
-      const preview = optionalText(draft, "text") ?? "";
+      const streamId = text(kept.args, "convStreamId");
+      const preview = optionalText(kept.args, "text") ?? "";
       const news = { draft: { convStreamId: streamId, preview } };
       // Another window may show the same message box.
       this.#tellDraft(streamId);
-      this.#tell(`inbox:${text(draft, "workspaceId")}`, "inbox_changed", news);
+      this.#tell(`inbox:${text(kept.args, "workspaceId")}`, "inbox_changed", news);
     }
     return answer;
   }

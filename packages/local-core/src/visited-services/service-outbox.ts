@@ -45,16 +45,22 @@ export class ServiceOutbox {
     this.#delivery = delivery;
   }
 
-  /** The service's word when it comes soon; undefined for one that waits. */
-  async post(args: Arguments): Promise<CoreResult | undefined> {
+  /**
+   * The service's word when it comes soon; undefined for one that waits. `leaveDraft` takes the words
+   * out of their draft: whatever ends the application, they are in one of the two.
+   */
+  async post(args: Arguments, leaveDraft = () => {}): Promise<CoreResult | undefined> {
     const id = optionalText(args, "messageId") ?? randomUUID();
-    this.#store.run(
-      "INSERT INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",
-      id,
-      this.#accountKey,
-      text(args, "convStreamId"),
-      JSON.stringify({ ...args, messageId: id }),
-    );
+    this.#store.transaction(() => {
+      this.#store.run(
+        "INSERT INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",
+        id,
+        this.#accountKey,
+        text(args, "convStreamId"),
+        JSON.stringify({ ...args, messageId: id }),
+      );
+      leaveDraft();
+    });
     const answer = new Promise<CoreResult | undefined>((resolve) => {
       this.#waiting.set(id, resolve);
       setTimeout(() => this.#letGo(id), PATIENCE_MS).unref();
