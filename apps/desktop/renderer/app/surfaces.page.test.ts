@@ -90,22 +90,30 @@ test("A window says whose conversation it shows, and switches to that account", 
   await expect.element(page.getByText("Fern was here")).toBeVisible();
 });
 
-test("A link to a workspace of another account opens there, once that account is in use", async () => {
+test.each([
+  ["link to a workspace", "w8", {}],
+  // Both accounts may belong to the workspace.
+  ["notice", "w2", { accountKey: "a2" }],
+])("A %s of another account opens there, once that account is in use", async (...given) => {
+  const [, workspaceId, whose] = given;
   const core = orchardCore();
   const bootstrap = core.answers["auth.getBootstrap"] as BootstrapData;
-  const elsewhere = { origin: "https://elsewhere.example", user_id: "u2", workspace_ids: ["w8"] };
+  const workspace_ids = [workspaceId];
+  const elsewhere = { origin: "https://elsewhere.example", user_id: "u2", workspace_ids };
   const accounts = [...bootstrap.accounts, { ...elsewhere, account_key: "a2" }];
   core.answers["auth.getBootstrap"] = { ...bootstrap, accounts };
   core.answers["auth.useAccount"] = null;
   remove = showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
-  const link = { workspaceId: "w8", convStreamId: "session:moss" } as const;
-  core.emit("navigation", "navigate_to", link);
+  const link = { workspaceId, convStreamId: "session:moss" } as const;
+  core.emit("navigation", "navigate_to", { ...link, ...whose });
   await expect.poll(() => core.called("auth.useAccount")).toEqual([{ accountKey: "a2" }]);
   expect(core.called("workspace.activate")).toEqual([]);
 
   const shell = bootstrap.shell as WorkspaceShell;
-  const workspaces = shell.workspaces.map((one) => (one.id === "w2" ? { ...one, id: "w8" } : one));
+  const workspaces = shell.workspaces.map((one) =>
+    one.id === "w2" ? { ...one, id: workspaceId } : one,
+  );
   const identity = { ...shell.identity, account_key: "a2" };
   core.answers["workspace.getShell"] = { ...shell, workspaces, identity };
   core.answers["auth.getBootstrap"] = {
