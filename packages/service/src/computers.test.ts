@@ -694,6 +694,15 @@ test.each([
   expect(await end).toBe("stopped");
 });
 
+test("a service hears later of a computer that was taken back without a connection", async () => {
+  await house.service.close();
+  await ann.until(async () => !(await shellOf(ann)).online);
+  await ann.run("host.disconnectSpace", place);
+  await house.reopen();
+  await ben.until(async () => (await computersOf(ben).catch(() => undefined))?.length === 0);
+  expect((await answerTo("say hi"))?.error).toEqual({ code: "computer_gone" });
+});
+
 test("only its owner talks with it alone, puts it into groups, and takes it out", async () => {
   // It was lent to this workspace, and to no other one of Ann's.
   const { workspace } = await ann.call<{ workspace: { id: string } }>(

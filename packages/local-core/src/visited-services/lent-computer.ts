@@ -146,6 +146,7 @@ export class LentComputer {
         throw error;
       });
     const workspace = currentShell?.workspaces.find((one) => one.id === workspaceId)?.name ?? "";
+    core.setState(this.#takenBack + id, null);
     core.store.run(
       `INSERT OR REPLACE INTO lent_computers (id, account_key, workspace_id, folder)
        VALUES (?, ?, ?, ?)`,
@@ -159,13 +160,32 @@ export class LentComputer {
     this.tellHost(workspaceId);
   }
 
-  /** This works without a connection, too: the service then finds out by itself. */
+  /** This works without a connection, too: the service hears of it with the next one. */
   async disconnect({ id, workspace_id: workspaceId }: LentRow): Promise<void> {
     this.#core.store.run("DELETE FROM lent_computers WHERE id = ?", id);
-    const request = { method: "DELETE", path: `/api/app/computers/${id}`, workspaceId };
-    await this.account.command(ownContext, "api.request", request);
+    this.#core.setState(this.#takenBack + id, workspaceId);
     await this.follow();
     this.tellHost(workspaceId);
+  }
+
+  /** Before the names of computers that the service may still take for lent. */
+  get #takenBack(): string {
+    return `taken_back:${this.account.row.key}:`;
+  }
+
+  async #tellTakenBack(): Promise<void> {
+    const core = this.#core;
+    const kept = core.store.all<{ readonly key: string; readonly value: string }>(
+      "SELECT key, value FROM state WHERE instr(key, ?) = 1",
+      this.#takenBack,
+    );
+    for (const { key, value: workspaceId } of kept) {
+      const path = `/api/app/computers/${key.slice(this.#takenBack.length)}`;
+      const request = { method: "DELETE", path, workspaceId };
+      await this.account.command(ownContext, "api.request", request);
+      if (core.isClosed || this.account.link.state !== "connected") return;
+      core.setState(key, null);
+    }
   }
 
   /** A program that its person chose for agents there. The service hears of no other. */
@@ -236,6 +256,8 @@ export class LentComputer {
     const { link } = account;
     if (this.#isClosed || core.isClosed || link.state !== "connected" || !link.takesComputers)
       return;
+    await this.#tellTakenBack();
+    if (this.#isClosed || core.isClosed) return;
     const rows = this.#lent;
     if (rows.length === 0 && !this.#isOffered) return;
     this.#isOffered = rows.length > 0;
