@@ -703,6 +703,17 @@ test("a service hears later of a computer that was taken back without a connecti
   expect((await answerTo("say hi"))?.error).toEqual({ code: "computer_gone" });
 });
 
+test("who waits for a computer that is taken away hears of it, whatever its application does", async () => {
+  await ask("count 100000");
+  await isCounting();
+  const { memberComputers, store } = house.service.core;
+  if (!memberComputers) throw new Error("The service has no computers of members");
+  vi.spyOn(memberComputers, "offer").mockReturnValue('{"works":[],"gone":[]}');
+  store.run("UPDATE members SET role = 'admin' WHERE role = 'member'");
+  await ben.call("DELETE", `/api/app/computers/${coder.local_runtime_id}`);
+  await ben.until(async () => (await answers()).at(-1)?.error?.code === "computer_gone");
+});
+
 test("only its owner talks with it alone, puts it into groups, and takes it out", async () => {
   // It was lent to this workspace, and to no other one of Ann's.
   const { workspace } = await ann.call<{ workspace: { id: string } }>(

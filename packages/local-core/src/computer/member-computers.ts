@@ -293,6 +293,8 @@ export class MemberComputers {
   /** Its agents stay, and answer nobody until somebody gives them another place. */
   remove({ id, account_id }: MemberComputerRow): void {
     this.#store.run("DELETE FROM member_computers WHERE id = ?", id);
+    // Nobody who waits for it depends on what its application does next.
+    this.#lose(id, 0);
     this.#call(account_id);
   }
 
