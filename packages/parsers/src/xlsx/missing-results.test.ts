@@ -198,6 +198,14 @@ test("long columns lead down as well as up", () => {
   expect([values[1], values.at(-2)]).toEqual([count, count]);
 });
 
+test("a running total isn't given up for the rows that were read before the others", () => {
+  const rows = Array.from({ length: 20_000 }, (_, at) => {
+    const total = at === 0 ? "1" : `A${at}+1`;
+    return `<row><c><f>${total}</f></c></row>`;
+  });
+  expect(valuesIn(rows.join(""), { wantsResults: true }).at(-1)).toBe(20_000);
+});
+
 test("a far cell doesn't make the ranges around it endless", () => {
   const far = `<row r="1048576"><c r="XFD1048576"><v>1</v></c></row>`;
   // To visit each of their cells takes longer than any test may.

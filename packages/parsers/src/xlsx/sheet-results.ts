@@ -74,8 +74,8 @@ export class SheetResults extends Calculation {
   readonly #names: NamesOnSheet;
   override readonly usesDate1904: boolean;
   #filtered: readonly CellRange[] | undefined;
-  /** The columns that were computed from their ends. */
-  readonly #upwards = new Set<number>();
+  /** The columns that were computed from both ends. */
+  readonly #begun = new Set<number>();
 
   /** Without `lastRead`, all rows of the sheet are there. */
   constructor(
@@ -115,8 +115,8 @@ export class SheetResults extends Calculation {
       const isOpen = this.gridAt(place) && !this.#formulas.arrays.has(cellKey(place));
       return isOpen || value === null ? undefined : value;
     } catch (error) {
-      if (error instanceof RangeError && !this.#upwards.has(place.column)) {
-        this.#beginAtEnd(place);
+      if (error instanceof RangeError && !this.#begun.has(place.column)) {
+        this.#beginAtEnds(place);
         return this.#resultAt(place);
       }
       if (error instanceof FormulaTrouble || error instanceof RangeError) return undefined;
@@ -124,11 +124,37 @@ export class SheetResults extends Calculation {
     }
   }
 
-  /** Where each cell needs the one below it, a long column leads too far from its top. */
-  #beginAtEnd({ row, column }: CellPlace): void {
-    this.#upwards.add(column);
-    for (let at = this.#formulas.cells.length; at > row; at -= 1)
-      this.#resultAt({ row: at, column });
+  /**
+   * Where each cell needs its neighbour, a long column leads too far from one of its ends, or from
+   * anywhere in it.
+   */
+  #beginAtEnds({ row, column }: CellPlace): void {
+    this.#begun.add(column);
+    const last = this.#formulas.cells.length;
+    // Most columns lead to the rows above, which a reader of the first rows has not kept.
+    this.#computeInTurn(
+      column,
+      Array.from({ length: row - 1 }, (_, at) => at + 1),
+    );
+    this.#computeInTurn(
+      column,
+      Array.from({ length: last - row }, (_, at) => last - at),
+    );
+  }
+
+  /** Each way too far takes as long as thousands of cells: after some, this is the wrong end. */
+  #computeInTurn(column: number, rows: readonly number[]): void {
+    let patience = 3;
+    for (const row of rows) {
+      try {
+        this.valueAt({ row, column });
+      } catch (error) {
+        if (error instanceof FormulaTrouble) continue;
+        if (!(error instanceof RangeError)) throw error;
+        patience -= 1;
+        if (patience === 0) return;
+      }
+    }
   }
 
   override valueAt(place: CellPlace): Value {
