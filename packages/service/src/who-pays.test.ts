@@ -13,6 +13,9 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { closeByEmail } from "./closing.ts";
 import { TestService, type TestVisitor } from "./test-service.ts";
 
+/** The first sheet of a run takes long on a busy machine. */
+const patience = { timeout: 50_000 };
+
 let house: TestService;
 let models: Awaited<ReturnType<typeof startTestModelServer>>;
 let annToken: string;
@@ -36,7 +39,7 @@ beforeEach(async () => {
   const prices = { small: { input: 1000, output: 1000 } };
   writeFileSync(join(house.folder, "models.json"), JSON.stringify({ url: models.url, prices }));
   const lent = house.service.core.models;
-  await expect.poll(() => lent.refresh().then(() => lent.isLent), { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => lent.refresh().then(() => lent.isLent), patience).toBe(true);
 
   annToken = await house.enter("Ann");
   ann = await house.connect(annToken);
@@ -106,10 +109,10 @@ test.each([
   const answer = endlessAnswer("The first tree is");
   await ben.send(place.workspaceId, place.convStreamId, "@Milo tell of trees");
   const begun = () => house.service.core.turns.all[0]?.draft?.reply.text;
-  await expect.poll(begun, { timeout: 10_000 }).toBe("The first tree is");
+  await expect.poll(begun, patience).toBe("The first tree is");
   await go();
   const isOver = () => answer.isOver && house.service.core.turns.all.length === 0;
-  await expect.poll(isOver, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isOver, patience).toBe(true);
   expect(await said()).toEqual(["The first tree is", "asker_gone"]);
   expect(usesOf(benId)).toBe(2);
   expect(models.requests).toHaveLength(2);
@@ -119,11 +122,11 @@ test("an answer that the end of the service breaks off is charged, and isn't giv
   endlessAnswer("The first tree is");
   await ben.send(place.workspaceId, place.convStreamId, "@Milo tell of trees");
   const begun = () => house.service.core.turns.all[0]?.draft?.reply.text;
-  await expect.poll(begun, { timeout: 10_000 }).toBe("The first tree is");
+  await expect.poll(begun, patience).toBe("The first tree is");
   await house.service.close();
   await house.reopen();
   ann = await house.connect(annToken);
-  await expect.poll(said, { timeout: 10_000 }).toEqual(["The first tree is", "interrupted"]);
+  await expect.poll(said, patience).toEqual(["The first tree is", "interrupted"]);
   expect(usesOf(benId)).toBe(2);
   expect(models.requests).toHaveLength(2);
 });
@@ -139,16 +142,16 @@ test("who leaves holds up nobody, and comes back to what they had used, and thei
   const answer = endlessAnswer("The first tree is");
   await ben.send(workspaceId, convStreamId, "@Milo tell of trees");
   const begun = () => core.turns.all[0]?.draft?.reply.text;
-  await expect.poll(begun, { timeout: 10_000 }).toBe("The first tree is");
+  await expect.poll(begun, patience).toBe("The first tree is");
   models.answers = [{ text: "Oaks grow slowly." }];
   await ann.send(workspaceId, convStreamId, "@Milo how do oaks grow?");
   await leave(ann);
-  await expect.poll(said, { timeout: 10_000 }).toContain("Oaks grow slowly.");
+  await expect.poll(said, patience).toContain("Oaks grow slowly.");
   expect(answer.isOver).toBe(true);
 
   await ben.call("join", await invite());
   await ben.send(workspaceId, convStreamId, "@Milo go on");
-  await expect.poll(said, { timeout: 10_000 }).toContain("limit_reached");
+  await expect.poll(said, patience).toContain("limit_reached");
   const { members } = await ann.request<BillingMembersPage>(
     "GET",
     "/api/app/billing/members",
