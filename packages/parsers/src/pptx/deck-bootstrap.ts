@@ -12,11 +12,16 @@ import { listEmbeddedFonts } from "./embedded-fonts.ts";
 /** On-screen show, 4:3. */
 const defaultSize = { width: 9_144_000, height: 6_858_000 };
 
+/** Nothing could be shown on a slide without a surface. */
 export function readSlideSize({ presentation }: DeckFile): Size {
   const size = child(presentation, "p:sldSz");
+  const lengthOf = (name: string, usual: number) => {
+    const length = emuAttribute(size, name) ?? 0;
+    return length > 0 ? length : usual;
+  };
   return {
-    width: emuAttribute(size, "cx") || defaultSize.width,
-    height: emuAttribute(size, "cy") || defaultSize.height,
+    width: lengthOf("cx", defaultSize.width),
+    height: lengthOf("cy", defaultSize.height),
   };
 }
 

@@ -64,6 +64,14 @@ test("tells how a deck is made up, and what is said about its slides", () => {
   ]);
 });
 
+test.each(["0", "-914400", "NaN"])("slides that are %s high get a surface", (height) => {
+  const presentation = element("p:presentation", `<p:sldSz cx="1000" cy="${height}"/>`);
+  const { slideWidth, slideHeight } = open(
+    deck([], {}, { "ppt/presentation.xml": presentation }),
+  ).readFrame();
+  expect([slideWidth, slideHeight]).toEqual([1000, 6_858_000]);
+});
+
 test("writes the texts of a deck as Markdown", () => {
   const number = '<a:buAutoNum type="alphaLcParenR"/>';
   const point = (mark: string, level: number, text: string, look = "") =>
