@@ -3,7 +3,7 @@
 
 import { glanceOf, posesAsUs } from "@orvane/protocol/lookalikes";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
-import { useMemo } from "react";
+import { useCallback, useMemo } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { useWorkspaceAgents, useWorkspaceMembers } from "./workspace.ts";
 
@@ -16,6 +16,15 @@ export function useUnclearNames(): ReadonlyMap<string, string> {
   return useMemo(
     () => unclearNames(members, [you, ...agents.map(({ name }) => name)]),
     [members, agents, you],
+  );
+}
+
+/** Names for lists in which people are chosen by them alone. */
+export function useClearNames(): (person: Pick<MemberRecord, "user_id" | "name">) => string {
+  const unclear = useUnclearNames();
+  return useCallback(
+    ({ user_id: id, name }) => (unclear.has(id) ? `${name} (${unclear.get(id)})` : name),
+    [unclear],
   );
 }
 

@@ -3,6 +3,7 @@
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { nameFilter } from "@orvane/protocol/search-text";
 import { useMemo } from "react";
+import { useClearNames } from "../../data/unclear-names.ts";
 import { useWorkspaceAgents, useWorkspaceMembers } from "../../data/workspace.ts";
 import { AgentAvatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { Checkbox } from "../../design/checkbox.tsx";
@@ -29,19 +30,20 @@ export interface Pickable {
 export function usePickable(): Pickable {
   const agents = useWorkspaceAgents();
   const people = useWorkspaceMembers();
+  const clearName = useClearNames();
   return useMemo(
     () => ({
       agents: agents
         .filter((agent) => agent.can_talk)
         .map(({ id, name, avatar }) => ({ key: `agent:${id}`, id, name, avatar })),
-      people: people.map(({ user_id: id, name, email, image }) => ({
-        key: `user:${id}`,
-        id,
-        name: name || email,
-        image,
+      people: people.map((person) => ({
+        key: `user:${person.user_id}`,
+        id: person.user_id,
+        name: clearName(person) || person.email,
+        image: person.image,
       })),
     }),
-    [agents, people],
+    [agents, people, clearName],
   );
 }
 

@@ -2,6 +2,7 @@ import { Bot, ChevronDown, MessagesSquare, Plus, Search } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useClearNames } from "../../data/unclear-names.ts";
 import {
   useWorkspaceAgents,
   useWorkspaceIdentity,
@@ -187,6 +188,7 @@ function EverybodyToWriteTo() {
   const agents = useWorkspaceAgents().filter((agent) => agent.can_talk);
   const viewer = useWorkspaceIdentity();
   const others = useWorkspaceMembers().filter(({ user_id }) => user_id !== viewer?.user_id);
+  const clearName = useClearNames();
   const [drawn, setDrawn] = useState(DRAWN_AT_ONCE);
   const end = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end may be in sight still
@@ -216,7 +218,7 @@ function EverybodyToWriteTo() {
             src={member.image}
             size="xs"
           />
-          <span className="truncate">{member.name || member.email}</span>
+          <span className="truncate">{clearName(member) || member.email}</span>
         </DropdownMenuItem>
       ))}
       {drawn < agents.length + others.length && <div ref={end} className="h-px" />}

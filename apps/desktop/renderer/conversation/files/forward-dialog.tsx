@@ -18,6 +18,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
+import { useClearNames } from "../../data/unclear-names.ts";
 import {
   useInboxRows,
   useWorkspaceAgents,
@@ -55,10 +56,12 @@ interface Workspace {
   readonly agents: readonly WorkspaceAgent[];
   readonly members: readonly MemberRecord[];
   readonly viewerId: string | undefined;
+  readonly clearName: ReturnType<typeof useClearNames>;
 }
 
 /** Every conversation in which one can write, then whoever has none yet. */
-function forwardEntries({ rows, agents, members, viewerId }: Workspace): ForwardEntry[] {
+function forwardEntries(workspace: Workspace): ForwardEntry[] {
+  const { rows, agents, members, viewerId, clearName } = workspace;
   const met = new Set(rows.map(counterpartOf));
   const silentAgents = new Set(agents.filter((agent) => !agent.can_talk).map(({ id }) => id));
   const here = new Set(members.map(({ user_id: id }) => id));
@@ -78,7 +81,7 @@ function forwardEntries({ rows, agents, members, viewerId }: Workspace): Forward
         const name = rowTitle(row);
         return {
           key,
-          label: name + title,
+          label: row.kind === "direct" ? clearName(row.peer) : name + title,
           name,
           kind: row.kind,
           avatar: avatarOfRow(row),
@@ -98,7 +101,7 @@ function forwardEntries({ rows, agents, members, viewerId }: Workspace): Forward
     ...newPeers.map(
       (peer): ForwardEntry => ({
         key: `new-dm:${peer.user_id}`,
-        label: peer.name,
+        label: clearName(peer),
         name: peer.name,
         kind: "direct",
         avatar: photo(peer.image),
@@ -169,9 +172,10 @@ function Conversations({ target, pending, setPending }: ConversationsProps) {
   const agents = useWorkspaceAgents();
   const members = useWorkspaceMembers();
   const viewerId = useWorkspaceIdentity()?.user_id;
+  const clearName = useClearNames();
   const entries = useMemo(
-    () => forwardEntries({ rows, agents, members, viewerId }),
-    [rows, agents, members, viewerId],
+    () => forwardEntries({ rows, agents, members, viewerId, clearName }),
+    [rows, agents, members, viewerId, clearName],
   );
   const forward = useForward(target);
   const isWanted = nameFilter(search);

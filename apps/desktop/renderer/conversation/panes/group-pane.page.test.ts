@@ -127,6 +127,11 @@ test("Whoever writes or is called under a colleague's name is told by address", 
   await composer().click();
   await userEvent.keyboard("@nn");
   await expect.element(page.getByRole("option", { name: /1@x\.y/ })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "New", exact: true }).click();
+  await expect.element(page.getByRole("menuitem", { name: /1@x\.y/ })).toBeVisible();
+  await page.getByRole("menuitem", { name: "New group chat" }).click();
+  await expect.element(page.getByRole("checkbox", { name: /1@x\.y/ })).toBeVisible();
 });
 
 test("Names that were sent away come back with the next letter, or with their button", async () => {
