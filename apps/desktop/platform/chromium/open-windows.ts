@@ -111,6 +111,7 @@ export class OpenWindows {
       this.screens,
       this.hiding,
       () => this.all.filter((other) => other !== window).map((other) => other.normalBounds()),
+      () => this.focused !== undefined,
     );
     this.all.push(window);
     return window;

@@ -59,6 +59,7 @@ export class ChromiumWindow implements HostWindow {
   readonly #hiding: Hiding;
   /** The places of the other windows. */
   readonly #others: () => readonly Rect[];
+  readonly #isAnotherInUse: () => boolean;
 
   constructor(
     page: ChromiumPage,
@@ -66,12 +67,14 @@ export class ChromiumWindow implements HostWindow {
     screens: Screens,
     hiding: Hiding,
     others: () => readonly Rect[],
+    isAnotherInUse: () => boolean,
   ) {
     this.page = page;
     this.#options = options;
     this.#screens = screens;
     this.#hiding = hiding;
     this.#others = others;
+    this.#isAnotherInUse = isAnotherInUse;
     const { width, height, x = 0, y = 0 } = options;
     this.#normal = { x, y, width, height };
     this.#current = this.#normal;
@@ -93,7 +96,9 @@ export class ChromiumWindow implements HostWindow {
     try {
       await this.#hiding.ask();
       const isHelper = !this.#hiding.byMinimizing && this.#options.skipTaskbar === true;
-      this.#held = await X11Window.awaitNext(processId, { ...this.#options, isHelper });
+      const waitsForKeys = !this.#options.startsHidden && this.#isAnotherInUse();
+      const look = { ...this.#options, isHelper, waitsForKeys };
+      this.#held = await X11Window.awaitNext(processId, look);
     } catch (error) {
       console.warn("[Windows] a plain window:", error);
     }

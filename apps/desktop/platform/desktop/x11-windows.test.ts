@@ -50,6 +50,12 @@ test.runIf(hasDisplayServer)(
     await vi.waitFor(async () => expect(await ours.start(panel)).toEqual([0, 3]));
     await early.reveal();
     expect(await ours.start(panel)).toEqual([1, 3]);
+
+    const second = await X11Window.awaitNext(7, { waitsForKeys: true });
+    const detached = await ours.open(800);
+    await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([0, 1]));
+    await second.reveal();
+    expect(await ours.start(detached)).toEqual([1, 1]);
     client.terminate();
     display.end();
   },

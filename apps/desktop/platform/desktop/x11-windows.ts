@@ -9,6 +9,8 @@ import { atomOf, connectDisplay, propertyOf, rootOf } from "./x11-display.ts";
 type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "startsHidden"> & {
   /** Tiling desktops give each window a part of the screen, unless it says that it is a helper. */
   readonly isHelper?: boolean;
+  /** Somebody types in another window of ours, and does so until this one can take it. */
+  readonly waitsForKeys?: boolean;
 };
 
 const ATOM = 4;
@@ -17,6 +19,7 @@ const CREATED = 16;
 const OF_CHILDREN = 0x80000;
 const WINDOW_MANAGER = 0x180000;
 const ADD = 1;
+const FOR_THE_PERSON = 2;
 /** Menus and helpers are smaller. */
 const LEAST_SIZE = 200;
 /** A page that isn't ready by then may never be. Its window shows all the same. */
@@ -61,22 +64,27 @@ export class X11Window {
   }
 
   async #show(window: number): Promise<void> {
-    const client = this.#client;
     await this.#takeKeys(window, true);
     await this.#dress(window);
-    for (const state of this.#states) {
-      client.SendEvent(rootOf(client), 0, WINDOW_MANAGER, {
-        name: "ClientMessage",
-        wid: window,
-        format: 32,
-        message_type: await this.#atom("_NET_WM_STATE"),
-        data: [ADD, await this.#atom(state), 0, 1, 0],
-      });
-    }
+    for (const state of this.#states)
+      await this.#ask(window, "_NET_WM_STATE", [ADD, await this.#atom(state), 0, 1, 0]);
     if (this.#look.frame === false) await this.#fillFrame(window);
     await this.#setOpacity(window, 0xffffffff);
+    if (this.#look.waitsForKeys)
+      await this.#ask(window, "_NET_ACTIVE_WINDOW", [FOR_THE_PERSON, 0, 0, 0, 0]);
     // The answer to one more question says that all before it has arrived.
     await this.#atom("_NET_WM_STATE");
+  }
+
+  /** A wish to the window manager, which knows the window already. */
+  async #ask(window: number, wish: string, data: readonly number[]): Promise<void> {
+    this.#client.SendEvent(rootOf(this.#client), 0, WINDOW_MANAGER, {
+      name: "ClientMessage",
+      wid: window,
+      format: 32,
+      message_type: await this.#atom(wish),
+      data,
+    });
   }
 
   async #found(window: number, processId: number): Promise<void> {
@@ -113,13 +121,14 @@ export class X11Window {
 
   /** The browser asks for the focus with every new window, also one that nobody waits for. */
   async #takeKeys(window: number, takes: boolean): Promise<void> {
-    if (!this.#look.startsHidden) return;
+    const { startsHidden, waitsForKeys } = this.#look;
+    if (!startsHidden && !waitsForKeys) return;
     const hints = await this.#atom("WM_HINTS");
-    // The first field says that the next two count: whether it takes keys, and that it begins as an icon.
+    // The first field says that the next two count: whether it takes keys, and if it begins as an icon.
     this.#client.ChangeProperty(0, window, hints, hints, 32, [
       3,
       Number(takes),
-      3,
+      startsHidden ? 3 : 1,
       0,
       0,
       0,
