@@ -133,7 +133,7 @@ const isSvg = /^\s*image\/svg\+xml\s*(?:;|$)/i;
 
 /** Fills a message. A person who opens it may come closer. */
 const DRAWING_SIDE = 1024;
-const WHOLE_DRAWING_SIDE = 3072;
+const WHOLE_DRAWING_SIDE = 2048;
 
 /** Strangers can make drawings that keep the window busy for ever: it gets a picture of them. */
 async function drawingResponse(
