@@ -106,7 +106,7 @@ test("What failed without a connection is asked for again when there is one", as
 test("A picture is forwarded to a composer, and stays here when that fails", async () => {
   const core = showFiles([picture("oak.png")]);
   const other = { id: "g2", name: "Moss", avatar: null };
-  const archived = { id: "g3", name: "Reed", avatar: null };
+  const archived = { id: "g3", name: "Reed", callsign: "Reed", avatar: null };
   core.answers["agents.get"] = { agents: [{ ...archived, archived_at: 1, can: { talk: true } }] };
   core.answers["inbox.open"] = {
     rows: [
