@@ -1,13 +1,21 @@
+/** One for all, since a channel takes longer to open than its message takes to come. */
+let channel: MessageChannel | undefined;
+const waiting: (() => void)[] = [];
+
 /** Lets input and painting go first; timers would be slowed down. */
 export function nextTask(): Promise<void> {
+  channel ??= openChannel();
+  const { port2 } = channel;
   return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
+    waiting.push(resolve);
     port2.postMessage(undefined);
   });
+}
+
+function openChannel(): MessageChannel {
+  const opened = new MessageChannel();
+  opened.port1.onmessage = () => waiting.shift()?.();
+  return opened;
 }
 
 const USUAL_SLICE_MS = 12;
