@@ -16,21 +16,29 @@ export function paintApart(
   paint: () => void,
   onFailure: ((error: unknown) => void) | undefined,
 ): void {
+  const leave = beginApart(context);
+  try {
+    paint();
+  } catch (error) {
+    onFailure?.(error);
+  }
+  leave();
+}
+
+/** Begins a state of its own, and gives what ends it. */
+export function beginApart(context: Context2d): () => void {
   const { lineDashOffset } = context;
   const mark = FIRST_MARK + painters;
   painters += 1;
   context.lineDashOffset = mark;
   context.save();
   context.lineDashOffset = lineDashOffset;
-  try {
-    paint();
-  } catch (error) {
-    onFailure?.(error);
-  }
-  painters -= 1;
-  for (let left = MOST_STATES; left > 0; left -= 1) {
-    context.restore();
-    if (context.lineDashOffset === mark) break;
-  }
-  context.lineDashOffset = lineDashOffset;
+  return () => {
+    painters -= 1;
+    for (let left = MOST_STATES; left > 0; left -= 1) {
+      context.restore();
+      if (context.lineDashOffset === mark) break;
+    }
+    context.lineDashOffset = lineDashOffset;
+  };
 }

@@ -2,7 +2,7 @@
 
 import { type Affine, multiply } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { paintApart } from "@orvane/core/canvas/paint-apart";
+import { beginApart, paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { paintCommand, paintMissingResource, paintTogether } from "../anchors/late-shapes.ts";
@@ -46,9 +46,11 @@ export function paintPage(page: LaidOutPage, context: Context2d, options: PagePa
   context.fillRect(0, 0, widthPt, heightPt);
   context.textRendering = "geometricPrecision";
   // Patterns lie on the page, and a dot of theirs is a point.
-  withPatternTransform(context, pointToPixel, () =>
-    walkPage(page, new CanvasVisitor(context, options), defaultTextColor),
-  );
+  withPatternTransform(context, pointToPixel, () => {
+    const visitor = new CanvasVisitor(context, options);
+    walkPage(page, visitor, defaultTextColor);
+    visitor.endWriting();
+  });
   context.restore();
 }
 
@@ -90,9 +92,31 @@ function equallyHigh<Ground extends { readonly rect: RectPt }>(grounds: readonly
   return grounds.map((ground) => ({ ...ground, rect: { ...ground.rect, yPt, heightPt } }));
 }
 
+/** Nothing but letters, which change no more of the context than their pen knows. */
+function isPlainText(item: RetainedPlacement): boolean {
+  if (item.kind !== "text") return false;
+  const { letterEdge, ruby, emphasisGlyphs, decorations, runBorderFragments, paintOps } = item;
+  return (
+    !letterEdge &&
+    !ruby &&
+    !emphasisGlyphs &&
+    !runBorderFragments &&
+    decorations.length === 0 &&
+    paintOps.every(({ verticalFeature }) => !verticalFeature)
+  );
+}
+
+interface Writing {
+  readonly frame: PaintFrame;
+  readonly pen: TextPen;
+  end(): void;
+}
+
 class CanvasVisitor implements PageVisitor {
   #context: Context2d;
   #pointToPixel: Affine;
+  /** Lines of plain text share one state: to begin another takes as long as some words. */
+  #writing: Writing | undefined;
   readonly #resources: ResourcePainter;
   readonly #onFailure: PagePaintOptions["onFailure"];
 
@@ -129,13 +153,38 @@ class CanvasVisitor implements PageVisitor {
       }
     });
 
-  placements: PageVisitor["placements"] = (placements, { line }, frame) =>
-    this.#within(frame, (context) => {
-      for (const rule of line.barTabRules ?? [])
-        paintDecoration(context, rule, colorOf({ kind: "auto" }, frame));
-      const pen = new TextPen(context);
-      for (const item of placements) this.#placement(pen, item, frame);
-    });
+  placements: PageVisitor["placements"] = (placements, { line }, frame) => {
+    if (frame.isPainted) return;
+    if (this.#writing?.frame !== frame) this.#beginWriting(frame);
+    const { pen } = this.#writing!;
+    const rules = line.barTabRules ?? [];
+    let isPlain = rules.length === 0;
+    try {
+      for (const rule of rules)
+        paintDecoration(pen.context, rule, colorOf({ kind: "auto" }, frame));
+      for (const item of placements) {
+        isPlain &&= isPlainText(item);
+        this.#placement(pen, item, frame);
+      }
+    } catch (error) {
+      isPlain = false;
+      this.#onFailure?.(error);
+    }
+    if (!isPlain) this.endWriting();
+  };
+
+  #beginWriting(frame: PaintFrame): void {
+    this.endWriting();
+    const context = this.#context;
+    const end = beginApart(context);
+    this.#enter(frame);
+    this.#writing = { frame, pen: new TextPen(context), end };
+  }
+
+  endWriting(): void {
+    this.#writing?.end();
+    this.#writing = undefined;
+  }
 
   borders: PageVisitor["borders"] = (borders, frame) =>
     this.#within(frame, (context) => paintBorders(context, borders));
@@ -155,6 +204,7 @@ class CanvasVisitor implements PageVisitor {
         try {
           paint();
         } finally {
+          this.endWriting();
           this.#context = context;
           this.#pointToPixel = pointToPixel;
         }
@@ -192,24 +242,26 @@ class CanvasVisitor implements PageVisitor {
     paintApart(this.#context, paint, this.#onFailure);
   }
 
-  #within(
-    { pointToPage, clips, isPainted }: PaintFrame,
-    paint: (context: Context2d) => void,
-  ): void {
-    if (isPainted) return;
-    const context = this.#context;
+  #within(frame: PaintFrame, paint: (context: Context2d) => void): void {
+    if (frame.isPainted) return;
+    this.endWriting();
     this.#attempt(() => {
-      for (const clip of clips) {
-        const { a, b, c, d, e, f } = multiply(this.#pointToPixel, clip.pointToPage);
-        context.setTransform(a, b, c, d, e, f);
-        context.beginPath();
-        for (const { xPt, yPt, widthPt, heightPt } of clip.rects)
-          context.rect(xPt, yPt, widthPt, heightPt);
-        context.clip();
-      }
-      const { a, b, c, d, e, f } = multiply(this.#pointToPixel, pointToPage);
-      context.setTransform(a, b, c, d, e, f);
-      paint(context);
+      this.#enter(frame);
+      paint(this.#context);
     });
+  }
+
+  #enter({ pointToPage, clips }: PaintFrame): void {
+    const context = this.#context;
+    for (const clip of clips) {
+      const { a, b, c, d, e, f } = multiply(this.#pointToPixel, clip.pointToPage);
+      context.setTransform(a, b, c, d, e, f);
+      context.beginPath();
+      for (const { xPt, yPt, widthPt, heightPt } of clip.rects)
+        context.rect(xPt, yPt, widthPt, heightPt);
+      context.clip();
+    }
+    const { a, b, c, d, e, f } = multiply(this.#pointToPixel, pointToPage);
+    context.setTransform(a, b, c, d, e, f);
   }
 }

@@ -68,3 +68,22 @@ test("the marking of a line goes on behind its formulas, as high as elsewhere", 
   expect(marked.length).toBeGreaterThan(10);
   expect(new Set(marked).size).toBe(1);
 });
+
+test("however a line is written, the next one looks the same", async () => {
+  const outline = `<w14:textOutline w14:w="50800"><w14:solidFill><w14:schemeClr w14:val="accent1"/>
+    </w14:solidFill></w14:textOutline>`;
+  const dotted = '<w:u w:val="dotted"/>';
+  const looks = ["", outline + dotted, '<w:i/><w:spacing w:val="90"/><w:w w:val="50"/>'];
+  const exact = '<w:spacing w:line="480" w:lineRule="exact"/>';
+  const next = paragraph(run("Next ") + run("line", dotted), `${exact}<w:ind w:left="5000"/>`);
+  const nextLines = looks.map(async (look) => {
+    const { width, data } = await pixelsOf([paragraph(run("One", look), exact), next]);
+    return data.filter((_, at) => (at / 4) % width > width / 2);
+  });
+  const [plain, ...others] = await Promise.all(nextLines);
+  expect(plain?.some((channel) => channel < 128)).toBe(true);
+  const differing = others.map((other) =>
+    other.findIndex((channel, at) => channel !== plain?.[at]),
+  );
+  expect(differing).toEqual(others.map(() => -1));
+});
