@@ -26,10 +26,10 @@ test.runIf(process.platform === "linux")(
       await hasFocus(0);
       await app.until("document.activeElement?.matches('textarea')");
       await app.protocol("Input.insertText", { text: "Show me the numbers of last week" });
-      const enter = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
-      await app.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...enter });
-      await app.until("document.querySelector('[role=status][aria-label*=working]')");
+      // However slow the machine is, nobody looks by the time that the answer comes.
       await app.evaluate(toggleQuickAsk);
+      await hasFocus(1);
+      await app.evaluate(`document.querySelector("button[aria-label='Send']").click()`);
       await vi.waitFor(() => expect(shown).toHaveLength(1), 15_000);
       expect(shown[0]).toMatchObject({ summary: "Orvane", body: expect.stringMatching(/\w/) });
 

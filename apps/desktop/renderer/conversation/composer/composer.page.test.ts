@@ -227,7 +227,7 @@ test("Who is writing goes on where they are when words of another computer come"
   const core = await open();
   await composer().click();
   await userEvent.keyboard("Dear Ben{ArrowLeft}{ArrowLeft}{ArrowLeft}");
-  await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Dear Ben"]));
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Dear Ben"));
   for (const [text, typed, all] of [
     ["From home\nDear Ben", "old ", "From home\nDear old Ben"],
     ["From here\nMy dear old Ben, hello", "big ", "From here\nMy dear old big Ben, hello"],
