@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
   chmodSync,
+  chownSync,
   existsSync,
   linkSync,
   mkdirSync,
@@ -194,6 +195,20 @@ test("no program runs that anybody on this computer could have put there", async
   expect(await host.find()).toEqual([]);
   await expect(host.open(wish())).rejects.toMatchObject({ kind: "missing" });
   chmodSync(join(folder, "bin"), 0o755);
+  expect(await host.find()).toHaveLength(1);
+});
+
+test("another person's programs run only where the home is theirs, too", async () => {
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    vi.unstubAllEnvs();
+  });
+  // Administrators are trusted, also where they run this test.
+  if (process.getuid?.() === 0)
+    for (const path of [folder, join(folder, "bin")]) chownSync(path, 2, 2);
+  vi.spyOn(process, "getuid").mockReturnValue(1);
+  expect(await host.find()).toEqual([]);
+  vi.stubEnv("HOME", folder);
   expect(await host.find()).toHaveLength(1);
 });
 

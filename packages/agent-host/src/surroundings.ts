@@ -10,7 +10,7 @@ import { delimiter, join } from "node:path";
 export type Surroundings = Readonly<Record<string, string>>;
 
 /** These may belong to whoever has set up the computer. */
-const sharedFolders = ["/usr/local/bin", "/opt/homebrew/bin"];
+const sharedFolders = ["/usr/local/bin", "/opt/homebrew/bin", "/home/linuxbrew/.linuxbrew/bin"];
 
 const SHELL_LIMIT_MS = 8000;
 const MARK = "\u001e";
@@ -82,7 +82,7 @@ function askLoginShell(environment: Surroundings): Promise<NodeJS.ProcessEnv> {
 export function findCommand({ PATH = "" }: Surroundings, name: string): string | undefined {
   const endings = process.platform === "win32" ? [".exe", ".cmd", ".bat"] : [""];
   return PATH.split(delimiter)
-    .filter((folder) => sharedFolders.includes(folder) || !isOpenToOthers(folder))
+    .filter((folder) => !isOpenToOthers(folder))
     .flatMap((folder) => endings.map((ending) => join(folder, name + ending)))
     .find(isExecutable);
 }
@@ -91,14 +91,17 @@ const WRITABLE_BY_ALL = 0o002;
 
 /**
  * Whether a folder is another person's or everybody's, or can't be looked at. Administrators write
- * where they like.
+ * where they like. In a container, the home may have another owner: what they put there runs with
+ * each login shell anyway.
  */
 export function isOpenToOthers(folder: string): boolean {
   const own = process.getuid?.();
   if (own === undefined) return false;
   try {
     const { uid, mode } = statSync(folder);
-    return (uid !== own && uid !== 0) || (mode & WRITABLE_BY_ALL) !== 0;
+    if ((mode & WRITABLE_BY_ALL) !== 0) return true;
+    const isTrusted = uid === own || uid === 0 || sharedFolders.includes(folder);
+    return !isTrusted && uid !== statSync(homedir()).uid;
   } catch {
     return true;
   }
