@@ -165,11 +165,15 @@ function inItsSize({ png, width, height }: DrawnPicture, markup: string): string
   const address = `data:image/png;base64,${Buffer.from(png).toString("base64")}`;
   const size = `width="${width}" height="${height}"`;
   // Without a size of its own, it fills whatever room there is.
-  const own = statesSize.test(markup) || !markup.includes("viewBox") ? size : "";
+  const own = statesSize(markup) || !markup.includes("viewBox") ? size : "";
   return `<svg xmlns="http://www.w3.org/2000/svg" ${own} viewBox="0 0 ${width} ${height}"><image ${size} href="${address}"/></svg>`;
 }
 
-const statesSize = /<svg\b[^<>]*\s(?:width|height)\s*=/;
+/** A share of the room, as charts ask for, is no size. */
+function statesSize(markup: string): boolean {
+  const [root = ""] = /<svg\b[^<>]*/.exec(markup) ?? [];
+  return /\s(?:width|height)\s*=\s*["']\s*[\d.][\w.]*\s*["']/.test(root);
+}
 
 /** A page server in development has an origin of its own, and its pages read media, too. */
 function headersForOtherOrigin(sender: string | null): HeaderList {

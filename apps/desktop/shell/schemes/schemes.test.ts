@@ -115,6 +115,11 @@ test("pages get pictures of drawings, and no browser gets one that it would neve
       /^<svg [^<>]*width="40"[^<>]*><image [^<>]*"data:image\/png;[^<>]*><\/svg>$/,
     ),
   ]);
+  // Charts ask for all the room there is.
+  const chart = '<svg width="100%" height="auto" viewBox="0 0 4 2"><svg width="1"/></svg>';
+  expect(await answerFor(chart)).toContainEqual(
+    expect.stringMatching(/^<svg xmlns="\S+" +viewBox/),
+  );
   expect(await answerFor(bomb)).toEqual([422, "text/plain; charset=utf-8", expect.anything()]);
   // Its markup can be read.
   expect(await answerFor(bomb, "?mode=text")).toEqual([200, "text/plain", bomb]);
