@@ -2,14 +2,14 @@
 // letters, and what is pasted. The character itself follows the focus.
 
 import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
-import { composerOf, isCovered } from "./focus.ts";
+import { composerOf, focusZoneOf, isCovered } from "./focus.ts";
 import { composesWords, isComposingEvent, matchesKeyCombo, platformName } from "./keys.ts";
 
 /** Blanks press buttons and turn pages, so a text begins with another character. */
 function beginsText(event: KeyboardEvent): boolean {
   if (event.isComposing) return false;
   // Some input methods begin a word wherever the focus is, and write it where that is by then.
-  if (event.keyCode === TAKEN_BY_INPUT_METHOD) return !changesKeys.test(event.code);
+  if (event.keyCode === TAKEN_BY_INPUT_METHOD) return !beginsNoWord.test(event.code);
   if (matchesKeyCombo(event, "Mod+V")) return true;
   // An accent would be forgotten as the focus moves. It comes with the letter behind it.
   const isAccent = event.key === "Dead" && platformName === "macos";
@@ -38,7 +38,8 @@ export function takesKeys(element: Element | null): boolean {
   );
 }
 
-const changesKeys = /^(?:Control|Shift|Alt|Meta|CapsLock|Lang)/;
+const beginsNoWord =
+  /^(?:Control|Shift|Alt|Meta|CapsLock|Lang|Space|(?:Numpad)?Enter|Tab|Escape|Arrow)/;
 
 /** Nothing more is to be done there by keys. */
 const pressedButton = "button:not([role], [aria-expanded=true], [data-popup-open])";
@@ -76,6 +77,8 @@ export function catchStrayKeys(
     requestAnimationFrame(() => {
       const focused = document.activeElement;
       if (!focused?.matches(pressedButton) || takesKeys(focused) || isCovered()) return;
+      // Keys go on meaning the file beside the conversation, such as those that close it.
+      if (focusZoneOf(focused) === "artifact") return;
       (standIn(focused) ?? composerOf(focused))?.focus({ preventScroll: true });
     });
   };

@@ -335,6 +335,16 @@ test("Whoever composes words, and not just accents, has the composer after a cli
   expect(await focusedAfter("Process")).toBe(field);
   await page.getByRole("button", { name: "Copy" }).first().click();
   await expect.element(composer()).toHaveFocus();
+
+  const file = document.createElement("aside");
+  file.dataset.artifactPanel = "";
+  const next = file.appendChild(document.createElement("button"));
+  next.textContent = "Next sheet";
+  document.querySelector("main")?.append(file);
+  onTestFinished(() => file.remove());
+  await page.getByRole("button", { name: "Next sheet" }).click();
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  expect(document.activeElement).toBe(next);
 });
 
 test("A word that an input method begins while a button has the focus comes to the composer", async () => {
@@ -344,7 +354,7 @@ test("A word that an input method begins while a button has the focus comes to t
     button.dispatchEvent(new KeyboardEvent("keydown", { ...taken, code, bubbles: true }));
   const taken = { key: "Process", keyCode: 229 };
   button.focus();
-  press("ShiftLeft");
+  for (const code of ["ShiftLeft", "Space", "Enter", "ArrowDown"]) press(code);
   expect(document.activeElement).toBe(button);
   press("KeyN");
   await expect.element(composer()).toHaveFocus();
