@@ -98,7 +98,8 @@ export class ChromiumView implements View, Guest {
     await new Promise<void>((resolve) => {
       this.#loaded = resolve;
       const { isSearched } = this.keys;
-      const order = { view: host, slot, url, background, content, isSearched };
+      const { isEmpty } = this;
+      const order = { view: host, slot, url, background, content, isSearched, isEmpty };
       if (!this.#page.relays.order({ kind: "openView", ...order })) resolve();
       this.place(this.#bounds, this.#name);
     });

@@ -126,6 +126,8 @@ export type HostOrder =
       readonly content: ViewOptions["content"];
       /** The browser searches it. Viewers of ours do that themselves. */
       readonly isSearched: boolean;
+      /** Only its process waits, for a page that hears keys. */
+      readonly isEmpty: boolean;
     }
   | {
       readonly kind: "placeView";

@@ -21,7 +21,8 @@ test("a view with a field gets the focus of whoever opened it, and again when it
   document.body.append(panel, message);
   const views = new PageViews(new FocusKeeper(() => undefined));
   const url = URL.createObjectURL(new Blob([html], { type: "text/html" }));
-  const view = { view: "document", background: "", content: "viewer", isSearched: false } as const;
+  const looks = { background: "", content: "viewer", isSearched: false, isEmpty: false } as const;
+  const view = { view: "document", ...looks } as const;
   const place = (isShown: boolean) => {
     const bounds = isShown ? { x: 10, y: 0, width: 200, height: 200 } : null;
     views.place({ kind: "placeView", view: "document", bounds, name: undefined });
@@ -65,8 +66,9 @@ test("words that are looked for in a file on its way wait for its viewer, and no
   const keys = new PageKeys(hear, undefined, views);
   const chord = { key: "F", ctrl: true, alt: false, shift: false, meta: false };
   keys.watched = { kind: "watchKeys", keys: [], blocked: [], find: [chord] };
-  const open = (view: string) => {
-    const url = URL.createObjectURL(new Blob([], { type: "text/html" }));
+  const open = (view: string, isEmpty = false) => {
+    const html = '<script>onload = () => parent.postMessage("loaded", "*")</script>';
+    const url = URL.createObjectURL(new Blob([html], { type: "text/html" }));
     const isSearched = false;
     views.open({
       kind: "openView",
@@ -76,6 +78,7 @@ test("words that are looked for in a file on its way wait for its viewer, and no
       background: "",
       content: "viewer",
       isSearched,
+      isEmpty,
     });
     const bounds = { x: 10, y: 0, width: 200, height: 200 };
     views.place({ kind: "placeView", view, bounds, name: undefined });
@@ -85,6 +88,10 @@ test("words that are looked for in a file on its way wait for its viewer, and no
   panel.innerHTML = placeOf("next");
   panel.focus();
   await userEvent.keyboard("{Control>}f{/Control}oakk{Backspace}");
+  // Its process may wait already, with a page that hears nothing.
+  const loaded = new Promise((resolve) => addEventListener("message", resolve, { once: true }));
+  open("next", true);
+  await loaded;
   expect(heard).toEqual([]);
   open("next");
   await vi.waitFor(() =>

@@ -23,6 +23,8 @@ export class PageViews {
   readonly #asking = new Set<HTMLIFrameElement>();
   /** Viewers whose page has yet to come, and hears no keys before. */
   readonly #coming = new Set<HTMLIFrameElement>();
+  /** Those whose process waits alone, so that what loads first is not their page. */
+  readonly #empty = new WeakSet<HTMLIFrameElement>();
   /** Where the page has given them a place: the slots that its elements name. */
   readonly #slots = new Map<HTMLIFrameElement, string>();
   /** Somebody looks for words in a file, and its viewer has yet to come. */
@@ -159,12 +161,12 @@ export class PageViews {
     return place !== null && awaiting(document)?.getAttribute(AWAITS_VIEW) === "browser";
   }
 
-  open({ view, slot, url, background, content, isSearched }: Order<"openView">): void {
+  open(order: Order<"openView">): void {
+    const { view, slot, url, background, content, isSearched, isEmpty } = order;
     const known = this.#frames.get(view);
     if (known) {
       known.style.background = background;
-      const isSamePage = known.src.split("#", 1)[0] === url.split("#", 1)[0];
-      if (content === "viewer" && !isSamePage) this.#coming.add(known);
+      this.#empty.delete(known);
       known.src = url;
       return;
     }
@@ -184,7 +186,9 @@ export class PageViews {
       this.#focus.trust(frame);
     }
     if (content === "viewer") this.#coming.add(frame);
+    if (isEmpty) this.#empty.add(frame);
     frame.addEventListener("load", () => {
+      if (this.#empty.has(frame)) return;
       this.#coming.delete(frame);
       this.#giveAhead();
     });
