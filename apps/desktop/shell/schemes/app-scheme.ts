@@ -143,8 +143,7 @@ async function drawingResponse(
   isWhole: boolean,
 ): Promise<HostResponse> {
   const side = isWhole ? WHOLE_DRAWING_SIDE : DRAWING_SIDE;
-  try {
-    const markup = readDrawing(bytes);
+  const draw = async (markup: string) => {
     const picture = await drawings.draw({
       markup,
       targetWidthPx: side,
@@ -152,21 +151,47 @@ async function drawingResponse(
       maxRetainedPixels: side ** 2,
     });
     if (!picture) throw new Error("The drawing takes too long");
+    return picture;
+  };
+  try {
+    const markup = readDrawing(bytes);
+    const looks = asksForScheme.test(markup)
+      ? [inScheme(markup, "light"), inScheme(markup, "dark")]
+      : [markup];
+    const pictures = await Promise.all(looks.map(draw));
     const others = headers.filter(([name]) => name !== "Content-Length");
-    const body = new TextEncoder().encode(inItsSize(picture, markup));
+    const body = new TextEncoder().encode(inItsSize(pictures, markup));
     return { status: 200, headers: [["Content-Type", "image/svg+xml"], ...others], body };
   } catch (error) {
     return textResponse(422, String(error));
   }
 }
 
+const asksForScheme = /\(\s*prefers-color-scheme\s*:\s*(?:light|dark)\s*\)/i;
+
+/** Whoever draws it doesn't know the colours of the page where it will stand. */
+function inScheme(markup: string, scheme: "light" | "dark"): string {
+  return markup.replace(new RegExp(asksForScheme, "gi"), (query) =>
+    query.toLowerCase().includes(scheme) ? "(min-width: 0)" : "(max-width: 0)",
+  );
+}
+
+/** The second of two is for dark pages. */
+const ONE_OF_TWO =
+  "<style>image+image{display:none}@media (prefers-color-scheme:dark){image{display:none}image+image{display:inline}}</style>";
+
 /** Where it stands, a page gives it the place that it would give to the drawing. */
-function inItsSize({ png, width, height }: DrawnPicture, markup: string): string {
-  const address = `data:image/png;base64,${Buffer.from(png).toString("base64")}`;
+function inItsSize(pictures: readonly DrawnPicture[], markup: string): string {
+  const [{ width, height } = { width: 0, height: 0 }] = pictures;
   const size = `width="${width}" height="${height}"`;
   // Without a size of its own, it fills whatever room there is.
   const own = statesSize(markup) || !markup.includes("viewBox") ? size : "";
-  return `<svg xmlns="http://www.w3.org/2000/svg" ${own} viewBox="0 0 ${width} ${height}"><image ${size} href="${address}"/></svg>`;
+  const images = pictures.map(
+    ({ png }) =>
+      `<image ${size} href="data:image/png;base64,${Buffer.from(png).toString("base64")}"/>`,
+  );
+  const style = images.length > 1 ? ONE_OF_TWO : "";
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${own} viewBox="0 0 ${width} ${height}">${style}${images.join("")}</svg>`;
 }
 
 /** A share of the room, as charts ask for, is no size. */

@@ -20,7 +20,9 @@ async function serving(media: Partial<ServedCore>, pageServer?: string) {
     rendererDistDir,
     trusted: new TrustedUrls(pageServer),
     fetchMedia,
-    drawings: { draw: async () => ({ png: new Uint8Array([1]), width: 40, height: 20 }) },
+    drawings: {
+      draw: async ({ markup }) => ({ png: Buffer.from(markup), width: 40, height: 20 }),
+    },
   });
   return async (path: string, headers: Readonly<Record<string, string>> = {}) => {
     const url = APP_ORIGIN + path;
@@ -120,6 +122,15 @@ test("pages get pictures of drawings, and no browser gets one that it would neve
   expect(await answerFor(chart)).toContainEqual(
     expect.stringMatching(/^<svg xmlns="\S+" +viewBox/),
   );
+  // One picture is for light pages, the other for dark ones.
+  const [, , both] = await answerFor(
+    "<svg><style>@media (Prefers-Color-Scheme:dark){a{}}@media (prefers-color-scheme: light){b{}}</style></svg>",
+  );
+  const drawn = String(both).matchAll(/base64,([^"]+)/g);
+  expect(Array.from(drawn, ([, png = ""]) => atob(png).match(/(?<=@media ).*?(?=\{)/g))).toEqual([
+    ["(max-width: 0)", "(min-width: 0)"],
+    ["(min-width: 0)", "(max-width: 0)"],
+  ]);
   expect(await answerFor(bomb)).toEqual([422, "text/plain; charset=utf-8", expect.anything()]);
   // Its markup can be read.
   expect(await answerFor(bomb, "?mode=text")).toEqual([200, "text/plain", bomb]);
