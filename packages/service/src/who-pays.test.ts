@@ -68,8 +68,14 @@ afterEach(async () => {
 function endlessAnswer(text: string) {
   const answer = { isOver: false };
   const rows = [{ Tree: "Oak" }];
+  const job = { title: "Trees", prompt: "Count them", schedule: "0 9 * * *" };
   models.answers = [
-    { tools: [{ name: "make_sheet", input: { title: "Trees", rows } }] },
+    {
+      tools: [
+        { name: "make_sheet", input: { title: "Trees", rows } },
+        { name: "schedule_task", input: job },
+      ],
+    },
     (response: ServerResponse) => {
       response.on("close", () => {
         answer.isOver = true;
@@ -116,6 +122,8 @@ test.each([
   expect(await said()).toEqual(["The first tree is", "asker_gone"]);
   expect(usesOf(benId)).toBe(2);
   expect(models.requests).toHaveLength(2);
+  // What it was to do later would run in the name of somebody who is gone, or of another one.
+  expect(house.service.core.store.values("SELECT title FROM scheduled_tasks")).toEqual([]);
 });
 
 test("an answer that the end of the service breaks off is charged, and isn't given again", async () => {

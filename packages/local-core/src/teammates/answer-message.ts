@@ -8,6 +8,7 @@ import { withPeopleMentioned } from "../conversation/mentions.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
+import { roleIn } from "../workspace/access.ts";
 import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
 import { type AskNeeds, askApproval } from "./approvals.ts";
@@ -43,9 +44,14 @@ export function leaveAnswer(
       bytes,
     ),
   );
-  const told = reply.corrects && tasks.lastTold(place, agent, keeperId);
-  if (told && reply.corrects) tasks.correct(told, reply.corrects, id, changes);
-  for (const task of reply.tasks ?? []) tasks.add(conversation, agent, keeperId, task, id, changes);
+  const askerId = askerOf(store, turn);
+  // Whoever has left the workspace meanwhile plans nothing there, nor does anybody in their place.
+  if (askerId === undefined || roleIn(store, conversation.workspace_id, askerId)) {
+    const told = reply.corrects && tasks.lastTold(place, agent, keeperId);
+    if (told && reply.corrects) tasks.correct(told, reply.corrects, id, changes);
+    for (const task of reply.tasks ?? [])
+      tasks.add(conversation, agent, keeperId, task, id, changes);
+  }
   const question = askWish(core, place, agent, reply, changes);
   const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
   const body =
@@ -53,7 +59,7 @@ export function leaveAnswer(
       ? withPeopleMentioned(core, conversation, groupAnswer(reply, files))
       : { blocks: [...answerBlocks(reply, files, id), ...question] };
   const message = addMessage(store, place, { id, author, body, now: Date.now() });
-  keepUses(store, message, askerOf(store, turn), reply.uses);
+  keepUses(store, message, askerId, reply.uses);
   if (turn.note?.runId !== undefined) tasks.said(turn.note.runId, message.plain_text);
   return message;
 }
