@@ -111,7 +111,7 @@ export class OpenWindows {
       this.screens,
       this.hiding,
       () => this.all.filter((other) => other !== window).map((other) => other.normalBounds()),
-      () => this.focused !== undefined,
+      () => this.focused,
     );
     this.all.push(window);
     return window;

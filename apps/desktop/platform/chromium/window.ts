@@ -59,7 +59,7 @@ export class ChromiumWindow implements HostWindow {
   readonly #hiding: Hiding;
   /** The places of the other windows. */
   readonly #others: () => readonly Rect[];
-  readonly #isAnotherInUse: () => boolean;
+  readonly #inUse: () => ChromiumWindow | undefined;
 
   constructor(
     page: ChromiumPage,
@@ -67,14 +67,14 @@ export class ChromiumWindow implements HostWindow {
     screens: Screens,
     hiding: Hiding,
     others: () => readonly Rect[],
-    isAnotherInUse: () => boolean,
+    inUse: () => ChromiumWindow | undefined,
   ) {
     this.page = page;
     this.#options = options;
     this.#screens = screens;
     this.#hiding = hiding;
     this.#others = others;
-    this.#isAnotherInUse = isAnotherInUse;
+    this.#inUse = inUse;
     const { width, height, x = 0, y = 0 } = options;
     this.#normal = { x, y, width, height };
     this.#current = this.#normal;
@@ -96,8 +96,10 @@ export class ChromiumWindow implements HostWindow {
     try {
       await this.#hiding.ask();
       const isHelper = !this.#hiding.byMinimizing && this.#options.skipTaskbar === true;
-      const waitsForKeys = !this.#options.startsHidden && this.#isAnotherInUse();
-      const look = { ...this.#options, isHelper, waitsForKeys };
+      const before = this.#options.startsHidden ? undefined : this.#inUse();
+      // A window that has closed or hidden itself leaves its keys to this one.
+      const isLeft = () => before?.isVisible() === true && this.#inUse() === undefined;
+      const look = { ...this.#options, isHelper, waitsForKeys: before !== undefined, isLeft };
       this.#held = await X11Window.awaitNext(processId, look);
     } catch (error) {
       console.warn("[Windows] a plain window:", error);

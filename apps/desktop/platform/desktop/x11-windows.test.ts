@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { XClient } from "x11";
+import type { XClient, XEvent } from "x11";
 import { hasDisplayServer, startTestDisplay } from "./test-display.ts";
 import { atomOf, connectDisplay, minimizesWindows, propertyOf, rootOf } from "./x11-display.ts";
 import { X11Window } from "./x11-windows.ts";
@@ -51,11 +51,20 @@ test.runIf(hasDisplayServer)(
     await early.reveal();
     expect(await ours.start(panel)).toEqual([1, 3]);
 
-    const second = await X11Window.awaitNext(7, { waitsForKeys: true });
-    const detached = await ours.open(800);
-    await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([0, 1]));
-    await second.reveal();
-    expect(await ours.start(detached)).toEqual([1, 1]);
+    const given: number[] = [];
+    const activate = await atomOf(client, "_NET_ACTIVE_WINDOW");
+    client.on("event", ({ wid, message_type: wish }: XEvent) => {
+      if (wish === activate) given.push(wid);
+    });
+    client.ChangeWindowAttributes(rootOf(client), { eventMask: 0x80000 });
+    for (const isLeft of [false, true]) {
+      const second = await X11Window.awaitNext(7, { waitsForKeys: true, isLeft: () => isLeft });
+      const detached = await ours.open(800);
+      await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([0, 1]));
+      await second.reveal();
+      expect(await ours.start(detached)).toEqual([1, 1]);
+      expect(given.includes(detached)).toBe(!isLeft);
+    }
     client.terminate();
     display.end();
   },

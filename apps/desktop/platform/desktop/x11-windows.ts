@@ -11,6 +11,8 @@ type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "start
   readonly isHelper?: boolean;
   /** Somebody types in another window of ours, and does so until this one can take it. */
   readonly waitsForKeys?: boolean;
+  /** Whether that person has gone on to another program meanwhile, which then keeps the keys. */
+  readonly isLeft?: () => boolean;
 };
 
 const ATOM = 4;
@@ -70,7 +72,7 @@ export class X11Window {
       await this.#ask(window, "_NET_WM_STATE", [ADD, await this.#atom(state), 0, 1, 0]);
     if (this.#look.frame === false) await this.#fillFrame(window);
     await this.#setOpacity(window, 0xffffffff);
-    if (this.#look.waitsForKeys)
+    if (this.#look.waitsForKeys && this.#look.isLeft?.() !== true)
       await this.#ask(window, "_NET_ACTIVE_WINDOW", [FOR_THE_PERSON, 0, 0, 0, 0]);
     // The answer to one more question says that all before it has arrived.
     await this.#atom("_NET_WM_STATE");

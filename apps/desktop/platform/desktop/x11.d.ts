@@ -10,6 +10,7 @@ declare module "x11" {
   export interface XEvent {
     readonly type: number;
     readonly wid: number;
+    readonly message_type?: number;
     readonly width: number;
     readonly overrideRedirect: boolean;
   }
