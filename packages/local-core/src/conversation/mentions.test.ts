@@ -50,3 +50,9 @@ test.each([
     ),
   ).toEqual(expected);
 });
+
+test.each(["Zoe ", "＠Zoé", "ZOÉ"])("a mention that is said to name %j leads to her", (name) => {
+  const borrowed = { type: "mention", kind: "member", id: "3", name, offset: 0, length: 4 };
+  const found = allMentions({ content: "@Zoe", entities: [borrowed] }, people, []);
+  expect(found).toMatchObject([{ id: "6", name: "Zoé" }]);
+});

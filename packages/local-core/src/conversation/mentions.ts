@@ -3,6 +3,7 @@
 
 import { withCodeBlank } from "@orvane/protocol/fenced-code";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import { foldForSearch } from "@orvane/protocol/search-text";
 import type { CoreBase } from "../core-base.ts";
 import { optionalText, record } from "../input.ts";
 import type { ConversationRow, GroupRow } from "../store/rows.ts";
@@ -66,14 +67,16 @@ export function allMentions(
 /** "@Ann" leads to no one else while an Ann is here. */
 function withoutBorrowedNames(entities: readonly unknown[], people: People): readonly unknown[] {
   if (entities.length === 0) return entities;
+  // Whoever reads "@Zoe" finds Zoé there.
+  const readAs = (name: string) => foldForSearch(name.replace(/^[@＠]/, "")).trim();
   const bearers = new Map<string, string[]>();
   for (const { id, name } of people) {
-    const plain = plainName(name);
-    bearers.set(plain, [...(bearers.get(plain) ?? []), id]);
+    const read = readAs(name);
+    bearers.set(read, [...(bearers.get(read) ?? []), id]);
   }
   return entities.filter((entity) => {
     const { id, name } = record(entity);
-    const ids = bearers.get(plainName(String(name)));
+    const ids = bearers.get(readAs(String(name)));
     return !ids || ids.includes(String(id));
   });
 }
