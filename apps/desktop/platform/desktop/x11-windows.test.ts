@@ -57,14 +57,16 @@ test.runIf(hasDisplayServer)(
       if (wish === activate) given.push(wid);
     });
     client.ChangeWindowAttributes(rootOf(client), { eventMask: 0x80000 });
-    for (const isLeft of [false, true]) {
+    let last = 0;
+    for (const isLeft of [true, false]) {
       const second = await X11Window.awaitNext(7, { waitsForKeys: true, isLeft: () => isLeft });
       const detached = await ours.open(800);
       await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([0, 1]));
       await second.reveal();
-      expect(await ours.start(detached)).toEqual([1, 1]);
-      expect(given.includes(detached)).toBe(!isLeft);
+      await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([1, 1]));
+      last = detached;
     }
+    await vi.waitFor(() => expect(given).toEqual([last]));
     client.terminate();
     display.end();
   },
