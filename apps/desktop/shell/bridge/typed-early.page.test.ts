@@ -4,7 +4,7 @@ import { keepTypedEarly } from "./typed-early.ts";
 
 test("What is typed before a page is there is told once, unless its reader has turned elsewhere", async () => {
   const take = keepTypedEarly();
-  await userEvent.keyboard("Dea{Backspace}ar {Control>}k{/Control}Ivy{Enter}");
+  await userEvent.keyboard("Dea{Backspace}ar Ivy{Enter}{Control>}k{/Control}Moss{Enter}");
   expect([take(), take()]).toEqual(["Dear Ivy\n", ""]);
   const takeLater = keepTypedEarly();
   await userEvent.keyboard("stray");

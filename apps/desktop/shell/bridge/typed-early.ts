@@ -8,11 +8,16 @@ export function keepTypedEarly(): () => string {
   const { signal } = listeners;
   const onKey = (event: KeyboardEvent) => {
     const { key, isTrusted, isComposing } = event;
-    const isChord = event.ctrlKey || event.metaKey || event.altKey;
-    if (!isTrusted || isComposing || (isChord && !event.getModifierState("AltGraph"))) return;
+    const isHeld = event.ctrlKey || event.metaKey || event.altKey;
+    const isChord = isHeld && !event.getModifierState("AltGraph");
+    const isSign = [...key].length === 1;
+    if (!isTrusted || isComposing) return;
+    // What follows is for the search or whatever else it opens.
+    if (isChord && isSign) listeners.abort();
+    if (isChord) return;
     if (key === "Backspace") typed.pop();
     else if (key === "Enter") typed.push("\n");
-    else if ([...key].length === 1) typed.push(key);
+    else if (isSign) typed.push(key);
   };
   const forget = () => {
     typed.length = 0;
