@@ -51,3 +51,23 @@ test("nobody waits for a drawing without a window, or whose frames never begin",
   (await nextView(1)).end("broken");
   expect(await picture).toBeUndefined();
 });
+
+test("a frame that never comes is asked for again, and not for ever", async () => {
+  vi.useFakeTimers();
+  try {
+    const { room, openWindow, nextView } = openRoom();
+    openWindow();
+    const first = room.draw(order);
+    await vi.advanceTimersByTimeAsync(1000);
+    const view = await nextView(2);
+    await ask(view, "/drawing");
+    await ask(view, "/picture?width=30&height=20", new Uint8Array([1]));
+    expect(await first).toMatchObject({ width: 30 });
+    view.end("broken");
+    const second = room.draw({ ...order, markup: "<svg></svg>" });
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(await second).toBeUndefined();
+  } finally {
+    vi.useRealTimers();
+  }
+});

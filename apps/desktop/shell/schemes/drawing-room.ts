@@ -52,6 +52,9 @@ const SLOW_MS = 300;
 /** Honest drawings take a tenth of a second. The watch over guests comes later, and sees the memory. */
 const PATIENCE_MS = 5000;
 const IDLE_MS = 20_000;
+/** A window that is just loading makes no frame, and says nothing. Each try may take twice as long. */
+const FIRST_START_MS = 1000;
+const LAST_START_MS = 8000;
 /** The same faces show again and again. */
 const MOST_KEPT = 100;
 /** Somebody who tries again later may have a machine that is less busy. */
@@ -65,6 +68,8 @@ export class DrawingRoom {
   readonly #owners = new WeakSet<Page>();
   /** By what was ordered; the latest come last. */
   readonly #kept = new Map<string, Promise<DrawnPicture | undefined>>();
+
+  #startMs = FIRST_START_MS;
 
   readonly #parts: DrawingRoomParts;
 
@@ -147,7 +152,16 @@ export class DrawingRoom {
       if (!desk.hasStarted) this.#giveUpWaiting();
       this.#handOut();
     });
+    desk.timer = setTimeout(() => this.#startAgain(desk), this.#startMs);
     void desk.view.load("/sandbox/drawing.html");
+  }
+
+  #startAgain(desk: Desk): void {
+    this.#close(desk);
+    const isLast = this.#startMs >= LAST_START_MS;
+    this.#startMs = isLast ? FIRST_START_MS : this.#startMs * 2;
+    if (isLast) this.#giveUpWaiting();
+    this.#openDesk();
   }
 
   async #answer(desk: Desk, request: HostRequest): Promise<HostResponse> {
@@ -162,6 +176,7 @@ export class DrawingRoom {
     }
     if (pathname !== "/drawing") return this.#parts.viewerFile(request.url);
     desk.hasStarted = true;
+    this.#startMs = FIRST_START_MS;
     clearTimeout(desk.timer);
     desk.timer = setTimeout(() => this.#close(desk), IDLE_MS).unref();
     return new Promise((resolve) => {
