@@ -212,6 +212,8 @@ test("What is typed as a conversation opens in its own window is for that conver
   const core = await open();
   await expect.element(composer()).toHaveFocus();
   core.answers["window.openDetached"] = {};
+  // It would tell of that draft as if it were the open conversation's.
+  core.answers["conv.saveDraft"] = {};
   await row("Moss").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Open in new window" }).click();
   await userEvent.keyboard("Dear Moss");
