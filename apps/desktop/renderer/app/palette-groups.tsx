@@ -30,6 +30,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../data/store/workbench-store.tsx";
+import { useClearNames } from "../data/unclear-names.ts";
 import {
   useInboxRows,
   useWorkspaceAgents,
@@ -123,6 +124,7 @@ function useFacts(isSearched: boolean) {
   const canSeeCredits = can?.view_workspace_usage ?? false;
   const startSession = useStartAgentSession();
   const openDirect = useOpenDirect();
+  const clearName = useClearNames();
   return useMemo(
     () => ({
       t,
@@ -136,6 +138,7 @@ function useFacts(isSearched: boolean) {
       canSeeCredits,
       startTopic: (agent: WorkspaceAgent) => startSession(agent.id, ""),
       openDirect,
+      clearName,
     }),
     [
       t,
@@ -150,6 +153,7 @@ function useFacts(isSearched: boolean) {
       canSeeCredits,
       startSession,
       openDirect,
+      clearName,
     ],
   );
 }
@@ -172,7 +176,7 @@ function useCurrentAgent(agents: readonly WorkspaceAgent[]): WorkspaceAgent | un
 }
 
 function personItem(
-  { openDirect }: Facts,
+  { openDirect, clearName }: Facts,
   prefix: string,
   member: MemberRecord,
   tag?: string,
@@ -180,7 +184,7 @@ function personItem(
   const name = member.name || member.email;
   return {
     key: `${prefix}-${member.user_id}`,
-    label: name,
+    label: clearName(member) || name,
     tag,
     lead: <EntityAvatar kind="person" name={name} src={member.image} size="xs" />,
     run: () => openDirect(peerOf(member)),
@@ -264,6 +268,8 @@ function rowLead(row: InboxRow): ReactNode {
 
 function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff): PaletteGroup[] {
   const { t, workbench, goTo, agents, rows, others, current, startTopic, canSeeCredits } = facts;
+  const titleOf = (row: InboxRow) =>
+    row.kind === "direct" ? facts.clearName(row.peer) : rowTitle(row);
   const tags = {
     session: t("settings.chat.badge_agent"),
     group: t("settings.chat.badge_group"),
@@ -271,7 +277,7 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
   };
   const recent = rows.map((row) => ({
     key: conversationIdOfRow(row),
-    label: rowTitle(row) || t("settings.chat.group_former_member"),
+    label: titleOf(row) || t("settings.chat.group_former_member"),
     tag: tags[row.kind],
     lead: rowLead(row),
     run: () => goTo({ convStreamId: conversationIdOfRow(row) }),

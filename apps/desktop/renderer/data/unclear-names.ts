@@ -22,10 +22,14 @@ export function useUnclearNames(): ReadonlyMap<string, string> {
 /** Names for lists in which people are chosen by them alone. */
 export function useClearNames(): (person: Pick<MemberRecord, "user_id" | "name">) => string {
   const unclear = useUnclearNames();
-  return useCallback(
-    ({ user_id: id, name }) => (unclear.has(id) ? `${name} (${unclear.get(id)})` : name),
-    [unclear],
-  );
+  return useCallback(({ user_id: id, name }) => clearName(unclear, { id, name }), [unclear]);
+}
+
+export function clearName(
+  unclear: ReadonlyMap<string, string>,
+  { id = "", name }: { readonly id?: string; readonly name: string },
+): string {
+  return unclear.has(id) ? `${name} (${unclear.get(id)})` : name;
 }
 
 export function unclearNames(

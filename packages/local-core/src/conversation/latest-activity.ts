@@ -93,6 +93,7 @@ function conversationEntry(row: ListedConversation, unreadCount: number): Latest
       kind: row.kind,
       id: row.id.slice(row.id.indexOf(":") + 1),
       source: row.name,
+      ...(row.kind === "direct" && row.peer !== null && { peer_id: row.peer }),
       avatar: avatarFrom(row.picture, row.kind === "direct"),
       updated_at: row.last_activity_at,
       title: row.title ?? row.name,

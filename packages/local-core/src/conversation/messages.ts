@@ -219,7 +219,10 @@ function answeredElsewhere(
   return new Map(
     found.map((row) => {
       const { content, is_cut_off, attachments, error, ui } = readBody<GroupBody>(row);
-      const sender = { name: row.author_name };
+      const sender = {
+        ...(row.author_id !== null && { id: row.author_id }),
+        name: row.author_name,
+      };
       const said = row.author_kind === "agent" ? answerAsRead(content, is_cut_off) : content;
       const words = cutText(said || textOfCard(ui), ANSWERED_LENGTH);
       const answered = { id: row.id, sender, content: words };

@@ -15,6 +15,8 @@ export interface ActivityEntry {
   readonly id: string;
   readonly group_id?: string;
   readonly source: string;
+  /** With whom it is, when it is a direct one. */
+  readonly peer_id?: string;
   readonly avatar: AvatarValue | null;
   readonly updated_at: number;
   readonly title: string;

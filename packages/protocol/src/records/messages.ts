@@ -218,7 +218,7 @@ export interface GroupMessage {
 /** What a line above an answer says of the message that it answers. */
 export interface AnsweredMessage {
   readonly id: string;
-  readonly sender: { readonly name: string };
+  readonly sender: { readonly id?: string; readonly name: string };
   readonly content: string;
   readonly attachments?: GroupAttachments | null;
   readonly error?: GroupMessage["error"];

@@ -5,6 +5,7 @@ import { type ReactElement, type ReactNode, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useUnclearNames } from "../../data/unclear-names.ts";
 import { useWish } from "../../data/wish.ts";
 import {
   useAgentsById,
@@ -65,6 +66,7 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
   const agents = shown.filter(({ kind }) => kind === "agent");
   const people = shown.filter(({ kind }) => kind !== "agent");
   const isPrivate = group.visibility === "private";
+  const unclearNames = useUnclearNames();
   const shared = { record, onClose };
   // Everybody is in a public group, but for agents on people's own computers.
   const isAnyOutside = useWorkspaceAgents().some(
@@ -129,7 +131,12 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
             member.kind === "agent" ? (
               <AgentRow key={member.id} member={member} {...shared} />
             ) : (
-              <PersonRow key={member.id} member={member} {...shared} />
+              <PersonRow
+                key={member.id}
+                member={member}
+                address={unclearNames.get(member.id)}
+                {...shared}
+              />
             )
           }
         />
@@ -199,11 +206,19 @@ function useIsOnOwnComputer(agentId: string): boolean {
   return isShared && agent?.runtime_kind === "local" && agent.can_talk;
 }
 
-function NameButton({ member: { name }, face }: { readonly member: GroupMember; face: ReactNode }) {
+interface NameButtonProps {
+  readonly member: GroupMember;
+  readonly face: ReactNode;
+  /** Where the name looks like another one. */
+  readonly address?: string | undefined;
+}
+
+function NameButton({ member: { name }, face, address }: NameButtonProps) {
   return (
     <span className="mr-auto flex min-w-0 items-center gap-2.5">
       {face}
       <span className="truncate">{name}</span>
+      {address && <span className="truncate text-muted-foreground text-xs">{address}</span>}
     </span>
   );
 }
@@ -254,7 +269,12 @@ function AgentRow({ member, record, onClose }: MemberRowProps) {
   );
 }
 
-function PersonRow({ member, record, onClose }: MemberRowProps) {
+function PersonRow({
+  member,
+  address,
+  record,
+  onClose,
+}: MemberRowProps & Pick<NameButtonProps, "address">) {
   const { t } = useI18n();
   const activeWorkspaceId = useWorkspaceId();
   const viewer = useWorkspaceIdentity();
@@ -273,7 +293,7 @@ function PersonRow({ member, record, onClose }: MemberRowProps) {
         onNavigate={onClose}
         trigger={
           <button type="button" className="mr-auto min-w-0">
-            <NameButton member={member} face={face} />
+            <NameButton member={member} face={face} address={address} />
           </button>
         }
       />

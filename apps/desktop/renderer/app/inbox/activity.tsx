@@ -1,6 +1,7 @@
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ActivityEntry } from "@orvane/protocol/records/activity";
 import { useTurnErrorText } from "../../data/errors.ts";
+import { useClearNames } from "../../data/unclear-names.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -29,6 +30,7 @@ interface ActivityListProps {
 
 export function ActivityList({ items, loading, current, viewerUserId, onOpen }: ActivityListProps) {
   const { t } = useI18n();
+  const clearName = useClearNames();
   if (loading) return <InboxListSkeleton />;
   if (items.length === 0) return <NoConversations />;
   return (
@@ -46,7 +48,7 @@ export function ActivityList({ items, loading, current, viewerUserId, onOpen }: 
                 convStreamId === current ? "bg-accent" : "hover:bg-accent/60",
               )}
             >
-              <Entry entry={entry} viewerUserId={viewerUserId} />
+              <Entry entry={entry} viewerUserId={viewerUserId} clearName={clearName} />
             </button>
           </li>
         );
@@ -62,17 +64,21 @@ export function NoConversations() {
   );
 }
 
-function Entry({
-  entry,
-  viewerUserId,
-}: {
+interface EntryPreviewProps {
   readonly entry: ActivityEntry;
   readonly viewerUserId: string | undefined;
-}) {
+}
+
+interface EntryProps extends EntryPreviewProps {
+  readonly clearName: ReturnType<typeof useClearNames>;
+}
+
+function Entry({ entry, viewerUserId, clearName }: EntryProps) {
   const { t } = useI18n();
   const timeLabel = useShortTimeLabel();
   const errorText = useTurnErrorText();
   const replies = entry.reply_count ?? 0;
+  const source = clearName({ user_id: entry.peer_id ?? "", name: entry.source });
   const unread = entry.has_unread ? entry.unread_count : 0;
   const untitled =
     entry.kind === "group-thread" ? "settings.chat.group_thread" : "settings.threads.untitled";
@@ -85,7 +91,7 @@ function Entry({
           size="xs"
           fallback={fallbacks[entry.kind]}
         />
-        <span className="truncate">{entry.source}</span>
+        <span className="truncate">{source}</span>
         <time className="ml-auto shrink-0 text-faint-foreground tabular-nums">
           {timeLabel(entry.updated_at)}
         </time>
@@ -112,13 +118,7 @@ function Entry({
   );
 }
 
-function EntryPreview({
-  entry,
-  viewerUserId,
-}: {
-  readonly entry: ActivityEntry;
-  readonly viewerUserId: string | undefined;
-}) {
+function EntryPreview({ entry, viewerUserId }: EntryPreviewProps) {
   const { t } = useI18n();
   const errorText = useTurnErrorText();
   const {

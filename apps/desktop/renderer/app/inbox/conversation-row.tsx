@@ -16,6 +16,8 @@ interface ConversationRowProps {
   readonly runtimeKind: string;
   readonly visibility: "public" | "private" | undefined;
   readonly viewerUserId: string | undefined;
+  /** The address of somebody whose name looks like another one. */
+  readonly address: string | undefined;
   /** The same function for all rows. */
   readonly onOpen: (row: InboxRow) => void;
 }
@@ -29,6 +31,7 @@ export const ConversationRow = memo(function ConversationRow({
   runtimeKind,
   visibility,
   viewerUserId,
+  address,
   onOpen,
 }: ConversationRowProps) {
   const common = {
@@ -41,7 +44,7 @@ export const ConversationRow = memo(function ConversationRow({
       {row.kind === "session" && (
         <SessionRow row={row} runtimeKind={runtimeKind} archived={archived} {...common} />
       )}
-      {row.kind === "direct" && <DirectRow row={row} {...common} />}
+      {row.kind === "direct" && <DirectRow row={row} address={address} {...common} />}
       {row.kind === "group" && (
         <GroupRow row={row} visibility={visibility} viewerUserId={viewerUserId} {...common} />
       )}

@@ -7,6 +7,7 @@ import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { inboxRowStatus, rowTitle } from "../../data/inbox-rows.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useUnclearNames } from "../../data/unclear-names.ts";
 import { useAgentsById, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -40,6 +41,7 @@ export function Conversations({
   const actions = useRowActions();
   const agents = useAgentsById();
   const viewer = useWorkspaceIdentity();
+  const unclearNames = useUnclearNames();
   const { data } = useApiQuery("GET /api/app/groups", { workspaceId });
   const visibilities = useMemo(
     () => new Map(data?.groups.map(({ id, visibility }) => [id, visibility])),
@@ -66,6 +68,7 @@ export function Conversations({
         runtimeKind={agent?.runtime_kind ?? "cloud"}
         visibility={row.kind === "group" ? visibilities.get(row.group_id) : undefined}
         viewerUserId={viewer?.user_id}
+        address={row.kind === "direct" ? unclearNames.get(row.peer.user_id) : undefined}
         onOpen={actions.open}
       />
     );

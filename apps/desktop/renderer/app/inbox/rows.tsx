@@ -110,7 +110,12 @@ export function SessionRow({
   );
 }
 
-export function DirectRow({ row, active, status, onOpen }: RowProps<DirectRecord>) {
+interface DirectRowProps extends RowProps<DirectRecord> {
+  /** Where the name looks like another one. */
+  readonly address: string | undefined;
+}
+
+export function DirectRow({ row, address, active, status, onOpen }: DirectRowProps) {
   const { t } = useI18n();
   const timeLabel = useShortTimeLabel();
   const { name: known, image } = row.peer;
@@ -125,7 +130,12 @@ export function DirectRow({ row, active, status, onOpen }: RowProps<DirectRecord
       />
       <RowText
         title={name}
-        badge={<ConversationKindBadge kind="human" />}
+        badge={
+          <>
+            <ConversationKindBadge kind="human" />
+            {address && <span className="truncate text-muted-foreground text-xs">{address}</span>}
+          </>
+        }
         time={timeLabel(row.last_activity_at)}
         unread={row.unread}
         status={status}

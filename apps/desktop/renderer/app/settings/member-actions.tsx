@@ -4,6 +4,7 @@ import type { Role, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useClearNames } from "../../data/unclear-names.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -87,7 +88,8 @@ export function MemberActionDialog({
   // The words stay while the dialog fades away.
   const [last, setLast] = useState<MemberAction>({ kind: "leave" });
   if (action && action !== last) setLast(action);
-  const name = "name" in last ? last.name : "";
+  const clearName = useClearNames();
+  const name = "name" in last ? clearName({ user_id: last.userId, name: last.name }) : "";
   const text = (part: "title" | "body" | "action") =>
     t(`workspace.confirm.${last.kind}_${part}`, { name, workspace: workspace.name });
   const isOpenTo = last.kind === "remove" && hasInvites;

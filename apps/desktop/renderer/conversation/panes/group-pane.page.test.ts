@@ -110,9 +110,17 @@ test("Whoever writes or is called under a colleague's name is told by address", 
   }));
   void remove();
   core.answers["members.get"] = { members: people };
-  const messages = people.map(({ user_id: id, name }) => ({
-    ...said(id, name, `I am ${id}`),
-    sender: { kind: "user" as const, id, name, avatar: null },
+  const senders = people.map(({ user_id: id, name }) => ({
+    kind: "user" as const,
+    id,
+    name,
+    avatar: null,
+  }));
+  const messages = senders.map((sender, index) => ({
+    ...said(sender.id, sender.name, `I am ${sender.id}`),
+    sender,
+    reply_to: { id: "old", sender: senders[1 - index] ?? sender, content: "Who are you?" },
+    reply_to_id: "old",
   }));
   const members = people.map(({ user_id: id, name }) => ({
     kind: "user" as const,
@@ -122,8 +130,27 @@ test("Whoever writes or is called under a colleague's name is told by address", 
     avatar: null,
   }));
   core.answers["conv.open"] = { ...groupSnapshot(messages), meta: { ...meta, members } };
+  const rows = people.map(({ user_id, name, image }) => ({
+    kind: "direct" as const,
+    direct_id: user_id,
+    peer: { user_id, name, image },
+    notify_seq: 1,
+    preview: "",
+    unread: false,
+    pinned: false,
+    muted: false,
+    last_activity_at: 1,
+  }));
+  const { rows: shown } = core.answers["inbox.open"] as InboxSnapshot;
+  core.answers["inbox.open"] = inboxOf([...shown, ...rows]);
   remove = showApplication(core);
-  await expect.element(page.getByText("1@x.y")).toBeVisible();
+  await expect.element(page.getByText("1@x.y", { exact: true }).last()).toBeVisible();
+  await expect.element(page.getByRole("listitem").getByText("1@x.y")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: /\(1@x\.y\): Who are you/ })).toBeVisible();
+  core.emit("navigation", "navigate_to", { workspaceId: "", panel: "command_palette" });
+  await page.getByRole("combobox", { name: "Command palette" }).fill("\u0410nn");
+  await expect.element(page.getByRole("option", { name: /1@x\.y/ })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
   await composer().click();
   await userEvent.keyboard("@nn");
   await expect.element(page.getByRole("option", { name: /1@x\.y/ })).toBeVisible();

@@ -14,7 +14,7 @@ import { type ReactNode, useMemo } from "react";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
-import { useUnclearNames } from "../../data/unclear-names.ts";
+import { clearName, useUnclearNames } from "../../data/unclear-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { quotableText } from "../../prose/mentions/ranges.ts";
@@ -132,7 +132,8 @@ export function GroupMessageList({
   const replyTo = useLatest((message: GroupMessage) =>
     onReply({
       message_id: message.id,
-      sender_name: message.sender.name || t("settings.chat.group_former_member"),
+      sender_name:
+        clearName(unclearNames, message.sender) || t("settings.chat.group_former_member"),
       sender_kind: message.sender.kind === "agent" ? "agent" : "member",
       excerpt: lineBeginning(stripPreviewMarkup(lineOf(message))),
     }),
@@ -194,9 +195,8 @@ export function GroupMessageList({
     const { content: text, sender, reactions } = message;
     const canOpenThread = message !== root && !message.thread_root_id;
     const { onToggleReaction } = rows;
-    const address = unclearNames.get(sender.id ?? "");
-    const heardName = address ? `${sender.name} (${address})` : sender.name;
-    const { label, spoken } = rowLabel(heardName, contentsOf(message));
+    const senderName = clearName(unclearNames, sender);
+    const { label, spoken } = rowLabel(senderName, contentsOf(message));
     return {
       label,
       spoken: isOwnMessage(message, rows) ? undefined : spoken,
@@ -208,7 +208,7 @@ export function GroupMessageList({
             onQuote({
               text: quotableText(text, message.entities, sender.kind === "agent"),
               messageId: id,
-              senderName: sender.name,
+              senderName,
             })
         : undefined,
       thread: onOpenThread && canOpenThread ? () => onOpenThread(message) : undefined,

@@ -9,6 +9,7 @@ import { memo, type ReactNode, useState } from "react";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { clearName } from "../../data/unclear-names.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { canBeDrawn } from "../../design/files/kinds.ts";
@@ -120,7 +121,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             className="flex items-center gap-1.5 text-left text-muted-foreground text-ui hover:text-foreground"
           >
             <Reply className="size-3.5 shrink-0" />
-            <SaidLine name={`${quoted.sender.name || formerMember}:`}>
+            <SaidLine name={`${clearName(unclearNames, quoted.sender) || formerMember}:`}>
               {lineBeginning(stripPreviewMarkup(lineOf(quoted)))}
             </SaidLine>
           </button>
