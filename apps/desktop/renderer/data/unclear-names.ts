@@ -13,9 +13,10 @@ export function useUnclearNames(): ReadonlyMap<string, string> {
   const members = useWorkspaceMembers();
   const agents = useWorkspaceAgents();
   const you = t("settings.threads.you");
+  const all = t("settings.chat.group_mention_all");
   return useMemo(
-    () => unclearNames(members, [you, ...agents.map(({ name }) => name)]),
-    [members, agents, you],
+    () => unclearNames(members, [you, all, ...agents.map(({ name }) => name)]),
+    [members, agents, you, all],
   );
 }
 

@@ -56,3 +56,19 @@ test.each(["Zoe ", "＠Zoé", "ZOÉ"])("a mention that is said to name %j leads 
   const found = allMentions({ content: "@Zoe", entities: [borrowed] }, people, []);
   expect(found).toMatchObject([{ id: "6", name: "Zoé" }]);
 });
+
+test.each([
+  ["@all", "all"],
+  ["@Todos", "Todos"],
+  ["@everyone", undefined],
+])("%s means all, whoever is called so", (content, name) => {
+  const bearers = ["All", "Todos", "Everyone Moss"].map((bearer) => ({
+    kind: "user" as const,
+    id: bearer,
+    name: bearer,
+    avatar: null,
+  }));
+  const chosen = { type: "mention", kind: "all", id: "all", name, offset: 0, length: 4 };
+  const found = allMentions({ content, entities: name ? [chosen] : [] }, bearers, []);
+  expect(found).toMatchObject([{ kind: "all" }]);
+});

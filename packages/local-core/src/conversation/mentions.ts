@@ -19,10 +19,14 @@ interface Written {
   readonly entities: readonly unknown[];
 }
 
-/** The words that composers write for all, and the one that people know from elsewhere. */
+/**
+ * The words that composers write for all, and the one that people know from elsewhere. Who is
+ * called like that is mentioned by choice alone.
+ */
 const everybody = ["all", "所有人", "everyone"].map(
   (name) => ({ kind: "all", id: "all", name, whole: name }) as const,
 );
+const isForAll = (called: string) => everybody.some(({ name }) => name === plainName(called));
 
 export function mentionsIn(
   { shownToAll }: Pick<CoreBase, "shownToAll">,
@@ -51,7 +55,8 @@ export function allMentions(
   const blank = ({ length }: string) => " ".repeat(length);
   const said = withCodeBlank(content, "all").replace(quotedLines, blank);
   const absent = others.map(({ name }) => ({ kind: undefined, id: "", name, whole: name }));
-  const byHand = calledIn(said, [...callNames(people), ...everybody, ...absent])
+  const single = callNames(people).filter(({ name }) => !isForAll(name));
+  const byHand = calledIn(said, [...single, ...everybody, ...absent])
     .filter(({ person: { id, whole } }) => id !== "" && !chosen.has(plainName(whole)))
     .map(({ person: { kind, id, name }, at, length }) => ({
       type: "mention",
@@ -64,7 +69,7 @@ export function allMentions(
   return [...entities, ...byHand].slice(0, MOST_MENTIONS);
 }
 
-/** "@Ann" leads to no one else while an Ann is here. */
+/** "@Ann" leads to no one else while an Ann is here. Composers name all in their own language. */
 function withoutBorrowedNames(entities: readonly unknown[], people: People): readonly unknown[] {
   if (entities.length === 0) return entities;
   // Whoever reads "@Zoe" finds Zoé there.
@@ -75,9 +80,9 @@ function withoutBorrowedNames(entities: readonly unknown[], people: People): rea
     bearers.set(read, [...(bearers.get(read) ?? []), id]);
   }
   return entities.filter((entity) => {
-    const { id, name } = record(entity);
+    const { kind, id, name } = record(entity);
     const ids = bearers.get(readAs(String(name)));
-    return !ids || ids.includes(String(id));
+    return kind === "all" || !ids || ids.includes(String(id));
   });
 }
 
