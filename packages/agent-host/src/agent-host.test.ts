@@ -7,6 +7,7 @@ import {
   linkSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
@@ -372,6 +373,25 @@ test("a program that falls silent is given up, and one that won't stop is ended"
   };
   await expect(hang(300, 60_000, false)).rejects.toMatchObject({ kind: "silent" });
   expect(await hang(60_000, 300, true)).toBe("stopped");
+});
+
+test("a program that goes on after it was stopped reads and writes nothing more through us", async () => {
+  const heard = new Heard();
+  const [work, letter] = [join(folder, "work"), join(folder, "letter.txt")];
+  mkdirSync(work);
+  const answer = new ProgramAnswer(work, heard);
+  const write = (path: string) =>
+    answer.access(path, "Hi", async (place) => writeFileSync(place, "Hi"));
+  const begun = [write(join(work, "note.txt")), write(letter)];
+  answer.stop();
+  const ends = await Promise.allSettled([...begun, write(join(work, "late.txt"))]);
+  expect(ends.map(({ status }) => status)).toEqual(["rejected", "rejected", "rejected"]);
+  expect([readdirSync(work), existsSync(letter)]).toEqual([[], false]);
+  const toolCall = { toolCallId: "1", title: "ls", kind: "execute" } as const;
+  const options = [{ optionId: "yes", name: "Yes", kind: "allow_once" }] as const;
+  const permitted = await answer.permit({ sessionId: "1", toolCall, options: [...options] });
+  expect(permitted).toEqual({ outcome: { outcome: "cancelled" } });
+  expect(heard.questions).toEqual([]);
 });
 
 test("a program that slept with its computer hasn't fallen silent", async () => {

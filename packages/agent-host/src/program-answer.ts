@@ -50,8 +50,17 @@ export class ProgramAnswer {
     this.#allowed = new AllowedFiles(folder);
   }
 
+  /** A program that doesn't heed this gets nothing more through us until it is ended. */
   stop(): void {
     this.#stoppingMs = 0;
+  }
+
+  get #isStopped(): boolean {
+    return this.#stoppingMs !== null;
+  }
+
+  #refuseStopped(): void {
+    if (this.#isStopped) throw new RequestError(REFUSED, "The answer was stopped");
   }
 
   /** A program that says nothing for too long, or that can't be stopped, is given up. */
@@ -135,6 +144,7 @@ export class ProgramAnswer {
   }
 
   async permit(request: RequestPermissionRequest): Promise<RequestPermissionResponse> {
+    if (this.#isStopped) return { outcome: { outcome: "cancelled" } };
     const { toolCall, options } = request;
     const optionFor = (...wanted: readonly string[]) =>
       wanted.map((kind) => options.find((option) => option.kind === kind)).find(Boolean);
@@ -149,7 +159,7 @@ export class ProgramAnswer {
       // If there are several answers, the person has to know which one a yes gives.
       ...(yes && others.length > 0 && { answer: yes.name }),
     });
-    if (this.#stoppingMs !== null) return { outcome: { outcome: "cancelled" } };
+    if (this.#isStopped) return { outcome: { outcome: "cancelled" } };
     // What is allowed for longer is kept on our side, where it can be taken back: a program that
     // is told "always" asks no more.
     const chosen = isAllowed ? yes : optionFor("reject_once", "reject_always");
@@ -198,8 +208,9 @@ export class ProgramAnswer {
   ): Promise<Result> {
     if (!isAbsolute(path)) throw new RequestError(REFUSED, `${path} is no whole path`);
     const place = await truePath(path);
-    if (await this.#allowed.has(place, after))
-      return act(place).catch((error) => refuse(error, path));
+    const isAllowed = await this.#allowed.has(place, after);
+    this.#refuseStopped();
+    if (isAllowed) return act(place).catch((error) => refuse(error, path));
     const before = after === undefined ? null : await fileText(place);
     const step: Step = {
       id: randomUUID(),
@@ -219,6 +230,7 @@ export class ProgramAnswer {
         throw new RequestError(REFUSED, `${path} leads elsewhere by now`);
       if (after !== undefined && (await fileText(place)) !== before)
         throw new RequestError(REFUSED, `${path} holds something else by now`);
+      this.#refuseStopped();
       const result = await act(place).catch((error) => refuse(error, path));
       state = "done";
       return result;
