@@ -703,6 +703,19 @@ test("a service hears later of a computer that was taken back without a connecti
   expect((await answerTo("say hi"))?.error).toEqual({ code: "computer_gone" });
 });
 
+test("a service that fails to take note of a computer that was taken back is told again", async () => {
+  const { memberComputers } = house.service.core;
+  if (!memberComputers) throw new Error("The service has no computers of members");
+  const remove = vi.spyOn(memberComputers, "remove").mockImplementationOnce(() => {
+    throw new Error("The disk is busy");
+  });
+  await ann.run("host.disconnectSpace", place);
+  expect(remove).toHaveBeenCalledTimes(1);
+  expect(await computersOf(ben)).toHaveLength(1);
+  line.cut();
+  await ben.until(async () => (await computersOf(ben)).length === 0);
+});
+
 test("who waits for a computer that is taken away hears of it, whatever its application does", async () => {
   await ask("count 100000");
   await isCounting();

@@ -5,6 +5,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { arch, hostname, platform } from "node:os";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import { agentsHome } from "../computer/agents-home.ts";
 import { hostStatusIn } from "../computer/host-status.ts";
@@ -182,8 +183,11 @@ export class LentComputer {
     for (const { key, value: workspaceId } of kept) {
       const path = `/api/app/computers/${key.slice(this.#takenBack.length)}`;
       const request = { method: "DELETE", path, workspaceId };
-      await this.account.command(ownContext, "api.request", request);
+      const told = await this.account.command(ownContext, "api.request", request);
       if (core.isClosed || this.account.link.state !== "connected") return;
+      const answer = JSON.parse(told) as CoreResult;
+      // It had trouble of its own, and hears of this again with the next exchange.
+      if (!answer.ok && answer.error.retryable) continue;
       core.setState(key, null);
     }
   }
