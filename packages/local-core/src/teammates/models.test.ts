@@ -7,9 +7,10 @@ import {
   type TestAnswer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
-import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
@@ -723,6 +724,33 @@ test("a group reads what was said before an answer broke off", async () => {
   });
   expect(words?.error).toBeUndefined();
   expect(reason).toMatchObject({ content: "", sender: { name: "Milo" } });
+});
+
+test.each([
+  ["is taken out of it", "DELETE", (group: string, seat: string) => `${group}/members/${seat}`],
+  ["is archived", "PATCH", (_group: string, _seat: string, agent: string) => agent],
+  ["is deleted", "DELETE", (_group: string, _seat: string, agent: string) => agent],
+])("a group reads why there is no answer of an agent that %s", async (_how, method, pathOf) => {
+  const { agent } = await core.call<{ agent: AgentRecord }>("POST", "/api/app/agents", {
+    callsign: "Nora",
+  });
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "private",
+    agent_ids: [agent.id],
+  });
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const open = () => core.get<GroupSnapshot>("conv.open", place);
+  server.answers = [() => undefined];
+  await core.send(workspaceId, place.convStreamId, "@Nora how are the trees?");
+  await core.until(() => server.requests.length === 1);
+  const { members } = (await open()).meta as GroupMeta;
+  const seat = members.find(({ id }) => id === agent.id)?.member_id ?? "";
+  const path = pathOf(`/api/app/groups/${group.id}`, seat, `/api/app/agents/${agent.id}`);
+  await core.call(method, path, { archived: true });
+  const reason = async () =>
+    (await open()).messages.find(({ sender }) => sender.name === "Nora")?.error?.code;
+  await core.until(async () => (await reason()) === "agent_gone");
 });
 
 test("whom a teammate calls in a group hears of it", async () => {

@@ -265,10 +265,11 @@ export class Teammates implements Answering {
     const core = this.#core;
     const { conversation } = turn.place;
     const isKept = dropTurn(core.store, turn);
+    const isExplained = turn.isAsking || turn.stoppedBy !== undefined;
     // The conversation may be gone by now, and its turns with it.
-    if (!isKept && !(turn.isAsking && isThere(core.store, conversation))) return;
+    if (!isKept && !(isExplained && isThere(core.store, conversation))) return;
     // An open question has taken the place of its turn: its answer takes up what has failed.
-    const isTakenUp = !isKept && reply.text === "";
+    const isTakenUp = !isKept && reply.text === "" && turn.stoppedBy === undefined;
     const isSilent = isTakenUp || isEmpty(reply, conversation.kind === "group");
     const { error, ...said } = reply;
     // A group shows either the words of a message or why there are none.

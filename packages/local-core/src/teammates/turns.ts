@@ -2,7 +2,7 @@
 
 import { type ConversationPlace, takesPart } from "../conversation/access.ts";
 import { groupPeople } from "../conversation/group-people.ts";
-import type { AgentRow, GroupRow } from "../store/rows.ts";
+import type { AgentRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { isDistant } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
@@ -28,7 +28,7 @@ export interface Turn extends NewTurn {
   note: TaskNote | null;
   readonly stop: AbortController;
   /** The code that tells others why it was stopped, where that was nobody's wish. */
-  stoppedBy?: "asker_gone";
+  stoppedBy?: "agent_gone" | "asker_gone";
   /** Aborted once the answer is whole, or has failed. */
   readonly over: AbortController;
   draft: Draft | null;
@@ -129,14 +129,15 @@ export class Turns {
       const { agent, place, stop } = turn;
       const { id, group_id: groupId } = place.conversation;
       const isThere = store.value(
-        `SELECT 1 FROM conversations c JOIN agents a ON a.id = ? AND a.archived_at IS NULL
-         WHERE c.id = ? AND (c.kind <> 'session' OR EXISTS (SELECT 1 FROM members m
+        `SELECT 1 FROM conversations c WHERE c.id = ? AND (c.kind <> 'session' OR EXISTS (
+           SELECT 1 FROM members m
            WHERE m.workspace_id = c.workspace_id AND m.account_id = c.owner_id))`,
-        agent.id,
         id,
       );
-      const belongs = (group: GroupRow) =>
-        groupPeople(store, group).some((one) => one.id === agent.id);
+      const isHere = () =>
+        groupId === null
+          ? store.value("SELECT 1 FROM agents WHERE id = ? AND archived_at IS NULL", agent.id) === 1
+          : groupPeople(store, groupById(store, groupId)).some((one) => one.id === agent.id);
       const isLent = () =>
         store.value(
           `SELECT 1 FROM member_computers m JOIN participants p ON p.account_id = m.account_id
@@ -148,12 +149,11 @@ export class Turns {
         const askerId = askerOf(store, turn);
         return askerId !== undefined && !takesPart(store, id, askerId);
       };
-      if (
-        !isThere ||
-        (groupId !== null && !belongs(groupById(store, groupId))) ||
-        (isDistant(agent) && !isLent())
-      )
+      if (!isThere) stop.abort();
+      else if (!isHere()) {
+        turn.stoppedBy = "agent_gone";
         stop.abort();
+      } else if (isDistant(agent) && !isLent()) stop.abort();
       // What was known beforehand costs nothing, and is said to its end.
       else if ((turn.reply === null || turn.isAsking) && isDeserted()) {
         turn.stoppedBy = "asker_gone";

@@ -537,6 +537,7 @@ export const desktopEnglish = {
   "desktop.tray.state_connecting": "Connecting…",
   "desktop.tray.state_error": "Can't connect",
   "desktop.tray.state_linked": "Connected",
+  "desktop.turn_error.agent_gone": "This agent is no longer here, so the answer was stopped.",
   "desktop.turn_error.asker_gone":
     "Whoever asked for this no longer takes part here, so the answer was stopped.",
   "desktop.turn_error.computer_gone":

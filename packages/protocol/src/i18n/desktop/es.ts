@@ -549,6 +549,7 @@ export const spanish: DesktopTranslation = {
   "desktop.tray.state_connecting": "Conectando…",
   "desktop.tray.state_error": "No se puede conectar",
   "desktop.tray.state_linked": "Conectado",
+  "desktop.turn_error.agent_gone": "Este agente ya no está aquí, así que la respuesta se detuvo.",
   "desktop.turn_error.asker_gone":
     "Quien pidió esto ya no participa aquí, así que la respuesta se detuvo.",
   "desktop.turn_error.computer_gone":

@@ -551,6 +551,7 @@ export const japanese: DesktopTranslation = {
   "desktop.tray.state_connecting": "接続中…",
   "desktop.tray.state_error": "接続できません",
   "desktop.tray.state_linked": "接続済み",
+  "desktop.turn_error.agent_gone": "このエージェントはもうここにいないため、回答を中止しました。",
   "desktop.turn_error.asker_gone":
     "これを頼んだ人はもうここに参加していないため、回答を中止しました。",
   "desktop.turn_error.computer_gone":

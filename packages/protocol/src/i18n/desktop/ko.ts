@@ -533,6 +533,7 @@ export const korean: DesktopTranslation = {
   "desktop.tray.state_connecting": "연결 중…",
   "desktop.tray.state_error": "연결할 수 없음",
   "desktop.tray.state_linked": "연결됨",
+  "desktop.turn_error.agent_gone": "이 에이전트가 더 이상 여기에 없어 답변을 중단했습니다.",
   "desktop.turn_error.asker_gone":
     "이것을 요청한 사람이 더 이상 여기에 참여하지 않아 답변을 중단했습니다.",
   "desktop.turn_error.computer_gone":

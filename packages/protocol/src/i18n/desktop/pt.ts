@@ -548,6 +548,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.tray.state_connecting": "A conectar…",
   "desktop.tray.state_error": "Não foi possível conectar",
   "desktop.tray.state_linked": "Conectado",
+  "desktop.turn_error.agent_gone":
+    "Este agente já não está aqui, por isso a resposta foi interrompida.",
   "desktop.turn_error.asker_gone":
     "Quem pediu isto já não participa aqui, por isso a resposta foi interrompida.",
   "desktop.turn_error.computer_gone":

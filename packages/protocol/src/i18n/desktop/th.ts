@@ -499,6 +499,7 @@ export const thai: DesktopTranslation = {
   "desktop.tray.state_connecting": "กำลังเชื่อมต่อ…",
   "desktop.tray.state_error": "เชื่อมต่อไม่ได้",
   "desktop.tray.state_linked": "เชื่อมต่อแล้ว",
+  "desktop.turn_error.agent_gone": "เอเจนต์นี้ไม่ได้อยู่ที่นี่แล้ว จึงหยุดตอบ",
   "desktop.turn_error.asker_gone": "ผู้ที่ขอสิ่งนี้ไม่ได้อยู่ที่นี่แล้ว จึงหยุดตอบ",
   "desktop.turn_error.computer_gone":
     "คอมพิวเตอร์ที่เอเจนต์นี้ใช้ถูกยกเลิกการเชื่อมต่อแล้ว เลือกคอมพิวเตอร์ในโปรไฟล์",

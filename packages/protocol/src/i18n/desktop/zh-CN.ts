@@ -492,6 +492,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.tray.state_connecting": "正在连接…",
   "desktop.tray.state_error": "无法连接",
   "desktop.tray.state_linked": "已连接",
+  "desktop.turn_error.agent_gone": "这个智能体已不在这里，因此已停止回答。",
   "desktop.turn_error.asker_gone": "提出此请求的人已不在这里，因此已停止回答。",
   "desktop.turn_error.computer_gone": "它所用的电脑已断开连接。请在它的资料中选择一台电脑。",
   "desktop.turn_error.model_cut_short": "回答太长，中途断开了。请让它继续，它会从这里接着说。",

@@ -496,6 +496,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.tray.state_connecting": "正在連接…",
   "desktop.tray.state_error": "無法連接",
   "desktop.tray.state_linked": "已連接",
+  "desktop.turn_error.agent_gone": "這個智能體已不在這裡，因此已停止回答。",
   "desktop.turn_error.asker_gone": "提出此要求的人已不在這裡，因此已停止回答。",
   "desktop.turn_error.computer_gone": "它所用的電腦已中斷連接。請在它的資料中選擇一部電腦。",
   "desktop.turn_error.model_cut_short": "回答太長，中途斷開了。請讓它繼續，它會從這裏接著說。",
