@@ -1,6 +1,7 @@
 // What people have typed and nothing has saved yet, by the place where they typed it. It
 // outlives its view. Each place says where its text is kept; until that has succeeded it is
-// tried again, longer and longer apart, and once more when the page closes.
+// tried again, longer and longer apart, and once more when the page closes. Whoever types without
+// a pause has all but the last moment of it saved.
 
 import { useCoreTransport, useWriterTransport } from "./core-provider.tsx";
 import { onePerTransport } from "./transport.ts";
@@ -14,6 +15,8 @@ interface Entry {
   /** False when it has to be tried again. */
   readonly save: () => Promise<boolean>;
   timer: ReturnType<typeof setTimeout> | undefined;
+  /** Nothing of it has been tried yet, and the timer will. */
+  isNew: boolean;
   retryMs: number;
   saving: Promise<void> | undefined;
 }
@@ -59,11 +62,13 @@ export class Unsaved {
   }
 
   keep<Value>(place: string, value: Value, save: (value: Value) => Promise<boolean>): void {
-    clearTimeout(this.#entries.get(place)?.timer);
+    const before = this.#entries.get(place);
+    if (!before?.isNew) clearTimeout(before?.timer);
     this.#entries.set(place, {
       value,
       save: () => save(value),
-      timer: setTimeout(() => void this.flush(place), SAVE_AFTER_MS),
+      timer: before?.isNew ? before.timer : setTimeout(() => void this.flush(place), SAVE_AFTER_MS),
+      isNew: true,
       retryMs: FIRST_RETRY_MS,
       saving: undefined,
     });
@@ -74,6 +79,7 @@ export class Unsaved {
     const entry = this.#entries.get(place);
     if (!entry) return Promise.resolve();
     clearTimeout(entry.timer);
+    entry.isNew = false;
     entry.saving ??= this.#save(place, entry).finally(() => {
       entry.saving = undefined;
     });
