@@ -6,10 +6,16 @@ import { X11Window } from "./x11-windows.ts";
 
 /** What a browser does, so far as a window manager would see it. */
 async function browser(client: XClient, processId: number) {
-  const names = ["_NET_WM_PID", "_NET_WM_WINDOW_OPACITY", "_MOTIF_WM_HINTS", "WM_HINTS"];
-  const [pid = 0, opacity = 0, hints = 0, start = 0] = await Promise.all(
-    names.map((name) => atomOf(client, name)),
-  );
+  const names = [
+    "_NET_WM_PID",
+    "_NET_WM_WINDOW_OPACITY",
+    "_MOTIF_WM_HINTS",
+    "WM_HINTS",
+    "WM_PROTOCOLS",
+    "WM_TAKE_FOCUS",
+  ];
+  const [pid = 0, opacity = 0, hints = 0, start = 0, protocols = 0, takeFocus = 0] =
+    await Promise.all(names.map((name) => atomOf(client, name)));
   const read = async (window: number, name: number) => [
     ...new Uint32Array(new Uint8Array(await propertyOf(client, window, name)).buffer),
   ];
@@ -24,6 +30,8 @@ async function browser(client: XClient, processId: number) {
     },
     /** Whether the window takes the focus, and how it begins: 3 is an icon. */
     start: async (window: number) => (await read(window, start)).slice(1, 3),
+    /** i3 gives the focus to all other windows, whatever they begin with. */
+    takesFocusItself: async (window: number) => (await read(window, protocols)).includes(takeFocus),
     look: async (window: number) => [await read(window, opacity), (await read(window, hints))[2]],
   };
 }
@@ -62,6 +70,7 @@ test.runIf(hasDisplayServer)(
       const second = await X11Window.awaitNext(7, { waitsForKeys: true, isLeft: () => isLeft });
       const detached = await ours.open(800);
       await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([0, 1]));
+      await vi.waitFor(async () => expect(await ours.takesFocusItself(detached)).toBe(true));
       await second.reveal();
       await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([1, 1]));
       last = detached;

@@ -21,6 +21,7 @@ const CREATED = 16;
 const OF_CHILDREN = 0x80000;
 const WINDOW_MANAGER = 0x180000;
 const ADD = 1;
+const APPEND = 2;
 const FOR_THE_PERSON = 2;
 /** Menus and helpers are smaller. */
 const LEAST_SIZE = 200;
@@ -138,6 +139,12 @@ export class X11Window {
       0,
       0,
     ]);
+    if (takes) return;
+    // i3 gives the keys to every window but those that want to take the focus by themselves.
+    const [protocols = 0, takeFocus = 0] = await Promise.all(
+      ["WM_PROTOCOLS", "WM_TAKE_FOCUS"].map((name) => this.#atom(name)),
+    );
+    this.#client.ChangeProperty(APPEND, window, protocols, ATOM, 32, [takeFocus]);
   }
 
   async #dress(window: number): Promise<void> {

@@ -68,7 +68,7 @@ declare module "x11" {
       done: Found<{ readonly data: Buffer }>,
     ): void;
     ChangeProperty(
-      mode: 0,
+      mode: 0 | 2,
       window: number,
       name: number,
       type: number,
