@@ -11,6 +11,8 @@ const masks = chain(
 );
 const uses = (written: (name: string) => string) =>
   chain((id, before) => `<g id="${id}">${`<use href="${written(before)}"/>`.repeat(2)}</g>`);
+const many = (name: (at: number) => string) =>
+  Array.from({ length: 20_000 }, (_, at) => name(at)).join();
 
 test.each([
   ["pieces in pieces", svg(uses((name) => `#${name}`))],
@@ -46,6 +48,10 @@ test.each([
   ],
   ["names in other letters", svg(uses((name) => `&#35;%70${name.slice(1)}`))],
   [
+    "short names for long texts",
+    svg('<g id="&it;"/>'.repeat(9000), `<!DOCTYPE svg [<!ENTITY it "${"long ".repeat(1900)}">]>`),
+  ],
+  [
     "names that the document type hides",
     svg(
       uses(() => "&it;"),
@@ -80,6 +86,12 @@ test.each([
     "cards with shadows",
     svg(
       `<filter id="f"><feFlood result="a"/><feColorMatrix in="SourceAlpha" result="b"/><feOffset/><feGaussianBlur stdDeviation="4"/><feComposite in2="b" operator="out"/><feColorMatrix/><feBlend in2="a" result="c"/><feBlend in="SourceGraphic" in2="c"/></filter>${'<g filter="url(#f)"><path/></g>'.repeat(200)}`,
+    ),
+  ],
+  [
+    "many names in one rule, and as many pieces that it shows",
+    svg(
+      `<style>${many((at) => `a${at}`)}{fill:${many((at) => `url(#b${at})`)}}${"@import ".repeat(200_000)}</style>`,
     ),
   ],
   ["markup that breaks off", `<svg><!-- ${"<!--".repeat(50_000)}`],

@@ -11,6 +11,8 @@ const MOST_DEPTH = 300;
 const STEP = 200;
 /** Letters of what a document type declares by itself. */
 const MOST_TYPES = 10_000;
+/** Letters that short names of such a type stand for, all together. */
+const MOST_NAMED = 10_000_000;
 
 /** An element that has a name, with those in it that have none; or what a style sheet adds. */
 interface Piece {
@@ -64,6 +66,7 @@ class Drawing {
   readonly #root = emptyPiece();
   readonly #named = new Map<string, Piece>();
   readonly #entities = new Map<string, string>();
+  #namedLetters = 0;
   #visits = 0;
   #circles = 0;
   /** What each result of a filter costs, with all that it is made of. */
@@ -168,7 +171,10 @@ class Drawing {
     return text.replace(/&([^\s&;]{1,100});/g, (whole, name: string) => {
       const [, digits] = /^#(\d{1,7}|x[\da-f]{1,6})$/i.exec(name) ?? [];
       if (digits) return letterOf(Number(digits.replace(/^x/i, "0x")));
-      return this.#entities.get(name) ?? whole;
+      const value = this.#entities.get(name) ?? whole;
+      this.#namedLetters += value.length;
+      this.isHidden ||= this.#namedLetters > MOST_NAMED;
+      return this.isHidden ? whole : value;
     });
   }
 
@@ -216,18 +222,23 @@ class Drawing {
   }
 
   #readRules(css: string): void {
-    this.isHidden ||= /@import[^;]*(?:data:|\\)/i.test(css);
+    for (const statement of css.split(";")) {
+      const start = statement.search(/@import/i);
+      this.isHidden ||= start >= 0 && /data:|\\/i.test(statement.slice(start));
+    }
     for (const rule of css.split("}")) {
       const start = rule.indexOf("{");
       const selector = rule.slice(0, Math.max(0, start));
       const isPlain = /^[\w\s.#,>:+~-]+$/.test(selector) && !rule.includes("{", start + 1);
       const shown = isPlain ? rule.slice(start) : rule;
       if (!shown.includes("#")) continue;
+      const content = emptyPiece();
+      addNames(content, shown);
       for (const name of (isPlain && selector.match(/#?[\w-]+/g)) || [ANY]) {
         const key = name.replace("#", "rule#");
         const known = this.#named.get(key) ?? emptyPiece();
         this.#named.set(key, known);
-        addNames(known, shown);
+        known.inner.push(content);
       }
     }
   }
