@@ -4,10 +4,11 @@
 import { type DrawnSvg, drawSvg, svgMimeType } from "@orvane/core/image/svg-picture";
 import { fetchFile } from "./fetch-file.ts";
 
-async function bring({ canvas, natural }: DrawnSvg): Promise<void> {
+async function bring({ canvas, natural, fillsRoom }: DrawnSvg): Promise<void> {
   const { width, height } = natural;
   const body = await (await canvas.convertToBlob()).arrayBuffer();
-  await fetch(`/picture?width=${width}&height=${height}`, { method: "POST", body });
+  const facts = `width=${width}&height=${height}${fillsRoom ? "&fills" : ""}`;
+  await fetch(`/picture?${facts}`, { method: "POST", body });
 }
 
 async function drawNext(): Promise<void> {

@@ -2,7 +2,7 @@
 
 import { readFile, stat } from "node:fs/promises";
 import { extname, join, resolve, sep } from "node:path";
-import { readDrawing } from "@orvane/core/image/read-drawing";
+import { decodeDrawing } from "@orvane/core/image/read-drawing";
 import { APP_ORIGIN, ARTIFACT_SITE, CARD_ORIGIN } from "@orvane/protocol/origins";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost, MediaFetchResult } from "../core/core-host.ts";
@@ -105,7 +105,7 @@ async function mediaResponse(
   const plain: HeaderList = [["Content-Type", "text/plain"], ...others];
   if (status !== 200 || /[?&]mode=text\b/.test(search)) return { status, headers: plain, body };
   const bytes = await pictureBytes({ contentType: media.contentType, body });
-  return drawingResponse(drawings, others, bytes, isWhole(search));
+  return drawingResponse(drawings, others, bytes, search);
 }
 
 const isWhole = (search: string) => /[?&]mode=original\b/.test(search);
@@ -140,27 +140,28 @@ async function drawingResponse(
   drawings: AppSchemeParts["drawings"],
   headers: HeaderList,
   bytes: Uint8Array,
-  isWhole: boolean,
+  search: string,
 ): Promise<HostResponse> {
-  const side = isWhole ? WHOLE_DRAWING_SIDE : DRAWING_SIDE;
+  const side = isWhole(search) ? WHOLE_DRAWING_SIDE : DRAWING_SIDE;
   const draw = async (markup: string) => {
     const picture = await drawings.draw({
       markup,
       targetWidthPx: side,
       targetHeightPx: side,
       maxRetainedPixels: side ** 2,
+      attempt: new URLSearchParams(search).get("retry") ?? undefined,
     });
-    if (!picture) throw new Error("The drawing takes too long");
+    if (!picture) throw new Error("The drawing is damaged, or takes too long");
     return picture;
   };
   try {
-    const markup = readDrawing(bytes);
+    const markup = decodeDrawing(bytes);
     const looks = asksForScheme.test(markup)
       ? [inScheme(markup, "light"), inScheme(markup, "dark")]
       : [markup];
     const pictures = await Promise.all(looks.map(draw));
     const others = headers.filter(([name]) => name !== "Content-Length");
-    const body = new TextEncoder().encode(inItsSize(pictures, markup));
+    const body = new TextEncoder().encode(inItsSize(pictures));
     return { status: 200, headers: [["Content-Type", "image/svg+xml"], ...others], body };
   } catch (error) {
     return textResponse(422, String(error));
@@ -181,23 +182,16 @@ const ONE_OF_TWO =
   "<style>image+image{display:none}@media (prefers-color-scheme:dark){image{display:none}image+image{display:inline}}</style>";
 
 /** Where it stands, a page gives it the place that it would give to the drawing. */
-function inItsSize(pictures: readonly DrawnPicture[], markup: string): string {
-  const [{ width, height } = { width: 0, height: 0 }] = pictures;
+function inItsSize(pictures: readonly DrawnPicture[]): string {
+  const [{ width, height, fillsRoom } = { width: 0, height: 0, fillsRoom: false }] = pictures;
   const size = `width="${width}" height="${height}"`;
-  // Without a size of its own, it fills whatever room there is.
-  const own = statesSize(markup) || !markup.includes("viewBox") ? size : "";
+  const own = fillsRoom ? "" : size;
   const images = pictures.map(
     ({ png }) =>
       `<image ${size} href="data:image/png;base64,${Buffer.from(png).toString("base64")}"/>`,
   );
   const style = images.length > 1 ? ONE_OF_TWO : "";
   return `<svg xmlns="http://www.w3.org/2000/svg" ${own} viewBox="0 0 ${width} ${height}">${style}${images.join("")}</svg>`;
-}
-
-/** A share of the room, as charts ask for, is no size. */
-function statesSize(markup: string): boolean {
-  const [root = ""] = /<svg\b[^<>]*/.exec(markup) ?? [];
-  return /\s(?:width|height)\s*=\s*["']\s*[\d.][\w.]*\s*["']/.test(root);
 }
 
 /** A page server in development has an origin of its own, and its pages read media, too. */

@@ -40,7 +40,21 @@ test("a drawing begins anew when the window closes whose frame was at it", async
   expect((await ask(view, "/drawing")).status).toBe(200);
   const png = new Uint8Array([1]);
   await ask(view, "/picture?width=30&height=20", png);
-  expect(await picture).toEqual({ png, width: 30, height: 20 });
+  expect(await picture).toEqual({ png, width: 30, height: 20, fillsRoom: false });
+});
+
+test("a drawing that failed is drawn again only for somebody who tries again", async () => {
+  const { room, openWindow, nextView } = openRoom();
+  openWindow();
+  const first = room.draw(order);
+  const view = await nextView(1);
+  await ask(view, "/drawing");
+  await ask(view, "/picture");
+  expect([await first, await room.draw(order)]).toEqual([undefined, undefined]);
+  const second = room.draw({ ...order, attempt: "1" });
+  await ask(view, "/drawing");
+  await ask(view, "/picture?width=30&height=20&fills", new Uint8Array([1]));
+  expect(await second).toMatchObject({ fillsRoom: true });
 });
 
 test("nobody waits for a drawing without a window, or whose frames never begin", async () => {

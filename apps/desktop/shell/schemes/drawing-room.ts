@@ -13,6 +13,8 @@ export interface DrawingOrder {
   readonly targetWidthPx: number;
   readonly targetHeightPx: number;
   readonly maxRetainedPixels: number;
+  /** Whoever tries again after a failure names the try, and gets another one. */
+  readonly attempt?: string | undefined;
 }
 
 export interface DrawnPicture {
@@ -20,6 +22,8 @@ export interface DrawnPicture {
   /** As large as the drawing says that it is, whatever the dots of its picture. */
   readonly width: number;
   readonly height: number;
+  /** It has a shape and no size: where it stands, it is as large as the room there. */
+  readonly fillsRoom: boolean;
 }
 
 interface Job {
@@ -171,7 +175,8 @@ export class DrawingRoom {
       desk.job = undefined;
       const [width, height] = [searchParams.get("width"), searchParams.get("height")].map(Number);
       const isDrawn = request.body && width && height;
-      job?.settle(isDrawn ? { png: request.body, width, height } : undefined);
+      const fillsRoom = searchParams.has("fills");
+      job?.settle(isDrawn ? { png: request.body, width, height, fillsRoom } : undefined);
       return nothing;
     }
     if (pathname !== "/drawing") return this.#parts.viewerFile(request.url);

@@ -21,7 +21,11 @@ async function serving(media: Partial<ServedCore>, pageServer?: string) {
     trusted: new TrustedUrls(pageServer),
     fetchMedia,
     drawings: {
-      draw: async ({ markup }) => ({ png: Buffer.from(markup), width: 40, height: 20 }),
+      draw: async ({ markup, attempt }) => {
+        const fillsRoom = markup.includes("viewBox");
+        const isDrawn = !markup.includes("slow") || attempt === "1";
+        return isDrawn ? { png: Buffer.from(markup), width: 40, height: 20, fillsRoom } : undefined;
+      },
     },
   });
   return async (path: string, headers: Readonly<Record<string, string>> = {}) => {
@@ -94,9 +98,8 @@ test.each([
   expect(headers.get("content-security-policy")?.startsWith("sandbox;") ?? false).toBe(sandboxed);
 });
 
-test("pages get pictures of drawings, and no browser gets one that it would never finish", async () => {
-  const piece = (at: number) => `<g id="p${at + 1}"><use href="#p${at}"/><use href="#p${at}"/></g>`;
-  const bomb = `<svg xmlns="http://www.w3.org/2000/svg">${Array.from({ length: 40 }, (_, at) => piece(at)).join("")}</svg>`;
+test("pages get pictures of drawings, and none of what can't be drawn in time", async () => {
+  const slow = "<svg><g id='slow'/></svg>";
   const answerFor = async (drawing: string, query = "") => {
     const chunks = [new TextEncoder().encode(drawing)];
     const fetch = await serving({
@@ -118,7 +121,7 @@ test("pages get pictures of drawings, and no browser gets one that it would neve
     ),
   ]);
   // Charts ask for all the room there is.
-  const chart = '<svg width="100%" height="auto" viewBox="0 0 4 2"><svg width="1"/></svg>';
+  const chart = '<svg viewBox="0 0 4 2"/>';
   expect(await answerFor(chart)).toContainEqual(
     expect.stringMatching(/^<svg xmlns="\S+" +viewBox/),
   );
@@ -131,9 +134,10 @@ test("pages get pictures of drawings, and no browser gets one that it would neve
     ["(max-width: 0)", "(min-width: 0)"],
     ["(min-width: 0)", "(max-width: 0)"],
   ]);
-  expect(await answerFor(bomb)).toEqual([422, "text/plain; charset=utf-8", expect.anything()]);
+  expect(await answerFor(slow)).toEqual([422, "text/plain; charset=utf-8", expect.anything()]);
+  expect(await answerFor(slow, "?retry=1")).toContain(200);
   // Its markup can be read.
-  expect(await answerFor(bomb, "?mode=text")).toEqual([200, "text/plain", bomb]);
+  expect(await answerFor(slow, "?mode=text")).toEqual([200, "text/plain", slow]);
 });
 
 test("a page is given no picture that it would draw for ever", async () => {

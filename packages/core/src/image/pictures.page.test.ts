@@ -7,6 +7,7 @@ import { drawCroppedImage, type HostTransform } from "./draw-cropped-image.ts";
 import { paintPictureTiles } from "./paint-picture-tiles.ts";
 import { planPictureTiles, type TiledPicture } from "./picture-tiles.ts";
 import { applyDuotone, transformImagePixels } from "./pixel-pass.ts";
+import { drawSvg } from "./svg-picture.ts";
 import { isImageFormatUnavailable } from "./unavailable-picture.ts";
 
 function canvas(width: number, height: number) {
@@ -156,6 +157,18 @@ describe("a decoded picture", () => {
     const context = canvas(8, 4);
     context.drawImage(image!, 0, 0, 8, 4);
     expect(row(context, 3)).toBe("rrrrbbbb");
+  });
+
+  test.each([
+    ["in its style", `style="fill: red; width: 40px; height: 20px" viewBox="0 0 4 2"`, false],
+    ["behind a comment that speaks of another", `width="40" height="20"`, false],
+    ["as a share of its room", `width="100%" style="max-width: 9px" viewBox="0 0 300 150"`, true],
+  ])("has the size that an SVG states %s", async (_name, attributes, fillsRoom) => {
+    const before = `<?xml version="1.0"?><!-- <svg viewBox="0 0 1 1"> --><!DOCTYPE svg>`;
+    const svg = `${before}<svg xmlns="http://www.w3.org/2000/svg" ${attributes}><path d="M0 0h1v1"/></svg>`;
+    const drawn = await drawSvg(new Blob([svg]), {});
+    const natural = fillsRoom ? { width: 300, height: 150 } : { width: 40, height: 20 };
+    expect(drawn).toMatchObject({ fillsRoom, natural });
   });
 
   test("has text without serifs when it is an SVG in a missing font that has none", async () => {

@@ -2,15 +2,18 @@
 
 import { isHeavyDrawing } from "./drawing-weight.ts";
 
-/** Fails for one that no browser would ever finish. */
+/**
+ * Fails for one that no browser would ever finish. Strangers can make one that takes long to
+ * look through, too: what others wait for leaves that to whoever draws.
+ */
 export function readDrawing(bytes: Uint8Array): string {
-  const markup = decodeMarkup(bytes);
+  const markup = decodeDrawing(bytes);
   if (isHeavyDrawing(markup)) throw new Error("The drawing shows too many shapes");
   return markup;
 }
 
 /** The first line names the encoding of what isn't UTF-8. */
-function decodeMarkup(bytes: Uint8Array): string {
+export function decodeDrawing(bytes: Uint8Array): string {
   const text = new TextDecoder().decode(bytes);
   if (!text.includes("\ufffd")) return text;
   const start = text.slice(0, 200).replaceAll("\0", "");

@@ -30,6 +30,8 @@ export const defaultSvgDecoder: SvgDecoder = async (part, target) =>
 export interface DrawnSvg extends Surface {
   /** The size that the drawing itself asks for. */
   readonly natural: Size;
+  /** It has a shape and no size: where it stands, it is as large as the room there. */
+  readonly fillsRoom: boolean;
 }
 
 export async function drawSvg(
@@ -37,16 +39,21 @@ export async function drawSvg(
   { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels }: Parameters<SvgDecoder>[1],
 ): Promise<DrawnSvg> {
   const { readDrawing } = await import("./read-drawing.ts");
-  const written = readDrawing(new Uint8Array(await part.arrayBuffer()));
+  const written = withStyledSize(readDrawing(new Uint8Array(await part.arrayBuffer())));
   const markup = await withOwnSpace(withStandInFonts(written));
-  return drawMarkup(markup, ({ width, height }) => {
+  const drawn = await drawMarkup(markup, ({ width, height }) => {
     // Large enough both ways, in the picture's own proportions.
     const scale = Math.max(targetWidthPx / width, targetHeightPx / height) || 1;
     return fitWithinLimits({ width: width * scale, height: height * scale }, maxRetainedPixels);
   });
+  const { text } = rootTagOf(written);
+  return { ...drawn, fillsRoom: hasShape.test(text) && !statedSize.test(text) };
 }
 
-async function drawMarkup(markup: string, sizeOf: (natural: Size) => Size): Promise<DrawnSvg> {
+async function drawMarkup(
+  markup: string,
+  sizeOf: (natural: Size) => Size,
+): Promise<Omit<DrawnSvg, "fillsRoom">> {
   const address = URL.createObjectURL(new Blob([markup], { type: svgMimeType }));
   try {
     const image = new Image();
@@ -71,11 +78,52 @@ const firstFamilies = /\bfont-family\s*[:=](?:\s|["']|&quot;|&apos;)*([^"',;&<>{
 
 /** Looked for in one place: damaged markup may begin it again and again. */
 const root = /<svg(?:"[^"]*"|'[^']*'|[^"'>/])*>/y;
+/** What may stand before a picture, and speak of others. */
+const beforeRoot = [
+  ["<!--", "-->"],
+  ["<?", "?>"],
+  ["<!", ">"],
+] as const;
 
-/** Where the tag ends that begins the picture; 0 where there is none. */
-function rootTagEnd(markup: string): number {
-  root.lastIndex = Math.max(0, markup.indexOf("<svg"));
-  return root.test(markup) ? root.lastIndex : 0;
+interface RootTag {
+  readonly start: number;
+  readonly end: number;
+  readonly text: string;
+}
+
+/** The tag that begins the picture; it is empty where there is none. */
+function rootTagOf(markup: string): RootTag {
+  let start = markup.indexOf("<");
+  for (;;) {
+    const passed = beforeRoot.find(([opening]) => start >= 0 && markup.startsWith(opening, start));
+    if (!passed) break;
+    const end = markup.indexOf(passed[1], start + passed[0].length);
+    start = end < 0 ? end : markup.indexOf("<", end);
+  }
+  root.lastIndex = Math.max(0, start);
+  const text = root.exec(markup)?.[0] ?? "";
+  return { start, end: start + text.length, text };
+}
+
+const hasShape = /\sviewBox\s*=/;
+/** A share of the room, as charts ask for, is no size. */
+const statedSize = /\s(?:width|height)\s*=\s*["']\s*[\d.][\w.]*\s*["']/;
+const styleAttribute = /\sstyle\s*=\s*(?:"([^"]*)"|'([^']*)')/;
+
+/** Browsers look for the size of a picture in its attributes alone, and some tools write a style. */
+function withStyledSize(markup: string): string {
+  const { start, text } = rootTagOf(markup);
+  const [, double, single = ""] = styleAttribute.exec(text) ?? [];
+  const style = `;${double ?? single};`;
+  const lengths = ["width", "height"].flatMap((side) => {
+    const [, length] =
+      new RegExp(`[;\\s]${side}\\s*:\\s*([\\d.][\\w.]*)\\s*[;!]`).exec(style) ?? [];
+    return length && !new RegExp(`\\s${side}\\s*=`).test(text) ? [` ${side}="${length}"`] : [];
+  });
+  const behindName = start + "<svg".length;
+  return lengths.length > 0
+    ? markup.slice(0, behindName) + lengths.join("") + markup.slice(behindName)
+    : markup;
 }
 
 const PROBE_SIDE = 512;
@@ -87,10 +135,8 @@ const MOST_SPACE = 8192;
  * frame shows all that is drawn: looked for roughly at first, and then more closely.
  */
 async function withOwnSpace(markup: string): Promise<string> {
-  const end = rootTagEnd(markup);
-  const start = markup.lastIndexOf("<svg", end);
-  const tag = markup.slice(start, end);
-  if (!end || /\sviewBox\s*=/.test(tag) || /\s(width|height)\s*=/.test(tag)) return markup;
+  const { start, text } = rootTagOf(markup);
+  if (!text || hasShape.test(text) || /\s(width|height)\s*=/.test(text)) return markup;
   const through = ({ x, y, w, h }: Rect, width = w, height = h) =>
     `${markup.slice(0, start)}<svg width="${width}" height="${height}" viewBox="${x} ${y} ${w} ${h}" preserveAspectRatio="none"${markup.slice(start + 4)}`;
   let space: Rect = { x: 0, y: 0, w: MOST_SPACE, h: MOST_SPACE };
@@ -155,6 +201,6 @@ function withStandInFonts(markup: string): string {
     return [face("400", standInWeight(family) ? " Bold" : ""), face("700", " Bold")];
   });
   const style = `<style>${faces.join("").replace(/[&<]/g, "")}</style>`;
-  const end = rootTagEnd(markup);
-  return end ? markup.slice(0, end) + style + markup.slice(end) : markup;
+  const { end, text } = rootTagOf(markup);
+  return text ? markup.slice(0, end) + style + markup.slice(end) : markup;
 }
