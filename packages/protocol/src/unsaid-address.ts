@@ -1,4 +1,4 @@
-// A link whose words are an address is believed to lead there.
+// A link whose words hold an address is believed to lead there.
 
 import { unescaped } from "./unescaped.ts";
 
@@ -9,9 +9,15 @@ const LONGEST_ADDRESS = 320;
 const webAddress = /^(?:https?:\/\/|(?=www\.))([^\s/?#]*[^\s/?#\p{Pe}\p{Pf}"'.,:;!])/iu;
 const mailAddress = /^(?:mailto:)?([^\s@/<>()]+@[\p{L}\p{N}.-]*[\p{L}\p{N}])/iu;
 const bareHost = /^((?:[\p{L}\p{N}][\p{L}\p{M}\p{N}-]*\.)+(\p{L}[\p{L}\p{M}]+))/u;
-/** Words that end like this name a file, or a library, more often than a place. */
+/** Within a word, an address may begin here. Some scripts have no spaces before it. */
+const beforeAddress =
+  /:(?!\/\/)|[^\p{L}\p{M}\p{N}\-.:/@?#%&+_~]+|(?<=[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}\p{sc=Thai}])(?=[a-z\d])|(?=https?:\/\/)/iu;
+/**
+ * Words that end like this name a file, or a library. Some others of these are also countries'
+ * places, as in "bank.rs", and nobody can tell which of both is meant.
+ */
 const fileEnding =
-  /^(?:[cm]?[jt]sx?|conf|cpp|cs[sv]?|doc[mx]?|dart|env|gif|go|hpp|html?|ini|ipynb|java|jpe?g|json[cl]?|kts?|lock|log|markdown|md|mp[34]|pdf|php|png|pp[st][mx]?|py|rb|rs|rtf|scss|sh|sql|svg|swift|toml|tsv|txt|vue|wav|webp|xls[bmx]?|xml|ya?ml)$/i;
+  /^(?:[cm]?[jt]sx?|conf|cpp|cs[sv]?|doc[mx]?|dart|env|gif|go|hpp|html?|ini|ipynb|java|jpe?g|json[cl]?|kts?|lock|log|markdown|mp[34]|pdf|php|png|pp[st][mx]?|rb|rtf|scss|sql|svg|swift|toml|tsv|txt|vue|wav|webp|xls[bmx]?|xml|ya?ml)$/i;
 /** Some letters look the same in these scripts. */
 const mixedScripts =
   /\p{sc=Latin}[^.]*[\p{sc=Cyrl}\p{sc=Grek}]|[\p{sc=Cyrl}\p{sc=Grek}][^.]*\p{sc=Latin}/u;
@@ -28,8 +34,16 @@ interface NamedPlace {
 /** Where a link leads, if its words name another place or one that only looks like it. */
 export function unsaidAddress(words: string, href: string): string | undefined {
   const target = URL.parse(href);
-  const named = target && placeNamedBy(words);
-  if (!named) return undefined;
+  if (!target) return undefined;
+  for (const word of words.replace(unseen, "").split(/\s+/)) {
+    const named = placeNamedBy(word);
+    const unsaid = named && unsaidBy(named, target);
+    if (unsaid !== undefined) return unsaid;
+  }
+  return undefined;
+}
+
+function unsaidBy(named: NamedPlace, target: URL): string | undefined {
   if (target.protocol === "mailto:") {
     const mailbox = unescaped(target.pathname);
     const isSaid =
@@ -44,8 +58,18 @@ export function unsaidAddress(words: string, href: string): string | undefined {
   return isSaid && !isMisread(named.host) ? undefined : target.hostname;
 }
 
-function placeNamedBy(words: string): NamedPlace | undefined {
-  const start = words.replace(unseen, "").replace(opening, "").slice(0, LONGEST_ADDRESS);
+/** What follows an address without a space belongs to it. */
+function placeNamedBy(word: string): NamedPlace | undefined {
+  if (!/[.@]/.test(word)) return undefined;
+  for (const part of word.split(beforeAddress)) {
+    const place = placeAtStart(part);
+    if (place) return place;
+  }
+  return undefined;
+}
+
+function placeAtStart(part: string): NamedPlace | undefined {
+  const start = part.slice(0, LONGEST_ADDRESS).replace(opening, "");
   const [, web] = webAddress.exec(start) ?? [];
   if (web !== undefined) return { host: web };
   const [, mailbox] = mailAddress.exec(start) ?? [];

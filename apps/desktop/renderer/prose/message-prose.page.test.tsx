@@ -145,7 +145,7 @@ test.each([
   ["[https://bank.example](mailto:thief@evil.example)", "thief@evil.example"],
   ["[main.ts:12](src/main.ts#L12), [below](#notes)", undefined],
   [
-    "[www.a.example/b](https://a.example/c) [“https://a.example”](https://a.example) [a.md](https://b.example) [Node.js 24](https://b.example) [e.g. this](https://b.example) [a.example](https://www.a.example) [me@a.example](mailto:Me@a.example) me@a.example https://m\u00fcller.example https://\u0434\u043e\u043c.example",
+    "[www.a.example/b](https://a.example/c) [“https://a.example”](https://a.example) [a.ts](https://b.example) [Node.js 24](https://b.example) [e.g. this](https://b.example) [a.example](https://www.a.example) [me@a.example](mailto:Me@a.example) me@a.example https://m\u00fcller.example https://\u0434\u043e\u043c.example",
     undefined,
   ],
 ])("A link that reads as another place says where it leads: %s", async (content, host) => {
