@@ -128,6 +128,26 @@ test("a clock that was a day ahead until the application closed costs no run", a
   }
 });
 
+test("a clock that starts empty, and is set by the network, brings no run twice", async () => {
+  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 9 * * *" });
+  core.core.store.run("UPDATE scheduled_tasks SET time_zone = 'UTC'");
+  const [due, day] = [Date.parse("2040-03-06T09:00:00Z"), 24 * 60 * 60_000];
+  vi.useFakeTimers({ toFake: ["Date"], now: due + 60_000 });
+  try {
+    core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", due);
+    await core.call("POST", `${path}/${id}/run`);
+    await idle();
+    await core.core.shutdown();
+    vi.setSystemTime(Date.parse("2000-01-01T00:00:20Z"));
+    await core.restart();
+    vi.setSystemTime(due + day / 24);
+    core.core.tasks.lookNow();
+    expect((await tasks())[0]?.next_run_at).toBe(due + day);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("a question that nobody answered for a day keeps no other run from beginning", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 3 1 1 *" });

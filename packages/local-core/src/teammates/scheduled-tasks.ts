@@ -95,6 +95,12 @@ function dateFields(at: number, timeZone: string): string {
   return `${minute} ${hour} ${day} ${month} *`;
 }
 
+interface CorrectedPlan {
+  readonly id: string;
+  readonly before: number | null;
+  readonly after: number | null;
+}
+
 interface Needs {
   readonly models: ModelServers;
   readonly teammates: Answering;
@@ -105,6 +111,10 @@ export class ScheduledTasks {
   readonly #core: CoreWith<Needs>;
   #timer: NodeJS.Timeout | undefined;
   #looked = clockMark();
+  /** What was planned when the clock last went back, which may have been its mistake. */
+  #beforeSetBack:
+    | { readonly clock: ClockMark; readonly plans: readonly CorrectedPlan[] }
+    | undefined;
   /** This is true after a sleep, until the pages had time to tell where the person is. */
   #isArriving = false;
 
@@ -162,10 +172,42 @@ export class ScheduledTasks {
 
   #correct(now: number, ahead: number): void {
     const { store } = this.#core;
+    const plans: CorrectedPlan[] = [];
     for (const task of store.all<TaskRow>("SELECT * FROM scheduled_tasks WHERE enabled = 1")) {
-      const next = corrected(task, now, ahead);
-      if (next !== task.next_run_at) this.#plan(task.id, next);
+      const { id, next_run_at: before } = task;
+      const after = corrected(task, now, ahead);
+      if (after === before) continue;
+      this.#plan(id, after);
+      plans.push({ id, before, after });
     }
+    const clock = { ...clockMark(), shownMs: now + ahead };
+    this.#beforeSetBack = ahead > LEAST_AHEAD_MS ? { clock, plans } : undefined;
+  }
+
+  /**
+   * A computer whose clock has lost its battery starts years back, until the network tells it the
+   * time. What it had planned before holds again then: today's run may have been given already.
+   */
+  #takeUpPlans(): void {
+    const { clock, plans } = this.#beforeSetBack ?? {};
+    if (!clock || !plans || wasAheadBy(clock) > LEAST_AHEAD_MS) return;
+    this.#beforeSetBack = undefined;
+    for (const { id, before, after } of plans)
+      this.#core.store.run(
+        "UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ? AND next_run_at IS ?",
+        before,
+        id,
+        after,
+      );
+  }
+
+  /** Somebody, or the network, may have set the clock since it was last looked at. */
+  #lookAtClock(): void {
+    const now = Date.now();
+    const ahead = wasAheadBy(this.#looked);
+    this.#looked = clockMark();
+    if (ahead > LEAST_AHEAD_MS) this.#core.attempt(() => this.#correct(now, ahead));
+    else if (ahead < -LEAST_AHEAD_MS) this.#core.attempt(() => this.#takeUpPlans());
   }
 
   #plan(id: string, next: number | null): void {
@@ -360,7 +402,7 @@ export class ScheduledTasks {
   #wait(): void {
     clearTimeout(this.#timer);
     this.#isArriving = false;
-    this.#looked = clockMark();
+    this.#lookAtClock();
     const next = this.#core.store.value<number | null>(
       `SELECT min(next_run_at) FROM scheduled_tasks WHERE ${NEXT}`,
     );
@@ -379,9 +421,7 @@ export class ScheduledTasks {
   #runDue(): void {
     const now = Date.now();
     const passed = now - this.#looked.shownMs;
-    const ahead = wasAheadBy(this.#looked);
-    this.#looked = clockMark();
-    if (ahead > LEAST_AHEAD_MS) this.#core.attempt(() => this.#correct(now, ahead));
+    this.#lookAtClock();
     this.#isArriving = passed > 2 * LONGEST_WAIT_MS;
     if (this.#isArriving) {
       this.#timer = setTimeout(() => this.#runDue(), ARRIVAL_MS).unref();
