@@ -44,13 +44,18 @@ export function shellQueries({
 export function shellCommands(parts: ShellCommandParts) {
   const { windowManager, updater, globalKeys, nextRev } = parts;
   return {
-    "window.openDetached"({ params }) {
+    async "window.openDetached"({ params }) {
       const window = windowManager.openOrFocusDetached({
         targetKey: String(params.targetKey),
         workspaceId: String(params.workspaceId),
         route: String(params.route),
         ...(typeof params.title === "string" && { title: params.title }),
         ...(typeof params.accountKey === "string" && { accountKey: params.accountKey }),
+      });
+      // Until it is in sight, its page in front keeps what is typed for it.
+      await new Promise<void>((resolve) => {
+        window.onReadyToShow(resolve);
+        window.onClosed(resolve);
       });
       return success(nextRev, { windowId: `wc:${window.page.id}` });
     },

@@ -222,14 +222,14 @@ export function useOpenDetached(): (
   return useCallback(
     (workspaceId, convStreamId, title) => {
       const route = `/conv/${encodeURIComponent(convStreamId)}`;
-      tellWindowOpening({ workspaceId, convStreamId });
-      void execute({
+      const shown = execute({
         targetKey: convStreamId,
         accountKey,
         workspaceId,
         route,
         ...(title !== undefined && { title }),
       });
+      tellWindowOpening({ workspaceId, convStreamId, shown });
     },
     [execute, accountKey],
   );

@@ -6,6 +6,8 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 export interface OpeningWindow {
   readonly workspaceId: string;
   readonly convStreamId: ConvStreamId;
+  /** Resolves once it is in sight, or won't be. */
+  readonly shown: Promise<unknown>;
 }
 
 type Listener = (window: OpeningWindow) => void;

@@ -4,6 +4,7 @@ import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
 import { SlowCore } from "../../dev/slow-core.ts";
 import { message, sessionRow, snapshot } from "../../dev/workspace-answers.ts";
+import { WordsForWindow, WordsFromWindow } from "./words-for-window.ts";
 
 let remove = () => undefined as unknown;
 afterEach(() => void remove());
@@ -211,16 +212,57 @@ test("What is typed ahead is sent without the draft that was there, which stays"
 test("What is typed as a conversation opens in its own window is for that conversation", async () => {
   const core = await open();
   await expect.element(composer()).toHaveFocus();
-  core.answers["window.openDetached"] = {};
+  let show = () => undefined as unknown;
+  core.answers["window.openDetached"] = () =>
+    new Promise((resolve) => {
+      show = () => resolve({});
+    });
   // It would tell of that draft as if it were the open conversation's.
   core.answers["conv.saveDraft"] = {};
-  await row("Moss").click({ button: "right" });
-  await page.getByRole("menuitem", { name: "Open in new window" }).click();
+  const openMoss = async () => {
+    await row("Moss").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Open in new window" }).click();
+  };
+  await openMoss();
   await userEvent.keyboard("Dear Moss");
-  // The other window has the focus.
+  // The other window has the focus, and no page yet.
   dispatchEvent(new Event("blur"));
   await vi.waitFor(() => expect(keptIn(core, "session:s2")).toBe("Dear Moss"), 5000);
   await expect.element(composer()).toHaveValue("");
+
+  const given: string[] = [];
+  const onOpening = vi.fn();
+  const window = new WordsFromWindow({
+    shown: () => "session:s2",
+    onOpening,
+    onWords: (words) => given.push(words),
+  });
+  onTestFinished(() => window.end());
+  await openMoss();
+  await vi.waitFor(() => expect(window.isAwaited).toBe(true));
+  await userEvent.keyboard("and Ivy");
+  // The desktop shows that window, and leaves the focus to this one.
+  show();
+  await vi.waitFor(() => expect(window.isAwaited).toBe(false));
+  expect(given).toEqual(["and Ivy"]);
+  await userEvent.keyboard("Dear Fern");
+  await expect.element(composer()).toHaveValue("Dear Fern");
+  expect(core.called("conv.saveDraft").filter(({ text }) => String(text).includes("Ivy"))).toEqual(
+    [],
+  );
+});
+
+test("A window writes what was typed for it elsewhere before what is typed there", async () => {
+  history.replaceState(null, "", "?surface=detached&workspaceId=w1&route=/conv/session%3As1");
+  onTestFinished(() => history.replaceState(null, "", "?"));
+  const behind = new WordsForWindow("session:s1");
+  await open();
+  await vi.waitFor(() => expect(behind.give("Dear ")).toBe(true));
+  await userEvent.keyboard("Fern{Enter}and");
+  await expect.element(composer()).toHaveValue("");
+  behind.end();
+  await expect.element(composer()).toHaveValue("and");
+  await expect.element(page.getByText("Dear Fern")).toBeVisible();
 });
 
 test("What is pasted on the way to another conversation waits for it, too", async () => {

@@ -19,16 +19,21 @@ import { draftKeeperOf } from "./draft-keeper.ts";
 import { useFilesFor } from "./staging.ts";
 import { WaitingWords } from "./waiting-words.ts";
 import { type PlaceAhead, WordsAhead } from "./words-ahead.ts";
+import { WordsForWindow, WordsFromWindow } from "./words-for-window.ts";
 
 const SHOWN_WITHIN_MS = 5000;
-/** On some desktops a window opens behind the others. */
-const OPENS_WITHIN_MS = 5000;
+/** On a busy computer. */
+const OPENS_WITHIN_MS = 30_000;
+/** Some desktops leave the focus where it is, and the new window behind the others. */
+const FOCUSED_WITHIN_MS = 500;
 
 interface Destination extends PlaceAhead {
   readonly workspaceId: string;
   /** Undefined until it is found. A page has none. */
   convStreamId: ConvStreamId | null | undefined;
   found?: Promise<void>;
+  /** The one that opens for it. */
+  readonly window?: WordsForWindow;
 }
 
 const composerFor = (convStreamId: ConvStreamId) =>
@@ -83,7 +88,7 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
     };
     let opening: Destination | undefined;
     const isAwaited = (focused: Element | null) => {
-      if (opening?.isAwaited()) return true;
+      if (opening?.isAwaited() || fromWindow?.isAwaited) return true;
       const { goingTo, activeConvStreamId, page } = getState();
       if (goingTo || page) return goingTo !== null;
       const isHeld = isJustBack() || waiting.isAddingTo(writtenTo(focused) ?? "");
@@ -101,7 +106,7 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
         isAwaited: () => isAwaited(boxFor(destination.convStreamId)),
         composer() {
           const { convStreamId: id } = destination;
-          const isHeld = isJustBack() || getState().goingTo !== null;
+          const isHeld = isJustBack() || getState().goingTo !== null || fromWindow?.isAwaited;
           return id && !isHeld && !waiting.isAddingTo(id) ? composerFor(id) : null;
         },
       };
@@ -121,30 +126,48 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
         const { workspaceId, convStreamId } = destination;
         if (!convStreamId) return;
         if (files.length > 0) stageLatest({ workspaceId, convStreamId }, ATTACHMENT_LIMIT, files);
-        if (words) waiting.add({ workspaceId, convStreamId }, words);
+        if (words && !destination.window?.give(words))
+          waiting.add({ workspaceId, convStreamId }, words);
       },
     });
+    const fromWindow = isMain
+      ? undefined
+      : new WordsFromWindow({
+          shown: () => getState().activeConvStreamId,
+          onOpening: () => ahead.look(),
+          onWords: (words) => ahead.addBefore(words),
+        });
     const early = window.orvane?.takeTypedEarly?.();
     const field = early ? (ahead.standIn(null) ?? composerOf(null)) : null;
     if (early && field) writeInto(field, early);
-    const stopOpening = onWindowOpening((window) => {
+    const stayHere = () => {
+      const left = opening;
+      opening = undefined;
+      if (!left) return;
+      ahead.keep();
+      left.window?.end();
+    };
+    const stopOpening = onWindowOpening(({ shown, ...place }) => {
       const journey = getJourney();
       const latest = performance.now() + OPENS_WITHIN_MS;
+      stayHere();
+      // What is written here so far is for another place.
       ahead.keep();
       const isLeft = () => opening !== destination || getJourney() !== journey;
       const destination: Destination = {
-        ...window,
+        ...place,
+        window: new WordsForWindow(place.convStreamId),
         isLeft,
-        // That window gets the words as the draft of its conversation.
+        // That window gets the words.
         composer: () => null,
         isAwaited: () => !isLeft() && performance.now() < latest,
       };
       opening = destination;
       ahead.look();
+      void shown.then(() =>
+        setTimeout(() => opening === destination && stayHere(), FOCUSED_WITHIN_MS),
+      );
     });
-    const stayHere = () => {
-      opening = undefined;
-    };
     // That window has the focus, or somebody has turned to this one again.
     addEventListener("blur", stayHere);
     addEventListener("pointerdown", stayHere, true);
@@ -166,6 +189,7 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
       removeEventListener("blur", stayHere);
       removeEventListener("pointerdown", stayHere, true);
       stopOpening();
+      stayHere();
       stopTakingOver?.();
       stopStandingIn();
       stopLooking();
@@ -173,6 +197,7 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
       forgetKeys();
       ahead.keep();
       ahead.dispose();
+      fromWindow?.end();
       waiting.end();
     };
   }, [core, writer, isMain, getJourney, getState, label, latestTexts, stageLatest, subscribe]);

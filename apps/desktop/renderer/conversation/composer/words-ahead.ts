@@ -85,6 +85,8 @@ export class WordsAhead<Place extends PlaceAhead> {
   /** Each was ended with Enter. What is written behind them is in the field. */
   #messages: WrittenAhead[] = [];
   #pasted: DataTransfer[] = [];
+  /** Typed for the same place before all that, in another window. */
+  #before = "";
   /** An Enter whose text is in the composer, and drawn a frame later. */
   #isEnterDue = false;
   /**
@@ -97,7 +99,7 @@ export class WordsAhead<Place extends PlaceAhead> {
   #isWaiting = false;
   #composedAt = Number.NEGATIVE_INFINITY;
   /** Had the focus before the field took it. */
-  #before: Element | null = null;
+  #origin: Element | null = null;
 
   constructor(options: WordsAheadOptions<Place>) {
     this.#options = options;
@@ -108,7 +110,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     field.className =
       "pointer-events-none fixed bottom-0 left-1/2 h-12 w-60 resize-none opacity-0 outline-none";
     field.addEventListener("focus", ({ relatedTarget }) => {
-      this.#before = relatedTarget as Element | null;
+      this.#origin = relatedTarget as Element | null;
       this.#begin(field);
     });
     // It may still have the focus when the place has been reached or left.
@@ -151,10 +153,15 @@ export class WordsAhead<Place extends PlaceAhead> {
     if (this.#options.isAwaited(focused)) this.standIn(focused)?.focus({ preventScroll: true });
   }
 
+  addBefore(words: string): void {
+    this.#begin(document.activeElement);
+    this.#before += words;
+  }
+
   /** Gives what waits to the place that it was written for. Nothing is sent. */
   keep(): void {
     const place = this.#place;
-    const written = [...this.#messages, this.#takeField()];
+    const written = [...this.#messages, this.#takeField()].map((one) => this.#withBefore(one));
     this.#forget();
     const files: File[] = [];
     const wordsOf = (data: DataTransfer) => {
@@ -174,7 +181,14 @@ export class WordsAhead<Place extends PlaceAhead> {
 
   #hasWords(): boolean {
     const isWritten = this.#field.value !== "" || this.#pasted.length > 0;
-    return isWritten || this.#messages.length > 0 || this.#isEnterDue;
+    return isWritten || this.#before !== "" || this.#messages.length > 0 || this.#isEnterDue;
+  }
+
+  /** To be called for whatever goes first. */
+  #withBefore(written: WrittenAhead): WrittenAhead {
+    const text = this.#before + written.text;
+    this.#before = "";
+    return { ...written, text };
   }
 
   #takeField(): WrittenAhead {
@@ -188,6 +202,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     putOutOfSight(this.#field);
     this.#place = null;
     this.#messages = [];
+    this.#before = "";
     this.#isEnterDue = false;
     this.#hasDraft = undefined;
     this.#isKept = false;
@@ -235,7 +250,7 @@ export class WordsAhead<Place extends PlaceAhead> {
     if (document.activeElement === this.#field) {
       this.#field.blur();
       // A place without a composer leaves people in the list from which they chose it.
-      if (this.#before?.isConnected) (this.#before as HTMLElement).focus({ preventScroll: true });
+      if (this.#origin?.isConnected) (this.#origin as HTMLElement).focus({ preventScroll: true });
       else focusWhatShows();
     }
     setTimeout(() => this.#isWaiting || this.#field.remove(), MISSED_MS);
@@ -284,9 +299,10 @@ export class WordsAhead<Place extends PlaceAhead> {
       const enter = { key: "Enter", bubbles: true, cancelable: true };
       composer.dispatchEvent(new KeyboardEvent("keydown", enter));
     } else {
-      const message = this.#messages.shift();
+      const next = this.#messages.shift();
+      const message = next && this.#withBefore(next);
       if (!message || !this.#isSentBeside(composer, message)) {
-        const { text, pasted } = message ?? this.#takeField();
+        const { text, pasted } = message ?? this.#withBefore(this.#takeField());
         for (const data of pasted) paste(composer, data);
         const line = message && this.#isKept ? `${text}\n` : text;
         if (line) writeInto(composer, line);
