@@ -6,6 +6,7 @@ import type { Changes } from "../changes.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import { stopUnwanted } from "../teammates/stop-unwanted.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { revokeInvites } from "../workspace/invites.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
@@ -30,7 +31,7 @@ export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: 
   changes.afterwards(() => {
     core.leaveEnded();
     withdrawOrphans(core);
-    core.turns.stopUnwanted(core.store);
+    stopUnwanted(core);
   });
 }
 

@@ -30,6 +30,7 @@ import { learningsOf } from "../teammates/learnings.ts";
 import { deleteNote, readNote, rewriteNote } from "../teammates/note-files.ts";
 import { asksOf } from "../teammates/personas.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import { stopUnwanted } from "../teammates/stop-unwanted.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
@@ -233,9 +234,9 @@ export const agentRoutes = {
     request.changes.lists("/api/app/groups");
     if (archived !== undefined) {
       request.changes.lists("/api/app/scheduled-tasks");
-      const { tasks, turns } = call.core;
+      const { core } = call;
       request.changes.afterwards(() =>
-        archived ? turns.stopUnwanted(call.store) : tasks.takeUp(agent.id),
+        archived ? stopUnwanted(core) : core.tasks.takeUp(agent.id),
       );
     }
     return {};
@@ -253,7 +254,7 @@ export const agentRoutes = {
       request.changes.noticesOver([owner_id], agent.workspace_id, id);
     store.run("DELETE FROM agents WHERE id = ?", agent.id);
     request.changes.deletesForGood = true;
-    request.changes.afterwards(() => core.turns.stopUnwanted(store));
+    request.changes.afterwards(() => stopUnwanted(core));
     tell(request, agent);
     request.changes.lists("/api/app/scheduled-tasks");
     // What it asked went with it.

@@ -12,6 +12,7 @@ import { fail, notFound } from "../failure.ts";
 import { noteDeparture, requireRoomFor } from "../house-rules.ts";
 import { flag, optionalName, optionalText, requiredName, texts, type Unchecked } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored } from "../store/rows.ts";
+import { stopUnwanted } from "../teammates/stop-unwanted.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
@@ -182,7 +183,7 @@ export const groupRoutes = {
     request.changes.noticesOver(people, group.workspace_id, `group:${group.id}`);
     store.run("DELETE FROM groups WHERE id = ?", group.id);
     request.changes.deletesForGood = true;
-    request.changes.afterwards(() => core.turns.stopUnwanted(store));
+    request.changes.afterwards(() => stopUnwanted(core));
     return {};
   },
   "POST /api/app/groups/{id}/members": (request) => {
@@ -212,7 +213,7 @@ export const groupRoutes = {
       fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);
     if (roleIn(store, group.workspace_id, personId)) noteDeparture(store, personId, group.id);
-    request.changes.afterwards(() => core.turns.stopUnwanted(store));
+    request.changes.afterwards(() => stopUnwanted(core));
     tell(request, group, personId);
     const isShutOut = !takesPart(store, `group:${group.id}`, personId);
     if (isShutOut) request.changes.noticesOver([personId], group.workspace_id, `group:${group.id}`);

@@ -1,6 +1,7 @@
 // A person's conversations with agents. Only their owner can delete them.
 
 import { notFound } from "../failure.ts";
+import { stopUnwanted } from "../teammates/stop-unwanted.ts";
 import type { Turns } from "../teammates/turns.ts";
 import type { WebHandlers } from "./web-request.ts";
 
@@ -15,7 +16,7 @@ export const sessionRoutes = {
         streamId,
         call.account.id,
       ) ?? notFound("The conversation");
-    changes.afterwards(() => call.core.turns.stopUnwanted(call.store));
+    changes.afterwards(() => stopUnwanted(call.core));
     changes.deletesForGood = true;
     changes.conversation(streamId);
     changes.ownInbox(call.account.id, workspaceId);

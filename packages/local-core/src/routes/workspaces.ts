@@ -12,6 +12,7 @@ import { isOfHouse, mayMakeWorkspaces, noteDeparture } from "../house-rules.ts";
 import { optionalName, optionalText, requiredName, text, wholeNumber } from "../input.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import { stopUnwanted } from "../teammates/stop-unwanted.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
@@ -95,7 +96,7 @@ export const workspaceRoutes = {
     );
     request.changes.afterwards(() => {
       withdrawOrphans(core);
-      core.turns.stopUnwanted(store);
+      stopUnwanted(core);
     });
     for (const { user_id } of people) {
       tellComputers(request, user_id);
@@ -193,7 +194,7 @@ export const workspaceRoutes = {
     core.tasks.pauseOrphans();
     request.changes.afterwards(() => {
       withdrawOrphans(core);
-      core.turns.stopUnwanted(store);
+      stopUnwanted(core);
     });
     const person = mayMakeWorkspaces(core, userId) ? accountById(store, userId) : undefined;
     if (person) requireWorkspaceOf(core, person, Date.now());

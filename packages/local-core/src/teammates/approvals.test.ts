@@ -466,6 +466,47 @@ test("in a group, what goes on after a late yes is still for whoever asked, and 
   await tools.stop();
 });
 
+test.each([
+  ["whoever asked", "ben"],
+  ["the agent", "milo"],
+])("a yes that comes once %s was taken out of the group does nothing", async (_who, name) => {
+  const { store } = core.core;
+  const ann = core.core.state("active_account") ?? "";
+  const { code } = await core.invite(workspaceId);
+  const tools = await connectTools();
+  const milo = store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'") ?? "";
+  await core.signIn("ben@x.y", "Ben", code);
+  const ben = core.core.activeAccount?.id ?? "";
+  await core.signIn();
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "private",
+    agent_ids: [milo],
+    user_ids: [ben],
+  });
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const making = using("local_create_page", { title: "Tea" });
+  server.answers = [making, { text: "It is there." }, making];
+  await core.send(workspaceId, place.convStreamId, "@Milo make the page");
+  await core.until(() => questions().length === 1);
+  await decide("approve", { remember: "account" });
+  await core.until(() => core.core.turns.all.length === 0);
+  await core.signIn("ben@x.y", "Ben");
+  await core.send(workspaceId, place.convStreamId, "@Milo make another page");
+  await core.until(() => questions().length === 2);
+  await core.restart();
+  await core.run("auth.useAccount", { accountKey: ann });
+  const left = name === "ben" ? ben : milo;
+  const [seat] = core.core.store.values(
+    "SELECT member_id FROM group_members WHERE person_id = ?",
+    left,
+  );
+  await core.call("DELETE", `/api/app/groups/${group.id}/members/${seat}`);
+  await expect(decide("approve")).rejects.toThrow("already_decided");
+  expect(tools.calls).toHaveLength(1);
+  await tools.stop();
+});
+
 test("nothing is said in a group that the person didn't mention, but what they agreed to", async () => {
   const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
     name: "file",

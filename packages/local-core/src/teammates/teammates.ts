@@ -46,6 +46,7 @@ import { isOpenRun } from "./scheduled-runs.ts";
 import { heardDraft, heardReply } from "./silence.ts";
 import { situationOf } from "./situation.ts";
 import { personLocale } from "./spoken/person-locale.ts";
+import { stopUnwanted } from "./stop-unwanted.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import { isUnseen, type NewTurn, type Turn, type Turns } from "./turns.ts";
@@ -164,7 +165,7 @@ export class Teammates implements Answering {
       else this.#begin(turn);
     }
     // Somebody may have been shut out while nothing ran.
-    this.#core.turns.stopUnwanted(store);
+    stopUnwanted(this.#core);
     endCutOffQuestions(store);
   }
 

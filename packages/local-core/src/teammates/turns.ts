@@ -1,14 +1,12 @@
 // The answers on their way, by conversation and in the order in which they were asked for.
 
-import { type ConversationPlace, takesPart } from "../conversation/access.ts";
-import { groupPeople } from "../conversation/group-people.ts";
+import type { ConversationPlace } from "../conversation/access.ts";
 import type { AgentRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { isDistant } from "../workspace/agents.ts";
-import { groupById } from "../workspace/groups.ts";
 import type { Reply } from "./answers/reply.ts";
 import { askerOf } from "./asker.ts";
 import type { Draft, Task, TaskNote } from "./minds/mind.ts";
+import { whyUnwanted } from "./unwanted.ts";
 
 /** An answer that is wanted. */
 export interface NewTurn extends Task {
@@ -119,46 +117,16 @@ export class Turns {
       if (agentId === null || agent.id === agentId) stop.abort();
   }
 
-  /**
-   * Stops answers whose conversation was deleted, or whose person left the workspace or the group,
-   * those of deleted or archived agents, of agents that were taken out of the group, and of those
-   * on the computer of somebody who left it.
-   */
+  /** Those that nobody can want any more. */
   stopUnwanted(store: Store): void {
     for (const turn of this.all) {
-      const { agent, place, stop } = turn;
-      const { id, group_id: groupId } = place.conversation;
-      const isThere = store.value(
-        `SELECT 1 FROM conversations c WHERE c.id = ? AND (c.kind <> 'session' OR EXISTS (
-           SELECT 1 FROM members m
-           WHERE m.workspace_id = c.workspace_id AND m.account_id = c.owner_id))`,
-        id,
-      );
-      const isHere = () =>
-        groupId === null
-          ? store.value("SELECT 1 FROM agents WHERE id = ? AND archived_at IS NULL", agent.id) === 1
-          : groupPeople(store, groupById(store, groupId)).some((one) => one.id === agent.id);
-      const isLent = () =>
-        store.value(
-          `SELECT 1 FROM member_computers m JOIN participants p ON p.account_id = m.account_id
-           WHERE m.id = ? AND p.conversation_id = ?`,
-          agent.computer_id,
-          id,
-        ) === 1;
-      const isDeserted = () => {
-        const askerId = askerOf(store, turn);
-        return askerId !== undefined && !takesPart(store, id, askerId);
-      };
-      if (!isThere) stop.abort();
-      else if (!isHere()) {
-        turn.stoppedBy = "agent_gone";
-        stop.abort();
-      } else if (isDistant(agent) && !isLent()) stop.abort();
+      const { agent, place, reply, isAsking } = turn;
+      const askerId = askerOf(store, turn);
+      const why = whyUnwanted(store, { agent, conversation: place.conversation, askerId });
       // What was known beforehand costs nothing, and is said to its end.
-      else if ((turn.reply === null || turn.isAsking) && isDeserted()) {
-        turn.stoppedBy = "asker_gone";
-        stop.abort();
-      }
+      if (why === undefined || (why === "asker_gone" && reply !== null && !isAsking)) continue;
+      if (why !== "over") turn.stoppedBy = why;
+      turn.stop.abort();
     }
   }
 
