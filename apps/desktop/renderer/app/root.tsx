@@ -9,6 +9,7 @@ import type { EventReducer } from "../data/live-query.ts";
 import { BRIDGE_MISSING } from "../data/transport.ts";
 import { useTypedRead } from "../data/typed-texts.ts";
 import { setWebOrigin } from "../data/web-origin.ts";
+import { keepHeldKeys } from "../design/held-keys.ts";
 import { canShow } from "../design/installed-fonts.ts";
 import { ThemeProvider } from "../design/theme.tsx";
 import { Toaster, ToastProvider, useToast } from "../design/toast.tsx";
@@ -33,6 +34,7 @@ export function AppRoot() {
   const [launch] = useState(() => {
     const query = readLaunchQuery();
     prepareSurface(query.surface);
+    keepHeldKeys();
     ownTypingUndo();
     if (query.title) document.title = query.title;
     return query;

@@ -265,6 +265,24 @@ test("A window writes what was typed for it elsewhere before what is typed there
   await expect.element(page.getByText("Dear Fern")).toBeVisible();
 });
 
+test("The Enter that opens a conversation, held down, leaves the draft that waits there", async () => {
+  const core = await open();
+  const draft = { text: "Not yet", entities: [], quote: null, reply_to: null };
+  core.answers["conv.getDraft"] = { draft, staged: [] };
+  const enter = (autoRepeat: boolean) => {
+    const key = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
+    return cdp().send("Input.dispatchKeyEvent", { type: "keyDown", ...key, autoRepeat });
+  };
+  (row("Moss").element() as HTMLElement).focus();
+  await enter(false);
+  await expect.element(composer("Moss")).toHaveFocus();
+  await enter(true);
+  await userEvent.keyboard(", or is it?");
+  await expect.element(composer("Moss")).toHaveValue("Not yet, or is it?");
+  await enter(false);
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
+});
+
 test("What is pasted on the way to another conversation waits for it, too", async () => {
   const core = await open(1000);
   const field = composer().element() as HTMLTextAreaElement;
