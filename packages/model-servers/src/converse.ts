@@ -318,8 +318,11 @@ async function askOnce(question: Question, server: ServerSettings, answer: Answe
   } finally {
     answer.end();
     const { usage, bytes, hasBegun } = answer;
-    // What was broken off was paid for all the same, also while the model was still reading.
-    if (hasBegun || stopped.aborted) used(usage ?? usageOf(toldIn(question), bytes));
+    const judged = usageOf(toldIn(question), bytes);
+    // What was broken off was paid for all the same, also while the model was still reading. Some
+    // count as they go on, and some tell nothing but zeros.
+    if (hasBegun || stopped.aborted)
+      used({ input: usage?.input || judged.input, output: usage?.output || judged.output });
   }
 }
 

@@ -307,7 +307,9 @@ test("servers with habits of their own are understood", async () => {
     tools,
   );
   expect(told()).toEqual(["The sun is up", "The moon is up"]);
-  expect(used.mock.calls[0]).toEqual([{ input: 0, output: 0 }]);
+  // Nobody gets an answer for nothing by such a count.
+  expect(used.mock.calls[0]).toEqual([{ input: expect.any(Number), output: 1 }]);
+  expect(used.mock.calls[0]?.[0].input).toBeGreaterThan(0);
 });
 
 test.each<[string, TestAnswer]>([
