@@ -1,5 +1,5 @@
 // Small compound files for tests. Streams are filled up with zeros to the size from which on
-// they have sectors of their own; "a/b" is the stream b in the storage a.
+// they have sectors of their own, or stay empty; "a/b" is the stream b in the storage a.
 
 import { joinBytes } from "@orvane/core/join-bytes";
 
@@ -11,7 +11,8 @@ const fatMark = 0xfffffffd;
 
 export function compoundFile(streams: Readonly<Record<string, Uint8Array>>): Uint8Array {
   const contents = Object.entries(streams).map(([name, bytes]) => {
-    const size = Math.max(leastOwnSize, Math.ceil(bytes.length / sectorSize) * sectorSize);
+    const least = bytes.length === 0 ? 0 : leastOwnSize;
+    const size = Math.max(least, Math.ceil(bytes.length / sectorSize) * sectorSize);
     return { name, bytes: joinBytes([bytes, new Uint8Array(size - bytes.length)]) };
   });
   const ownerOf = (name: string) => name.split("/").slice(0, -1).join("/");
@@ -25,6 +26,7 @@ export function compoundFile(streams: Readonly<Record<string, Uint8Array>>): Uin
   chains.fill(fatMark, 0, fatSectors);
   let next = fatSectors;
   const chain = (sectors: number) => {
+    if (sectors === 0) return end;
     const start = next;
     for (; next < start + sectors - 1; next++) chains[next] = next + 1;
     chains[next++] = end;
@@ -65,8 +67,9 @@ export function compoundFile(streams: Readonly<Record<string, Uint8Array>>): Uin
     for (const [index, link] of links.entries()) entries.setUint32(at + 68 + index * 4, link, true);
   };
   /** Members of a storage are chained in the order of their names here. */
+  const owners = names.map(ownerOf);
   const firstOf = (owner: string, from = 0) => {
-    const found = names.findIndex((name, index) => index >= from && ownerOf(name) === owner);
+    const found = owners.indexOf(owner, from);
     return found < 0 ? free : found + 1;
   };
   write(0, "Root Entry", 5, [free, free, firstOf("")]);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { compoundFile } from "./compound-file.fixture.ts";
 import { CompoundFile, readFatSectorList } from "./compound-file.ts";
 
 const free = 0xffffffff;
@@ -37,4 +38,11 @@ test("the sectors of the table are exactly those that the header promises", () =
 test("other files are no compound files", () => {
   expect(CompoundFile.open(new Uint8Array(511))).toBeUndefined();
   expect(CompoundFile.open(new Uint8Array(4096))).toBeUndefined();
+});
+
+test("each of thousands of embedded objects is found", () => {
+  const names = Array.from({ length: 4000 }, (_, index) => `_${index}`);
+  const streams = names.map((name) => [`${name}/x`, new Uint8Array()] as const);
+  const file = CompoundFile.open(compoundFile(Object.fromEntries(streams)));
+  expect(names.filter((name) => !file?.inside(name)?.has("x"))).toEqual([]);
 });

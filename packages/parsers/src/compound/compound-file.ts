@@ -11,7 +11,8 @@ const HEADER_SIZE = 512;
 /** Larger numbers mark free sectors and the ends of chains. */
 const LAST_SECTOR = 0xfffffffa;
 const MOST_LIST_SECTORS = 1_000_000;
-const MOST_ENTRIES = 4096;
+/** A text with thousands of formulas keeps each in a storage of its own. */
+const MOST_ENTRIES = 65_536;
 const ENTRY_SIZE = 128;
 const MINI_SECTOR_SIZE = 64;
 /** Smaller streams share sectors. */
@@ -41,6 +42,7 @@ export class CompoundFile {
   readonly #view: DataView;
   readonly #sectorSize: number;
   readonly #fat: readonly number[];
+  readonly #entries: readonly Entry[];
   /** Holds what small streams share. */
   readonly #root: Entry | undefined;
   /**
@@ -70,17 +72,18 @@ export class CompoundFile {
     bytes: Uint8Array,
     sectorSize: number,
     fat: readonly number[],
-    storage?: Entry,
+    inside?: { readonly storage: Entry; readonly entries: readonly Entry[] },
   ) {
     this.#bytes = bytes;
     this.#view = viewOf(bytes);
     this.#sectorSize = sectorSize;
     this.#fat = fat;
-    const entries = this.#readEntries(this.#view.getUint32(48, true));
+    const entries = inside?.entries ?? this.#readEntries(this.#view.getUint32(48, true));
     const root = entries[0];
+    this.#entries = entries;
     this.#root = root;
     const visited = new Set<number>();
-    const owner = storage ?? root;
+    const owner = inside?.storage ?? root;
     const open = owner ? [owner.child] : [];
     for (let at = open.pop(); at !== undefined; at = open.pop()) {
       const entry = entries[at];
@@ -95,7 +98,9 @@ export class CompoundFile {
   /** A storage of this file, as a file of its own. */
   inside(name: string): CompoundFile | undefined {
     const storage = this.#storages.get(name.toLowerCase());
-    return storage && new CompoundFile(this.#bytes, this.#sectorSize, this.#fat, storage);
+    if (!storage) return undefined;
+    const entries = this.#entries;
+    return new CompoundFile(this.#bytes, this.#sectorSize, this.#fat, { storage, entries });
   }
 
   has(name: string): boolean {
