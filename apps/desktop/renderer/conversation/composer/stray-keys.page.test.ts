@@ -137,7 +137,13 @@ async function closeMenu(): Promise<void> {
 test("With the message list chosen by Tab, letters of its own keep their meaning", async () => {
   await open();
   (composer().element() as HTMLElement).focus();
-  await userEvent.keyboard("{Shift>}{Tab}{/Shift}q");
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  const list = page.getByRole("grid", { name: "Messages" });
+  await expect.element(list).toHaveFocus();
+  const quote = { key: "q", code: "KeyQ", bubbles: true, cancelable: true };
+  list.element().dispatchEvent(new KeyboardEvent("keydown", quote));
+  // The next letter may come before the next frame, and belongs to the message.
+  expect(document.activeElement).toBe(composer().element());
   await expect.element(page.getByRole("button", { name: "Remove quote" })).toBeVisible();
   await expect.element(composer()).toHaveValue("");
 });

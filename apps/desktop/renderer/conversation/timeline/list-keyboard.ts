@@ -139,6 +139,11 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     if (isComposingEvent(event.nativeEvent)) return;
     const isPlain = !event.altKey && !event.metaKey && !event.ctrlKey && !event.shiftKey;
     const is = (shortcut: ShortcutId) => matchesShortcut(event.nativeEvent, shortcut);
+    /** The next letter is the first of the message, and no other key of the list. */
+    const write = (begin: () => void) => {
+      begin();
+      composerNear(listRef.current)?.focus();
+    };
     if (event.key === "Escape" || (event.key === "Tab" && isPlain)) {
       choice.forget();
       if (focusBeyond()) event.preventDefault();
@@ -149,8 +154,8 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     if (isPlain && event.key === "ArrowUp") handled(() => move(-1));
     else if (is("messageEnter")) handled(() => enter(chosen));
     else if (isPlain && event.key === "ArrowDown") handled(() => move(1));
-    else if (reply && is("messageReply")) handled(reply);
-    else if (quote && is("messageQuote")) handled(quote);
+    else if (reply && is("messageReply")) handled(() => write(reply));
+    else if (quote && is("messageQuote")) handled(() => write(quote));
     else if (thread && is("messageThread")) handled(thread);
     else if (react && is("messageReact")) {
       handled(() => {
