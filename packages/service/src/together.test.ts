@@ -344,6 +344,28 @@ test("a guest joins by link, reads on without a connection, and what was written
     ]);
 });
 
+test("what others wrote before a message from the tunnel arrives stays unread", async () => {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const ben = await begin("Ben", code);
+  const isUnread = async () => {
+    const { rows } = await ben.get<InboxSnapshot>("inbox.open", { workspaceId: place.workspaceId });
+    return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
+  };
+  await ben.send(place.workspaceId, place.convStreamId, "On my way");
+  expect(await isUnread()).toBe(false);
+  await house.service.close();
+  await ben.until(async () => !(await shellOf(ben)).online);
+  await ben.send(place.workspaceId, place.convStreamId, "Nearly there");
+  await ben.core.shutdown();
+  await house.reopen();
+  await ann.until(async () => (await shellOf(ann)).online);
+  await ann.send(place.workspaceId, place.convStreamId, "Don't come today");
+  await ben.restart();
+  await ann.until(async () => (await contents(ann, place)).said.length === 3);
+  await ben.until(async () => (await isUnread()) === true);
+});
+
 test("a draft from two computers of one person has the words of both, also of one that was away", async () => {
   const ann = await begin("Ann");
   const { code: _code, ...place } = await shareGroup(ann);

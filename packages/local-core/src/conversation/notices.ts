@@ -10,11 +10,12 @@ import { threadOf } from "./access.ts";
 import { sharedRow } from "./inbox.ts";
 import { latestWords } from "./listed.ts";
 import { failureIn } from "./plain-text.ts";
-import { markReadBy } from "./read-marks.ts";
+import { hasReadAll, markReadBy } from "./read-marks.ts";
 
 /** Tells the readers of the conversation, and all of them what their inbox shows of it. */
 export function tellReaders(
   { store, callers, here }: CoreBase,
+  /** As it was before the message. */
   conversation: ConversationRow,
   message: MessageRow,
   changes: Changes,
@@ -36,9 +37,11 @@ export function tellReaders(
   const notified = { message: new Set<string>(), mention: new Set<string>() };
   for (const [personId, { isMuted, isMentioned }] of people) {
     const kind = isMentioned ? "mention" : "message";
-    const isReading = present.get(personId) || personId === message.author_id;
+    const isOwn = personId === message.author_id;
+    // What was written without a connection comes behind messages that its author hasn't seen.
+    const isReading = present.get(personId) || (isOwn && hasReadAll(store, personId, conversation));
     have[isReading ? "read" : kind].add(personId);
-    if (!isReading && present.has(personId) && !isMuted) notified[kind].add(personId);
+    if (!isReading && !isOwn && present.has(personId) && !isMuted) notified[kind].add(personId);
   }
   markReadBy(store, have.read, id);
   const name =

@@ -47,6 +47,19 @@ export function markReadBy(
   );
 }
 
+export function hasReadAll(
+  store: Store,
+  accountId: string,
+  { id, last_seq }: Pick<ConversationRow, "id" | "last_seq">,
+): boolean {
+  const read = store.value<number>(
+    "SELECT seq FROM read_marks WHERE account_id = ? AND conversation_id = ?",
+    accountId,
+    id,
+  );
+  return (read ?? 0) >= last_seq;
+}
+
 /** Those in which something is new, muted ones among them. */
 export function unreadConversations(
   store: Store,
