@@ -3,6 +3,7 @@
 // they run the mark of a note into the word before it, and text below code into the code.
 
 import type { ClipboardEvent } from "react";
+import { codeInWords, fencedCode } from "./marked-code.ts";
 
 function numberOf(item: Element, list: HTMLOListElement): number {
   let number = list.start - 1;
@@ -64,15 +65,20 @@ interface CopiedText {
   readonly html: string;
 }
 
-/** Nothing where the browser's own text says it all. */
-export function textWithMarks(selected: Range): CopiedText | undefined {
+/**
+ * Nothing where the browser's own text says it all. Code has its marks only where the text becomes
+ * part of another message: "# so" would be a heading there.
+ */
+export function textWithMarks(selected: Range, marksCode = false): CopiedText | undefined {
   const copy = document.createElement("div");
   copy.append(selected.cloneContents());
   const items = copy.querySelectorAll("li");
   const formulas = copy.querySelectorAll<HTMLElement>("[data-formula]");
   const noteMarks = copy.querySelectorAll<HTMLElement>("[data-note-mark]");
   const blocks = copy.querySelectorAll(standsApart);
-  if (items.length + formulas.length + noteMarks.length + blocks.length === 0) return undefined;
+  const codes = marksCode ? copy.querySelectorAll("[data-streamdown=inline-code]") : [];
+  const marked = [items, formulas, noteMarks, blocks, codes];
+  if (marked.every(({ length }) => length === 0)) return undefined;
 
   const { commonAncestorContainer: place } = selected;
   const around = place instanceof Element ? place : place.parentElement;
@@ -89,10 +95,11 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
     loud.replaceWith(strong);
   }
   // The page draws each line of code by itself, and would write an empty one as two.
-  for (const code of copy.querySelectorAll("[data-streamdown=code-block-body] code"))
-    code.textContent = Array.from(code.children, (line) =>
-      line.textContent?.replace("\n", ""),
-    ).join("\n");
+  for (const code of copy.querySelectorAll("[data-streamdown=code-block-body] code")) {
+    const lines = Array.from(code.children, (line) => line.textContent?.replace("\n", ""));
+    code.textContent = marksCode ? fencedCode(lines.join("\n")) : lines.join("\n");
+  }
+  for (const code of codes) code.textContent = codeInWords(code.textContent ?? "");
   const html = inItsList(copy.innerHTML, around, shown[0]);
   for (const [index, item] of items.entries()) {
     const original = shown[index];

@@ -416,6 +416,8 @@ test("Code and tables are copied without their buttons, and apart from what is b
   getSelection()?.selectAllChildren(container);
   const selected = getSelection()?.getRangeAt(0);
   expect(selected && textWithMarks(selected)?.text).toBe("a\n\nso  so\n\nb\nc\n\nd");
+  // Whoever quotes it would see "# a" as a heading.
+  expect(selected && textWithMarks(selected, true)?.text).toMatch(/^```\na\n```\n\nso/);
   await userEvent.copy();
   letter.focus();
   await userEvent.paste();

@@ -1,7 +1,7 @@
 // Many files of Markdown begin with facts for programs, between two lines of dashes. To the
 // parser they would be a rule and one long heading.
 
-import { fencedCode } from "../blocks/message-markdown.ts";
+import { fencedCode } from "../../prose/marked-code.ts";
 
 const between = /^---[ \t]*\r?\n([\s\S]{1,20000}?)\r?\n---[ \t]*(?=\r?\n|$)/;
 const named = /^["'\w][^:\r\n]*:(?:\s|$)/;

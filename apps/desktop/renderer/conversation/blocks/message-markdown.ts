@@ -1,14 +1,8 @@
 // A message as markdown: what a copy of it holds, and what screen readers say.
 
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
+import { fencedCode } from "../../prose/marked-code.ts";
 import { trimmedText } from "../trimmed-text.ts";
-
-/** The fence is longer than any run of backticks in the code. */
-export function fencedCode(code: string, language?: string | null): string {
-  let fence = "```";
-  for (const [run] of code.matchAll(/`{3,}/g)) if (run.length >= fence.length) fence = `${run}\``;
-  return `${fence}${language ?? ""}\n${code}\n${fence}`;
-}
 
 function tableRow(cells: readonly string[]): string {
   return `| ${cells.join(" | ")} |`;

@@ -7,10 +7,10 @@ import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { Unsaid } from "../../prose/links.tsx";
 import { rewriteMapSearchLink } from "../../prose/map-links.ts";
+import { fencedCode } from "../../prose/marked-code.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import { type BlockOf, frame, smallCaps } from "./data-blocks.tsx";
 import { renderInlineMarkdown } from "./inline-markdown.tsx";
-import { fencedCode } from "./message-markdown.ts";
 
 export function HeadingBlockView({ block }: { readonly block: BlockOf<"heading"> }) {
   const text = renderInlineMarkdown(block.text);

@@ -773,5 +773,10 @@ test("Text of one message can be quoted, text across two can't", async () => {
   const { text, quotable } = selectionQuoteTarget(stage.list) ?? {};
   expect(text).toMatch(/^@\*Zed\*m1000/);
   expect(quotable).toMatch(/^@\\\*Zed\\\*m1000/);
+  mention.dataset.streamdown = "inline-code";
+  delete mention.dataset.mention;
+  mention.textContent = "# so";
+  range.selectNodeContents(mention);
+  expect(selectionQuoteTarget(stage.list)).toMatchObject({ text: "# so", quotable: "`# so`" });
   expect(select(second as Text)).toBeUndefined();
 });

@@ -1,6 +1,7 @@
 // Which selected text can be quoted: text of one message, and of nothing else.
 
 import { textWithMarks } from "../../prose/copied-text.ts";
+import { codeInWords, fencedCode } from "../../prose/marked-code.ts";
 import { quotableSelection } from "../../prose/mentions/ranges.ts";
 
 export interface SelectionTarget {
@@ -96,6 +97,15 @@ function visibleBounds(container: Element | null): DOMRect {
   );
 }
 
+/** Whoever quotes code means each of its signs. */
+function asMarkdown(range: Range, written: string): string {
+  const code = "[data-streamdown=code-block-body], [data-streamdown=inline-code]";
+  const isInCode = elementOf(range.commonAncestorContainer)?.closest(code);
+  if (!isInCode) return textWithMarks(range, true)?.text ?? written;
+  const lines = written.replace(/^\n+|\s+$/g, "");
+  return lines.includes("\n") ? fencedCode(lines) : codeInWords(lines.trim());
+}
+
 export function selectionQuoteTarget(container: Element | null): SelectionTarget | undefined {
   const selection = getSelection();
   if (!selection || selection.isCollapsed || selection.rangeCount !== 1) return undefined;
@@ -104,8 +114,9 @@ export function selectionQuoteTarget(container: Element | null): SelectionTarget
   if (!range || (container && !container.contains(range.commonAncestorContainer))) return undefined;
   const message = messageOf(range, container);
   if (!message) return undefined;
-  const written = textWithMarks(range)?.text ?? selection.toString();
-  const text = written.replace(/\r\n?/g, "\n").trim();
+  const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n");
+  const written = withLineFeeds(textWithMarks(range)?.text ?? selection.toString());
+  const text = written.trim();
   if (!text) return undefined;
   const bounds = visibleBounds(container);
   const rect = outerRect(range, bounds);
@@ -120,7 +131,7 @@ export function selectionQuoteTarget(container: Element | null): SelectionTarget
     boundsBottom: bounds.bottom,
     text,
     quotable: quotableSelection(
-      text,
+      withLineFeeds(asMarkdown(range, written)).trim(),
       [...message.querySelectorAll("[data-mention]")].filter((one) => range.intersectsNode(one)),
     ),
     messageId: message.dataset.messageId || null,
