@@ -7,10 +7,12 @@ import { cutText } from "./cut-text.ts";
 const unnameable = /[\p{Cc}\u2028-\u202e\u2066-\u2069]+/gu;
 const unseen = /^[\s\p{Cf}\u115f\u1160\u2800\u3164\uffa0]*$/u;
 
+export const isUnseen = (text: string) => unseen.test(text);
+
 /** Names stand in lists, buttons and questions: in one line, and to be seen. */
 export function nameFrom(written: string, length = Number.POSITIVE_INFINITY): string {
   const name = written.replace(unnameable, " ").trim();
-  return unseen.test(name) ? "" : cutText(name, length);
+  return isUnseen(name) ? "" : cutText(name, length);
 }
 
 /** A name as people read it: nobody can tell two agents apart by what is not to be seen. */

@@ -53,6 +53,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["* 5 * * 1-5 run\n* 5 times", "* 5 * * 1-5 run¶{list {item 5 times}}"],
     ["20~25 and 30~35, ~~gone~~", "20~25 and 30~35, {s gone}"],
     ["steps[0](event) and [a](b.html)", "steps[0](event) and {a a}"],
+    ["so [ ](https://a.example) or [\u200b](b.html)", "so {a https://a.example} or {a b.html}"],
     ["- >5 people\n- > 6", "{list {item >5 people}{item > 6}}"],
     ["C:\\.git and \\*so\\*", "C:\\.git and *so*"],
     ["C:\\My Files\\*.dll", "C:\\My Files\\*.dll"],

@@ -18,6 +18,7 @@ import type {
 import { type Extension, fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import type { Token } from "micromark-util-types";
+import { isUnseen } from "../names.ts";
 import { remarkTitle } from "../remark-titles.ts";
 import { tellsLanguage } from "./code-ends.ts";
 import { joinRuns } from "./emphasis.ts";
@@ -153,6 +154,8 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
     if (node.type === "table") keepCells(node);
     join(node, isAtEnd);
     if (node.type === "blockquote" && !writing.isByPerson) titleRemark(node);
+    if (node.type === "link" && node.children.length > 0 && !isSeen(node))
+      node.children = [{ type: "text", value: node.url }];
     // Marks alone show nothing yet.
     const isEmpty = last && "children" in last && last.children.length === 0;
     if (isAtEnd && isEmpty && !/^(?:table|link)/.test(last.type)) node.children.pop();
@@ -248,6 +251,10 @@ function treeWith(meaning: Meaning, inHtml: PartInHtml): Extension {
     },
   };
 }
+
+/** A picture has no words, but shows. */
+const isSeen = (node: Nodes): boolean =>
+  "children" in node ? node.children.some(isSeen) : !("value" in node) || !isUnseen(node.value);
 
 function titleRemark({ children: [words] }: Blockquote): void {
   const [text] = words?.type === "paragraph" ? words.children : [];
