@@ -286,6 +286,7 @@ let things: Record<"ann" | "abe" | "mia" | "rob" | "oda", Things>;
 
 beforeAll(async () => {
   house = await TestService.open();
+  vi.spyOn(house.service.core.models, "hears", "get").mockReturnValue(true);
   const ann = await come("Ann");
   const code = await invite(ann);
   const [abe, mia, rob] = [
@@ -419,8 +420,11 @@ test.each<Trial>([
   const before = rowsWith(names);
 
   const compare = async (name: string, ask: (named: Things) => Promise<string>) => {
-    const [said, wanted] = [await ask(real), await ask(madeUp)].map((text, index) =>
-      hidden.reduce((rest, kind) => rest.replaceAll((index ? madeUp : real)[kind], kind), text),
+    const [said, wanted] = [await ask(real), await ask(madeUp)].map((text) =>
+      hidden
+        .flatMap((kind) => [real, madeUp].map((named) => [kind, named[kind]] as const))
+        .reduce((rest, [kind, id]) => rest.replaceAll(id, kind), text)
+        .replace(/\d{13}|\d{4}-\d\d-\d\dT[\d:.]+Z/g, "a time"),
     );
     expect([name, said]).toEqual([name, wanted]);
     for (const secret of secrets) expect([name, said?.includes(secret)]).toEqual([name, false]);
@@ -434,8 +438,9 @@ test.each<Trial>([
       const answer = JSON.parse(text) as CoreResult;
       if (!answer.ok) return JSON.stringify(answer.error);
       answered.add(name);
-      // Their own things change from one question to the next.
-      return secrets.find((secret) => text.includes(secret)) ?? "answered";
+      const secret = secrets.find((one) => text.includes(one));
+      // Their own things change by what they ask for.
+      return secret ?? (kind === "query" ? JSON.stringify(answer.data) : "answered");
     });
   }
   for (const name of Object.keys(callsOf(real)) as (keyof ReturnType<typeof callsOf>)[])

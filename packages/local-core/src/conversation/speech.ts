@@ -15,7 +15,7 @@ import { fail } from "../failure.ts";
 import { isOfHouse } from "../house-rules.ts";
 import { optionalText, text } from "../input.ts";
 import { costOf, noteUse } from "../teammates/minds/model-use.ts";
-import { requireRole } from "../workspace/access.ts";
+import { requireRole, roleIn } from "../workspace/access.ts";
 import type { Reservations } from "../workspace/spending.ts";
 import { findPlace } from "./access.ts";
 import { BYTES_PER_SECOND, Dictation, joined, waveOf } from "./dictation.ts";
@@ -37,10 +37,13 @@ interface Needs {
 }
 
 export const speechCapabilities: Query<"speech.getCapabilities", Needs> = (
-  { core, store, caller },
+  { core, store, caller, account },
   args,
 ): SpeechCapabilities => {
-  const enabled = core.models.hears && isOfHouse(store, text(args, "workspaceId"));
+  const workspaceId = text(args, "workspaceId");
+  // To strangers, a workspace of others looks like one that doesn't exist.
+  const isKnown = roleIn(store, workspaceId, account.id) && isOfHouse(store, workspaceId);
+  const enabled = core.models.hears && isKnown === true;
   return {
     enabled,
     // Recordings from other computers come as a whole.
