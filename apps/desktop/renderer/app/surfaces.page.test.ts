@@ -125,3 +125,16 @@ test.each([
   core.emit("auth", "auth_state_changed", { state: "signed_in" });
   await expect.poll(() => core.called("conv.open").at(-1)).toEqual(link);
 });
+
+test("The next account's workspaces aren't opened by the page of the former one", async () => {
+  const core = orchardCore();
+  remove = showApplication(core);
+  await expect.element(page.getByText("Fern was here")).toBeVisible();
+  const [one] = orchardShell.workspaces;
+  const workspaces = [{ ...one, id: "w3", name: "Harbour" }];
+  const identity = { ...orchardShell.identity, account_key: "a2" };
+  const next = { ...orchardShell, workspaces, identity, active_workspace_id: "w3" };
+  core.emit("shell", "shell_updated", next as WorkspaceShell);
+  await expect.element(page.getByRole("button", { name: "Harbour" }).first()).toBeVisible();
+  expect(core.called("inbox.open")).not.toContainEqual({ workspaceId: "w3" });
+});

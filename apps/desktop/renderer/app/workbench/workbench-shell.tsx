@@ -155,14 +155,14 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
   );
   // Going from page to page changes neither: the shell isn't drawn again.
   const isStuck = useWorkbenchState(({ goingTo }) => isGone && !goingTo);
-  // The next account's may come before its own window.
+  // The next account's may come before its own window. It isn't for this one to open.
   const isOwn = shell?.identity.account_key === useScopeKey();
   const gone = t("desktop.state.gone_title");
   const lastKnown = useRef(workspaces);
   useEffect(() => {
-    if (!isStuck || fallback === undefined) return;
+    if (!isStuck || !isOwn || fallback === undefined) return;
     const { activeWorkspaceId, activeConvStreamId } = getState();
-    const isTaken = isOwn && activeWorkspaceId !== "" && !left.has(activeWorkspaceId);
+    const isTaken = activeWorkspaceId !== "" && !left.has(activeWorkspaceId);
     if (isTaken) {
       const name = lastKnown.current.find(({ id }) => id === activeWorkspaceId)?.name;
       toast.warning(gone, name ? { description: name } : {});
