@@ -131,10 +131,11 @@ export function DirectRow({ row, address, active, status, onOpen }: DirectRowPro
       <RowText
         title={name}
         badge={
-          <>
+          address ? (
+            <span className="truncate text-muted-foreground text-xs">{address}</span>
+          ) : (
             <ConversationKindBadge kind="human" />
-            {address && <span className="truncate text-muted-foreground text-xs">{address}</span>}
-          </>
+          )
         }
         time={timeLabel(row.last_activity_at)}
         unread={row.unread}
