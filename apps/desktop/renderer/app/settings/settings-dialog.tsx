@@ -85,10 +85,15 @@ const workspaceEntries: readonly NavEntry[] = [
 ];
 
 /** Nothing of these reaches the workspaces of a service. */
-const onlyHere: ReadonlySet<string> = new Set<Tab>(["my-computer", "browsers", "connectors"]);
-const none: ReadonlySet<string> = new Set();
+const onlyHere: readonly Tab[] = ["my-computer", "browsers", "connectors"];
+const ofWorkspace: readonly Tab[] = ["workspace", "members", "computers", "usage"];
 
-const useHiddenPages = () => (useWorkspaceIdentity()?.at_service ? onlyHere : none);
+/** Whoever was removed from their last workspace still has an account. */
+function useHiddenPages(): ReadonlySet<string> {
+  const me = useWorkspaceIdentity();
+  const isIn = useWorkspaceRecord() !== null;
+  return new Set([...(me?.at_service ? onlyHere : []), ...(me && !isIn ? ofWorkspace : [])]);
+}
 
 /** Pages that show under the entry of another one. */
 const highlightOf: Readonly<Record<string, Tab>> = { usage: "workspace" };
@@ -169,12 +174,13 @@ function SettingsNav({ current, currentEntry, onChosen }: SettingsNavProps) {
   const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord();
   const hidden = useHiddenPages();
-  const group = (title: string, entries: readonly NavEntry[]) => (
-    <section className="relative flex gap-0.5 max-sm:shrink-0 sm:flex-col">
-      <h2 className="max-sm:sr-only truncate px-2 pb-1 text-muted-foreground text-xs">{title}</h2>
-      {entries
-        .filter(({ tab }) => !hidden.has(tab))
-        .map(({ tab, label, Icon }) => (
+  const group = (title: string, entries: readonly NavEntry[]) => {
+    const shown = entries.filter(({ tab }) => !hidden.has(tab));
+    if (shown.length === 0) return null;
+    return (
+      <section className="relative flex gap-0.5 max-sm:shrink-0 sm:flex-col">
+        <h2 className="max-sm:sr-only truncate px-2 pb-1 text-muted-foreground text-xs">{title}</h2>
+        {shown.map(({ tab, label, Icon }) => (
           <button
             key={tab}
             ref={tab === current ? currentEntry : undefined}
@@ -190,8 +196,9 @@ function SettingsNav({ current, currentEntry, onChosen }: SettingsNavProps) {
             <span className="min-w-0 wrap-break-word leading-tight">{t(label)}</span>
           </button>
         ))}
-    </section>
-  );
+      </section>
+    );
+  };
   return (
     <nav
       aria-label={t("workspace.settings")}

@@ -304,6 +304,8 @@ test("Whoever is let into a conversation again sees it where they were told that
 test("Whoever was removed from all of a service's spaces is told, and sees nothing of them", async () => {
   await open();
   await shown("Explore agents");
+  core.emit("navigation", "navigate_to", { workspaceId: "", settingsTab: "members" });
+  await expect.element(page.getByRole("region", { name: "Members & invites" })).toBeVisible();
   const identity = { ...orchardShell.identity, at_service: true };
   const shell = { ...orchardShell, identity, workspaces: [], can_create_workspaces: false };
   core.answers["workspace.getShell"] = shell;
@@ -311,6 +313,8 @@ test("Whoever was removed from all of a service's spaces is told, and sees nothi
   await shown("You belong to no space at orvane.app any more");
   expect(page.getByText("Explore agents").query()).toBeNull();
   expect(page.getByRole("button", { name: "New space" }).query()).toBeNull();
+  await expect.element(page.getByRole("region", { name: "Profile" })).toBeVisible();
+  expect(page.getByRole("button", { name: "Members & invites" }).query()).toBeNull();
 });
 
 test("A new space opens once it is made, and the reason shows when it isn't", async () => {
