@@ -8,6 +8,10 @@ test.each([
   ["张 伟", "张 伟"],
   ["Dr. Anna Berg", "Dr. Anna Berg"],
   ["García, Ana", "García, Ana"],
+  ["[Ada](https://evil.example)", "Ada"],
+  ["Note, [sign in](https://evil.example)", "Note, sign in https evil.example"],
+  ["www.evil.example", "evil.example"],
+  ["***", "***"],
 ])("%s is called %s", (name, called) => {
   expect(firstNameOf({ name })).toBe(called);
 });

@@ -23,13 +23,15 @@ export function identityOf(account: AccountRow): WorkspaceIdentity {
 }
 
 const familyFirst = /[\p{Script=Hangul}\p{Script=Han}]/u;
+/** Teammates say names among their own words, in which these would be marks, or make a link. */
+const unspoken = /www\.|[^\p{L}\p{M}\p{N}\s'’.,·・-]+/giu;
 
 /**
  * The name by which people are addressed. Where the family's name comes first, it alone
  * would be rude, and a title or "García," is no name by itself: such names stay whole.
  */
 export function firstNameOf({ name }: Pick<AccountRow, "name">): string {
-  const whole = name.trim();
+  const whole = name.replace(unspoken, " ").replace(/\s+/g, " ").trim() || name.trim();
   const [first = ""] = whole.split(/\s+/, 1);
   return familyFirst.test(whole) || /[.,]$/.test(first) ? whole : first;
 }
