@@ -242,6 +242,23 @@ test("Who is writing goes on where they are when words of another computer come"
   }
 });
 
+test("Who comes back from another computer goes on behind what they wrote there", async () => {
+  const isHere = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  onTestFinished(() => isHere.mockRestore());
+  const core = await open();
+  await composer().click();
+  await userEvent.keyboard("Hi{Enter}D");
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("D"));
+  for (const text of ["De", "Dear B", "Dear Ben, we"]) {
+    const draft = { text, entities: [], quote: null, reply_to: null };
+    core.answers["conv.getDraft"] = { draft, staged: [] };
+    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    await expect.element(composer()).toHaveValue(text);
+  }
+  await userEvent.keyboard(" meet");
+  await expect.element(composer()).toHaveValue("Dear Ben, we meet");
+});
+
 test("A message on its way shows so, and a failed one offers Retry and Delete", async () => {
   const item: OutboxItem = {
     local_id: "l1",

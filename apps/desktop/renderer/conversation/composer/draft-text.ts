@@ -22,6 +22,9 @@ const deletions = {
   deleteContentForward: "delete",
 } as const;
 
+/** Whoever has typed nothing for so long may have gone on at another computer. */
+const WRITING_MS = 5000;
+
 export type DraftText = ReturnType<typeof useDraftText>;
 
 /** `onCaretMove` hears of moves that no typing has caused. */
@@ -76,13 +79,16 @@ export function useDraftText(
     ];
   };
 
+  const typedAt = useRef(Number.NEGATIVE_INFINITY);
   /** Whoever is writing goes on beside the same words when others come to stand around these. */
   const holdPlace = (next: string) => {
     const own = now.current.text;
     const element = area.current;
     if (own === "" || next === own || document.activeElement !== element) return;
-    // Whoever comes back from another window goes on behind what they wrote there.
-    if (document.hasFocus() || element?.selectionEnd !== own.length)
+    const isContinued = next.startsWith(own) && next.charAt(own.length) !== "\n";
+    const isWriting = document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
+    // Whoever comes back from another window or computer goes on behind what they wrote there.
+    if ((isWriting && !isContinued) || element?.selectionEnd !== own.length)
       holdCaret(placeAfterChange(own, next));
   };
 
@@ -125,6 +131,7 @@ export function useDraftText(
   };
 
   const onChange = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
+    typedAt.current = performance.now();
     const { value, selectionEnd } = target;
     let next =
       returning.current ??
