@@ -39,6 +39,13 @@ test.each([
   ["Dear", "Dear Ben", "Dear Ann", "Dear Ann\nDear Ben"],
   ["Dear Ben and Ann", "Dear Ben and Ann, hello", "Dear Ben", "Dear Ben, hello"],
   ["Dear Ann, we meet", "Dear Ann, soon we meet", "Dear @Ben, we", "Dear @Ben, soon we"],
+  [
+    "Dear Ben, we meet",
+    "Dear Ben, hello we meet",
+    "Dear Ben, hello! Soon we meet",
+    "Dear Ben, hello! Soon we meet",
+  ],
+  ["Dear", "Dear old Ben", "Dear Ben", "Dear old Ben"],
   ["我们明天见", "我们明天在家见", "明天见", "明天在家见"],
   ["Milk\nTea", "Milk", "Milk\nTea and rye", "Milk\nand rye"],
 ])("from %j, one made %j, the other %j: %j", (before, there, ours, joined) => {

@@ -53,6 +53,18 @@ const BLANK: DraftWord = { text: " ", start: 0 };
 
 const textOf = (words: readonly Word[]) => words.map(({ text }) => text).join("");
 
+const withoutBlanks = (words: readonly Word[]) =>
+  words.map(({ text }) => text).filter((text) => text.trim() !== "");
+
+/** One computer has gone on from what the other one wrote there, too. */
+function holds(longer: readonly string[], shorter: readonly string[]): boolean {
+  const from = longer.length - shorter.length;
+  return (
+    from >= 0 &&
+    [0, from].some((start) => shorter.every((word, index) => word === longer[start + index]))
+  );
+}
+
 /** Puts the words together, and both ways that a line goes on where there are two. */
 class JoinedLines {
   readonly #done: DraftWord[][] = [];
@@ -67,9 +79,9 @@ class JoinedLines {
   }
 
   add(own: readonly DraftWord[], other: readonly DraftWord[]): void {
-    const [ours, theirs] = [textOf(own).trim(), textOf(other).trim()];
-    if (theirs === "" || theirs === ours) this.#go(own.length > 0 ? own : other);
-    else if (ours === "") this.#go(other);
+    const [ours, theirs] = [withoutBlanks(own), withoutBlanks(other)];
+    if (holds(ours, theirs)) this.#go(own.length > 0 ? own : other);
+    else if (holds(theirs, ours)) this.#go(other);
     else {
       this.#differ = true;
       this.#put(this.#own, own);
