@@ -16,18 +16,31 @@ test("code and tables of a message are saved through the shell, under names of t
   const route = encodeURIComponent("/conv/session%3Afern");
   history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
   const core = orchardCore();
-  const text = "```js\nlet a = 1;\n```\n\n| Tree | Age |\n| - | - |\n| Öak | 90 |";
+  const rows =
+    "| Öak | $x^2$ |\n| https://a.example/x | -5 % |\n| `a|b` | =SUM(1) |\n| [b](https://b.example) | -A1 |";
+  const text = `\`\`\`js\nlet a = 1;\n\`\`\`\n\n| Tree | Age |\n| - | - |\n${rows}`;
   core.answers["conv.open"] = snapshot([message("m1", "agent", text)], {
     conv_stream_id: "session:fern",
   });
   core.answers["system.saveText"] = {};
   remove = showApplication(core);
 
+  await vi.waitFor(() => expect(document.querySelector("[data-formula]")).not.toBeNull());
   await userEvent.click(page.getByRole("button", { name: "Save code" }));
   await userEvent.click(page.getByRole("button", { name: "Save table" }));
   await userEvent.click(page.getByRole("button", { name: "CSV" }));
   await vi.waitFor(() => expect(core.called("system.saveText")).toHaveLength(2));
   const [code, table] = core.called("system.saveText");
   expect(code).toEqual({ suggestedName: "file.js", text: "let a = 1;\n" });
-  expect(table).toEqual({ suggestedName: "table.csv", text: "\ufeffTree,Age\nÖak,90" });
+  expect(table).toEqual({
+    suggestedName: "table.csv",
+    text: "\ufeffTree,Age\nÖak,$x^2$\nhttps://a.example/x,-5 %\na|b,'=SUM(1)\n[b](https://b.example/),'-A1",
+  });
+  await userEvent.click(page.getByRole("button", { name: "Save table" }));
+  await userEvent.click(page.getByRole("button", { name: "Markdown" }));
+  await vi.waitFor(() => expect(core.called("system.saveText")).toHaveLength(3));
+  expect(core.called("system.saveText")[2]).toEqual({
+    suggestedName: "table.md",
+    text: `| Tree | Age |\n| --- | --- |\n${rows.replace("a|b", "a\\|b").replace("b.example", "b.example/")}`,
+  });
 });

@@ -1,4 +1,4 @@
-// The markdown renderer offers code and tables as files that it makes in the page: it
+// The markdown renderer offers code as files that it makes in the page: it
 // clicks a link to one and forgets it at once. Nothing may be downloaded here, so such
 // a click saves the file the way all others are saved.
 
