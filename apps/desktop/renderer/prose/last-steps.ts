@@ -2,7 +2,7 @@
 // if their words say otherwise.
 
 import { unsaidAddress } from "@orvane/protocol/unsaid-address";
-import type { Element, ElementContent, Root } from "hast";
+import type { Element, ElementContent, Root, Text } from "hast";
 import { nodeText } from "./node-text.ts";
 import { formulaTag } from "./part-elements.ts";
 import { keepOrder } from "./turning-signs.ts";
@@ -23,6 +23,9 @@ function sayAddress(link: Element): void {
   if (address !== undefined) link.properties.dataAddress = address;
 }
 
+/** A terminal runs a line that is pasted with its end, before anybody has read it there. */
+const withoutLineEnd = (code: Text): Text => ({ ...code, value: code.value.replace(/\n$/, "") });
+
 function finish(parent: Root | Element, isCode: boolean, isBlock = false): void {
   for (const child of parent.children) {
     if (child.type !== "element" || child.tagName === formulaTag) continue;
@@ -31,11 +34,13 @@ function finish(parent: Root | Element, isCode: boolean, isBlock = false): void 
     finish(child, isCode || isPre || tagName === "code", isPre);
     if (tagName === "a") sayAddress(child);
   }
+  const isWholeCode = "tagName" in parent && parent.tagName === "code" && !parent.children[1];
   parent.children = parent.children.flatMap((child): ElementContent[] => {
     if (child.type !== "text") return [child as ElementContent];
     if (!isCode) return sentencesOf(child.value);
     // What begins below its marks begins there nevertheless.
-    return isBlock ? [child] : keepOrder({ ...child, value: child.value.replace(/^\n/, "") }, true);
+    if (isBlock) return [isWholeCode ? withoutLineEnd(child) : child];
+    return keepOrder({ ...child, value: child.value.replace(/^\n/, "") }, true);
   });
 }
 

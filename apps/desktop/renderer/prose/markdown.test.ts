@@ -69,6 +69,7 @@ function canonical(tree: Root): string {
       blocks.test(name) ? tag : found,
     )
     .replace(/\s+/g, " ")
+    .replaceAll(" </code></pre>", "</code></pre>")
     .trim();
 }
 

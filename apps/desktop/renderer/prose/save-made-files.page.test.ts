@@ -26,6 +26,10 @@ test("code and tables of a message are saved through the shell, under names of t
   remove = showApplication(core);
 
   await vi.waitFor(() => expect(document.querySelector("[data-formula]")).not.toBeNull());
+  const writeText = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+  await userEvent.click(page.getByRole("button", { name: "Copy" }).first());
+  // A terminal would run it at once if its end came along.
+  expect(writeText).toHaveBeenCalledExactlyOnceWith("let a = 1;");
   await userEvent.click(page.getByRole("button", { name: "Save code" }));
   await userEvent.click(page.getByRole("button", { name: "Save table" }));
   await userEvent.click(page.getByRole("button", { name: "CSV" }));

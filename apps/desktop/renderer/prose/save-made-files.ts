@@ -24,7 +24,7 @@ export function useSavingMadeFiles(): void {
   }, [save]);
 }
 
-/** The text keeps the mark at its start by which spreadsheets know the encoding. */
+/** The last line of a file has an end, too. */
 async function textOf(response: Response): Promise<string> {
-  return new TextDecoder("utf-8", { ignoreBOM: true }).decode(await response.arrayBuffer());
+  return (await response.text()).replace(/\n?$/, "\n");
 }
