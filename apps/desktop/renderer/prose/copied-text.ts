@@ -131,11 +131,26 @@ export function textWithMarks(selected: Range, marksCode = false): CopiedText | 
   return { text, html };
 }
 
+/**
+ * Three clicks select a line of code with its end, and a terminal would run what is pasted at once.
+ */
+function codeWithoutEnd(selected: Range): CopiedText | undefined {
+  const { commonAncestorContainer: place } = selected;
+  const element = place instanceof Element ? place : place.parentElement;
+  const written = getSelection()?.toString() ?? "";
+  if (!element?.closest("[data-streamdown=code-block-body]") || !written.endsWith("\n"))
+    return undefined;
+  const copy = document.createElement("pre");
+  copy.textContent = written.slice(0, -1);
+  return { text: copy.textContent, html: copy.outerHTML };
+}
+
 /** Only the element in which a selection begins hears of it, and those around that one. */
 export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
-  if (event.defaultPrevented) return;
   const selection = getSelection();
-  const copied = selection?.isCollapsed === false && textWithMarks(selection.getRangeAt(0));
+  if (event.defaultPrevented || !selection || selection.isCollapsed) return;
+  const selected = selection.getRangeAt(0);
+  const copied = codeWithoutEnd(selected) ?? textWithMarks(selected);
   if (!copied) return;
   event.clipboardData.setData("text/plain", copied.text);
   event.clipboardData.setData("text/html", copied.html);

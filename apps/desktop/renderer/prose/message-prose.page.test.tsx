@@ -406,6 +406,16 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
   expect(textWithMarks(fromFirstLetter)?.text).toContain("- [x] done");
 });
 
+test("Three clicks copy a line of code without its end, which a terminal would run", async () => {
+  const container = await show({ content: "```\nrm a\nrm b\n```" });
+  await userEvent.tripleClick(container.querySelector("code > span") as Element);
+  expect(getSelection()?.toString()).toBe("rm a\n");
+  const clipboardData = new DataTransfer();
+  const copy = new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true });
+  container.querySelector("code")?.dispatchEvent(copy);
+  expect(clipboardData.getData("text/plain")).toBe("rm a");
+});
+
 test("Code and tables are copied without their buttons, and apart from what is below", async () => {
   const content = "```js\na\n```\nso  so\n\n| b |\n|-|\n| c |\n\nd";
   const container = await show({ content, variant: "human" });

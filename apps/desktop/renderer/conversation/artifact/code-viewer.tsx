@@ -42,7 +42,9 @@ export function CodeViewer({
   const textWidth = Math.ceil((rows?.widest ?? 0) * type.digitPx);
   const placeOf = ({ row, offset }: TextPoint) => (rows?.starts[row] ?? text.length) + offset;
   const { found, shown, sawRow } = useTextSearch(text, rows?.starts);
-  const copyText = ({ start, end }: SelectedRows) => text.slice(placeOf(start), placeOf(end));
+  // A terminal would run a line that is pasted with its end.
+  const copyText = ({ start, end }: SelectedRows) =>
+    text.slice(placeOf(start), placeOf(end)).replace(/(?:\r\n?|\n)$/, "");
   return (
     <RowsArea
       label={label}

@@ -124,6 +124,9 @@ test("A selection outlives scrolling, and is copied as it stands in the file", a
   await openFile("log.txt", text);
   const lines = await area("log.txt");
   const textOf = (row: number) => lines.querySelector(`[data-row="${row}"]`)?.firstChild as Node;
+  // Three clicks select a line up to the next one's start.
+  await userEvent.tripleClick(textOf(1).parentElement as Element);
+  expect(copied(lines)).toBe("line 1");
   getSelection()?.setBaseAndExtent(textOf(1), 5, textOf(1), 6);
   lines.scrollTo(0, 2000 * 20);
   await vi.waitFor(() => expect(textOf(2000)).toBeTruthy());
