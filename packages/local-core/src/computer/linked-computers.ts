@@ -126,9 +126,15 @@ export function linkComputer(
   changes.afterwards(() => core.programs.lookAgain());
 }
 
-export function unlinkComputer({ store }: Call, { id }: LinkRow): void {
+export function unlinkComputer({ store }: Call, link: LinkRow): void {
+  const { id, account_id: accountId, workspace_id: workspaceId } = link;
   if (agentsOn(store, id) > 0) fail("conflict", "in_use", "Agents still work on this computer");
   store.run("DELETE FROM computers WHERE id = ?", id);
+  store.run(
+    "DELETE FROM grants WHERE kind = 'computer' AND account_id = ? AND workspace_id = ?",
+    accountId,
+    workspaceId,
+  );
 }
 
 /** The folder is named as the name reads, without what file systems or people stumble over. */

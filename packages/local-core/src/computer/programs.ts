@@ -24,6 +24,7 @@ export class LocalPrograms {
   readonly #fetching = new Set<string>();
   #lastFound: readonly LocalAgentProgram[] | undefined;
   #access = new AbortController();
+  readonly #links = new Map<string, AbortController>();
 
   readonly #core: CoreBase;
   /** What is there has changed, for those to whom this computer is lent. */
@@ -49,6 +50,18 @@ export class LocalPrograms {
   accessChanged(isOn: boolean): void {
     if (!isOn) this.#access.abort();
     else if (this.accessEnded.aborted) this.#access = new AbortController();
+  }
+
+  /** Aborted once this computer is disconnected from that workspace. `linkId`: its link. */
+  disconnected(linkId: string): AbortSignal {
+    const link = this.#links.get(linkId) ?? new AbortController();
+    this.#links.set(linkId, link);
+    return link.signal;
+  }
+
+  endLink(linkId: string): void {
+    this.#links.get(linkId)?.abort();
+    this.#links.delete(linkId);
   }
 
   /** What the last run found serves until the application has settled. */

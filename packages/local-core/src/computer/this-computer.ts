@@ -81,7 +81,9 @@ export const connectSpace: Command<
   tellHost(call, workspaceId, changes);
 };
 
-export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & EndNeeds> = (
+type UnlinkNeeds = EndNeeds & { readonly programs: LocalPrograms };
+
+export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & UnlinkNeeds> = (
   call,
   args,
   changes,
@@ -92,9 +94,11 @@ export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & EndNee
   tellHost(call, workspaceId, changes);
 };
 
-export function disconnect(call: Call<EndNeeds>, id: string, changes: Changes): void {
+/** What runs there ends, and nothing is allowed ahead for whoever connects it again. */
+export function disconnect(call: Call<UnlinkNeeds>, id: string, changes: Changes): void {
   const link = linkToChange(call, id);
   unlinkComputer(call, link);
+  changes.afterwards(() => call.core.programs.endLink(link.id));
   endGoneQuestions(call.core, link.account_id, changes);
 }
 

@@ -206,12 +206,25 @@ test("what a stop broke off is told as stopped, whoever was at work", async () =
   expect((await steps()).filter((step) => step.status !== "stopped")).toEqual([]);
 });
 
-test("a command ends when access to the computer is turned off", async () => {
+test.each([
+  ["access to the computer is turned off", () => core.run("computer.setPaused", { paused: true })],
+  ["the computer is disconnected", () => core.run("host.disconnectSpace", { workspaceId })],
+])("a command ends when %s", async (_how, end) => {
   await ask("Go on", using("run_command", { command: "sleep 300" }), { text: "It was ended." });
   await decide("approve");
-  await core.run("computer.setPaused", { paused: true });
+  await end();
   await core.until(isIdle);
   expect(await status()).toBe("failed");
+});
+
+test("who connects a computer again is asked again", async () => {
+  await ask("Go on", using("run_command", { command: "true" }), { text: "Done." });
+  await decide("approve", { remember: "conversation" });
+  await core.until(isIdle);
+  await core.run("host.disconnectSpace", { workspaceId });
+  await core.run("host.connectSpace", { workspaceId });
+  await ask("Go on", using("run_command", { command: "true" }), { text: "Done." });
+  expect(await status()).toBe("pending");
 });
 
 test("a file that is replaced is shown with what it held, and where", async () => {

@@ -209,6 +209,7 @@ export class ModelTools {
     // Only its owner could be asked, and nobody in a group.
     const canAsk = link?.account_id === this.#task.place.conversation.owner_id;
     if (!link || !canAsk || isPaused(this.#core)) return [];
+    const ended = this.#core.programs.disconnected(link.id);
     const folder = teammatesFolder(link);
     const path = text("Absolute");
     // The file itself is asked about, and not the link that leads to it.
@@ -226,7 +227,7 @@ export class ModelTools {
           };
           return this.#onComputer("exec", input, async () => {
             await unmoved(input.cwd);
-            return runCommand(this.#core, input, this.#sheet.stopped);
+            return runCommand(this.#core, input, AbortSignal.any([this.#sheet.stopped, ended]));
           });
         },
       },
