@@ -1,7 +1,8 @@
 // The page in which the shell has the drawings of strangers drawn, one after the other. Nobody sees
 // it, and it ends with a drawing that keeps it busy for too long.
 
-import { type DrawnSvg, drawSvg, svgMimeType } from "@orvane/core/image/svg-picture";
+import { type DrawnSvg, drawSvg } from "@orvane/core/image/draw-svg";
+import { svgMimeType } from "@orvane/core/image/svg-picture";
 import { fetchFile } from "./fetch-file.ts";
 
 async function bring({ canvas, natural, fillsRoom }: DrawnSvg): Promise<void> {

@@ -8,7 +8,8 @@ import { type ImageHeader, readImageHeader } from "./image-headers.ts";
 import { checkRetainedSize, retainedPixelLimit } from "./image-limits.ts";
 import { retainedSize } from "./image-targets.ts";
 import { openPart } from "./part-reader.ts";
-import { defaultSvgDecoder, isSvgType, type SvgDecoder } from "./svg-picture.ts";
+import { defaultSvgDecoder } from "./svg-decoder.ts";
+import { isSvgType, type SvgDecoder } from "./svg-picture.ts";
 
 export interface AcquireOptions extends DecodeOptions {
   /** Stands in where there is no page to draw SVG pictures. */

@@ -4,10 +4,10 @@ import { contentFrameOf, setContentFrame } from "./content-frame.ts";
 import { type DecodeOptions, decodeImageBlob } from "./decode-image.ts";
 import { DecodedImageCache } from "./decoded-image-cache.ts";
 import { drawCroppedImage, type HostTransform } from "./draw-cropped-image.ts";
+import { drawSvg } from "./draw-svg.ts";
 import { paintPictureTiles } from "./paint-picture-tiles.ts";
 import { planPictureTiles, type TiledPicture } from "./picture-tiles.ts";
 import { applyDuotone, transformImagePixels } from "./pixel-pass.ts";
-import { drawSvg } from "./svg-picture.ts";
 import { isImageFormatUnavailable } from "./unavailable-picture.ts";
 
 function canvas(width: number, height: number) {

@@ -1,7 +1,7 @@
 // Where a document is laid out and painted: in its worker, or on the page.
 
 import { followFaces } from "@orvane/core/fonts/face-registry";
-import { defaultSvgDecoder } from "@orvane/core/image/svg-picture";
+import { defaultSvgDecoder } from "@orvane/core/image/svg-decoder";
 import type { DocumentPiece } from "@orvane/core/models/document-pieces";
 import { pauses } from "@orvane/core/next-task";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";

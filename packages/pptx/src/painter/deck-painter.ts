@@ -2,7 +2,7 @@
 
 import type { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
-import { defaultSvgDecoder } from "@orvane/core/image/svg-picture";
+import { defaultSvgDecoder } from "@orvane/core/image/svg-decoder";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import type { ViewerModeOptions } from "@orvane/core/worker/viewer-mode";
 import type { OfficeFonts } from "@orvane/drawing/fonts/office-fonts";
