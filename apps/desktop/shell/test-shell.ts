@@ -80,7 +80,12 @@ export function createTestShell({
   const downloads: PdfDownload[] = [];
   const sandboxPool = new ArtifactSandboxPool({
     views: host.views,
-    site: new ViewSite({ rendererDistDir: dataDir, pageServer: undefined, fetchMedia }),
+    site: new ViewSite({
+      rendererDistDir: dataDir,
+      pageServer: undefined,
+      fetchMedia,
+      drawings: { drawOnce: async () => undefined },
+    }),
     regionalFormat: () => "en-GB",
     openExternal: (url) => void links.push(url),
     onDownloadPdf: async (download) => void downloads.push(download),

@@ -4,6 +4,7 @@
 
 import { readFile } from "node:fs/promises";
 import { extname, resolve, sep } from "node:path";
+import { decodeDrawing } from "@orvane/core/image/read-drawing";
 import {
   type ArtifactViewContent,
   FILE_FORMAT_HEADER,
@@ -12,6 +13,7 @@ import {
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { artifactMediaResponse } from "../schemes/artifact-media.ts";
+import type { DrawingRoom } from "../schemes/drawing-room.ts";
 import type { HeaderList } from "../schemes/responses.ts";
 import { fetchElsewhere } from "./fetch-elsewhere.ts";
 import { pdfContentDisposition, pdfFileName } from "./pdf-name.ts";
@@ -37,6 +39,7 @@ const VIEWER_MIME_TYPES: Readonly<Record<string, string>> = {
 export interface ViewSiteParts {
   readonly rendererDistDir: string;
   readonly fetchMedia: CoreHost["fetchMedia"];
+  readonly drawings: Pick<DrawingRoom, "drawOnce">;
   /** The origin of a development page server. */
   readonly pageServer: string | undefined;
 }
@@ -80,6 +83,7 @@ export class ViewSite {
         return document("application/octet-stream", 50, policy);
       }
       case "office": {
+        if (pathname === "/drawing") return this.#drawing(request);
         const policy = viewerPolicy(OFFICE_VIEWER_CSP, request.url);
         if (pathname !== "/document") return this.#viewerFile(request.url, policy);
         const name = encodeURIComponent((content.name ?? "").toWellFormed());
@@ -105,6 +109,21 @@ export class ViewSite {
       return artifactMediaResponse(this.#parts.fetchMedia, request, wanted);
     }
     return bytes ? found(contentType, new Uint8Array(bytes), headers) : notFound;
+  }
+
+  /** A picture of a drawing that the document holds. */
+  async #drawing({ url, body }: HostRequest): Promise<HostResponse> {
+    const { searchParams } = new URL(url);
+    const numberOf = (name: string) => Number(searchParams.get(name));
+    const picture =
+      body &&
+      (await this.#parts.drawings.drawOnce({
+        markup: decodeDrawing(body),
+        targetWidthPx: numberOf("width"),
+        targetHeightPx: numberOf("height"),
+        maxRetainedPixels: numberOf("most"),
+      }));
+    return picture ? found("image/png", picture.png, []) : notFound;
   }
 
   /** What the page needs in which drawings of strangers become pictures. */

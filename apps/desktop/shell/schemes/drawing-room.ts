@@ -81,11 +81,18 @@ export class DrawingRoom {
     this.#parts = parts;
   }
 
-  /** Undefined for what can't be drawn, or takes too long. */
+  /**
+   * Undefined for what can't be drawn, or takes too long. The picture is kept for others who ask
+   * for the same.
+   */
   draw(order: DrawingOrder): Promise<DrawnPicture | undefined> {
     const key = createHash("sha256").update(JSON.stringify(order)).digest("base64");
     const known = this.#kept.get(key);
-    const picture = known ?? this.#drawNew(order, () => this.#kept.delete(key));
+    const picture = known ?? this.drawOnce(order);
+    if (!known) {
+      const forget = () => this.#kept.delete(key);
+      void picture.then((drawn) => drawn ?? setTimeout(forget, FAILURE_KEPT_MS).unref());
+    }
     this.#kept.delete(key);
     this.#kept.set(key, picture);
     const [oldest] = this.#kept.keys();
@@ -93,13 +100,12 @@ export class DrawingRoom {
     return picture;
   }
 
-  #drawNew(order: DrawingOrder, forget: () => void): Promise<DrawnPicture | undefined> {
-    const picture = new Promise<DrawnPicture | undefined>((settle) => {
+  /** For whoever keeps the picture. */
+  drawOnce(order: DrawingOrder): Promise<DrawnPicture | undefined> {
+    return new Promise((settle) => {
       this.#waiting.push({ order, settle });
       this.#handOut();
     });
-    void picture.then((drawn) => drawn ?? setTimeout(forget, FAILURE_KEPT_MS).unref());
-    return picture;
   }
 
   #handOut(): void {

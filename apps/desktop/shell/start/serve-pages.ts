@@ -14,7 +14,7 @@ import { saveFile } from "../files/save-file.ts";
 import { installContextMenu } from "../menus/context-menu.ts";
 import { appSchemeHandler, MAP_EMBED } from "../schemes/app-scheme.ts";
 import { cardSchemeHandler } from "../schemes/card-scheme.ts";
-import { DrawingRoom } from "../schemes/drawing-room.ts";
+import type { DrawingRoom } from "../schemes/drawing-room.ts";
 import type { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
@@ -39,19 +39,14 @@ function openConnectPage(core: CoreHost, url: string): boolean {
 }
 
 export function serveOwnOrigins(
-  { profile, views, windows }: WindowHost,
+  { profile }: WindowHost,
   core: CoreHost,
   trusted: TrustedUrls,
   chosenPictures: ChosenPictures,
-  site: ViewSite,
+  drawings: DrawingRoom,
 ): void {
   const fetchMedia: CoreHost["fetchMedia"] = async (request) =>
     (await chosenPictures.answer(request.mediaPath)) ?? core.fetchMedia(request);
-  const drawings = new DrawingRoom({
-    views,
-    windows,
-    viewerFile: (url) => site.drawingFile(url),
-  });
   profile.serve(APP_ORIGIN, appSchemeHandler({ rendererDistDir, trusted, fetchMedia, drawings }));
   profile.serve(CARD_ORIGIN, cardSchemeHandler(core.lookupCardHtml));
   profile.serveElsewhere(fetchElsewhere);

@@ -13,6 +13,7 @@ import { captureConsole } from "../reports/capture-console.ts";
 import { CrashReports, crashReportConfig } from "../reports/crash-reports.ts";
 import { reportFatalStartupError } from "../reports/fatal-start.ts";
 import { reportLostPages } from "../reports/lost-pages.ts";
+import { DrawingRoom } from "../schemes/drawing-room.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { setShellLocale, shellText } from "../texts.ts";
 import type { Installation } from "../updates/installation.ts";
@@ -138,8 +139,12 @@ export async function startApplication(
   const trusted = new TrustedUrls(pageServer);
   guardPages(host, core, trusted);
   const chosenPictures = new ChosenPictures();
-  const site = new ViewSite({ rendererDistDir, pageServer, fetchMedia: core.fetchMedia });
-  serveOwnOrigins(host, core, trusted, chosenPictures, site);
+  const { views, windows } = host;
+  const viewerFile: ViewSite["drawingFile"] = (url) => site.drawingFile(url);
+  const drawings = new DrawingRoom({ views, windows, viewerFile });
+  const { fetchMedia } = core;
+  const site = new ViewSite({ rendererDistDir, pageServer, fetchMedia, drawings });
+  serveOwnOrigins(host, core, trusted, chosenPictures, drawings);
 
   const globalKeys = new GlobalShortcutRegistry({
     businessDataDir: identity.businessDataDir,

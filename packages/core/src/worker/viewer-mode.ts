@@ -3,6 +3,7 @@
 import type { ChartRenderers } from "../chart/prepare-chart.ts";
 import { type MathRenderer, mathRenderer } from "../equations/math-renderer.ts";
 import type { TiffCodec } from "../image/decode-image.ts";
+import type { SvgDecoder } from "../image/svg-picture.ts";
 import { tiffCodec } from "../image/tiff-codec.ts";
 import type { LoadMode } from "./resource-metrics.ts";
 
@@ -11,6 +12,8 @@ export interface ViewerModeOptions extends ChartRenderers {
   readonly mode?: LoadMode | undefined;
   readonly math?: MathRenderer | undefined;
   readonly tiff?: TiffCodec | undefined;
+  /** Draws SVG pictures. By default the page does, which can't go on before each is drawn. */
+  readonly svgDecoder?: SvgDecoder | undefined;
 }
 
 /** A worker has renderers of its own, and cannot be given those of the embedding page. */

@@ -54,7 +54,7 @@ export interface CoreHelp extends Omit<OpeningHelp, "findFonts">, ChartRenderers
   readonly page: PageCalls;
   readonly tiff: TiffCodec | undefined;
   /** Where there is no page to draw them on. */
-  readonly svgDecoder?: SvgDecoder;
+  readonly svgDecoder?: SvgDecoder | undefined;
 }
 
 export class DocumentCore implements DocumentCalls {

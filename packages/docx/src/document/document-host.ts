@@ -51,6 +51,7 @@ export interface HostSetup
 
 export function openInWorker(setup: HostSetup): DocumentHost {
   const { file, limits, settings, fonts, math, tiff, timeoutMs, onUsage, onPages } = setup;
+  const { svgDecoder = defaultSvgDecoder } = setup;
   const pageCalls: PageCalls & WorkerHelp = {
     onUsage,
     onPages,
@@ -67,7 +68,7 @@ export function openInWorker(setup: HostSetup): DocumentHost {
       }
       return heights;
     },
-    decodeSvg: ({ part, target }) => defaultSvgDecoder(part, target),
+    decodeSvg: ({ part, target }) => svgDecoder(part, target),
   };
   const worker = new DocumentWorker<WorkerCalls>(setup.startWorker(), { timeoutMs, pageCalls });
   const stopFollowing = followFaces(document.fonts, {
@@ -100,7 +101,7 @@ export function openInWorker(setup: HostSetup): DocumentHost {
 /** The file is read in a worker all the same. */
 export function openOnPage(setup: HostSetup): DocumentHost {
   const { file, settings, fonts, onUsage, onPages, math, tiff } = setup;
-  const { threeD, regionMap, chartEx } = setup;
+  const { threeD, regionMap, chartEx, svgDecoder } = setup;
   const reader = new SourceReader<WordFrame, void, DocumentPiece>(file, setup);
   const stopping = new AbortController();
   const { signal } = stopping;
@@ -109,6 +110,7 @@ export function openOnPage(setup: HostSetup): DocumentHost {
     const core = await DocumentCore.open(reader, settings, {
       math,
       tiff,
+      svgDecoder,
       threeD,
       regionMap,
       chartEx,

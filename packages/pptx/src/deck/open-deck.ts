@@ -21,7 +21,8 @@ import type { SlidePainter } from "../painter/slide-painter.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
 import { presentationWorker } from "./workers-ahead.ts";
 
-type SlideExtra = "cjkFallback" | "words" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
+type SlideExtra =
+  "cjkFallback" | "words" | "math" | "tiff" | "svgDecoder" | "threeD" | "regionMap" | "chartEx";
 
 export interface PptxLoadOptions
   extends Pick<RenderSlideOptions, SlideExtra>,
@@ -77,7 +78,7 @@ export async function openDeck(
     const [fonts] = await Promise.all([ownFonts, probeNativeRouteSentinels(document.fonts)]);
     recorder.checkpoint("presentation preflight ready");
     const officeFonts = new OfficeFonts();
-    const { math, tiff, threeD, regionMap, chartEx } = options;
+    const { math, tiff, svgDecoder, threeD, regionMap, chartEx } = options;
     const { cjkFallback = facts.cjkLanguage } = options;
     const settings: DeckSettings = {
       ...fonts.routes,
@@ -89,6 +90,7 @@ export async function openDeck(
     const paintOptions: DeckPaintOptions = {
       math,
       tiff,
+      svgDecoder,
       threeD,
       regionMap,
       chartEx,

@@ -22,9 +22,11 @@ export interface DeckSources {
 }
 
 export function createDeckPainter(
-  { math, tiff, timeoutMs, startPaintingWorker: startWorker }: PainterOptions,
+  options: PainterOptions,
   { facts, settings, sourceFonts, officeFonts, fetchImage }: DeckSources,
 ): SlidePainter {
+  const { math, tiff, timeoutMs, startPaintingWorker: startWorker } = options;
+  const { svgDecoder = defaultSvgDecoder } = options;
   const { slideWidth, slideHeight } = facts;
   const hasRenderers = { hasMath: math !== undefined, hasTiff: tiff !== undefined };
   return new SlidePainter({
@@ -39,7 +41,7 @@ export function createDeckPainter(
     },
     page: {
       readPart: ({ path, type }) => fetchImage(path, type),
-      decodeSvg: ({ part, target }) => defaultSvgDecoder(part, target),
+      decodeSvg: ({ part, target }) => svgDecoder(part, target),
       async findFonts(needs) {
         await sourceFonts.ensure(needs, settings.cjkFallback);
         const { names, fallbackNames } = sourceFonts;

@@ -11,6 +11,7 @@ import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { decodedImageCacheOf, withImageLease } from "@orvane/core/image/decoded-image-cache";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
+import type { SvgDecoder } from "@orvane/core/image/svg-picture";
 import type { DrawingLink, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
 import type { PaintedWords } from "@orvane/core/painted-words";
@@ -25,6 +26,7 @@ import { stretchedElements } from "./stretched-elements.ts";
 export interface ObjectSources {
   readonly fetchImage: ImageLoader;
   readonly tiff?: TiffCodec | undefined;
+  readonly svgDecoder?: SvgDecoder | undefined;
   readonly regionalFormat?: string | undefined;
   readonly words?: PaintedWords | undefined;
   readonly fontSources?: SlideFontSources | undefined;

@@ -15,6 +15,7 @@ import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
 import { columnName } from "@orvane/core/formulas/column-names";
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
+import type { SvgDecoder } from "@orvane/core/image/svg-picture";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange } from "@orvane/core/models/workbook";
 import { allSteps, takeSteps } from "@orvane/core/next-task";
@@ -58,6 +59,7 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   /** The name of the slider, for those who can't see it. */
   readonly zoomLabel?: string | undefined;
   readonly tiff?: TiffCodec;
+  readonly svgDecoder?: SvgDecoder | undefined;
   readonly words?: PaintedWords | undefined;
   /** The colours of the headings and the bar. */
   readonly frame?: FrameColors;
@@ -231,6 +233,7 @@ export class XlsxViewer {
         this.#objects = new SheetObjects({
           fetchImage: workbook.fetchImage,
           tiff: options.tiff,
+          svgDecoder: options.svgDecoder,
           regionalFormat: workbook.cells.regionalFormat,
           words: options.words,
           fontSources: workbook.fontSources,

@@ -4,6 +4,7 @@ import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import type { PartFailure } from "@orvane/core/errors/part-failure-log";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import { englishWords, type PaintedWords } from "@orvane/core/painted-words";
+import { drawElsewhere } from "./draw-elsewhere.ts";
 import type { ViewerRequest } from "./viewers.ts";
 
 function namesUnits(name: string) {
@@ -27,6 +28,7 @@ export function documentOptions(format: string, { texts, password }: ViewerReque
     words: paintedWords(texts),
     errorPlaceholder: { title: texts.get("failed") ?? "" },
     tiff: tiffCodec,
+    svgDecoder: drawElsewhere(),
     onError: (error: Error) => console.warn(`[OfficeSandbox] ${format} render error:`, error),
   };
 }
