@@ -10,8 +10,11 @@ export interface Size {
 /** One bitmap that is kept has at most so many pixels: 128 MiB. */
 export const MAX_RETAINED_PIXELS = 2 ** 25;
 export const MAX_IMAGE_SIDE = 32_767;
-/** A picture in its file may have more, and is then kept at a reduced size. */
-const MAX_SOURCE_PIXELS = 2 ** 27;
+/**
+ * A picture in its file may have more, and is then kept at a reduced size. All of it is in the
+ * memory before: twice as many pixels would end the viewer of their document.
+ */
+const MAX_SOURCE_PIXELS = 2 ** 26;
 
 /** A caller may only lower the limit. */
 export function retainedPixelLimit(wanted?: number): number {

@@ -3,6 +3,7 @@
 // pictures follow.
 
 import { decodeWorkerError } from "../../errors/worker-error-decoder.ts";
+import { inTurn } from "../decoding-turns.ts";
 import type { Size } from "../image-limits.ts";
 import {
   bitmapsOf,
@@ -18,7 +19,7 @@ const MOST_WORK_ON_PAGE = 2 ** 18;
 
 /** `work` is what was planned. The job's bitmaps are used up. */
 export function applyEffects(job: EffectJob, work: number): Promise<ImageBitmap> {
-  return work > MOST_WORK_ON_PAGE && isOnPage() ? applyInWorker(job) : runEffectJob(job);
+  return work > MOST_WORK_ON_PAGE && isOnPage() ? applyInWorker(job) : applyHere(job);
 }
 
 /** A picture of a million pixels takes a few milliseconds. */
@@ -28,7 +29,12 @@ const MOST_PIXELS_ON_PAGE = 2 ** 20;
 export function reducePicture(source: EffectSource, size: Size): Promise<ImageBitmap> {
   const job = { source, size, fills: new Map(), target: {} };
   const isFelt = size.width < source.width && source.width * source.height > MOST_PIXELS_ON_PAGE;
-  return isFelt && isOnPage() ? applyInWorker(job) : runEffectJob(job);
+  return isFelt && isOnPage() ? applyInWorker(job) : applyHere(job);
+}
+
+function applyHere(job: EffectJob): Promise<ImageBitmap> {
+  const { width, height } = job.source;
+  return inTurn(width * height, () => runEffectJob(job));
 }
 
 /** Nobody feels what a worker does; the application's pages serve it no worker of its own. */
