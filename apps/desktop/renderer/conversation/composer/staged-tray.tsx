@@ -4,7 +4,6 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useOnReconnect } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { behindClearParts } from "../../design/files/clear-parts.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { canBeDrawn, fileTypeInfo } from "../../design/files/kinds.ts";
 import { withRetry } from "../../design/files/names.ts";
@@ -12,6 +11,7 @@ import { formatFileSize } from "../../design/files/sizes.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileLabel } from "../files/file-label.tsx";
+import { RetryingImage } from "../files/retrying-image.tsx";
 import type { DraftFile } from "./chosen-files.ts";
 import { isPastedTextName } from "./pasted-files.ts";
 
@@ -68,15 +68,20 @@ export function StagedAttachmentTray({
   );
 }
 
+/** Of a small picture, on a screen with two dots to a pixel. */
+const SIDE = 112;
+
 /** After a start without a connection, the picture is to be had only later. */
 function StagedPicture({ url, name }: { readonly url: string; readonly name: string }) {
   const [retries, setRetries] = useState(0);
   useOnReconnect(() => setRetries(retries + 1));
   return (
-    <img
+    <RetryingImage
       src={withRetry(url, retries)}
+      pixels={SIDE}
       alt={name}
-      className={mergeClassNames("size-14 rounded-lg object-cover", behindClearParts)}
+      style={{ minWidth: 0, minHeight: 0 }}
+      className="size-14 rounded-lg object-cover"
     />
   );
 }

@@ -84,6 +84,16 @@ test("A picture that is too large for the page shows as a smaller copy", async (
   }
 });
 
+test("A huge picture that a person has just chosen shows as a smaller copy", async () => {
+  const large = new OffscreenCanvas(6000, 6000);
+  large.getContext("2d")?.fillRect(0, 0, 9, 9);
+  const url = URL.createObjectURL(await large.convertToBlob());
+  showFiles([{ type: "attachment", name: "oak.png", url, size: "" }]);
+  const shown = () => document.querySelector<HTMLImageElement>("img[alt='oak.png']");
+  await vi.waitFor(() => expect(shown()?.naturalWidth).toBe(2048));
+  expect(shown()?.src).not.toBe(url);
+});
+
 test("What failed without a connection is asked for again when there is one", async () => {
   const core = showFiles([
     { type: "attachment", name: "oak.png", url: "/no-oak.png", size: "" },

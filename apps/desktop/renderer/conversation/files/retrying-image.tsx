@@ -7,7 +7,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { behindClearParts } from "../../design/files/clear-parts.ts";
 import { resolveImageSrc, withMediaMode, withRetry } from "../../design/files/names.ts";
 import { OutsidePicture } from "../../design/files/outside-picture.tsx";
-import { smallerCopy } from "./smaller-copy.ts";
+import { fittingPicture, isKnownToFit, smallerCopy } from "./smaller-copy.ts";
 
 const QUICK_MS = 150;
 /** Stands where a copy is on its way: a picture that was refused would look broken. */
@@ -65,16 +65,23 @@ function LoadedImage({
   /** Without an address until it is made. */
   const [copy, setCopy] = useState<{ readonly attempt: string; readonly address?: string }>();
   const current = copy?.attempt === attempt ? copy : undefined;
+  const shown = current ? current.address : isKnownToFit(url) ? url : undefined;
+  useEffect(() => {
+    if (isKnownToFit(url)) return;
+    void fittingPicture(url).then((address) =>
+      address ? setCopy({ attempt, address }) : setOutcome({ attempt, loaded: false }),
+    );
+  }, [url, attempt]);
   if (settled?.loaded === false && failedLabel)
     return <FailedImage {...{ failedLabel, retryLabel }} onRetry={() => setRetries(retries + 1)} />;
   return (
     <img
       {...image}
-      src={current ? (current.address ?? NOTHING) : url}
+      src={shown ?? NOTHING}
       alt={alt}
       draggable={false}
       onLoad={(event) => {
-        if (current && !current.address) return;
+        if (!shown) return;
         setOutcome({ attempt, loaded: true });
         onLoad?.(event);
       }}

@@ -1,33 +1,42 @@
 // Copies of pictures that are too large for a page to draw: it would wait for each, whenever
-// it is painted. They are made once for each address. Huge ones take long, and much memory: they
-// are made one after the other, and others don't wait behind them.
+// it is painted. Huge ones take long, and much memory: they are made one after the other, and
+// others don't wait behind them.
 
 import { picturePixels } from "../../sandbox/picture-pixels.ts";
+import { pictureByAddress } from "./made-pictures.ts";
 import { PictureMaker } from "./picture-maker.ts";
 
-const copies = new Map<string, Promise<string | undefined>>();
 const startWorker = () =>
   new Worker(new URL("../../sandbox/smaller-copy.worker.ts", import.meta.url), { type: "module" });
 const usual = new PictureMaker(startWorker);
 const huge = new PictureMaker(startWorker);
 /** The photos of most cameras have less. */
 const HUGE_PIXELS = 2 ** 26;
+/** The shell lets pages draw no more, either. */
+const MOST_DRAWN = 2 ** 25;
 
 /** Its address; undefined for what is no picture, or one that is far too large. */
-export function smallerCopy(url: string): Promise<string | undefined> {
-  const known = copies.get(url);
-  if (known) return known;
-  const copy = makeCopy(url).catch(() => undefined);
-  copies.set(url, copy);
-  // It may be there, or whole, the next time.
-  void copy.then((address) => address ?? copies.delete(url));
-  return copy;
+export const smallerCopy = pictureByAddress(async (url) => copyOf(await download(url)));
+
+async function download(url: string): Promise<Blob> {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(String(response.status));
+  return response.blob();
 }
 
-async function makeCopy(url: string): Promise<string | undefined> {
-  const response = await fetch(url);
-  const picture = response.ok ? await copyOf(await response.blob()) : undefined;
-  return picture && URL.createObjectURL(picture);
+const small = new Set<string>();
+
+/** The shell looks at what comes by it. A picture that a person has just chosen doesn't. */
+export function isKnownToFit(url: string): boolean {
+  return !url.startsWith("blob:") || small.has(url);
+}
+
+/** Its own address, or that of a copy. */
+export async function fittingPicture(url: string): Promise<string | undefined> {
+  const pixels = await download(url).then(picturePixels, () => 0);
+  if (pixels > MOST_DRAWN) return smallerCopy(url);
+  small.add(url);
+  return url;
 }
 
 /**
