@@ -68,8 +68,10 @@ export function ensureChromium() {
     isExecutable("/usr/bin/apt-get")
   ) {
     console.log("Installing Chromium …");
-    // Documents ask for the fonts that Liberation's stand in for.
-    const report = installDebianPackages("chromium", "fonts-liberation");
+    // Documents ask for the fonts that Liberation's stand in for. Without others beside them,
+    // Debian shows all that names no font in the typewriter's, as every window here.
+    const fonts = ["fonts-dejavu-core", "fonts-liberation"];
+    const report = installDebianPackages("chromium", ...fonts);
     const installed = findChromium();
     if (installed) return installed;
     console.error(report);
