@@ -208,6 +208,7 @@ test("another person's programs run only where the home is theirs, too", async (
   if (process.getuid?.() === 0)
     for (const path of [folder, join(folder, "bin")]) chownSync(path, 2, 2);
   vi.spyOn(process, "getuid").mockReturnValue(1);
+  vi.stubEnv("HOME", "/");
   expect(await host.find()).toEqual([]);
   vi.stubEnv("HOME", folder);
   expect(await host.find()).toHaveLength(1);
