@@ -683,9 +683,12 @@ test("Messages are chosen, quoted and left by keys alone", async () => {
   await userEvent.tab({ shift: true });
   const chosen = () => document.querySelector<HTMLElement>("[data-key-chosen]")?.dataset.key;
   expect(chosen()).toBe("m1028");
-  await userEvent.keyboard("{ArrowUp}{ArrowUp}q");
-  expect(chosen()).toBe("m1026");
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}qso");
   expect(quoted).toEqual(["m1026"]);
+  expect(composer.value).toBe("so");
+  await userEvent.tab({ shift: true });
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}");
+  expect(chosen()).toBe("m1026");
   await expect.element(page.getByRole("toolbar", { name: "Message actions" })).toBeVisible();
   const link = document.createElement("button");
   document.querySelector("[data-key-chosen]")?.append(link);
