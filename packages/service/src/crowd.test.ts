@@ -145,7 +145,7 @@ test("what events say of a message, a reaction or a person is what an answer wou
   ]);
 
   await writer.send(workspaceId, team, "First");
-  await writer.send(workspaceId, everybody, "To all", { entities: [{ kind: "all" }] });
+  await writer.send(workspaceId, everybody, "To @all");
   await writer.send(workspaceId, team, "Second");
   await writer.send(workspaceId, direct, "To you");
   await isRight();

@@ -125,7 +125,8 @@ test.each([
 ])("lists show %s", async (_name, content, shown) => {
   const id = `group:${await groupId()}`;
   const offset = content.indexOf("@");
-  const entities = offset < 0 ? [] : [{ type: "mention", kind: "all", id: "", offset, length: 7 }];
+  const mention = { type: "mention", kind: "member", id: "", name: "Monday", offset, length: 7 };
+  const entities = offset < 0 ? [] : [mention];
   await core.send(workspaceId, id, content, { entities });
   const row = (await inbox()).rows.find(({ kind }) => kind === "group") as GroupRow;
   expect(row.preview).toBe(shown);

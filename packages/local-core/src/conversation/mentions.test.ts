@@ -58,11 +58,12 @@ test.each(["Zoe ", "＠Zoé", "ZOÉ"])("a mention that is said to name %j leads 
 });
 
 test.each([
-  ["@all", "all"],
-  ["@Todos", "Todos"],
-  ["@everyone", undefined],
-])("%s means all, whoever is called so", (content, name) => {
-  const bearers = ["All", "Todos", "Everyone Moss"].map((bearer) => ({
+  ["@all", "all", "all"],
+  ["@everyone", undefined, "all"],
+  ["@Ann", "Ann", "member"],
+  ["@Ann", "all", "member"],
+])("%s, said to mean all, does so only by a word for all", (content, name, kind) => {
+  const bearers = ["All", "Ann", "Everyone Moss"].map((bearer) => ({
     kind: "user" as const,
     id: bearer,
     name: bearer,
@@ -70,5 +71,5 @@ test.each([
   }));
   const chosen = { type: "mention", kind: "all", id: "all", name, offset: 0, length: 4 };
   const found = allMentions({ content, entities: name ? [chosen] : [] }, bearers, []);
-  expect(found).toMatchObject([{ kind: "all" }]);
+  expect(found).toMatchObject([{ kind }]);
 });

@@ -46,7 +46,7 @@ export function allMentions(
   people: People,
   others: readonly { readonly name: string }[],
 ): readonly unknown[] {
-  const entities = withoutBorrowedNames(given, people);
+  const entities = withoutBorrowedNames(content, given, people);
   if (!/[@＠﹫]/.test(content)) return entities;
   // Of two with one name, the person has chosen.
   const chosen = new Set(
@@ -69,8 +69,12 @@ export function allMentions(
   return [...entities, ...byHand].slice(0, MOST_MENTIONS);
 }
 
-/** "@Ann" leads to no one else while an Ann is here. Composers name all in their own language. */
-function withoutBorrowedNames(entities: readonly unknown[], people: People): readonly unknown[] {
+/** "@Ann" leads to no one else while an Ann is here. Whoever mentions all is seen to do so. */
+function withoutBorrowedNames(
+  content: string,
+  entities: readonly unknown[],
+  people: People,
+): readonly unknown[] {
   if (entities.length === 0) return entities;
   // Whoever reads "@Zoe" finds Zoé there.
   const readAs = (name: string) => foldForSearch(name.replace(/^[@＠]/, "")).trim();
@@ -80,9 +84,15 @@ function withoutBorrowedNames(entities: readonly unknown[], people: People): rea
     bearers.set(read, [...(bearers.get(read) ?? []), id]);
   }
   return entities.filter((entity) => {
-    const { kind, id, name } = record(entity);
+    const { kind, id, name, offset, length, data } = record(entity);
+    // Readers would go by this instead. No composer writes it.
+    if (data !== undefined) return false;
+    if (kind === "all") {
+      const said = content.slice(Number(offset), Number(offset) + Number(length));
+      return said.startsWith("@") && isForAll(said);
+    }
     const ids = bearers.get(readAs(String(name)));
-    return kind === "all" || !ids || ids.includes(String(id));
+    return !ids || ids.includes(String(id));
   });
 }
 
