@@ -8,16 +8,22 @@ const opening = /^[^\p{L}\p{N}]+/u;
 const LONGEST_ADDRESS = 320;
 const webAddress = /^(?:https?:\/\/|(?=www\.))([^\s/?#]*[^\s/?#\p{Pe}\p{Pf}"'.,:;!])/iu;
 const mailAddress = /^(?:mailto:)?([^\s@/<>()]+@[\p{L}\p{N}.-]*[\p{L}\p{N}])/iu;
-const bareHost = /^((?:[\p{L}\p{N}][\p{L}\p{M}\p{N}-]*\.)+(\p{L}[\p{L}\p{M}]+))/u;
+const bareHost =
+  /^((?:[\p{L}\p{N}][\p{L}\p{M}\p{N}-]*\.)+([a-z]{2,}|\p{L}[\p{L}\p{M}]+))(?![a-z\d_-])/iu;
+/** Some scripts have no space behind an address, either. */
+const goesOn = /(?<=\.[a-z]{2,})[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}\p{sc=Thai}]+$/iu;
 /** Within a word, an address may begin here. Some scripts have no spaces before it. */
 const beforeAddress =
   /:(?!\/\/)|[^\p{L}\p{M}\p{N}\-.:/@?#%&+_~]+|(?<=[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}\p{sc=Thai}])(?=[a-z\d])|(?=https?:\/\/)/iu;
 /**
- * Words that end like this name a file, or a library. Some others of these are also countries'
- * places, as in "bank.rs", and nobody can tell which of both is meant.
+ * Places end like this: "pandas.DataFrame", "notes.txt" and "1.介绍" are none. Of the countries' two
+ * letters, "py", "sh" and "tf" end files. "bank.rs" may be either, and nobody can tell which.
  */
-const fileEnding =
-  /^(?:[cm]?[jt]sx?|conf|cpp|cs[sv]?|doc[mx]?|dart|env|gif|go|hpp|html?|ini|ipynb|java|jpe?g|json[cl]?|kts?|lock|log|markdown|mp[34]|pdf|php|png|pp[st][mx]?|rb|rtf|scss|sql|svg|swift|toml|tsv|txt|vue|wav|webp|xls[bmx]?|xml|ya?ml)$/i;
+const placeEnding =
+  /^(?:a[c-gilmoq-uwxz]|b[abd-jmnorstvwyz]|c[acdf-ik-oru-z]|d[ejkmoz]|e[cegrstu]|f[ijkmor]|g[abd-ilmnp-uwy]|h[kmnrtu]|i[del-oq-t]|j[emop]|k[eghimnprwyz]|l[abcikr-vy]|m[acdeghk-z]|n[acefgilopruz]|om|p[ae-hk-nrstw]|qa|r[eosuw]|s[a-egi-or-vx-z]|t[cdghj-ortvwz]|u[agksyz]|v[aceginu]|w[fs]|y[et]|z[amw]|agency|app|bank|biz|blog|capital|cash|cloud|com|coop|credit|dev|digital|edu|email|example|exchange|finance|financial|fund|gov|info|insurance|int|loans|mil|money|net|online|org|pro|shop|site|software|store|support|tax|tech|travel|website|wiki|xyz|中[国國]|公司|网络|香港|台[湾灣]|한국|ไทย|рф|рус|укр|бел|срб)$/i;
+/** Files and libraries whose names end like that, and which nobody takes for places. */
+const wellKnown =
+  /^(?:(?:agents|changelog|contributing|license|readme|security)\.md|(?:build|lib|main|mod)\.rs|(?:ado|asp|vb)\.net|socket\.io)$/i;
 /** Some letters look the same in these scripts. */
 const mixedScripts =
   /\p{sc=Latin}[^.]*[\p{sc=Cyrl}\p{sc=Grek}]|[\p{sc=Cyrl}\p{sc=Grek}][^.]*\p{sc=Latin}/u;
@@ -48,13 +54,13 @@ function unsaidBy(named: NamedPlace, target: URL): string | undefined {
     const mailbox = unescaped(target.pathname);
     const isSaid =
       named.mailbox === undefined
-        ? isSameHost(named.host, mailbox.replace(/^.*@/s, ""))
+        ? isWithin(mailbox.replace(/^.*@/s, ""), named.host)
         : named.mailbox.toLowerCase() === mailbox.toLowerCase();
     return isSaid && !isMisread(named.host) ? undefined : target.pathname || target.search;
   }
   if (!/^https?:$/.test(target.protocol)) return undefined;
   // What stands before an "@" is no place.
-  const isSaid = !named.host.includes("@") && isSameHost(named.host, target.hostname);
+  const isSaid = !named.host.includes("@") && isWithin(target.hostname, named.host);
   return isSaid && !isMisread(named.host) ? undefined : target.hostname;
 }
 
@@ -71,16 +77,23 @@ function placeNamedBy(word: string): NamedPlace | undefined {
 function placeAtStart(part: string): NamedPlace | undefined {
   const start = part.slice(0, LONGEST_ADDRESS).replace(opening, "");
   const [, web] = webAddress.exec(start) ?? [];
-  if (web !== undefined) return { host: web };
-  const [, mailbox] = mailAddress.exec(start) ?? [];
-  if (mailbox !== undefined) return { host: mailbox.replace(/^.*@/, ""), mailbox };
+  if (web !== undefined) return { host: web.replace(goesOn, "") };
+  const mailbox = mailAddress.exec(start)?.[1]?.replace(goesOn, "");
+  // "react@18.2.0" is none.
+  if (mailbox !== undefined && /@.*\.[^.\d][^.]+$/.test(mailbox))
+    return { host: mailbox.replace(/^.*@/, ""), mailbox };
   const [, host, ending = ""] = bareHost.exec(start) ?? [];
-  return host === undefined || fileEnding.test(ending) ? undefined : { host };
+  return host !== undefined && placeEnding.test(ending) && !wellKnown.test(host)
+    ? { host }
+    : undefined;
 }
 
-function isSameHost(one: string, other: string): boolean {
-  const read = (host: string) => URL.parse(`https://${host}`)?.hostname.replace(/^www\./, "");
-  return read(one) !== undefined && read(one) === read(other);
+const read = (host: string) => URL.parse(`https://${host}`)?.hostname.replace(/^www\./, "");
+
+/** "docs.a.example" belongs to "a.example". */
+function isWithin(target: string, said: string): boolean {
+  const [host, place] = [read(target), read(said)];
+  return place !== undefined && `.${host}`.endsWith(`.${place}`);
 }
 
 const isMisread = (host: string) => mixedScripts.test(host) || lookalike.test(host);
