@@ -8,6 +8,7 @@ test.each([
   ["张 伟", "张 伟"],
   ["Dr. Anna Berg", "Dr. Anna Berg"],
   ["García, Ana", "García, Ana"],
+  ["\u0639\u0644\u06cc\u200c\u0631\u0636\u0627", "\u0639\u0644\u06cc\u200c\u0631\u0636\u0627"],
   ["[Ada](https://evil.example)", "Ada"],
   ["Note, [sign in](https://evil.example)", "Note, sign in https evil.example"],
   ["www.evil.example", "evil.example"],

@@ -24,7 +24,7 @@ export function identityOf(account: AccountRow): WorkspaceIdentity {
 
 const familyFirst = /[\p{Script=Hangul}\p{Script=Han}]/u;
 /** Teammates say names among their own words, in which these would be marks, or make a link. */
-const unspoken = /www\.|[^\p{L}\p{M}\p{N}\s'’.,·・-]+/giu;
+const unspoken = /www\.|[^\p{L}\p{M}\p{N}\p{Join_Control}\s'’.,·・-]+/giu;
 
 /**
  * The name by which people are addressed. Where the family's name comes first, it alone
