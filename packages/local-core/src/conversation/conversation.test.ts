@@ -159,12 +159,19 @@ test("the activity counts what is new in a group, and replies with their thread"
   };
   const before = (await unread()) ?? 0;
   const rootId = (await group(id)).messages[0]?.id ?? "";
-  for (const threadRootId of [null, null, rootId])
+  const me = core.core.here.accountId ?? "";
+  const news = [
+    [null, null],
+    [null, null],
+    [null, me],
+    [rootId, null],
+  ] as const;
+  for (const [threadRootId, authorId] of news)
     addMessage(
       store,
       { conversation: conversation as ConversationRow, threadRootId, streamId: id },
       {
-        author: { kind: "agent", id: null, name: "Wren" },
+        author: { kind: authorId ? "user" : "agent", id: authorId, name: "Wren" },
         body: { content: "News", entities: [] },
         now: Date.now(),
       },

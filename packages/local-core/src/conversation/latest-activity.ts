@@ -35,7 +35,7 @@ export function latestActivity(
   const conversations = latestConversations(store, reader, filter);
   return [
     ...describe(store, reader.accountId, conversations).map((row) =>
-      conversationEntry(row, newMessages(store, row)),
+      conversationEntry(row, newMessages(store, reader.accountId, row)),
     ),
     ...latestThreads(store, reader, filter).map(threadEntry),
   ]
@@ -72,14 +72,18 @@ function latestConversations(
   );
 }
 
-/** Replies in threads are left out: each thread has an entry of its own. */
-function newMessages(store: Store, row: ListedConversation): number {
+/**
+ * Replies in threads are left out: each thread has an entry of its own. What the reader wrote after
+ * something unread is nothing new to them.
+ */
+function newMessages(store: Store, accountId: string, row: ListedConversation): number {
   if (!isUnread(row)) return 0;
   const count = store.value<number>(
     `SELECT count(*) FROM messages
-     WHERE conversation_id = ? AND thread_root_id IS NULL AND seq > ?`,
+     WHERE conversation_id = ? AND thread_root_id IS NULL AND seq > ? AND author_id IS NOT ?`,
     row.id,
     row.read_seq,
+    accountId,
   );
   return count ?? 0;
 }
@@ -150,7 +154,9 @@ function latestThreads(
 ): ThreadRow[] {
   const wanted = {
     all: "",
-    unread: "AND t.last_seq > coalesce(r.seq, 0)",
+    unread: `AND t.last_seq > coalesce(r.seq, 0) AND EXISTS (
+      SELECT 1 FROM messages u WHERE u.thread_root_id = t.root_id AND u.seq > coalesce(r.seq, 0)
+        AND u.author_id IS NOT @me)`,
     related: `AND ${isOwnThread}`,
   }[filter];
   return store.all<ThreadRow>(
@@ -166,7 +172,8 @@ function latestThreads(
        g.id AS group_id, g.name AS group_name, g.avatar AS group_avatar,
        t.reply_count AS count, t.last_seq AS place,
        (SELECT count(*) FROM messages u
-        WHERE u.thread_root_id = t.root_id AND u.seq > t.read_seq) AS unread,
+        WHERE u.thread_root_id = t.root_id AND u.seq > t.read_seq
+          AND u.author_id IS NOT @me) AS unread,
        ${beginningOfWords("m")} AS preview, m.author_name AS preview_name,
        m.body AS preview_body, m.created_at AS updated_at
      FROM latest t
