@@ -85,7 +85,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   return (
     <div
       data-message-id={message.id}
-      data-sender-name={name}
+      data-sender-name={clearName(unclearNames, sender) || formerMember}
       data-own={isOwnMessage(message, rows) ? "" : undefined}
       aria-current={threadOpen || undefined}
       className={mergeClassNames("group/row relative flex gap-3", rowGap(gap))}
