@@ -3,7 +3,7 @@
 import { type ConvStreamId, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { type PropsWithChildren, useEffect } from "react";
 import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
-import { useTypingAhead } from "../conversation/composer/typed-ahead.ts";
+import { type TypingWindow, useTypingAhead } from "../conversation/composer/typed-ahead.ts";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
@@ -45,7 +45,7 @@ export default function WorkbenchSurface({
       initialWorkspaceId={initialWorkspaceId}
       initialConvStreamId={initialConvStreamId}
     >
-      <TypingAhead isMain={surface !== "detached"} />
+      <TypingAhead openedFor={surface === "detached" ? initialConvStreamId : undefined} />
       <TextsOfWorkspace>
         {surface === "detached" ? (
           <main className="flex h-screen flex-col overflow-hidden">
@@ -73,8 +73,8 @@ function TextsOfWorkspace({ children }: PropsWithChildren) {
 }
 
 /** Draws nothing. */
-function TypingAhead({ isMain }: { readonly isMain: boolean }) {
-  useTypingAhead({ isMain });
+function TypingAhead(window: TypingWindow) {
+  useTypingAhead(window);
   return null;
 }
 

@@ -271,6 +271,28 @@ test("A window writes what was typed for it elsewhere before what is typed there
   await expect.element(page.getByText("Dear Fern")).toBeVisible();
 });
 
+test("What is typed for a window that opens isn't written in one that shows the same", async () => {
+  history.replaceState(null, "", "?surface=detached&workspaceId=w1&route=/conv/session%3As1");
+  onTestFinished(() => history.replaceState(null, "", "?"));
+  const core = await open();
+  await expect.element(composer()).toHaveFocus();
+  core.emit("navigation", "navigate_to", { convStreamId: "session:s2" });
+  await expect.element(composer("Moss")).toHaveFocus();
+  const given: string[] = [];
+  const opened = new WordsFromWindow({
+    shown: () => "session:s2",
+    onOpening: () => undefined,
+    onWords: (words) => given.push(words),
+  });
+  onTestFinished(() => opened.end());
+  const behind = new WordsForWindow("session:s2");
+  await vi.waitFor(() => expect(behind.give("Dear ")).toBe(true));
+  behind.end();
+  await vi.waitFor(() => expect(given).toEqual(["Dear "]));
+  await userEvent.keyboard("Moss");
+  await expect.element(composer("Moss")).toHaveValue("Moss");
+});
+
 test("The Enter that opens a conversation, held down, leaves the draft that waits there", async () => {
   const core = await open();
   const draft = { text: "Not yet", entities: [], quote: null, reply_to: null };

@@ -54,11 +54,17 @@ async function isShown(convStreamId: ConvStreamId, words: string): Promise<void>
     await new Promise((resolve) => setTimeout(resolve, 20));
 }
 
+export interface TypingWindow {
+  /** The conversation for which this window was opened. The main window is for all of them. */
+  readonly openedFor: ConvStreamId | null | undefined;
+}
+
 /**
  * Catches what people type, for the conversation that they are in or on the way to. The main window
  * does so for others, too.
  */
-export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
+export function useTypingAhead({ openedFor }: TypingWindow): void {
+  const isMain = openedFor === undefined;
   const { getState, getJourney, subscribe } = useWorkbenchActions();
   const core = useCoreTransport();
   const writer = useWriterTransport();
@@ -133,7 +139,11 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
     const fromWindow = isMain
       ? undefined
       : new WordsFromWindow({
-          shown: () => getState().activeConvStreamId,
+          // Another window may have come to show the same conversation.
+          shown() {
+            const { activeConvStreamId: id } = getState();
+            return id === openedFor ? id : null;
+          },
           onOpening: () => ahead.look(),
           onWords: (words) => ahead.addBefore(words),
         });
@@ -200,7 +210,18 @@ export function useTypingAhead({ isMain }: { readonly isMain: boolean }): void {
       fromWindow?.end();
       waiting.end();
     };
-  }, [core, writer, isMain, getJourney, getState, label, latestTexts, stageLatest, subscribe]);
+  }, [
+    core,
+    writer,
+    isMain,
+    openedFor,
+    getJourney,
+    getState,
+    label,
+    latestTexts,
+    stageLatest,
+    subscribe,
+  ]);
   // Another account may have taken the page without a word.
   useEffect(() => () => void unsavedOf(writer).leave(), [writer]);
 }
