@@ -52,16 +52,16 @@ export class LocalPrograms {
     else if (this.accessEnded.aborted) this.#access = new AbortController();
   }
 
-  /** Aborted once this computer is disconnected from that workspace. `linkId`: its link. */
-  disconnected(linkId: string): AbortSignal {
-    const link = this.#links.get(linkId) ?? new AbortController();
-    this.#links.set(linkId, link);
+  /** Aborted once this computer is disconnected from that workspace. Another link has another. */
+  disconnected(workspaceId: string): AbortSignal {
+    const link = this.#links.get(workspaceId) ?? new AbortController();
+    this.#links.set(workspaceId, link);
     return link.signal;
   }
 
-  endLink(linkId: string): void {
-    this.#links.get(linkId)?.abort();
-    this.#links.delete(linkId);
+  endLink(workspaceId: string): void {
+    this.#links.get(workspaceId)?.abort();
+    this.#links.delete(workspaceId);
   }
 
   /** What the last run found serves until the application has settled. */

@@ -98,7 +98,7 @@ export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & Unlink
 export function disconnect(call: Call<UnlinkNeeds>, id: string, changes: Changes): void {
   const link = linkToChange(call, id);
   unlinkComputer(call, link);
-  changes.afterwards(() => call.core.programs.endLink(link.id));
+  changes.afterwards(() => call.core.programs.endLink(link.workspace_id));
   endGoneQuestions(call.core, link.account_id, changes);
 }
 

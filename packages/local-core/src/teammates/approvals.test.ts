@@ -2,6 +2,7 @@
 // posts in groups alike.
 
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
@@ -225,6 +226,21 @@ test("who connects a computer again is asked again", async () => {
   await core.run("host.connectSpace", { workspaceId });
   await ask("Go on", using("run_command", { command: "true" }), { text: "Done." });
   expect(await status()).toBe("pending");
+});
+
+test("an answer that outlives a connection runs commands under the next one", async () => {
+  const connectAgain = async (response: ServerResponse) => {
+    await core.run("host.connectSpace", { workspaceId });
+    server.say(response, { tools: [{ name: "run_command", input: { command: "true" } }] });
+  };
+  const endless = using("run_command", { command: "sleep 300" });
+  await ask("Go on", endless, (response) => void connectAgain(response), { text: "Done." });
+  await decide("approve");
+  await core.run("host.disconnectSpace", { workspaceId });
+  await core.until(() => questions().length === 2);
+  await decide("approve");
+  await core.until(isIdle);
+  expect(await status()).toBe("done");
 });
 
 test("a file that is replaced is shown with what it held, and where", async () => {

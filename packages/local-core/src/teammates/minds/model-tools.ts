@@ -209,7 +209,6 @@ export class ModelTools {
     // Only its owner could be asked, and nobody in a group.
     const canAsk = link?.account_id === this.#task.place.conversation.owner_id;
     if (!link || !canAsk || isPaused(this.#core)) return [];
-    const ended = this.#core.programs.disconnected(link.id);
     const folder = teammatesFolder(link);
     const path = text("Absolute");
     // The file itself is asked about, and not the link that leads to it.
@@ -226,6 +225,8 @@ export class ModelTools {
             cwd: await truePath(folder),
           };
           return this.#onComputer("exec", input, async () => {
+            // It may have been disconnected and connected again since the answer began.
+            const ended = this.#core.programs.disconnected(link.workspace_id);
             await unmoved(input.cwd);
             return runCommand(this.#core, input, AbortSignal.any([this.#sheet.stopped, ended]));
           });
