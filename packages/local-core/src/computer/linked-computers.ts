@@ -126,7 +126,7 @@ export function linkComputer(
   changes.afterwards(() => core.programs.lookAgain());
 }
 
-export function unlinkComputer({ store }: Call, link: LinkRow): void {
+export function unlinkComputer({ store }: Call, link: LinkRow, changes: Changes): void {
   const { id, account_id: accountId, workspace_id: workspaceId } = link;
   if (agentsOn(store, id) > 0) fail("conflict", "in_use", "Agents still work on this computer");
   store.run("DELETE FROM computers WHERE id = ?", id);
@@ -135,6 +135,8 @@ export function unlinkComputer({ store }: Call, link: LinkRow): void {
     accountId,
     workspaceId,
   );
+  // The list of what is allowed may stand on the page on which it was disconnected.
+  changes.tell("connectors", "connectors_changed");
 }
 
 /** The folder is named as the name reads, without what file systems or people stumble over. */

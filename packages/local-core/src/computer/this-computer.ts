@@ -97,7 +97,7 @@ export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & Unlink
 /** What runs there ends, and nothing is allowed ahead for whoever connects it again. */
 export function disconnect(call: Call<UnlinkNeeds>, id: string, changes: Changes): void {
   const link = linkToChange(call, id);
-  unlinkComputer(call, link);
+  unlinkComputer(call, link, changes);
   changes.afterwards(() => call.core.programs.endLink(link.workspace_id));
   endGoneQuestions(call.core, link.account_id, changes);
 }

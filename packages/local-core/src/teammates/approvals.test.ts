@@ -222,7 +222,10 @@ test("who connects a computer again is asked again", async () => {
   await ask("Go on", using("run_command", { command: "true" }), { text: "Done." });
   await decide("approve", { remember: "conversation" });
   await core.until(isIdle);
+  const told = core.events.length;
   await core.run("host.disconnectSpace", { workspaceId });
+  // What was allowed may be listed on an open page.
+  expect(core.events.slice(told).map(({ topic }) => topic)).toContain("connectors");
   await core.run("host.connectSpace", { workspaceId });
   await ask("Go on", using("run_command", { command: "true" }), { text: "Done." });
   expect(await status()).toBe("pending");
