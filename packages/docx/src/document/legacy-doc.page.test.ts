@@ -22,3 +22,9 @@ test("a protected .doc asks for its password", async () => {
   expect(document.pageCount).toBe(1);
   document.destroy();
 });
+
+test("a document of 1991 is too old, not damaged", async () => {
+  const { buffer } = Uint8Array.of(0xdb, 0xa5, 0x2d, 0, 0, 0);
+  const opened = DocxDocument.load(buffer, { ...onPage, legacyDoc });
+  await expect(opened).rejects.toMatchObject({ code: "legacy-binary-format" });
+});

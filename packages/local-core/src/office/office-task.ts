@@ -25,9 +25,12 @@ interface PictureTask {
 
 export type OfficeTask = WritingTask | ReadingTask | PictureTask;
 
+/** What whoever sent a file can do about it depends on this. */
+export type FailureCause = "protected" | "tooOld" | "other";
+
 export type OfficeAnswer =
   | { readonly kind: "words"; readonly text: string }
   | { readonly kind: "file"; readonly file: WrittenFile }
   | { readonly kind: "picture"; readonly bytes: Uint8Array }
-  | { readonly kind: "failed"; readonly isProtected: boolean; readonly message: string }
+  | { readonly kind: "failed"; readonly cause: FailureCause; readonly message: string }
   | { readonly kind: "done" };

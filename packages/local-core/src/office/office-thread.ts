@@ -2,7 +2,14 @@
 // takes too long: nobody else waits for what somebody sent.
 
 import { parentPort, workerData } from "node:worker_threads";
-import type { OfficeAnswer, OfficeTask, ReadingTask, WritingTask } from "./office-task.ts";
+import { errorCode } from "@orvane/core/errors/coded-errors";
+import type {
+  FailureCause,
+  OfficeAnswer,
+  OfficeTask,
+  ReadingTask,
+  WritingTask,
+} from "./office-task.ts";
 import { fileWords, ProtectedFile } from "./reading/file-words.ts";
 import type { WrittenFile } from "./written-file.ts";
 
@@ -48,7 +55,11 @@ async function run(task: OfficeTask): Promise<void> {
   } else answer({ kind: "file", file: await written(task) });
 }
 
+function causeOf(error: Error): FailureCause {
+  if (error instanceof ProtectedFile || error.name === "PasswordException") return "protected";
+  return errorCode(error) === "legacy-binary-format" ? "tooOld" : "other";
+}
+
 run(workerData as OfficeTask).catch((error: Error) => {
-  const isProtected = error instanceof ProtectedFile || error.name === "PasswordException";
-  answer({ kind: "failed", isProtected, message: error.message });
+  answer({ kind: "failed", cause: causeOf(error), message: error.message });
 });

@@ -5,7 +5,7 @@ import { dirname, extname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { Worker } from "node:worker_threads";
 import { FairTurns } from "./fair-turns.ts";
-import type { OfficeAnswer, OfficeTask, WritingTask } from "./office-task.ts";
+import type { FailureCause, OfficeAnswer, OfficeTask, WritingTask } from "./office-task.ts";
 import type { DocumentKind } from "./reading/file-words.ts";
 import type { WrittenFile } from "./written-file.ts";
 
@@ -80,6 +80,17 @@ export interface ReadWords {
   readonly trouble?: string;
 }
 
+function troubleOf(cause: FailureCause, message: string): string {
+  switch (cause) {
+    case "protected":
+      return "It is protected with a password. Somebody has to save it without one";
+    case "tooOld":
+      return "It was written before 1997. Somebody has to save it in a newer format";
+    case "other":
+      return `It is damaged, or not what it says it is: ${message}`;
+  }
+}
+
 /** No more than is wanted is read, and nothing is held in memory before its turn. */
 export async function readWords(
   owner: string,
@@ -90,10 +101,7 @@ export async function readWords(
   let text = "";
   let trouble: string | undefined;
   const hear = (answer: OfficeAnswer) => {
-    if (answer.kind === "failed")
-      trouble = answer.isProtected
-        ? "It is protected with a password. Somebody has to save it without one"
-        : `It is damaged, or not what it says it is: ${answer.message}`;
+    if (answer.kind === "failed") trouble = troubleOf(answer.cause, answer.message);
     if (answer.kind !== "words") return true;
     text += answer.text;
     return text.length > mostCharacters;

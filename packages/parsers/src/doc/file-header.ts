@@ -1,7 +1,7 @@
 // The header of a .doc: how long each of its texts is, and where everything else lies in
 // the table stream. Texts follow one another in one count of letters.
 
-import { OoxmlError } from "@orvane/core/errors/coded-errors";
+import { tooOld } from "../compound/oldest-formats.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 
 /** Pairs of a place and a size, by their number in the header. */
@@ -82,10 +82,7 @@ export function readHeaderFacts(stream: StreamBytes): HeaderFacts {
     const isEastAsian = mark >= 0xa697 && mark <= 0xa699;
     const isOlder = isWestern || isEastAsian;
     if (!isOlder) throw new Error("The stream holds no text document");
-    throw new OoxmlError(
-      "legacy-binary-format",
-      "The document is older than 1997. Save it in a newer format to see it here.",
-    );
+    throw tooOld("document");
   }
   const flags = stream.word(10);
   return {

@@ -1,7 +1,7 @@
 // The parts of a .ppt by their numbers, the newest edition of each.
 
-import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { CompoundFile } from "../compound/compound-file.ts";
+import { tooOld } from "../compound/oldest-formats.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { PptRecord, pptType } from "./ppt-records.ts";
 import { deckStream, readPlaces, recordAt, userStream } from "./stored-places.ts";
@@ -24,10 +24,7 @@ export class PptFile {
     const whole = CompoundFile.open(bytes);
     const file = whole?.inside(USUAL_EDITION) ?? whole;
     if (olderStreams.some((name) => file?.has(name))) {
-      throw new OoxmlError(
-        "legacy-binary-format",
-        "The presentation is older than 1997. Save it in a newer format to see it here.",
-      );
+      throw tooOld("presentation");
     }
     const stream = file?.read(deckStream);
     const user = file?.read(userStream);

@@ -7,6 +7,7 @@ import { everySign, prepareDocumentFont } from "@orvane/core/fonts/document-font
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { ownBuffer, serveDocument } from "@orvane/core/worker/serve-document";
 import { prepareCharts } from "../chart/late-charts.ts";
+import { refuseOldest } from "../compound/oldest-formats.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { codedFailure } from "./coded-failure.ts";
 import type { DocumentSource } from "./document-source.ts";
@@ -95,7 +96,9 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
     async open({ file, limits }) {
       limit = MOST_LETTERS * limits.internalLimitScale;
       try {
-        source = await open(new Uint8Array(file), limits);
+        const bytes = new Uint8Array(file);
+        refuseOldest(bytes);
+        source = await open(bytes, limits);
         await prepareCharts(source.file);
         return send(source.readFrame());
       } catch (failure) {

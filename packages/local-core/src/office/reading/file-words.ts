@@ -53,6 +53,8 @@ export async function* fileWords(kind: DocumentKind, file: Uint8Array): AsyncGen
     yield* pdfWords(file);
     return;
   }
+  const { refuseOldest } = await import("@orvane/parsers/compound/oldest-formats");
+  refuseOldest(file);
   const bytes = await withoutProtection(file);
   switch (kind) {
     case "text": {

@@ -39,6 +39,8 @@ test.each<[string, string, Uint8Array, string]>([
   ["a long text", "a.log", Buffer.from("ä".repeat(1e5)), "ä\n… (the rest is left out)"],
   ["an empty file", "a.txt", Buffer.from(""), "(There is no text in it.)"],
   ["a program", "a.bin", Buffer.from([1, 0, 2]), "can't be read here: application/octet-stream"],
+  ["a document of 1991", "a.doc", Buffer.from([0xdb, 0xa5, 0x2d, 0, 0, 0]), "before 1997"],
+  ["a workbook of 1992", "a.xls", Buffer.from([9, 4, 6, 0, 0, 0, 16, 0, 0, 0]), "before 1997"],
   ["a damaged document", "a.docx", Buffer.from("PK\0 no"), "The file can't be read. It is damaged"],
 ])("%s is read, or says why not", async (_name, name, bytes, expected) => {
   const mimeType = "application/octet-stream";
