@@ -25,6 +25,7 @@ test("only what is shown is copied, and quoted only where it must be", () => {
     row(["a", "b", "c"], 'hidden="1"'),
     row(["hidden", '"so"', "two&#10;lines"]),
     "<row><c/><c><v>0</v></c><c><v>10</v></c></row>",
+    '<row><c/><c s="1"><v>85000</v></c></row>',
     '<row><c/><c t="b" s="2"><v>1</v></c><c t="b" s="1"><v>1</v></c></row>',
   ];
   const names =
@@ -38,9 +39,9 @@ test("only what is shown is copied, and quoted only where it must be", () => {
        <mergeCells><mergeCell ref="A1:B1"/></mergeCells>`,
     ],
   });
-  expect(copied(source, { startRow: 1, endRow: 5, startCol: 1, endCol: 3 }).text).toBe(
-    'merged\t6" pipe\n"""so"""\t"two\nlines"\n\t10\nTRUE\t',
-  );
+  const { text, table } = copied(source, { startRow: 1, endRow: 6, startCol: 1, endCol: 3 });
+  expect(text).toBe('merged\t6" pipe\n"""so"""\t"two\nlines"\n\t10\n\t\nTRUE\t');
+  expect(table.match(/x:num="[^"]*"/g)).toEqual(['x:num="10"']);
 });
 
 test("a table of copied cells has their looks, merged cells and numbers", () => {

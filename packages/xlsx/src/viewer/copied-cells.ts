@@ -94,7 +94,9 @@ export function* copyCells(
       if (!hasTable) continue;
       const shown = look.hidesValue ? undefined : text;
       const address = cell && shown && links.sharedAddress(cell);
-      written.push(tableCell(place, look, shown, address, cells, usual));
+      // A number that its format hides would go along unseen.
+      const told = text?.text ? place : { ...place, cell: undefined };
+      written.push(tableCell(told, look, shown, address, cells, usual));
     }
     lines.push(line.join("\t"));
     if (hasTable) table.push(["<tr>", ...written, "</tr>"].join(""));
