@@ -439,8 +439,9 @@ test.each<Trial>([
       if (!answer.ok) return JSON.stringify(answer.error);
       answered.add(name);
       const secret = secrets.find((one) => text.includes(one));
-      // Their own things change by what they ask for.
-      return secret ?? (kind === "query" ? JSON.stringify(answer.data) : "answered");
+      // Their own things change by what they ask for, and go on changing where agents answer them.
+      const isSame = kind === "query" && !trial.isFromOwn;
+      return secret ?? (isSame ? JSON.stringify(answer.data) : "answered");
     });
   }
   for (const name of Object.keys(callsOf(real)) as (keyof ReturnType<typeof callsOf>)[])
