@@ -753,6 +753,22 @@ test.each([
   await core.until(async () => (await reason()) === "agent_gone");
 });
 
+test("who asked several things at once reads once that the agent is gone", async () => {
+  server.answers = [() => undefined];
+  await core.send(workspaceId, convStreamId, "How are the trees?");
+  await core.until(() => server.requests.length === 1);
+  await core.send(workspaceId, convStreamId, "And the bees?");
+  const open = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const milo = agents.find(({ callsign }) => callsign === "Milo");
+  await core.call("PATCH", `/api/app/agents/${milo?.id}`, { archived: true });
+  await core.until(async () => (await open()).pending === null);
+  const answers = (await open()).messages.filter(({ author }) => author === "agent");
+  expect(answers.map(({ blocks }) => blocks)).toEqual([
+    [expect.objectContaining({ key: "turn_error", code: "agent_gone" })],
+  ]);
+});
+
 test("whom a teammate calls in a group hears of it", async () => {
   const group = core.core.store.value<string>("SELECT id FROM groups");
   const row = async () => {

@@ -120,13 +120,19 @@ export class Turns {
   /** Those that nobody can want any more. */
   stopUnwanted(store: Store): void {
     for (const turn of this.all) {
-      const { agent, place, reply, isAsking } = turn;
+      const { agent, place, note, reply, isAsking, stop } = turn;
+      if (stop.signal.aborted) continue;
       const askerId = askerOf(store, turn);
       const why = whyUnwanted(store, { agent, conversation: place.conversation, askerId });
       // What was known beforehand costs nothing, and is said to its end.
       if (why === undefined || (why === "asker_gone" && reply !== null && !isAsking)) continue;
-      if (why !== "over") turn.stoppedBy = why;
-      turn.stop.abort();
+      // Between two, the first tells it for those that wait. A scheduled job has a record of its own.
+      const isToldBefore =
+        place.conversation.kind !== "group" &&
+        note?.runId === undefined &&
+        this.in(place.conversation.id)[0] !== turn;
+      if (why !== "over" && !isToldBefore) turn.stoppedBy = why;
+      stop.abort();
     }
   }
 
