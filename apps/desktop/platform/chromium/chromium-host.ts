@@ -250,6 +250,9 @@ class ChromiumHost implements WindowHost {
         window.pageFocused(report.focused);
         (report.focused ? this.app.windowFocus : this.app.windowBlur).fire(window);
         break;
+      case "pressed":
+        if (report.by === "mouse") window.pagePressed();
+        break;
       case "painted":
         void window.pagePainted().then(() => this.#pageNotices.showWaiting());
         break;

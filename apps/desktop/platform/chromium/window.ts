@@ -20,6 +20,9 @@ const RETRY_MS = 30;
 /** A page that somebody sees draws sooner. */
 const UNSEEN_MS = 800;
 
+/** The second press opens nothing else, and means no other place. */
+const DOUBLE_CLICK_MS = 500;
+
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
 /** What listeners of a window may wait for. */
@@ -38,6 +41,9 @@ export class ChromiumWindow implements HostWindow {
   #state: WindowState = "normal";
   #visible: boolean;
   #painted = false;
+  /** When somebody last clicked in it. */
+  #pressedAt = 0;
+  readonly #openedAt = performance.now();
   #held: X11Window | undefined;
   #resizing: NodeJS.Timeout | undefined;
   /** Somebody has chosen a place for the window. */
@@ -97,8 +103,12 @@ export class ChromiumWindow implements HostWindow {
       await this.#hiding.ask();
       const isHelper = !this.#hiding.byMinimizing && this.#options.skipTaskbar === true;
       const before = this.#options.startsHidden ? undefined : this.#inUse();
-      // A window that has closed or hidden itself leaves its keys to this one.
-      const isLeft = () => before?.isVisible() === true && this.#inUse() === undefined;
+      const isLeft = () => {
+        // A window that has closed or hidden itself leaves its keys to this one.
+        if (!before?.isVisible()) return false;
+        // Whoever clicks in it once more goes on there.
+        return this.#inUse() === undefined || before.#pressedAt - this.#openedAt > DOUBLE_CLICK_MS;
+      };
       const look = { ...this.#options, isHelper, waitsForKeys: before !== undefined, isLeft };
       this.#held = await X11Window.awaitNext(processId, look);
     } catch (error) {
@@ -316,6 +326,10 @@ export class ChromiumWindow implements HostWindow {
     this.#painted = true;
     await this.#held?.reveal();
     for (const listener of this.#listeners.readyToShow.splice(0)) listener();
+  }
+
+  pagePressed(): void {
+    this.#pressedAt = performance.now();
   }
 
   pageFocused(focused: boolean): void {

@@ -103,6 +103,8 @@ function watchWindow(): void {
   addEventListener("focus", tellFocus);
   // Focus may only have gone into a frame of the page.
   addEventListener("blur", () => setTimeout(tellFocus));
+  const onPress = ({ isTrusted }: Event) => isTrusted && report({ kind: "pressed", by: "mouse" });
+  addEventListener("pointerdown", onPress, { capture: true });
   tellFocus();
   tellBounds();
   addEventListener("load", ({ timeStamp }) => {
