@@ -101,7 +101,8 @@ export class ChromiumWindow implements HostWindow {
     void this.#held?.reveal();
     try {
       await this.#hiding.ask();
-      const isHelper = !this.#hiding.byMinimizing && this.#options.skipTaskbar === true;
+      const isTiled = !this.#hiding.byMinimizing;
+      const isHelper = isTiled && this.#options.skipTaskbar === true;
       const before = this.#options.startsHidden ? undefined : this.#inUse();
       const isLeft = () => {
         // A window that has closed or hidden itself leaves its keys to this one.
@@ -109,7 +110,8 @@ export class ChromiumWindow implements HostWindow {
         // Whoever clicks in it once more goes on there.
         return this.#inUse() === undefined || before.#pressedAt - this.#openedAt > DOUBLE_CLICK_MS;
       };
-      const look = { ...this.#options, isHelper, waitsForKeys: before !== undefined, isLeft };
+      const waitsForKeys = before !== undefined;
+      const look = { ...this.#options, isTiled, isHelper, waitsForKeys, isLeft };
       this.#held = await X11Window.awaitNext(processId, look);
     } catch (error) {
       console.warn("[Windows] a plain window:", error);

@@ -67,7 +67,11 @@ test.runIf(hasDisplayServer)(
     client.ChangeWindowAttributes(rootOf(client), { eventMask: 0x80000 });
     let last = 0;
     for (const isLeft of [true, false]) {
-      const second = await X11Window.awaitNext(7, { waitsForKeys: true, isLeft: () => isLeft });
+      const second = await X11Window.awaitNext(7, {
+        isTiled: true,
+        waitsForKeys: true,
+        isLeft: () => isLeft,
+      });
       const detached = await ours.open(800);
       await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([0, 1]));
       await vi.waitFor(async () => expect(await ours.takesFocusItself(detached)).toBe(true));

@@ -231,8 +231,9 @@ test("What is typed as a conversation opens in its own window is for that conver
   };
   await openMoss();
   await userEvent.keyboard("Dear Moss");
-  // The other window has the focus, and no page yet.
+  // The other window has the focus, and no page before this one ends.
   dispatchEvent(new Event("blur"));
+  dispatchEvent(new Event("pagehide"));
   await vi.waitFor(() => expect(keptIn(core, "session:s2")).toBe("Dear Moss"), 5000);
   await expect.element(composer()).toHaveValue("");
 
@@ -261,14 +262,17 @@ test("What is typed as a conversation opens in its own window is for that conver
 test("A window writes what was typed for it elsewhere before what is typed there", async () => {
   history.replaceState(null, "", "?surface=detached&workspaceId=w1&route=/conv/session%3As1");
   onTestFinished(() => history.replaceState(null, "", "?"));
-  const behind = new WordsForWindow("session:s1");
+  const keep = vi.fn();
+  const behind = new WordsForWindow("session:s1", keep);
+  // That window has the focus before it can hear of words.
+  behind.give("Dear ");
   await open();
-  await vi.waitFor(() => expect(behind.give("Dear ")).toBe(true));
   await userEvent.keyboard("Fern{Enter}and");
   await expect.element(composer()).toHaveValue("");
   behind.end();
   await expect.element(composer()).toHaveValue("and");
   await expect.element(page.getByText("Dear Fern")).toBeVisible();
+  expect(keep).not.toHaveBeenCalled();
 });
 
 test("What is typed for a window that opens isn't written in one that shows the same", async () => {
@@ -285,8 +289,8 @@ test("What is typed for a window that opens isn't written in one that shows the 
     onWords: (words) => given.push(words),
   });
   onTestFinished(() => opened.end());
-  const behind = new WordsForWindow("session:s2");
-  await vi.waitFor(() => expect(behind.give("Dear ")).toBe(true));
+  const behind = new WordsForWindow("session:s2", () => undefined);
+  behind.give("Dear ");
   behind.end();
   await vi.waitFor(() => expect(given).toEqual(["Dear "]));
   await userEvent.keyboard("Moss");

@@ -93,6 +93,7 @@ export function useTypingAhead({ openedFor }: TypingWindow): void {
       return (isOpen && open) || id || composerSoon || undefined;
     };
     let opening: Destination | undefined;
+    const windows = new Set<WordsForWindow>();
     const isAwaited = (focused: Element | null) => {
       if (opening?.isAwaited() || fromWindow?.isAwaited) return true;
       const { goingTo, activeConvStreamId, page } = getState();
@@ -132,8 +133,9 @@ export function useTypingAhead({ openedFor }: TypingWindow): void {
         const { workspaceId, convStreamId } = destination;
         if (!convStreamId) return;
         if (files.length > 0) stageLatest({ workspaceId, convStreamId }, ATTACHMENT_LIMIT, files);
-        if (words && !destination.window?.give(words))
-          waiting.add({ workspaceId, convStreamId }, words);
+        if (!words) return;
+        if (destination.window) destination.window.give(words);
+        else waiting.add({ workspaceId, convStreamId }, words);
       },
     });
     const fromWindow = isMain
@@ -157,6 +159,11 @@ export function useTypingAhead({ openedFor }: TypingWindow): void {
       ahead.keep();
       left.window?.end();
     };
+    const giveUpWindows = () => {
+      stayHere();
+      for (const window of windows) window.giveUp();
+      windows.clear();
+    };
     const stopOpening = onWindowOpening(({ shown, ...place }) => {
       const journey = getJourney();
       const latest = performance.now() + OPENS_WITHIN_MS;
@@ -164,9 +171,11 @@ export function useTypingAhead({ openedFor }: TypingWindow): void {
       // What is written here so far is for another place.
       ahead.keep();
       const isLeft = () => opening !== destination || getJourney() !== journey;
+      const window = new WordsForWindow(place.convStreamId, (words) => waiting.add(place, words));
+      windows.add(window);
       const destination: Destination = {
         ...place,
-        window: new WordsForWindow(place.convStreamId),
+        window,
         isLeft,
         // That window gets the words.
         composer: () => null,
@@ -189,7 +198,10 @@ export function useTypingAhead({ openedFor }: TypingWindow): void {
           },
         })
       : undefined;
-    const forgetKeys = unsavedOf(core).beforeLeaving(() => ahead.keep());
+    const forgetKeys = unsavedOf(core).beforeLeaving(() => {
+      ahead.keep();
+      giveUpWindows();
+    });
     const stopKeys = catchStrayKeys(ahead.standIn);
     const stopLooking = subscribe(() => ahead.look());
     const stopStandingIn = standInForComposer((composer) =>
@@ -199,7 +211,7 @@ export function useTypingAhead({ openedFor }: TypingWindow): void {
       removeEventListener("blur", stayHere);
       removeEventListener("pointerdown", stayHere, true);
       stopOpening();
-      stayHere();
+      giveUpWindows();
       stopTakingOver?.();
       stopStandingIn();
       stopLooking();

@@ -12,38 +12,69 @@ type News = { readonly convStreamId: ConvStreamId } & (
 const CHANNEL = "typed for a window";
 /** The window behind may have ended. */
 const LONGEST_MS = 10_000;
+/** A window has the focus with its first frame, and hears of words later. */
+const BEGINS_WITHIN_MS = 10_000;
 
 /** In the window where it was opened. */
 export class WordsForWindow {
   readonly #channel = new BroadcastChannel(CHANNEL);
   readonly #convStreamId: ConvStreamId;
+  readonly #keep: (words: string) => void;
+  #words = "";
   #isAwaited = false;
+  #isOver = false;
+  #latest: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(convStreamId: ConvStreamId) {
+  /** `keep` gets the words for a window that doesn't come. */
+  constructor(convStreamId: ConvStreamId, keep: (words: string) => void) {
     this.#convStreamId = convStreamId;
+    this.#keep = keep;
     this.#channel.onmessage = ({ data: { kind, convStreamId: from } }: MessageEvent<News>) => {
       if (from !== convStreamId) return;
       if (kind === "begun") this.#tell({ kind: "opening" });
-      if (kind === "waits") this.#isAwaited = true;
+      if (kind !== "waits") return;
+      this.#isAwaited = true;
+      this.#pass();
     };
     // It may have been open before.
     this.#tell({ kind: "opening" });
   }
 
-  /** Answers whether that window has them. */
-  give(words: string): boolean {
-    if (this.#isAwaited) this.#tell({ kind: "words", words });
-    return this.#isAwaited;
+  give(words: string): void {
+    this.#words += words;
+    this.#pass();
   }
 
+  /** Nothing more is typed for it. */
   end(): void {
+    this.#isOver = true;
+    this.#latest = setTimeout(() => this.giveUp(), BEGINS_WITHIN_MS);
+    this.#pass();
+  }
+
+  giveUp(): void {
+    const words = this.#words;
+    this.#words = "";
+    this.#close();
+    if (words) this.#keep(words);
+  }
+
+  #pass(): void {
+    if (!this.#isAwaited) return;
+    if (this.#words) this.#tell({ kind: "words", words: this.#words });
+    this.#words = "";
+    if (this.#isOver) this.#close();
+  }
+
+  #close(): void {
+    clearTimeout(this.#latest);
     this.#tell({ kind: "over" });
     this.#channel.close();
+    this.#tell = () => undefined;
   }
 
-  #tell(news: { kind: "opening" | "over" } | { kind: "words"; words: string }): void {
+  #tell = (news: { kind: "opening" | "over" } | { kind: "words"; words: string }): void =>
     this.#channel.postMessage({ ...news, convStreamId: this.#convStreamId } satisfies News);
-  }
 }
 
 interface WordsFromWindowOptions {
