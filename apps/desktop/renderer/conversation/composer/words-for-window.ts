@@ -84,9 +84,13 @@ interface WordsFromWindowOptions {
   readonly onWords: (words: string) => void;
 }
 
+const ANSWER_MS = 50;
+
 /** In the window that opens. */
 export class WordsFromWindow {
   readonly #channel = new BroadcastChannel(CHANNEL);
+  /** A page that has just begun hears of keys before it hears from another one. */
+  #isAsking = true;
   #latest = 0;
 
   constructor({ shown, onOpening, onWords }: WordsFromWindowOptions) {
@@ -105,11 +109,16 @@ export class WordsFromWindow {
       if (data.kind === "over") this.#latest = 0;
     };
     tell("begun");
+    const rest = () => scheduler.postTask(() => undefined, { priority: "background" });
+    setTimeout(async () => {
+      await rest();
+      this.#isAsking = false;
+    }, ANSWER_MS);
   }
 
   /** Until then, nothing that is typed here goes into the message box. */
   get isAwaited(): boolean {
-    return performance.now() < this.#latest;
+    return this.#isAsking || performance.now() < this.#latest;
   }
 
   end(): void {
