@@ -272,6 +272,8 @@ test("A question that an earlier version kept for all workspaces is there in the
   remove = showApplication(core);
   await expect.element(page.getByRole("textbox")).toHaveValue("Half a qu");
   expect(core.called("typed.keep")).toEqual([{ account_key, place: "quick-ask/w1", texts: kept }]);
+  await userEvent.keyboard("estion");
+  await expect.element(page.getByRole("textbox")).toHaveValue("Half a question");
 });
 
 test("Quick Ask offers no agent that answers nobody any more", async () => {

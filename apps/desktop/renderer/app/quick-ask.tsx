@@ -2,7 +2,7 @@
 
 import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import { Send, Sparkles } from "lucide-react";
-import { type KeyboardEvent, useCallback, useEffect, useRef } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
 import { useOpenDetached } from "../data/open-conversation.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
@@ -61,6 +61,11 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
   const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
   const field = useRef<HTMLTextAreaElement>(null);
   const focusField = useCallback(() => field.current?.focus(), []);
+  // Where the panel closes meanwhile, half a question was kept. People go on behind it.
+  useLayoutEffect(() => {
+    const end = field.current?.value.length ?? 0;
+    field.current?.setSelectionRange(end, end);
+  }, []);
   useEffect(() => catchStrayKeys(), []);
   useTypingForMain();
   // The panel is summoned to be typed into.
