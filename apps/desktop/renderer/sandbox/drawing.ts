@@ -5,9 +5,19 @@ import { type DrawnSvg, drawSvg } from "@orvane/core/image/draw-svg";
 import { svgMimeType } from "@orvane/core/image/svg-picture";
 import { fetchFile } from "./fetch-file.ts";
 
+/**
+ * Chromium makes a blob of a canvas when the page rests. One that nobody sees is told so after a
+ * second, for each picture; an address is made at once.
+ */
+function pngOf(drawn: OffscreenCanvas): string {
+  const canvas = document.createElement("canvas");
+  canvas.getContext("bitmaprenderer")?.transferFromImageBitmap(drawn.transferToImageBitmap());
+  return canvas.toDataURL();
+}
+
 async function bring({ canvas, natural, fillsRoom }: DrawnSvg): Promise<void> {
   const { width, height } = natural;
-  const body = await (await canvas.convertToBlob()).arrayBuffer();
+  const body = await (await fetchFile(pngOf(canvas))).arrayBuffer();
   const facts = `width=${width}&height=${height}${fillsRoom ? "&fills" : ""}`;
   await fetch(`/picture?${facts}`, { method: "POST", body });
 }
