@@ -72,7 +72,7 @@ const heaviest: ReadonlyMap<string, number> = new Map([
   ["word-document.worker", 865],
   ["presentation.worker", 275],
   ["painting.worker", 500],
-  ["sheet-viewer", 585],
+  ["sheet-viewer", 580],
   ["sheet", 500],
   ["workbook.worker", 235],
 ]);
