@@ -22,9 +22,13 @@ function written(node: Node, isMarkdown: boolean): string {
   if (node instanceof HTMLImageElement) return own(node.alt);
   if (node.dataset.formula !== undefined) return inRow(node.dataset.formula);
   const words = Array.from(node.childNodes, (child) => written(child, isMarkdown)).join("");
-  if (node instanceof HTMLAnchorElement) {
+  if (node.dataset.noteMark !== undefined) return `[${words}]`;
+  // Others than the page itself have no such place.
+  if (node instanceof HTMLAnchorElement && !node.getAttribute("href")?.startsWith("#")) {
     const said = Array.from(node.childNodes, (child) => written(child, false)).join("");
-    return said === node.getAttribute("href") || said === node.href
+    // Markdown would make no link of an address without its scheme.
+    const schemes = isMarkdown ? [""] : ["", "https://", "mailto:"];
+    return schemes.some((scheme) => URL.parse(scheme + said)?.href === node.href)
       ? inRow(said)
       : `[${words}](${inRow(node.href)})`;
   }
@@ -37,8 +41,8 @@ function written(node: Node, isMarkdown: boolean): string {
 /** Spreadsheets would calculate what begins like a formula. An amount is none. */
 const formulaStart = /^[\s\p{Cc}]*[=+@-]/u;
 const amount = /^[-+]? ?\p{Sc}? ?(?:\d[\d.,\s]*[\p{L}°%\p{Sc}]*)?$/u;
-const asData = (cell: string) =>
-  formulaStart.test(cell) && !amount.test(cell) ? `'${cell}` : cell;
+const isFormula = (cell: string) => formulaStart.test(cell) && !amount.test(cell);
+const asData = (cell: string) => (isFormula(cell) ? `'${cell}` : cell);
 
 function tableAsText(table: HTMLTableElement, format: Format): string {
   const isMarkdown = format === "Markdown";
@@ -73,6 +77,14 @@ function tableAsHtml(table: HTMLTableElement): string {
   for (const unseen of copy.querySelectorAll(".select-none")) unseen.remove();
   for (const formula of copy.querySelectorAll<HTMLElement>("[data-formula]"))
     formula.replaceWith(formula.dataset.formula ?? "");
+  for (const mark of copy.querySelectorAll("[data-note-mark]"))
+    mark.replaceWith(`[${mark.textContent}]`);
+  // Spreadsheets prefer this text to the other, and each has its own sign for cells of words.
+  for (const cell of copy.querySelectorAll("td, th")) {
+    if (!isFormula(cell.textContent ?? "")) continue;
+    cell.setAttribute("sdnum", "1033;0;@");
+    cell.setAttribute("style", "mso-number-format:'\\@'");
+  }
   return copy.outerHTML;
 }
 
