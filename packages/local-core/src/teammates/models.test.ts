@@ -231,6 +231,31 @@ test("of quick messages whose answers failed, all are asked once more", async ()
   );
 });
 
+test("an answer that is stopped before its first word says so below its thoughts", async () => {
+  let response: ServerResponse | undefined;
+  server.answers = [
+    (begun) => {
+      response = begun;
+    },
+  ];
+  await core.send(workspaceId, convStreamId, "Go on");
+  await core.until(() => response !== undefined);
+  // Only what turns out to be a thought has been in sight.
+  for (const [content, shown] of [
+    ["Hm.", "Hm."],
+    ["\n</think>", ""],
+  ]) {
+    response?.write(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`);
+    await core.until(async () => (await chat()).streaming_preview?.content === shown);
+  }
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await core.until(async () => (await chat()).pending === null);
+  expect((await answers()).at(-1)?.blocks).toEqual([
+    { type: "reasoning", summary: "Hm.", detail: "Hm." },
+    { type: "text", text: "", isCutOff: true },
+  ]);
+});
+
 test("an answer that is stopped says so, and lists show its words without its marks", async () => {
   const text = "See <b>the</b> **bold te";
   server.answers = [

@@ -11,7 +11,7 @@ import type { Figures, Reply, Wish } from "./reply.ts";
 export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
   return [
     ...(reply.before ?? []),
-    ...(reply.text === "" ? [] : [textBlock(reply)]),
+    ...(hasText(reply) ? [textBlock(reply)] : []),
     ...(reply.paused ? [pauseBlock(reply.paused)] : []),
     ...(reply.quoted ? [quotedBlock(reply.quoted)] : []),
     ...(reply.figures ? figureBlocks(reply.figures) : []),
@@ -21,6 +21,9 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
     ...(reply.error ? [errorNotice(reply.error, reply.recoveryHint)] : []),
   ];
 }
+
+/** Where somebody stopped it before its first word, the text without any says so. */
+const hasText = ({ text, isCutOff, error }: Reply) => text !== "" || (isCutOff && !error);
 
 const textBlock = ({ text, isCutOff }: Reply): MessageBlock => ({
   type: "text",
