@@ -164,6 +164,8 @@ function MessageBlockView({
           />
         );
       }
+      // It was stopped before its first word, and the note on that stands by itself.
+      if (block.isCutOff && block.text === "") return null;
       return (
         <MessageProse
           content={block.text}
