@@ -19,4 +19,8 @@ function onKeyDown(event: KeyboardEvent): void {
 /** To be called before anything else listens. */
 export function keepHeldKeys(): void {
   addEventListener("keydown", onKeyDown, true);
+  // The Enter that closes another window may go on here.
+  addEventListener("blur", () => {
+    pressed = undefined;
+  });
 }

@@ -309,8 +309,12 @@ test("The Enter that opens a conversation, held down, leaves the draft that wait
   await enter(false);
   await expect.element(composer("Moss")).toHaveFocus();
   await enter(true);
-  await userEvent.keyboard(", or is it?");
-  await expect.element(composer("Moss")).toHaveValue("Not yet, or is it?");
+  await userEvent.keyboard(", or is it?{Shift>}{Enter}{/Shift}");
+  // Another window has the focus, until an Enter there closes it.
+  dispatchEvent(new Event("blur"));
+  await enter(true);
+  await userEvent.keyboard("Yes");
+  await expect.element(composer("Moss")).toHaveValue("Not yet, or is it?\nYes");
   await enter(false);
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
 });
