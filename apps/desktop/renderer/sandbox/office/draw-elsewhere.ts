@@ -4,8 +4,8 @@
 
 import type { SvgDecoder } from "@orvane/core/image/svg-picture";
 
-/** Fills a screen. */
-const MOST_PIXELS = 2 ** 22;
+/** Fills a screen of 3840 by 2160 dots. */
+const MOST_PIXELS = 2 ** 23;
 /** A page waits no longer for drawings that nobody gets. */
 const MOST_LOST_MS = 8000;
 
