@@ -11,10 +11,11 @@ export interface Size {
 export const MAX_RETAINED_PIXELS = 2 ** 25;
 export const MAX_IMAGE_SIDE = 32_767;
 /**
- * A picture in its file may have more, and is then kept at a reduced size. All of it is in the
- * memory before: twice as many pixels would end the viewer of their document.
+ * A picture in its file may have more, and is then kept at a reduced size: a scan of the largest
+ * sheet that office machines take, with 600 dots to an inch. All of it is in the memory before:
+ * half as many pixels more would end the viewer of their document.
  */
-const MAX_SOURCE_PIXELS = 2 ** 26;
+const MAX_SOURCE_PIXELS = 72_000_000;
 
 /** A caller may only lower the limit. */
 export function retainedPixelLimit(wanted?: number): number {
