@@ -29,8 +29,8 @@ test("the browser's page opens a furnished workspace, and works once", async () 
   await core.core.handleAuthCallback(`orvane-desktop-dev://auth/callback?code=x&state=${state}`);
   expect(core.events).toEqual([]);
 
-  const done = await withoutPrograms(() => post(address, "<Mo>", "Mo@x.y"));
-  expect(await done.text()).toContain("Hello, &#60;Mo&#62;");
+  const done = await withoutPrograms(() => post(address, "Mo'a", "Mo@x.y"));
+  expect(await done.text()).toContain("Hello, Mo&#39;a");
   expect(core.events.map(({ kind }) => kind)).toContain("auth_state_changed");
   expect(await bootstrap()).toMatchObject({
     shell: { workspaces: [{ role: "owner" }], identity: { email: "mo@x.y" } },
