@@ -778,6 +778,22 @@ test.each([
   await core.until(async () => (await reason()) === "agent_gone");
 });
 
+test("a group reads once that an agent was stopped before its first word", async () => {
+  const group = core.core.store.value<string>("SELECT id FROM groups");
+  const place = { workspaceId, convStreamId: `group:${group}` };
+  const open = () => core.get<GroupSnapshot>("conv.open", place);
+  server.answers = [() => undefined, () => undefined];
+  await core.send(workspaceId, place.convStreamId, "@Milo how do oaks grow?");
+  await core.send(workspaceId, place.convStreamId, "@Milo and elms?");
+  await core.until(async () => (await open()).pending.length === 2);
+  await core.run("conv.stopAnswers", place);
+  await core.until(async () => (await open()).pending.length === 0);
+  expect((await open()).messages.slice(-2)).toMatchObject([
+    { content: "@Milo and elms?" },
+    { content: "", sender: { name: "Milo" }, error: { code: "interrupted" } },
+  ]);
+});
+
 test("who asked several things at once reads once that the agent is gone", async () => {
   server.answers = [() => undefined];
   await core.send(workspaceId, convStreamId, "How are the trees?");

@@ -202,6 +202,7 @@ export class Teammates implements Answering {
       reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
     if (turn.stoppedBy && !isUnseen(turn)) reply = { ...reply, error: turn.stoppedBy };
+    if (isMissed(core, turn, reply)) reply = { ...reply, error: "interrupted" };
     if (turn.stop.signal.aborted || reply.error) reply = { ...reply, isCutOff: true };
     if (core.isClosed) return;
     if (runId !== undefined && !turn.stop.signal.aborted)
@@ -313,6 +314,28 @@ const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, note: job, hea
         (store.value<number>("SELECT seq FROM messages WHERE id = ?", answersId) ?? heardSeq + 1) <=
           heardSeq,
     );
+
+/**
+ * Whoever stops an agent in a group before its first word knows of it; the others would go on
+ * waiting. Of several questions to the same agent, the last one to end tells them, as it may
+ * still be answered.
+ */
+function isMissed({ turns }: CoreWith<Needs>, turn: Turn, reply: Reply): boolean {
+  const { conversation, streamId } = turn.place;
+  if (conversation.kind !== "group" || !turn.stop.signal.aborted || !isEmpty(reply, true))
+    return false;
+  // A scheduled job has a record of its own.
+  const awaited = turns
+    .in(conversation.id)
+    .filter(
+      (one) =>
+        one.agent.id === turn.agent.id &&
+        one.place.streamId === streamId &&
+        one.note?.runId === undefined &&
+        !isUnseen(one),
+    );
+  return awaited.length === 1 && awaited[0] === turn;
+}
 
 /** "Make that at four" is for whoever has just booked a reminder, also where many talk. */
 function corrected(
