@@ -61,6 +61,7 @@ const daily: TaskTimes = {
   run_count: 1,
   next_run_at: Date.parse("2026-03-05T09:00:00+01:00"),
   last_run_at: Date.parse("2026-03-04T09:00:00+01:00"),
+  created_at: Date.parse("2026-02-01T12:00:00+01:00"),
 };
 
 test.each([
@@ -106,6 +107,25 @@ test.each([
     expect(next).toBe(Date.parse(`2026-${expected}:00+01:00`));
   },
 );
+
+test.each([
+  ["today's run was given", "0 9 * * *", "03-04T09:00", "03-05T09:00"],
+  ["today's run is still to be made up for", "0 9 * * *", "03-03T09:00", "03-04T09:00"],
+  ["this week's run was given", "0 9 * * 3", "03-04T09:00", "03-11T09:00"],
+  ["this week's run is still to be made up for", "0 9 * * 3", "02-25T09:00", "03-04T09:00"],
+  ["this month's run was given", "0 9 4 * *", "03-04T09:00", "04-04T09:00+02:00"],
+  ["it was made today, after its time", "0 9 * * *", null, "03-05T09:00"],
+])("once an empty clock is right, and %s, it goes on from there", (_when, schedule, last, next) => {
+  const at = (time: string) => Date.parse(`2026-${time}${time.includes("+") ? "" : "+01:00"}`);
+  const task = {
+    ...daily,
+    schedule,
+    next_run_at: Date.parse("2000-01-01T09:00:00+01:00"),
+    last_run_at: last ? at(last) : null,
+    created_at: at(last ? "02-01T12:00" : "03-04T09:30"),
+  };
+  expect(corrected(task, at("03-04T11:00"))).toBe(at(next));
+});
 
 test("of what was missed, the latest counts, and only on its own day", () => {
   const [monday, evening] = ["2026-03-09T09:05:00+01:00", "2026-03-09T08:00:00+01:00"].map(

@@ -106,10 +106,12 @@ test("whoever wakes the computer isn't met by what came due on days before", asy
   expect(await tasks()).toMatchObject([{ id, run_count: 0, missed_at: due.getTime() }]);
 });
 
+const [due, day] = [Date.parse("2040-03-06T09:00:00Z"), 24 * 60 * 60_000];
+const [empty, right] = [Date.parse("2000-01-01T00:00:20Z"), due + day / 24];
+
 test("a clock that was a day ahead until the application closed costs no run", async () => {
   const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 9 * * *" });
   core.core.store.run("UPDATE scheduled_tasks SET time_zone = 'UTC'");
-  const [due, day] = [Date.parse("2040-03-06T09:00:00Z"), 24 * 60 * 60_000];
   vi.useFakeTimers({ toFake: ["Date"], now: due + 60_000 });
   try {
     core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", due);
@@ -128,21 +130,26 @@ test("a clock that was a day ahead until the application closed costs no run", a
   }
 });
 
-test("a clock that starts empty, and is set by the network, brings no run twice", async () => {
+test.each([
+  ["while the application runs", [empty]],
+  ["after the application was started anew", [empty, empty]],
+  ["while the application is closed", [empty, right]],
+])("a clock that starts empty, and is set %s, brings no run twice", async (_when, starts) => {
   const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 9 * * *" });
   core.core.store.run("UPDATE scheduled_tasks SET time_zone = 'UTC'");
-  const [due, day] = [Date.parse("2040-03-06T09:00:00Z"), 24 * 60 * 60_000];
   vi.useFakeTimers({ toFake: ["Date"], now: due + 60_000 });
   try {
     core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", due);
     await core.call("POST", `${path}/${id}/run`);
     await idle();
-    await core.core.shutdown();
-    vi.setSystemTime(Date.parse("2000-01-01T00:00:20Z"));
-    await core.restart();
-    vi.setSystemTime(due + day / 24);
+    for (const start of starts) {
+      await core.core.shutdown();
+      vi.setSystemTime(start);
+      await core.restart();
+    }
+    vi.setSystemTime(right);
     core.core.tasks.lookNow();
-    expect((await tasks())[0]?.next_run_at).toBe(due + day);
+    expect((await tasks())[0]).toMatchObject({ next_run_at: due + day, run_count: 1 });
   } finally {
     vi.useRealTimers();
   }

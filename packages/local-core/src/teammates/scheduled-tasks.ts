@@ -65,7 +65,6 @@ export interface TaskRow extends TaskTimes {
   readonly last_status: RunStatus | null;
   /** A code of a failed turn. */
   readonly last_error: string | null;
-  readonly created_at: number;
 }
 
 /** So many of somebody's tasks a model hears of. */
@@ -180,8 +179,8 @@ export class ScheduledTasks {
       this.#plan(id, after);
       plans.push({ id, before, after });
     }
-    const clock = { ...clockMark(), shownMs: now + ahead };
-    this.#beforeSetBack = ahead > LEAST_AHEAD_MS ? { clock, plans } : undefined;
+    if (ahead > LEAST_AHEAD_MS)
+      this.#beforeSetBack = { clock: { ...clockMark(), shownMs: now + ahead }, plans };
   }
 
   /**
@@ -206,8 +205,11 @@ export class ScheduledTasks {
     const now = Date.now();
     const ahead = wasAheadBy(this.#looked);
     this.#looked = clockMark();
-    if (ahead > LEAST_AHEAD_MS) this.#core.attempt(() => this.#correct(now, ahead));
-    else if (ahead < -LEAST_AHEAD_MS) this.#core.attempt(() => this.#takeUpPlans());
+    if (Math.abs(ahead) <= LEAST_AHEAD_MS) return;
+    this.#core.attempt(() => {
+      if (ahead < 0) this.#takeUpPlans();
+      this.#correct(now, ahead);
+    });
   }
 
   #plan(id: string, next: number | null): void {

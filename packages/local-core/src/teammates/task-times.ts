@@ -15,9 +15,11 @@ export interface TaskTimes {
   readonly run_count: number;
   readonly next_run_at: number | null;
   readonly last_run_at: number | null;
+  readonly created_at: number;
 }
 
 const HOUR_MS = 60 * 60_000;
+const YEAR_MS = 365 * 24 * HOUR_MS;
 
 export const isDone = ({ repeat, run_count }: TaskTimes): boolean =>
   repeat !== null && run_count >= repeat;
@@ -47,12 +49,16 @@ function isSameDay(one: number, other: number, timeZone: string): boolean {
 }
 
 /**
- * A clock that was ahead for a while leaves times further away than the schedule names. `ahead`: by
- * how much, as far as that is known.
+ * A clock that was ahead for a while leaves times further away than the schedule names, and one that
+ * was empty leaves times long past. `ahead`: by how much it was, as far as that is known.
  */
 export function corrected(task: TaskTimes, now: number, ahead = 0): number | null {
   const { next_run_at: next, run_at: moment, schedule, time_zone: timeZone } = task;
   if (next === null || moment !== null) return next;
+  // Only an empty clock, which starts years back, plans so long before the last run.
+  const lastKnown = Math.max(task.created_at, task.last_run_at ?? 0);
+  if (lastKnown <= now && next < lastKnown - YEAR_MS)
+    return nextTime(schedule, lastKnown, timeZone);
   const first = nextTime(schedule, now, timeZone);
   const second = first && nextTime(schedule, first, timeZone);
   if (!second || next <= first) return next;
