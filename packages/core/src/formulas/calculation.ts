@@ -10,6 +10,7 @@ import {
   hasOwnName,
   readFormula,
 } from "./formula-tree.ts";
+import { LongWay, PartEnd, type WaitingStep } from "./long-ways.ts";
 import {
   type Grid,
   isError,
@@ -52,11 +53,17 @@ export class Calculation implements Reckoner {
   readonly #arrays = new Set<string>();
   /** The formula that is being computed reckons with each cell of a range by itself. */
   #usesArrays = false;
+  readonly #way: LongWay;
 
   /** All cells from A1 on. Those who compute a sheet again have no more time for that. */
-  constructor(rows: readonly (readonly FormulaCell[])[], now = Date.now()) {
+  constructor(
+    rows: readonly (readonly FormulaCell[])[],
+    now = Date.now(),
+    way: LongWay = new LongWay(),
+  ) {
     this.#rows = rows;
     this.now = now;
+    this.#way = way;
     this.#width = rows.reduce((width, { length }) => Math.max(width, length), 0);
   }
 
@@ -84,6 +91,7 @@ export class Calculation implements Reckoner {
     this.place = { column, row };
     this.#usesArrays = false;
     try {
+      this.#way.enter();
       const grid = valuesOfFormula(this.read(cell.formula), this);
       const value = grid[0]?.[0] ?? 0;
       this.#results.set(key, value);
@@ -91,6 +99,10 @@ export class Calculation implements Reckoner {
       if (this.#usesArrays) this.#arrays.add(key);
       return value;
     } catch (error) {
+      if (error instanceof PartEnd) {
+        error.steps.push(this.#waitingAt({ column, row }));
+        throw error;
+      }
       const isUnknown = error instanceof FormulaTrouble;
       if (isUnknown) this.#results.set(key, cell.stored ?? error);
       else this.#results.delete(key);
@@ -99,7 +111,23 @@ export class Calculation implements Reckoner {
     } finally {
       this.place = asking;
       this.#usesArrays = askingUsesArrays;
+      this.#way.leave();
     }
+  }
+
+  /** The result is known afterwards, however far the formula leads. */
+  protected computeFrom(place: CellPlace): void {
+    const { column, row } = place;
+    if (!this.#results.has(`${column} ${row}`)) this.#way.walk(this.#waitingAt(place));
+  }
+
+  #waitingAt(place: CellPlace): WaitingStep {
+    const key = `${place.column} ${place.row}`;
+    return {
+      compute: () => this.valueAt(place),
+      release: () => this.#results.delete(key),
+      giveUp: (trouble) => this.#results.set(key, trouble),
+    };
   }
 
   protected read(formula: string): FormulaNode {

@@ -5,6 +5,7 @@ import {
   type FormulaRange,
   FormulaTrouble,
 } from "./formula-tree.ts";
+import { PartEnd } from "./long-ways.ts";
 import { isSameSheet } from "./sheet-names.ts";
 import { cellError, Failed } from "./values.ts";
 
@@ -78,10 +79,15 @@ export class NamesOnSheet {
     const tree = this.#treeAt(name, place);
     if (this.#asked.has(name)) throw new FormulaTrouble(`${name} refers to itself`);
     this.#asked.add(name);
+    let waits = false;
     try {
       return reckon(tree);
+    } catch (error) {
+      waits = error instanceof PartEnd;
+      if (error instanceof PartEnd) error.steps.push({ release: () => this.#asked.delete(name) });
+      throw error;
     } finally {
-      this.#asked.delete(name);
+      if (!waits) this.#asked.delete(name);
     }
   }
 

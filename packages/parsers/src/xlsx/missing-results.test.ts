@@ -198,6 +198,28 @@ test("long columns lead down as well as up", () => {
   expect([values[1], values.at(-2)]).toEqual([count, count]);
 });
 
+test.each([
+  ["all", "A1"],
+  ["half", "A4000"],
+  ["many, several times", "A1+A2000+A4000"],
+])("a circle through %s of 8,000 cells is soon known", { timeout: 9000 }, (_name, back) => {
+  const rows = Array.from({ length: 8000 }, (_, at) => {
+    const next = at === 7999 ? back : `A${at + 2}`;
+    return `<row><c><f>${next}</f></c></row>`;
+  });
+  const values = valuesIn(`${rows.join("")}<row><c><f>1+1</f></c></row>`);
+  expect([values[0], values.at(-2), values.at(-1)]).toEqual([null, null, 2]);
+});
+
+test("a long way may lead to and fro", () => {
+  const count = 8009;
+  const rows = Array.from({ length: count - 1 }, (_, at) => {
+    const next = ((at + 1) * 3) % count;
+    return `<row><c><f>${next === 1 ? "1" : `A${next}+1`}</f></c></row>`;
+  });
+  expect(valuesIn(rows.join(""))[0]).toBe(count - 1);
+});
+
 test("a running total isn't given up for the rows that were read before the others", () => {
   const rows = Array.from({ length: 20_000 }, (_, at) => {
     const total = at === 0 ? "1" : `A${at}+1`;

@@ -2,6 +2,7 @@
 // leave them to whoever opens these: the cells have no value then, or one that stands for it.
 
 import { type FormulaRange, FormulaTrouble, LAST_ROW } from "@orvane/core/formulas/formula-tree";
+import { LongWay } from "@orvane/core/formulas/long-ways";
 import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
 import { cellError, Failed } from "@orvane/core/formulas/values";
@@ -46,6 +47,7 @@ const MOST_CELLS_AHEAD = 500_000;
 export class BookResults implements ResultBook {
   readonly #book: StoredBook;
   readonly now = Date.now();
+  readonly way = new LongWay();
   readonly #sheets = new Map<string, SheetResults | undefined>();
   #names: NamedFormulas | undefined;
   #texts: readonly RichText[] | undefined;

@@ -10,6 +10,7 @@ import {
   movedRange,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
+import type { LongWay } from "@orvane/core/formulas/long-ways";
 import { type NamedFormulas, NamesOnSheet } from "@orvane/core/formulas/named-formulas";
 import { rangeOf } from "@orvane/core/formulas/place-functions";
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
@@ -36,6 +37,7 @@ export interface ResultBook {
   readonly names: NamedFormulas;
   readonly tables: readonly NamedTable[];
   readonly usesDate1904: boolean;
+  readonly way: LongWay;
   /** Milliseconds since 1970, as formulas see it. */
   readonly now: number;
   /** The time for computing is over. */
@@ -74,8 +76,6 @@ export class SheetResults extends Calculation {
   readonly #names: NamesOnSheet;
   override readonly usesDate1904: boolean;
   #filtered: readonly CellRange[] | undefined;
-  /** The columns that were computed from both ends. */
-  readonly #begun = new Set<number>();
 
   /** Without `lastRead`, all rows of the sheet are there. */
   constructor(
@@ -84,7 +84,7 @@ export class SheetResults extends Calculation {
     book: ResultBook,
     lastRead = Number.POSITIVE_INFINITY,
   ) {
-    super(formulas.cells, book.now);
+    super(formulas.cells, book.now, book.way);
     this.#lastRead = lastRead;
     this.#name = name;
     this.#formulas = formulas;
@@ -111,49 +111,13 @@ export class SheetResults extends Calculation {
   /** Where one cell has several values without being an array, nobody knows which is meant. */
   #resultAt(place: CellPlace): Value | undefined {
     try {
+      this.computeFrom(this.#formulas.arrays.get(cellKey(place)) ?? place);
       const value = this.valueAt(place);
       const isOpen = this.gridAt(place) && !this.#formulas.arrays.has(cellKey(place));
       return isOpen || value === null ? undefined : value;
     } catch (error) {
-      if (error instanceof RangeError && !this.#begun.has(place.column)) {
-        this.#beginAtEnds(place);
-        return this.#resultAt(place);
-      }
       if (error instanceof FormulaTrouble || error instanceof RangeError) return undefined;
       throw error;
-    }
-  }
-
-  /**
-   * Where each cell needs its neighbour, a long column leads too far from one of its ends, or from
-   * anywhere in it.
-   */
-  #beginAtEnds({ row, column }: CellPlace): void {
-    this.#begun.add(column);
-    const last = this.#formulas.cells.length;
-    // Most columns lead to the rows above, which a reader of the first rows has not kept.
-    this.#computeInTurn(
-      column,
-      Array.from({ length: row - 1 }, (_, at) => at + 1),
-    );
-    this.#computeInTurn(
-      column,
-      Array.from({ length: last - row }, (_, at) => last - at),
-    );
-  }
-
-  /** Each way too far takes as long as thousands of cells: after some, this is the wrong end. */
-  #computeInTurn(column: number, rows: readonly number[]): void {
-    let patience = 3;
-    for (const row of rows) {
-      try {
-        this.valueAt({ row, column });
-      } catch (error) {
-        if (error instanceof FormulaTrouble) continue;
-        if (!(error instanceof RangeError)) throw error;
-        patience -= 1;
-        if (patience === 0) return;
-      }
     }
   }
 
