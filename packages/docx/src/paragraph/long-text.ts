@@ -318,5 +318,7 @@ function showsSameText(
 ): boolean {
   if (run.type === "field") return fieldDisplayText(run, before) === fieldDisplayText(run, now);
   if (run.type !== "text" || !run.noteRef) return true;
+  // Every page asks about each note of a long paragraph; most documents count them only once.
+  if (run.noteRef.id && before.noteNumbers === now.noteNumbers) return true;
   return noteNumberOf(run.noteRef, before) === noteNumberOf(run.noteRef, now);
 }
