@@ -680,8 +680,10 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
     "Launch: From a tunnel",
     "Launch: Half a",
   ]);
-  const over = { topic: "notices", payload: { workspaceId: place.workspaceId } };
-  expect(back.events.filter(({ kind }) => kind === "notification_over")).toMatchObject([over]);
+  // Each refusal on the way says so again.
+  const payload = expect.objectContaining({ workspaceId: place.workspaceId });
+  const over = { topic: "notices", kind: "notification_over", payload };
+  expect(back.events).toContainEqual(expect.objectContaining(over));
   // A composer that has one of them back is late with its draft.
   const late = { ...place, text: "From a tunnel\nHalf a", entities: [], takenBack: [messageId] };
   await back.ask("command", "conv.saveDraft", late);
