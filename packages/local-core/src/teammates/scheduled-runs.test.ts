@@ -109,7 +109,8 @@ test("whoever wakes the computer isn't met by what came due on days before", asy
 const [due, day] = [Date.parse("2040-03-06T09:00:00Z"), 24 * 60 * 60_000];
 const [empty, right] = [Date.parse("2000-01-01T00:00:20Z"), due + day / 24];
 
-test("a clock that was a day ahead until the application closed costs no run", async () => {
+/** Then a daily job has just had its run, on a clock that the test may set. */
+async function afterDailyRun(then: () => Promise<void>): Promise<void> {
   const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 9 * * *" });
   core.core.store.run("UPDATE scheduled_tasks SET time_zone = 'UTC'");
   vi.useFakeTimers({ toFake: ["Date"], now: due + 60_000 });
@@ -117,6 +118,14 @@ test("a clock that was a day ahead until the application closed costs no run", a
     core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", due);
     await core.call("POST", `${path}/${id}/run`);
     await idle();
+    await then();
+  } finally {
+    vi.useRealTimers();
+  }
+}
+
+test("a clock that was a day ahead until the application closed costs no run", async () => {
+  await afterDailyRun(async () => {
     const next = async () => (await tasks())[0]?.next_run_at;
     expect(await next()).toBe(due + day);
     // It opens shortly before the true time of that run.
@@ -125,9 +134,7 @@ test("a clock that was a day ahead until the application closed costs no run", a
     vi.setSystemTime(due - 60_000);
     await core.restart();
     expect(await next()).toBe(due);
-  } finally {
-    vi.useRealTimers();
-  }
+  });
 });
 
 test.each([
@@ -135,13 +142,7 @@ test.each([
   ["after the application was started anew", [empty, empty]],
   ["while the application is closed", [empty, right]],
 ])("a clock that starts empty, and is set %s, brings no run twice", async (_when, starts) => {
-  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 9 * * *" });
-  core.core.store.run("UPDATE scheduled_tasks SET time_zone = 'UTC'");
-  vi.useFakeTimers({ toFake: ["Date"], now: due + 60_000 });
-  try {
-    core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", due);
-    await core.call("POST", `${path}/${id}/run`);
-    await idle();
+  await afterDailyRun(async () => {
     for (const start of starts) {
       await core.core.shutdown();
       vi.setSystemTime(start);
@@ -150,9 +151,7 @@ test.each([
     vi.setSystemTime(right);
     core.core.tasks.lookNow();
     expect((await tasks())[0]).toMatchObject({ next_run_at: due + day, run_count: 1 });
-  } finally {
-    vi.useRealTimers();
-  }
+  });
 });
 
 test("a question that nobody answered for a day keeps no other run from beginning", async () => {
