@@ -10,6 +10,7 @@ import type { PluginConfig } from "streamdown";
 import { Diagram } from "./diagram.tsx";
 import { diagramRenderer } from "./diagrams.ts";
 import { codeHighlighter } from "./highlighter.ts";
+import { limited } from "./limited-formula.ts";
 import { formulaTag } from "./part-elements.ts";
 
 export const markdownPlugins: PluginConfig = {
@@ -50,15 +51,16 @@ async function loadMath(): Promise<void> {
     // Chemists write "\ce{H2O}".
     import("katex/contrib/mhchem"),
   ]);
+  const render = limited(katex.renderToString);
   const typeset: Typeset = (formula, displayMode) => {
     const options = { displayMode, strict: "ignore", maxSize: MOST_EMS } as const;
     try {
       // It may define orders of these names itself.
-      return katex.renderToString(formula, options);
+      return render(formula, options);
     } catch {
       // A star lets the lines grow with what is between them, as ours do.
       const plain = formula.replace(/(\\(?:abs|norm))\*/g, "$1");
-      return katex.renderToString(plain, { ...options, macros: { ...otherOrders } });
+      return render(plain, { ...options, macros: { ...otherOrders } });
     }
   };
   const pictureOf = picturesBy(typeset);

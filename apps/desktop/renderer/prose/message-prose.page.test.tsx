@@ -363,6 +363,17 @@ test.each([
   expect(container.querySelector(".katex-html")?.textContent).toBe(drawn);
 });
 
+test.each([
+  ["doubles its text at each step", "\\def\\a#1{\\a{#1#1}}\\a{x}"],
+  ["writes a long text in many places", `\\def\\a#1{${"#1".repeat(9000)}}\\a{${"x".repeat(9000)}}`],
+  ["repeats a long order", `\\def\\a{${"x".repeat(5000)}}${"\\a ".repeat(900)}`],
+])("A formula that %s stays as it was written", async (_name, formula) => {
+  const container = await show({ content: `$$y$$\n\n$$${formula}$$` });
+  await vi.waitFor(() => expect(container.querySelector(".katex")?.textContent).toBe("yyy"));
+  expect(container.querySelectorAll(".katex")).toHaveLength(1);
+  expect(container.textContent).toContain(formula.slice(0, 20));
+});
+
 test("A formula is no higher than somebody would scroll past", async () => {
   const container = await show({ content: "$$\\rule{3em}{1000000em}$$" });
   await vi.waitFor(() => expect(container.querySelector(".katex-html")).not.toBeNull());
