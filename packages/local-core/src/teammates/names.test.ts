@@ -55,10 +55,22 @@ test.each([
   expect(withoutOwnName(text, "Milo")).toBe(said);
 });
 
+test.each([
+  ["@JOSÉ, look", "@JOSÉ"],
+  ["@Jose\u0301\u0323, look", "@Jose\u0301\u0323"],
+  ["@Ｊｏｓé, look", "@Ｊｏｓé"],
+])("a call is as long as it was typed in %j", (text, call) => {
+  const [found] = calledIn(text, [{ name: "José" }]);
+  expect(text.slice(found?.at, (found?.at ?? 0) + (found?.length ?? 0))).toBe(call);
+});
+
 test("a long text that names everybody is looked through at once", () => {
   const crowd = Array.from({ length: 2000 }, (_, index) => ({ name: `Ann ${index}` }));
   const workedMs = watchProcessor();
   namedIn("Ann 7 and ".repeat(100_000), crowd);
   calledIn("@Ann 7 and ".repeat(9000), crowd);
+  // One letter of these is typed for eighteen, and the last one of a word changes.
+  const long = "ﷺ".repeat(97);
+  calledIn(`@${long}ΑΣ'Β${"ﷺ".repeat(8000)}`, [{ name: `${long}ασ` }]);
   expect(workedMs()).toBeLessThan(5000);
 });

@@ -124,13 +124,21 @@ const typed = (text: string) =>
 
 const withAccents = (text: string) => text.normalize("NFKC").toLowerCase();
 
-/** How much of a text was typed for a name at its beginning. */
-function typedLength(text: string, name: string): number {
-  let length = 1;
-  while (length < name.length * 4 && typed(text.slice(0, length)) !== name) length += 1;
-  // Marks on its last letter belong to it.
-  return length + (/^\p{M}*/u.exec(text.slice(length, length + 9))?.[0].length ?? 0);
+/** A letter with its marks, or a Korean syllable in its parts. */
+const LETTERS = /[\u1100-\u11ff\uffa0-\uffdc]+|.[\p{M}\uff9e\uff9f]*/gsu;
+
+/** How much of a text was typed for the signs at its beginning. */
+function typedLength(text: string, signs: number): number {
+  let found = 0;
+  for (const { 0: letter, index } of text.matchAll(LETTERS)) {
+    found += typed(letter).length;
+    if (found >= signs) return index + letter.length;
+  }
+  return text.length;
 }
+
+/** Nobody calls more people by hand. */
+const MOST_CALLS = 1000;
 
 interface Called<Person> {
   readonly person: Person;
@@ -156,12 +164,15 @@ export function calledIn<Person extends { readonly name: string }>(
   // Other signs may be longer as they are typed, so that places differ.
   const signs = text.matchAll(/[@＠﹫]/g);
   let end = -1;
+  let looked = 0;
   // "@Ann/@Ben" calls both, and neither "Well...@Ann" nor an item of a list is an address.
   const goesOnCalling = (at: number) =>
     said.startsWith("..", at - 2) ||
     /(?:^|\s)(?:\d{1,3}\.|[-+]+)$/.test(said.slice(Math.max(0, at - 5), at)) ||
     (/[/&+]/.test(said[at - 1] ?? "") && end === at - 1);
   for (let at = said.indexOf("@"); at !== -1; at = said.indexOf("@", at + 1)) {
+    looked += 1;
+    if (looked > MOST_CALLS) break;
     const { index = at } = signs.next().value ?? {};
     const before = said[at - 1] ?? " ";
     if (ADDRESS.test(before) && !SPACELESS.test(before) && !goesOnCalling(at)) continue;
@@ -172,7 +183,10 @@ export function calledIn<Person extends { readonly name: string }>(
     if (length === undefined) continue;
     end = at + 1 + length;
     const name = said.slice(at, end);
-    const written = text.slice(index, index + typedLength(text.slice(index), name));
+    const written = text.slice(
+      index,
+      index + typedLength(text.slice(index, index + name.length * 4), name.length),
+    );
     const alike = byName.get(name.slice(1)) ?? [];
     // Where there are a José and a Jose, each is called as they are written.
     const same = alike.filter((one) => withAccents(`@${one.name}`) === withAccents(written));
