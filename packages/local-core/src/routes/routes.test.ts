@@ -184,6 +184,33 @@ test("whoever has taken their picture away has none, rather than an empty one", 
   expect(identity.avatar_url).toBeNull();
 });
 
+test.each([
+  ["a number", { kind: "image", value: 5 }, "invalid_argument"],
+  ["a text alone", "🚀", "invalid_argument"],
+  ["a long text as an emoji", { kind: "emoji", value: "a".repeat(100) }, "invalid_argument"],
+  ["a colour that fetches a picture", { kind: "emoji", value: "🚀", color: "url(x)", a: 1 }, null],
+])("no page is told of a picture that is %s", async (_name, avatar, refusal) => {
+  const workspaceId = await core.signIn();
+  const terms = { name: "All", visibility: "public" };
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", terms);
+  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  for (const path of [
+    `groups/${group.id}`,
+    `agents/${agents[0]?.id}`,
+    `workspaces/${workspaceId}`,
+  ]) {
+    const changed = core.call("PATCH", `/api/app/${path}`, { avatar });
+    if (refusal) await expect(changed).rejects.toThrow(refusal);
+    else await changed;
+  }
+  const { groups } = await core.call<{ groups: object[] }>("GET", "/api/app/groups");
+  expect(groups).toContainEqual(
+    expect.objectContaining({
+      avatar: refusal ? null : { kind: "emoji", value: "🚀", color: null },
+    }),
+  );
+});
+
 test("somebody's picture stays when they leave the workspace in which they chose it", async () => {
   const first = await core.signIn("a@x.y", "Ann");
   const invite = await core.invite(first);

@@ -766,4 +766,13 @@ export const schemaSteps: readonly string[] = [
   UPDATE learnings SET reader_id = taught_by WHERE NOT EXISTS (SELECT 1 FROM agent_files f
     WHERE f.agent_id = learnings.agent_id AND instr(f.content, learnings.text) > 0);
   `,
+  `
+  -- Any record was kept as a picture, and pages failed over those that are none.
+  UPDATE agents SET avatar = NULL WHERE coalesce(avatar ->> '$.kind', '') NOT IN ('image', 'emoji', 'shape')
+    OR json_type(avatar, '$.value') IS NOT 'text' OR json_type(avatar, '$.color') NOT IN ('text', 'null');
+  UPDATE groups SET avatar = NULL WHERE coalesce(avatar ->> '$.kind', '') NOT IN ('image', 'emoji', 'shape')
+    OR json_type(avatar, '$.value') IS NOT 'text' OR json_type(avatar, '$.color') NOT IN ('text', 'null');
+  UPDATE workspaces SET avatar = NULL WHERE coalesce(avatar ->> '$.kind', '') NOT IN ('image', 'emoji', 'shape')
+    OR json_type(avatar, '$.value') IS NOT 'text' OR json_type(avatar, '$.color') NOT IN ('text', 'null');
+  `,
 ];
