@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -179,6 +181,22 @@ test("what can't be connected says why", async () => {
     code: "connector_server_unreachable",
   });
   server = await TestToolServer.start();
+});
+
+test.each([
+  "HTTP/1.1 999 Request denied",
+  "HTTP/1.1 101 Switching Protocols\r\nUpgrade: x\r\nConnection: Upgrade",
+])("a server that answers %j is told as one that can't be reached", async (answer) => {
+  const odd = createServer((socket) => {
+    socket.on("error", () => undefined);
+    socket.on("data", () => socket.end(`${answer}\r\n\r\n`));
+  });
+  await once(odd.listen(0, "127.0.0.1"), "listening");
+  const { port } = odd.address() as AddressInfo;
+  await expect(begin(undefined, `http://127.0.0.1:${port}/`)).rejects.toMatchObject({
+    code: "connector_server_unreachable",
+  });
+  odd.close();
 });
 
 test("a server gets nothing that it wasn't given, until its person gives it", async () => {

@@ -57,7 +57,12 @@ function send(
   return new Promise((resolve, reject) => {
     const start = url.protocol === "https:" ? secureRequest : plainRequest;
     const sent = start(url, options, (answer) => {
-      const status = answer.statusCode ?? 502;
+      const { statusCode: status = 0 } = answer;
+      // No answer can be made of others, and some websites send them to programs.
+      if (status < 200 || status > 599) {
+        sent.destroy(unreachable(`${url.host} answered with ${status}`));
+        return;
+      }
       const hasBody = method !== "HEAD" && !bodiless.has(status);
       if (!hasBody) answer.resume();
       const content = hasBody ? Readable.toWeb(limited(answer, mostBytes, onFlood)) : null;
@@ -72,6 +77,8 @@ function send(
         error instanceof ConnectorFailure || signal.aborted ? error : unreachable(error.message),
       ),
     );
+    // Whoever changes to another protocol has ended the connection without an answer.
+    sent.on("close", () => reject(unreachable(`${url.host} hung up`)));
     sent.end(body);
   });
 }
