@@ -43,8 +43,9 @@ const WARM_IMAGES = 300;
 const warm = new Map<string, HTMLImageElement>();
 
 export function preloadImage(url: string): HTMLImageElement | undefined {
-  if (!url) return undefined;
-  const address = new URL(url, document.baseURI).href;
+  // People may have chosen anything as their picture.
+  const address = url && URL.parse(url, document.baseURI)?.href;
+  if (!address) return undefined;
   let image = warm.get(address);
   if (!image) {
     image = new Image();
