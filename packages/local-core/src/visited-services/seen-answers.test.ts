@@ -45,6 +45,22 @@ test("news that come just before the answer that lacks them aren't lost", () => 
   rmSync(folder, { recursive: true });
 });
 
+test("news that can't be put in leave the answer as it was", () => {
+  const warned = vi.spyOn(console, "warn").mockReturnValue();
+  const folder = mkdtempSync(join(tmpdir(), "orvane-seen-"));
+  const seen = new SeenAnswers(folder);
+  const answer = JSON.stringify({ ok: true, rev: 1, data: { rows: [] } });
+  seen.keep("ann", "inbox.open {}", answer);
+  seen.change("ann", "inbox.open {}", ({ data }) => (data as { none: () => never }).none());
+  seen.close();
+  const later = new SeenAnswers(folder);
+  expect(later.get("ann", "inbox.open {}")).toBe(answer);
+  expect(warned).toHaveBeenCalledOnce();
+  later.close();
+  warned.mockRestore();
+  rmSync(folder, { recursive: true });
+});
+
 test("what an answer no longer says is in no file", () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const folder = mkdtempSync(join(tmpdir(), "orvane-seen-"));

@@ -135,8 +135,11 @@ export class SeenAnswers {
     this.#news.delete(key);
     const answer = steps.length > 0 && (this.#fresh.get(key)?.[2] ?? this.#read(account, question));
     if (!answer) return;
-    const next = steps.reduce((result, step) => step(result), JSON.parse(answer) as Success);
-    this.#fresh.set(key, [account, question, JSON.stringify(next)]);
+    // A service may tell anything as its news, and what it said before holds then.
+    this.#attempt(() => {
+      const next = steps.reduce((result, step) => step(result), JSON.parse(answer) as Success);
+      this.#fresh.set(key, [account, question, JSON.stringify(next)]);
+    });
   }
 
   #writeSoon(): void {
