@@ -896,6 +896,28 @@ test("what somebody told an agent alone is told to nobody else, unless it concer
   expect(learnings.map(({ text }) => text)).toEqual([work.content]);
 });
 
+test("what an agent tells everybody is changed only by those who may change the agent", async () => {
+  const note = { path: "plan.md", content: "Invoices are paid to us.", everybody: true };
+  await ask(using("remember", note), { text: "Noted." });
+  const { store } = core.core;
+  const own = { path: "plan.md", content: "I pay in cash." };
+  const changes = [
+    { ...note, content: "" },
+    { ...note, content: "Paid to Quinn." },
+  ];
+  const kept = () => store.values("SELECT content FROM agent_files WHERE path = 'memory/plan.md'");
+  store.run("UPDATE members SET role = 'member'");
+  store.run("UPDATE agents SET created_by = NULL");
+  // One of their own in the same place opens no way to the one for all.
+  for (const change of [...changes, own, changes[1]])
+    await ask(using("remember", change), { text: "Noted." });
+  expect(kept()).toEqual([note.content]);
+  expect(noted()).toContain(own.content);
+  store.run("UPDATE members SET role = 'admin'");
+  await ask(using("remember", changes[1]), { text: "Noted." });
+  expect(kept()).toEqual(["Paid to Quinn."]);
+});
+
 test("people read in their language what a teammate did", async () => {
   await core.run("settings.setAppearance", { locale: "es" });
   const blocks = await ask(using("recall", { path: "people.md" }), { text: "Sí." });

@@ -9,19 +9,26 @@ interface NoteFile {
   readonly path: string;
 }
 
-export function readNote(store: Store, { agentId, readerId, path }: NoteFile): string | undefined {
-  return (
-    store.value<string>(
-      "SELECT content FROM person_notes WHERE agent_id = ? AND account_id = ? AND path = ?",
-      agentId,
-      readerId,
-      path,
-    ) ??
-    store.value<string>(
-      "SELECT content FROM agent_files WHERE agent_id = ? AND path = ?",
-      agentId,
-      path,
-    )
+export const readNote = (store: Store, file: NoteFile): string | undefined =>
+  readForPerson(store, file) ?? readForAll(store, file);
+
+export function readForPerson(
+  store: Store,
+  { agentId, readerId, path }: NoteFile,
+): string | undefined {
+  return store.value<string>(
+    "SELECT content FROM person_notes WHERE agent_id = ? AND account_id = ? AND path = ?",
+    agentId,
+    readerId,
+    path,
+  );
+}
+
+export function readForAll(store: Store, { agentId, path }: NoteFile): string | undefined {
+  return store.value<string>(
+    "SELECT content FROM agent_files WHERE agent_id = ? AND path = ?",
+    agentId,
+    path,
   );
 }
 

@@ -69,13 +69,16 @@ export function agentRecord(agent: AgentRow, accountId: string, role: Role): Age
     created_by: agent.created_by,
     created_at: agent.created_at,
     can: {
-      // What one on somebody's own computer is told, its program does there.
-      edit: isOwn || (leads(role) && !isDistant(agent)),
+      edit: mayEdit(agent, accountId, role),
       manage: isOwn || leads(role),
       talk: agent.archived_at === null && mayTalkTo(agent, accountId),
     },
   };
 }
+
+/** What one on somebody's own computer is told, its program does there. */
+export const mayEdit = (agent: AgentRow, accountId: string, role: Role | undefined): boolean =>
+  agent.created_by === accountId || (leads(role) && !isDistant(agent));
 
 /** One on somebody's own computer is theirs to talk to; others ask it in groups that it is in. */
 export const mayTalkTo = (agent: AgentRow, accountId: string) =>

@@ -4,9 +4,18 @@
 
 import type { Tool } from "@orvane/model-servers";
 import type { CoreBase } from "../../core-base.ts";
+import type { Store } from "../../store/store.ts";
+import { roleIn } from "../../workspace/access.ts";
+import { mayEdit } from "../../workspace/agents.ts";
 import { askerOf } from "../asker.ts";
 import { noteLearnings, PEOPLE_FILE } from "../learnings.ts";
-import { deleteNote, readNote, writeForAll, writeForPerson } from "../note-files.ts";
+import {
+  deleteNote,
+  readForAll,
+  readForPerson,
+  writeForAll,
+  writeForPerson,
+} from "../note-files.ts";
 import { type Note, notesOf } from "./memory.ts";
 import type { Task } from "./mind.ts";
 import { record, text } from "./tool-schema.ts";
@@ -87,9 +96,15 @@ function keep(core: CoreBase, task: Task, { path, content }: Note, isForAll: boo
   const teacherId = askerOf(store, task);
   const file = { agentId: agent.id, readerId: teacherId ?? "", path };
   core.change((changes) => {
-    const before = readNote(store, file);
+    const [own, toldToAll] = [readForPerson(store, file), readForAll(store, file)];
+    const before = own ?? toldToAll;
     const isForgotten = content.trim() === "";
     const isForTeacher = !isForAll && teacherId !== undefined;
+    const concernsAll = isForgotten ? own === undefined : !isForTeacher;
+    if (concernsAll && toldToAll?.trim() && !mayChangeForAll(store, task, file.readerId))
+      throw new Error(
+        "Everybody is told this note, and this person may not change it. Others can, who lead the workspace or made you.",
+      );
     if (isForgotten) deleteNote(store, file);
     else if (isForTeacher) writeForPerson(store, file, content);
     else writeForAll(store, file, content);
@@ -99,3 +114,6 @@ function keep(core: CoreBase, task: Task, { path, content }: Note, isForAll: boo
     changes.agentFile(agent.id, path);
   });
 }
+
+const mayChangeForAll = (store: Store, { agent }: Task, personId: string): boolean =>
+  mayEdit(agent, personId, roleIn(store, agent.workspace_id, personId));
