@@ -18,6 +18,16 @@ function run(name, args) {
   });
 }
 
+/**
+ * What held the last time needn't be checked again.
+ * @param {string} project
+ */
+const remembered = (project) => [
+  "--incremental",
+  "--tsBuildInfoFile",
+  join(root, "node_modules", ".cache", "types", project),
+];
+
 export async function check() {
   ensurePackages();
   const projects = [
@@ -28,7 +38,7 @@ export async function check() {
   ];
   const results = await Promise.all([
     run("biome", ["check", "--error-on-warnings", "."]),
-    ...projects.map((project) => run("tsc", ["-p", project])),
+    ...projects.map((project) => run("tsc", ["-p", project, ...remembered(project)])),
     // Exports, files and packages that nobody needs.
     run("knip", ["--cache"]),
     checkLayers(),
