@@ -1,6 +1,8 @@
 // What callers and a core send each other, between threads as between computers: calls
 // with an id are answered, and events come in between.
 
+import type { JoinedPlace } from "./records/members.ts";
+
 type Functions<Offered> = { readonly [Name in keyof Offered]: (...args: never[]) => unknown };
 
 export interface FunctionCall<
@@ -30,8 +32,8 @@ export interface ThrownError {
 export interface ServiceFunctions {
   query(context: string, name: string, args: string): Promise<string>;
   command(context: string, name: string, args: string): Promise<string>;
-  /** Joins by an invitation's code. The answer is the workspace that it opened to this account. */
-  join(code: string): Promise<string | null>;
+  /** Joins by an invitation's code. Null when it opens nothing to this account. */
+  join(code: string): Promise<JoinedPlace | null>;
   readCardHtml(convStreamId: string, messageId: string, blockIdx: number): Promise<string | null>;
   windowClosed(windowId: string): void;
   windowFocused(windowId: string | null): void;

@@ -17,7 +17,7 @@ import type {
   UploadSource,
 } from "./records/drafts.ts";
 import type { InboxSnapshot, SearchHit, TopicSession } from "./records/inbox.ts";
-import type { InviteRefusal } from "./records/members.ts";
+import type { InviteRefusal, JoinedPlace } from "./records/members.ts";
 import type { SpeechCapabilities, SpokenDraft } from "./records/speech.ts";
 import type { TypedText } from "./records/typed-texts.ts";
 import type { UpdateState } from "./records/updates.ts";
@@ -160,8 +160,8 @@ export type CoreCommands = Operations<{
     /** Where the browser was sent, for those whose browser did not open. */
     answer: {
       readonly address?: string;
-      /** Nobody had to be sent: an account at that service joined this workspace. */
-      readonly joined?: string;
+      /** Nobody had to be sent: an account at that service joined, and belongs here. */
+      readonly joined?: JoinedPlace;
     };
   };
   "auth.setPendingInviteCode": {

@@ -15,7 +15,7 @@ import {
   type Person,
 } from "@orvane/local-core/sign-in/enter";
 import { inviteRefusal, openInvite, workspaceKnownBy } from "@orvane/local-core/workspace/invites";
-import type { InviteRefusal } from "@orvane/protocol/records/members";
+import type { InviteRefusal, JoinedPlace } from "@orvane/protocol/records/members";
 
 const GRANT_MS = 5 * 60_000;
 const PAUSE_MS = 1000;
@@ -221,7 +221,7 @@ export function addEntryCode(
 }
 
 /** Somebody who has an account here follows another invitation. */
-export function joinAgain(core: LocalCore, caller: Caller, code: string): string | null {
+export function joinAgain(core: LocalCore, caller: Caller, code: string): JoinedPlace | null {
   const { account } = caller;
   if (!account) return null;
   return core.change((changes) => accept(core, account, code, changes)) ?? null;

@@ -55,7 +55,7 @@ test("whoever was removed comes back by a new invitation, and by nothing else", 
   await expect(ben.ask("command", "transfer.upload", picture)).rejects.toThrow("forbidden");
   await expect(ben.send(workspaceId, `direct:${identity.user_id}`, "Hello")).rejects.toThrow();
 
-  expect(await ben.call("join", await invite(ann))).toBe(workspaceId);
+  expect(await ben.call("join", await invite(ann))).toEqual({ workspaceId });
   expect((await shellOf(ben)).workspaces).toHaveLength(1);
 });
 
@@ -76,7 +76,7 @@ test("a link into a group brings nobody back who left the group, or the workspac
   const { identity } = await shellOf(ben);
   const member = meta.members.find(({ id }) => id === identity.user_id)?.member_id;
   await ann.request("DELETE", `/api/app/groups/${group.id}/members/${member}`, workspaceId);
-  expect(await ben.call("join", code)).toBe(workspaceId);
+  expect(await ben.call("join", code)).toEqual({ workspaceId });
   await expect(read()).rejects.toThrow("not_found");
   // Ben could come under another name.
   await expect(house.enter("Bob", code)).rejects.toThrow("410");

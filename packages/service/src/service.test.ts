@@ -142,7 +142,7 @@ test("an invitation that is used up still leads those who joined to their worksp
   expect(await check(people.Ben)).toEqual({ valid: true });
   expect(await check(people.Cat)).toEqual({ valid: false, refusal: "used_up" });
   const join = async (token: string) => (await house.connect(token)).call("join", code);
-  expect(await join(people.Ben)).toBe(await ann.workspace());
+  expect(await join(people.Ben)).toEqual({ workspaceId: await ann.workspace() });
   expect(await join(people.Cat)).toBeNull();
 });
 

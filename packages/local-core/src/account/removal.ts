@@ -3,7 +3,7 @@
 
 import { renameAuthor } from "../conversation/messages.ts";
 import type { Store } from "../store/store.ts";
-import { leaveGroups } from "../workspace/groups.ts";
+import { leaveGroups } from "../workspace/joining.ts";
 
 /** Gives the workspaces that it belonged to. */
 export function removeAccount(store: Store, id: string): string[] {

@@ -31,6 +31,18 @@ export function markRead(
   if (last_seq <= upToSeq) changes.noticesOver([accountId], workspace_id, conversationId);
 }
 
+/** What was said in public groups before somebody came is no news to them. */
+export function markFormerRead(store: Store, accountId: string, workspaceId: string): void {
+  store.run(
+    `INSERT OR IGNORE INTO read_marks (account_id, conversation_id, seq)
+     SELECT p.account_id, c.id, c.last_seq
+     FROM participants p JOIN conversations c ON c.id = p.conversation_id
+     WHERE p.account_id = ? AND p.kind = 'group' AND c.workspace_id = ?`,
+    accountId,
+    workspaceId,
+  );
+}
+
 /** Those before whose eyes a message arrives. Whoever tells of it tells them that, too. */
 export function markReadBy(
   store: Store,

@@ -1,7 +1,8 @@
 // What belongs to several people outlives each of them.
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ChatSnapshot, GroupMeta } from "@orvane/protocol/records/conversation";
+import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { noteLearnings } from "../teammates/learnings.ts";
@@ -26,6 +27,14 @@ async function membersOf(workspaceId: string, groupId: string): Promise<GroupMet
     convStreamId: `group:${groupId}`,
   });
   return group.meta.members;
+}
+
+/** Who came into a group, as it says there. */
+async function linesIn(workspaceId: string, convStreamId: string): Promise<string[]> {
+  const { messages } = await core.get<GroupSnapshot>("conv.open", { workspaceId, convStreamId });
+  return messages.flatMap(({ system_event: event }) =>
+    event ? [`${event.member.name}, by ${event.added_by?.name ?? "nobody"}`] : [],
+  );
 }
 
 test("a group that closes keeps its people, and its last person can't leave it behind", async () => {
@@ -80,6 +89,28 @@ test("nobody is invited into a private group by those who are outside of it", as
   });
   await as("Ann");
   await expect(core.invite(workspaceId, { group_id: group.id })).rejects.toThrow("not_found");
+});
+
+test("whoever comes by a link into a group lands there, and the others read of it", async () => {
+  const workspaceId = await as("Ann");
+  await as("Ben", (await core.invite(workspaceId)).code);
+  const ben = await idOf();
+  await as("Ann");
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Board",
+    visibility: "private",
+    user_ids: [ben],
+  });
+  await core.send(workspaceId, `group:${group.id}`, "Hello");
+  const { code } = await core.invite(workspaceId, { group_id: group.id });
+  await as("Cy", code);
+  const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+  expect(rows.map((row) => [row.kind, row.unread])).toEqual([
+    ["group", false],
+    ["group", false],
+  ]);
+  expect(rows[0]).toMatchObject({ group_id: group.id });
+  expect(await linesIn(workspaceId, `group:${group.id}`)).toEqual(["Ben, by Ann", "Cy, by nobody"]);
 });
 
 test("a link into a private group lets in no more colleagues than it says", async () => {
@@ -184,7 +215,8 @@ test("what nobody could enter any more goes to the workspace's owner", async () 
   await as("Ann");
   expect((await groups()).map(({ name }) => name)).not.toContain("Ben's own");
   await core.call("DELETE", `/api/app/workspaces/${workspaceId}/members/${ben}`);
-  expect((await groups()).map(({ name }) => name)).toContain("Ben's own");
+  const own = (await groups()).find(({ name }) => name === "Ben's own");
+  expect(await linesIn(workspaceId, `group:${own?.id}`)).toEqual(["Ann, by nobody"]);
 });
 
 test("an account that is deleted leaves others what it wrote to them", async () => {

@@ -4,14 +4,13 @@
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import { type GroupRecord, LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
-import { placeIn, takesPart } from "../conversation/access.ts";
+import { takesPart } from "../conversation/access.ts";
 import { groupPeople } from "../conversation/group-people.ts";
-import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
 import { noteDeparture, requireRoomFor } from "../house-rules.ts";
 import { flag, optionalName, optionalText, requiredName, texts, type Unchecked } from "../input.ts";
-import { type ConversationRow, type GroupRow, parseStored } from "../store/rows.ts";
+import { type GroupRow, parseStored } from "../store/rows.ts";
 import { stopUnwanted } from "../teammates/stop-unwanted.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
@@ -25,6 +24,7 @@ import {
   leadsGroup,
 } from "../workspace/groups.ts";
 import { revokeInvitesInto } from "../workspace/invites.ts";
+import { joinGroup, type Newcomer } from "../workspace/joining.ts";
 import { storedPicture } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -68,25 +68,8 @@ function addPeople(
   group: GroupRow,
 ): void {
   const { store, account } = call;
-  const conversation = store.get<ConversationRow>(
-    "SELECT * FROM conversations WHERE group_id = ?",
-    group.id,
-  ) as ConversationRow;
-  const add = (kind: "agent" | "user", id: string, name: string, tagline?: string) => {
-    if (!addGroupMember(store, group.id, kind, id)) return;
-    addMessage(store, placeIn(conversation), {
-      author: { kind: "system", id: null, name: "" },
-      now: Date.now(),
-      body: {
-        content: "",
-        system_event: {
-          type: "member_joined",
-          member: { kind, id, name, ...(tagline && { tagline }) },
-          added_by: { id: account.id, name: account.name },
-        },
-      },
-    });
-  };
+  const add = (member: Newcomer) =>
+    joinGroup(store, group.id, member, { id: account.id, name: account.name });
   const foreign = () =>
     fail("validation", "foreign_member", "Somebody chosen is no longer in this workspace");
   for (const id of new Set(texts(body, "agent_ids"))) {
@@ -103,13 +86,14 @@ function addPeople(
         "computer_not_yours",
         `${agent.callsign} works on somebody else's computer`,
       );
-    add("agent", id, agent.callsign, agent.tagline);
+    const { callsign: name, tagline } = agent;
+    add({ kind: "agent", id, name, ...(tagline && { tagline }) });
   }
   for (const id of new Set(texts(body, "user_ids"))) {
     if (!roleIn(store, group.workspace_id, id)) foreign();
-    add("user", id, accountById(store, id)?.name ?? "");
+    add({ kind: "user", id, name: accountById(store, id)?.name ?? "" });
   }
-  markRead(store, account.id, conversation.id, changes);
+  markRead(store, account.id, `group:${group.id}`, changes);
 }
 
 export const groupRoutes = {

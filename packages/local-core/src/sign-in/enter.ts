@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto";
 import type { ModelServers } from "@orvane/model-servers";
 import { nameFrom } from "@orvane/protocol/names";
+import type { JoinedPlace } from "@orvane/protocol/records/members";
 import { keepLanguage, type ToldLanguage } from "../account/person-language.ts";
 import type { Changes } from "../changes.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
@@ -71,9 +72,9 @@ export function accept(
   { id }: AccountRow,
   inviteCode: string | null,
   changes: Changes,
-): string | undefined {
+): JoinedPlace | undefined {
   const joined = inviteCode === null ? undefined : joinByCode(core.store, id, inviteCode, changes);
-  if (joined) core.setState(`active_workspace:${id}`, joined);
+  if (joined) core.setState(`active_workspace:${id}`, joined.workspaceId);
   return joined;
 }
 

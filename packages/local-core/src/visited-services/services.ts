@@ -6,7 +6,7 @@ import { createHash } from "node:crypto";
 import type { CoreNews } from "@orvane/protocol/core-events";
 import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
 import { LEFT_WORDS } from "@orvane/protocol/records/left-words";
-import type { InviteRefusal } from "@orvane/protocol/records/members";
+import type { InviteRefusal, JoinedPlace } from "@orvane/protocol/records/members";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { localTimeZone } from "@orvane/protocol/time-zones";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
@@ -155,7 +155,7 @@ export class Services {
   async enter(
     given: string,
     code: string | null,
-  ): Promise<{ readonly address: string } | { readonly joined: string }> {
+  ): Promise<{ readonly address: string } | { readonly joined: JoinedPlace }> {
     const origin =
       serviceOrigin(given) ?? fail("validation", "invalid_argument", "A service needs https");
     const joined = code === null ? undefined : await this.#joinWithAccount(origin, code);
@@ -174,7 +174,7 @@ export class Services {
     return { address };
   }
 
-  async #joinWithAccount(origin: string, code: string): Promise<string | undefined> {
+  async #joinWithAccount(origin: string, code: string): Promise<JoinedPlace | undefined> {
     for (const account of this.#accounts.values()) {
       if (account.row.origin !== origin || account.link.state !== "connected") continue;
       const joined = await account.link.call("join", code).catch(() => null);

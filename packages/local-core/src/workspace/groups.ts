@@ -30,24 +30,6 @@ export function isLastPersonOf(store: Store, group: GroupRow, accountId: string)
   return group.visibility === "private" && people.length === 1 && people[0] === accountId;
 }
 
-/** Takes a person out of the workspace's groups. What nobody could enter then goes to its owner. */
-export function leaveGroups(store: Store, workspaceId: string, accountId: string): void {
-  store.run(
-    `INSERT OR IGNORE INTO group_members (member_id, group_id, kind, person_id)
-     SELECT lower(hex(randomblob(16))), g.id, 'user', o.account_id
-     FROM groups g JOIN members o ON o.workspace_id = g.workspace_id AND o.role = 'owner'
-     WHERE g.workspace_id = @workspaceId AND g.visibility = 'private' AND NOT EXISTS (
-       SELECT 1 FROM group_members s
-       WHERE s.group_id = g.id AND s.kind = 'user' AND s.person_id <> @accountId)`,
-    { workspaceId, accountId },
-  );
-  store.run(
-    `DELETE FROM group_members WHERE kind = 'user' AND person_id = @accountId
-       AND group_id IN (SELECT id FROM groups WHERE workspace_id = @workspaceId)`,
-    { workspaceId, accountId },
-  );
-}
-
 export interface NewGroupRow {
   readonly workspaceId: string;
   readonly name: string;

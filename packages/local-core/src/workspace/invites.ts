@@ -1,12 +1,21 @@
 // Links by which other accounts of this store join a workspace.
 
 import { randomBytes, randomUUID } from "node:crypto";
-import type { InviteJoin, InviteRefusal, WorkspaceInvite } from "@orvane/protocol/records/members";
+import type {
+  InviteJoin,
+  InviteRefusal,
+  JoinedPlace,
+  WorkspaceInvite,
+} from "@orvane/protocol/records/members";
+import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import type { Changes } from "../changes.ts";
-import { takesPart } from "../conversation/access.ts";
+import { conversationById, takesPart } from "../conversation/access.ts";
+import { tellNewMessage } from "../conversation/message-news.ts";
+import { avatarFrom } from "../conversation/messages.ts";
+import { markFormerRead, markRead } from "../conversation/read-marks.ts";
 import { mayJoin } from "../house-rules.ts";
 import type { Store } from "../store/store.ts";
-import { addGroupMember } from "./groups.ts";
+import { joinGroup } from "./joining.ts";
 import { memberOf } from "./members.ts";
 
 export interface OpenInvite {
@@ -65,21 +74,25 @@ export function workspaceKnownBy(
   );
 }
 
-/** The workspace that the account belongs to now, if the code leads to one. */
+/** Where the code leads the account, which belongs there now. */
 export function joinByCode(
   store: Store,
   accountId: string,
   code: string,
   changes: Changes,
-): string | undefined {
+): JoinedPlace | undefined {
   const invite = openInvite(store, code);
   const mayEnter = (placeId: string) =>
     invite !== undefined && mayJoin(store, accountId, placeId, invite.created_at);
-  if (!invite || !mayEnter(invite.workspace_id)) return workspaceKnownBy(store, accountId, code);
+  if (!invite || !mayEnter(invite.workspace_id)) {
+    const known = workspaceKnownBy(store, accountId, code);
+    return known === undefined ? undefined : { workspaceId: known };
+  }
   const { id, workspace_id: workspaceId } = invite;
-  const groupId = invite.group_id !== null && mayEnter(invite.group_id) ? invite.group_id : null;
+  const convStreamId =
+    invite.group_id !== null && mayEnter(invite.group_id) ? `group:${invite.group_id}` : undefined;
   const now = Date.now();
-  const isNewInGroup = groupId !== null && !takesPart(store, `group:${groupId}`, accountId);
+  const isNewInGroup = convStreamId !== undefined && !takesPart(store, convStreamId, accountId);
   const joined = store.run(
     `INSERT OR IGNORE INTO members (workspace_id, account_id, role, created_at, credit_limit)
      VALUES (@workspaceId, @accountId, 'member', @now, (
@@ -87,16 +100,12 @@ export function joinByCode(
        WHERE place_id = @workspaceId AND account_id = @accountId))`,
     { workspaceId, accountId, now },
   );
-  if (joined > 0) changes.newcomer(workspaceId, memberOf(store, workspaceId, accountId));
-  const memberId = groupId === null ? undefined : addGroupMember(store, groupId, "user", accountId);
-  if (memberId !== undefined) {
-    const convStreamId = `group:${groupId}`;
-    const newcomer = changes.people.get(accountId);
-    if (newcomer)
-      changes.conversationNews(convStreamId, { person: { ...newcomer, member_id: memberId } });
-    else changes.conversation(convStreamId);
-    changes.ownInbox(accountId, workspaceId, "group");
+  const member = memberOf(store, workspaceId, accountId);
+  if (joined > 0) {
+    changes.newcomer(workspaceId, member);
+    markFormerRead(store, accountId, workspaceId);
   }
+  if (isNewInGroup) enterGroup(store, convStreamId, member, changes);
   // Those who belong to both already don't use it up.
   if (joined > 0 || isNewInGroup)
     store.run("UPDATE invites SET used_count = used_count + 1 WHERE id = ?", id);
@@ -112,7 +121,23 @@ export function joinByCode(
     `/api/app/workspaces/${workspaceId}/invite-joins`,
     "/api/app/billing/members",
   );
-  return workspaceId;
+  return { workspaceId, ...(convStreamId && { convStreamId }) };
+}
+
+function enterGroup(
+  store: Store,
+  convStreamId: string,
+  { user_id: id, name, image }: MemberRecord,
+  changes: Changes,
+): void {
+  const conversation = conversationById(store, convStreamId);
+  const joined = joinGroup(store, conversation.group_id ?? "", { kind: "user", id, name });
+  if (!joined) return;
+  const person = { id, name, avatar: avatarFrom(image, true), member_id: joined.memberId };
+  changes.conversationNews(convStreamId, { person: { ...person, former_name: null } });
+  tellNewMessage(store, conversation, joined.message, changes);
+  markRead(store, id, convStreamId, changes);
+  changes.inboxWith(conversation);
 }
 
 /** Whoever is removed may know any of them, and could use another address. */

@@ -33,6 +33,13 @@ export interface WorkspaceInvite {
 /** Why an invitation lets nobody in. */
 export type InviteRefusal = "unknown" | "revoked" | "expired" | "used_up";
 
+/** Where an invitation leads whoever follows it. */
+export interface JoinedPlace {
+  readonly workspaceId: string;
+  /** The group that it is for. */
+  readonly convStreamId?: string;
+}
+
 export interface InviteJoin {
   readonly user_id: string;
   readonly invite_id: string;

@@ -103,6 +103,12 @@ export function MemberActionDialog({
       confirmLabel={text("action")}
       destructive={last.kind !== "revoke"}
       onConfirm={() => onConfirm(last)}
-    />
+    >
+      {(last.kind === "leave" || last.kind === "remove") && (
+        <p className="text-muted-foreground text-ui">
+          {t(`workspace.confirm.${last.kind}_groups`, { name })}
+        </p>
+      )}
+    </ConfirmDialog>
   );
 }

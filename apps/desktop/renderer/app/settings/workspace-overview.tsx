@@ -207,7 +207,11 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
         cancelLabel={t("workspace.confirm.cancel")}
         confirmLabel={confirm("action")}
         onConfirm={go}
-      />
+      >
+        {action === "leave" && (
+          <p className="text-muted-foreground text-ui">{t("workspace.confirm.leave_groups")}</p>
+        )}
+      </ConfirmDialog>
     </SettingsBox>
   );
 }

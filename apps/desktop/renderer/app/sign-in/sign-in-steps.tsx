@@ -1,6 +1,7 @@
 // The way through the browser, with an invitation or without one.
 
 import { readInvitation } from "@orvane/protocol/invitation";
+import type { JoinedPlace } from "@orvane/protocol/records/members";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { Globe } from "lucide-react";
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
@@ -14,8 +15,8 @@ interface SignInStepsProps {
   readonly pendingInviteCode: string | null;
   /** Shows the field for the invitation from the start. */
   readonly invited?: boolean;
-  /** An account that was there already joined this workspace. */
-  readonly onJoined?: (workspaceId: string) => void;
+  /** An account that was there already joined by itself. */
+  readonly onJoined?: (place: JoinedPlace) => void;
 }
 
 export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: SignInStepsProps) {

@@ -6,7 +6,7 @@ import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useCoreCalls, useCoreCommand, useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
-import { useOpenWorkspace } from "../../data/open-conversation.ts";
+import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import { usePlaceAhead } from "../../data/place-ahead.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useUnsaved } from "../../data/unsaved.ts";
@@ -141,6 +141,7 @@ interface JoinDialogProps {
 export function JoinDialog({ open, invitation, onClose }: JoinDialogProps) {
   const { t } = useI18n();
   const openWorkspace = useOpenWorkspace();
+  const openConversation = useOpenConversation();
   const { execute: keep } = useCoreCommand("auth.setPendingInviteCode");
   /** Until the core has forgotten it. */
   const [dismissed, setDismissed] = useState<string | null>(null);
@@ -167,9 +168,10 @@ export function JoinDialog({ open, invitation, onClose }: JoinDialogProps) {
           <SignInSteps
             pendingInviteCode={invitation}
             invited
-            onJoined={(workspaceId) => {
+            onJoined={({ workspaceId, convStreamId }) => {
               close();
-              void openWorkspace(workspaceId);
+              if (convStreamId) openConversation(workspaceId, convStreamId);
+              else void openWorkspace(workspaceId);
             }}
           />
         </div>

@@ -249,11 +249,15 @@ export const spanish: PageTranslation = {
   "workspace.confirm.leave_title": "¿Salir de {workspace}?",
   "workspace.confirm.leave_body":
     "Pierdes al momento el acceso a sus agentes y conversaciones. Para volver, alguien de aquí tiene que invitarte.",
+  "workspace.confirm.leave_groups":
+    "Un grupo privado al que nadie más pertenece pasa a quien es propietario, con todos sus mensajes.",
   "workspace.confirm.leave_action": "Salir del espacio",
   "workspace.confirm.remove_title": "¿Quitar a {name}?",
   "workspace.confirm.remove_body": "Sus tareas programadas se detienen. Puedes volver a invitarle.",
   "workspace.confirm.remove_links_body":
     "Sus tareas programadas se detienen y se revocan todos los enlaces de invitación abiertos: {name} podría conocerlos. Puedes volver a invitarle con uno nuevo.",
+  "workspace.confirm.remove_groups":
+    "Un grupo privado al que solo pertenece {name} pasa a quien es propietario, con todos sus mensajes.",
   "workspace.confirm.remove_action": "Quitar",
   "workspace.confirm.revoke_title": "¿Revocar este enlace de invitación?",
   "workspace.confirm.revoke_body":

@@ -247,11 +247,15 @@ export const japanese: PageTranslation = {
   "workspace.confirm.leave_title": "「{workspace}」から退出しますか？",
   "workspace.confirm.leave_body":
     "エージェントと会話にすぐアクセスできなくなります。戻るには、ここにいる誰かに招待してもらう必要があります。",
+  "workspace.confirm.leave_groups":
+    "あなただけが参加している非公開グループは、メッセージも含めて所有者に引き継がれます。",
   "workspace.confirm.leave_action": "スペースから退出",
   "workspace.confirm.remove_title": "{name} を外しますか？",
   "workspace.confirm.remove_body": "その人のスケジュールタスクは停止します。もう一度招待できます。",
   "workspace.confirm.remove_links_body":
     "その人のスケジュールタスクは停止し、有効な招待リンクもすべて無効になります。{name}さんが知っている可能性があるためです。新しいリンクでもう一度招待できます。",
+  "workspace.confirm.remove_groups":
+    "{name}さんだけが参加している非公開グループは、メッセージも含めて所有者に引き継がれます。",
   "workspace.confirm.remove_action": "削除",
   "workspace.confirm.revoke_title": "この招待リンクを無効にしますか？",
   "workspace.confirm.revoke_body":

@@ -246,12 +246,16 @@ export const portuguese: PageTranslation = {
   "workspace.confirm.leave_title": "Sair de {workspace}?",
   "workspace.confirm.leave_body":
     "Você perde na hora o acesso aos agentes e conversas. Para voltar, alguém daqui precisa convidar você.",
+  "workspace.confirm.leave_groups":
+    "Um grupo privado do qual ninguém mais participa passa para quem é dono do espaço, com todas as mensagens.",
   "workspace.confirm.leave_action": "Sair do espaço",
   "workspace.confirm.remove_title": "Remover {name}?",
   "workspace.confirm.remove_body":
     "As tarefas agendadas dessa pessoa param. Você pode convidá-la de novo.",
   "workspace.confirm.remove_links_body":
     "As tarefas agendadas dessa pessoa param, e todos os links de convite abertos são revogados: {name} pode conhecê-los. Você pode convidá-la de novo com um novo link.",
+  "workspace.confirm.remove_groups":
+    "Um grupo privado do qual só {name} participa passa para quem é dono do espaço, com todas as mensagens.",
   "workspace.confirm.remove_action": "Remover",
   "workspace.confirm.revoke_title": "Revogar este link de convite?",
   "workspace.confirm.revoke_body":

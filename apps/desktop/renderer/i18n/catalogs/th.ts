@@ -234,11 +234,13 @@ export const thai: PageTranslation = {
   "workspace.confirm.demote_action": "เปลี่ยนเป็นสมาชิก",
   "workspace.confirm.leave_title": "ออกจาก {workspace} ใช่ไหม",
   "workspace.confirm.leave_body": "คุณจะเข้าถึงเอเจนต์และการสนทนาไม่ได้ทันที หากจะกลับเข้ามาต้องมีคนที่นี่เชิญคุณ",
+  "workspace.confirm.leave_groups": "กลุ่มส่วนตัวที่ไม่มีใครอื่นอยู่จะตกเป็นของเจ้าของสเปซ พร้อมข้อความทั้งหมด",
   "workspace.confirm.leave_action": "ออกจากสเปซ",
   "workspace.confirm.remove_title": "นำ {name} ออกใช่ไหม",
   "workspace.confirm.remove_body": "งานตามกำหนดเวลาของสมาชิกนี้จะหยุด คุณเชิญเขากลับมาได้",
   "workspace.confirm.remove_links_body":
     "งานตามกำหนดเวลาของสมาชิกนี้จะหยุด และลิงก์เชิญที่เปิดอยู่ทั้งหมดจะถูกยกเลิก เพราะ {name} อาจรู้ลิงก์เหล่านั้น คุณเชิญเขากลับมาได้ด้วยลิงก์ใหม่",
+  "workspace.confirm.remove_groups": "กลุ่มส่วนตัวที่มีเพียง {name} อยู่จะตกเป็นของเจ้าของสเปซ พร้อมข้อความทั้งหมด",
   "workspace.confirm.remove_action": "นำออก",
   "workspace.confirm.revoke_title": "ยกเลิกลิงก์เชิญนี้ใช่ไหม",
   "workspace.confirm.revoke_body":

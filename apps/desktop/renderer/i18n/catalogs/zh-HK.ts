@@ -235,11 +235,13 @@ export const traditionalChinese: PageTranslation = {
   "workspace.confirm.leave_title": "離開 {workspace}？",
   "workspace.confirm.leave_body":
     "你會立即失去對其中智能體和對話的存取權限。要重新加入，需要這裏的人邀請你。",
+  "workspace.confirm.leave_groups": "只有你一人的私密群組會連同全部訊息轉交給擁有者。",
   "workspace.confirm.leave_action": "離開空間",
   "workspace.confirm.remove_title": "移除 {name}？",
   "workspace.confirm.remove_body": "其定時任務會停止。你可以再次邀請對方。",
   "workspace.confirm.remove_links_body":
     "其定時任務會停止，所有有效的邀請連結亦會被撤銷，因為 {name} 可能知道這些連結。你可以用新連結再次邀請對方。",
+  "workspace.confirm.remove_groups": "只有 {name} 一人的私密群組會連同全部訊息轉交給擁有者。",
   "workspace.confirm.remove_action": "移除",
   "workspace.confirm.revoke_title": "撤銷此邀請連結？",
   "workspace.confirm.revoke_body":

@@ -594,7 +594,7 @@ export const desktopEnglish = {
     "Microphone access was denied. Allow it in System Settings, or keep typing.",
   "desktop.voice.try_again": "Try again",
   "desktop.workspace.delete_body":
-    "Every agent in it is destroyed, with its memory, conversations and scheduled tasks, for every member here, not just you. This cannot be undone.",
+    "Everything that people and agents wrote here is deleted, with the agents, their memory and their scheduled tasks, for every member, not just you. This cannot be undone.",
 } as const satisfies MessageCatalog;
 
 export type DesktopTexts = typeof desktopEnglish;

@@ -608,5 +608,5 @@ export const spanish: DesktopTranslation = {
     "Se denegó el acceso al micrófono. Permítelo en Ajustes del Sistema o sigue escribiendo.",
   "desktop.voice.try_again": "Intentar de nuevo",
   "desktop.workspace.delete_body":
-    "Se destruyen todos sus agentes, con su memoria, sus conversaciones y sus tareas programadas, para todos los miembros, no solo para ti. No se puede deshacer.",
+    "Se elimina todo lo que personas y agentes han escrito aquí, junto con los agentes, su memoria y sus tareas programadas, para todos los miembros, no solo para ti. No se puede deshacer.",
 };

@@ -607,5 +607,5 @@ export const portuguese: DesktopTranslation = {
     "O acesso ao microfone foi negado. Permita-o nos Ajustes do Sistema ou continue digitando.",
   "desktop.voice.try_again": "Tentar novamente",
   "desktop.workspace.delete_body":
-    "Todos os agentes dele são destruídos, com memória, conversas e tarefas agendadas, para todos os membros, não só para você. Não é possível desfazer.",
+    "Tudo o que pessoas e agentes escreveram aqui é excluído, junto com os agentes, a memória deles e as tarefas agendadas, para todos os membros, não só para você. Não é possível desfazer.",
 };

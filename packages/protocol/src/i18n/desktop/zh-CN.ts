@@ -541,5 +541,5 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.voice.permission_denied": "麦克风访问被拒绝。请在系统设置中允许，或继续打字。",
   "desktop.voice.try_again": "重试",
   "desktop.workspace.delete_body":
-    "其中的每个智能体都会被销毁，包括记忆、对话和定时任务，对这里的所有成员都是如此，不只是你。此操作无法撤销。",
+    "成员和智能体在这里写下的一切都会被删除，包括智能体及其记忆和定时任务，对所有成员都是如此，不只是你。此操作无法撤销。",
 };

@@ -545,5 +545,5 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.voice.permission_denied": "麥克風存取被拒絕。請在系統設定中允許，或繼續打字。",
   "desktop.voice.try_again": "重試",
   "desktop.workspace.delete_body":
-    "其中的每個智能體都會被銷毀，包括記憶、對話和定時任務，對這裏的所有成員都是如此，不只是你。此操作無法復原。",
+    "成員和智能體在這裏寫下的一切都會被刪除，包括智能體及其記憶和定時任務，對所有成員都是如此，不只是你。此操作無法復原。",
 };

@@ -166,11 +166,15 @@ export const workspace = {
   "workspace.confirm.leave_title": "Leave {workspace}?",
   "workspace.confirm.leave_body":
     "You lose access to its agents and conversations right away. Getting back in needs someone here to invite you.",
+  "workspace.confirm.leave_groups":
+    "A private group that nobody else belongs to goes to the owner, with all its messages.",
   "workspace.confirm.leave_action": "Leave space",
   "workspace.confirm.remove_title": "Remove {name}?",
   "workspace.confirm.remove_body": "Their scheduled tasks stop. You can invite them back.",
   "workspace.confirm.remove_links_body":
     "Their scheduled tasks stop, and all open invite links are revoked: {name} may know them. You can invite them back with a new one.",
+  "workspace.confirm.remove_groups":
+    "A private group that only {name} belongs to goes to the owner, with all its messages.",
   "workspace.confirm.remove_action": "Remove",
   "workspace.confirm.revoke_title": "Revoke this invite link?",
   "workspace.confirm.revoke_body":
