@@ -37,6 +37,8 @@ import { NavRail } from "./nav-rail.tsx";
 import { ShortcutsDialog } from "./shortcuts-dialog.tsx";
 
 const RAIL_WIDTH = 52;
+/** Whoever pressed no key for so long has seen what changed before they press the next one. */
+const WRITING_MS = 5000;
 
 interface WorkbenchShellProps {
   readonly inboxSlot: ReactNode;
@@ -159,6 +161,14 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
   const isOwn = shell?.identity.account_key === useScopeKey();
   const gone = t("desktop.state.gone_title");
   const lastKnown = useRef(workspaces);
+  const lastKey = useRef(Number.NEGATIVE_INFINITY);
+  useEffect(() => {
+    const note = ({ timeStamp }: KeyboardEvent) => {
+      lastKey.current = timeStamp;
+    };
+    window.addEventListener("keydown", note, true);
+    return () => window.removeEventListener("keydown", note, true);
+  }, []);
   useEffect(() => {
     if (!isStuck || !isOwn || fallback === undefined) return;
     const { activeWorkspaceId, activeConvStreamId } = getState();
@@ -167,12 +177,13 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
       const name = lastKnown.current.find(({ id }) => id === activeWorkspaceId)?.name;
       toast.warning(gone, name ? { description: name } : {});
     }
-    // Whoever was writing goes on for a moment, and nobody in the other workspace is to read it. So
+    // Whoever is writing goes on for a moment, and nobody in the other workspace is to read it. So
     // it opens where the lost conversation would be, or where nobody writes a message.
     const lost: Spot = activeConvStreamId
       ? { convStreamId: activeConvStreamId }
       : { page: { kind: "members" } };
-    goTo({ workspaceId: fallback, ...(isTaken ? lost : { page: null }) });
+    const isWriting = performance.now() - lastKey.current < WRITING_MS;
+    goTo({ workspaceId: fallback, ...(isTaken && isWriting ? lost : { page: null }) });
   }, [isStuck, fallback, goTo, getState, isOwn, left, toast, gone]);
   useEffect(() => {
     if (!isGone) lastKnown.current = workspaces;

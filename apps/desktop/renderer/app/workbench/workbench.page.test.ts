@@ -273,17 +273,30 @@ test("A workspace that is gone gives way to one that exists, where nobody reads 
   expect(core.called("conv.sendMessage")).toEqual([]);
 });
 
+test("Whoever was only reading in a workspace that is gone finds the first conversation of the next", async () => {
+  await open();
+  const next = {
+    ...orchardShell,
+    workspaces: orchardShell.workspaces.slice(1),
+    active_workspace_id: "w2",
+  };
+  core.answers["workspace.getShell"] = next;
+  core.emit("shell", "shell_updated", next);
+  await shown("Wren was here");
+});
+
 test("Whoever was writing on a page of a workspace that is gone writes to nobody in the next", async () => {
   core.answers["inbox.open"] = inboxOf([]);
   await open("Explore agents");
   await page.getByText("Explore agents").click();
+  await userEvent.keyboard("sala");
   const shell = { ...orchardShell, workspaces: orchardShell.workspaces.slice(1) };
   const next = { ...shell, active_workspace_id: "w2" };
   core.answers["workspace.getShell"] = next;
   core.answers["inbox.open"] = inboxOf([agentRow("Wren")]);
   core.emit("shell", "shell_updated", next);
   await expect.element(row("Wren")).toBeVisible();
-  await userEvent.keyboard("salaries{Enter}");
+  await userEvent.keyboard("ries{Enter}");
   await row("Wren").click();
   await shown("Wren was here");
   await expect.element(page.getByRole("textbox", { name: /Wren/ })).toHaveValue("");
