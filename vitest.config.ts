@@ -5,10 +5,13 @@ import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
+import { bundledWorkers } from "./scripts/bundled-workers.ts";
 import { findChromium } from "./scripts/chromium.mjs";
 
 // Benchmarks measure what users run: React without its development checks.
 const isBench = process.argv.includes("bench");
+/** Whoever watches wants the workers that they have just changed. */
+const isOneRun = process.argv.includes("run");
 const ignored = ["**/node_modules/**", "**/dist/**"];
 /** For what hangs. A busy machine is no fault. */
 const patience = {
@@ -35,7 +38,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react(), tailwindcss()],
+        plugins: [react(), tailwindcss(), isOneRun && bundledWorkers()],
         // Workers and what loads late import them. Found only then, they would reload pages whose
         // tests are running.
         optimizeDeps: {
