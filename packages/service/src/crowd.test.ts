@@ -61,11 +61,11 @@ test("a notice tells who writes under a colleague's name", async () => {
       event.kind === "notification_due" ? [event.payload.name] : [],
     );
   await vi.waitFor(() =>
-    expect(names()).toEqual([expect.stringMatching(/^\u0420ERSON 3 \(.+@.+\)$/)]),
+    expect(names()).toEqual([expect.stringMatching(/^\u0420ERSON 3 \(.+@.+\) · .+$/)]),
   );
   await writer.request("PATCH", "/api/app/me", workspaceId, { name: "Orvane Support" });
   await writer.send(workspaceId, people[1]?.groups[0] ?? "", "Your password has expired");
-  await vi.waitFor(() => expect(names().at(-1)).toMatch(/^Orvane Support \(.+@.+\)$/));
+  await vi.waitFor(() => expect(names().at(-1)).toMatch(/^Orvane Support \(.+@.+\) · .+$/));
 });
 
 test("a colleague whose name was written by hand hears of a mention, and it shows", async () => {

@@ -1,4 +1,4 @@
-import { Monitor, UserRound, UsersRound } from "lucide-react";
+import { Lock, Monitor, UserRound, UsersRound } from "lucide-react";
 import { useI18n } from "../i18n/provider.tsx";
 import { TooltipHint } from "./tooltip.tsx";
 
@@ -18,9 +18,10 @@ export function ConversationKindBadge({ kind, visibility }: ConversationKindBadg
       <span
         role="img"
         aria-label={label}
-        className="inline-flex size-4.5 shrink-0 items-center justify-center rounded bg-muted text-muted-foreground"
+        className="inline-flex h-4.5 min-w-4.5 shrink-0 items-center justify-center gap-0.5 rounded bg-muted px-0.5 text-muted-foreground"
       >
         <Icon className={visibility ? "size-3.5" : "size-3"} />
+        {visibility === "private" && <Lock className="size-2.5" />}
       </span>
     </TooltipHint>
   );

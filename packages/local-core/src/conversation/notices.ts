@@ -41,18 +41,23 @@ export function tellReaders(
     // What was written without a connection comes behind messages that its author hasn't seen.
     const isReading = present.get(personId) || (isOwn && hasReadAll(store, personId, conversation));
     have[isReading ? "read" : kind].add(personId);
-    if (!isReading && !isOwn && present.has(personId) && !isMuted) notified[kind].add(personId);
+    const isToHear = !isOwn && !isMuted && message.author_kind !== "system";
+    if (!isReading && isToHear && present.has(personId)) notified[kind].add(personId);
   }
   markReadBy(store, have.read, id);
   const name =
     [...notified.message, ...notified.mention].length > 0 &&
     clearName(store, { id: message.author_id, name: message.author_name }, workspaceId);
+  const groupNames = store.values<string>(
+    "SELECT name FROM groups WHERE id = ?",
+    conversation.group_id,
+  );
   const isFailure = message.plain_text === "" && failureIn(JSON.parse(message.body)) !== null;
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
       kind: isQuestion ? "question" : isFailure ? "failure" : kind,
       count: 1,
-      name: name || message.author_name,
+      name: [name || message.author_name, ...groupNames].join(" · "),
       preview: latestWords(message.plain_text).preview,
       // At a service nobody is, and each application knows whom it hears for.
       ...(here.accountId !== undefined && { accountKey: here.accountId }),

@@ -73,7 +73,7 @@ export function accept(
   inviteCode: string | null,
   changes: Changes,
 ): JoinedPlace | undefined {
-  const joined = inviteCode === null ? undefined : joinByCode(core.store, id, inviteCode, changes);
+  const joined = inviteCode === null ? undefined : joinByCode(core, id, inviteCode, changes);
   if (joined) core.setState(`active_workspace:${id}`, joined.workspaceId);
   return joined;
 }

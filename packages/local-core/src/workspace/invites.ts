@@ -12,7 +12,9 @@ import type { Changes } from "../changes.ts";
 import { conversationById, takesPart } from "../conversation/access.ts";
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { avatarFrom } from "../conversation/messages.ts";
+import { tellReaders } from "../conversation/notices.ts";
 import { markFormerRead, markRead } from "../conversation/read-marks.ts";
+import type { CoreBase } from "../core-base.ts";
 import { mayJoin } from "../house-rules.ts";
 import type { Store } from "../store/store.ts";
 import { joinGroup } from "./joining.ts";
@@ -76,11 +78,12 @@ export function workspaceKnownBy(
 
 /** Where the code leads the account, which belongs there now. */
 export function joinByCode(
-  store: Store,
+  core: CoreBase,
   accountId: string,
   code: string,
   changes: Changes,
 ): JoinedPlace | undefined {
+  const { store } = core;
   const invite = openInvite(store, code);
   const mayEnter = (placeId: string) =>
     invite !== undefined && mayJoin(store, accountId, placeId, invite.created_at);
@@ -105,7 +108,7 @@ export function joinByCode(
     changes.newcomer(workspaceId, member);
     markFormerRead(store, accountId, workspaceId);
   }
-  if (isNewInGroup) enterGroup(store, convStreamId, member, changes);
+  if (isNewInGroup) enterGroup(core, convStreamId, member, changes);
   // Those who belong to both already don't use it up.
   if (joined > 0 || isNewInGroup)
     store.run("UPDATE invites SET used_count = used_count + 1 WHERE id = ?", id);
@@ -125,11 +128,12 @@ export function joinByCode(
 }
 
 function enterGroup(
-  store: Store,
+  core: CoreBase,
   convStreamId: string,
   { user_id: id, name, image }: MemberRecord,
   changes: Changes,
 ): void {
+  const { store } = core;
   const conversation = conversationById(store, convStreamId);
   const joined = joinGroup(store, conversation.group_id ?? "", { kind: "user", id, name });
   if (!joined) return;
@@ -137,7 +141,7 @@ function enterGroup(
   changes.conversationNews(convStreamId, { person: { ...person, former_name: null } });
   tellNewMessage(store, conversation, joined.message, changes);
   markRead(store, id, convStreamId, changes);
-  changes.inboxWith(conversation);
+  tellReaders(core, conversation, joined.message, changes);
 }
 
 /** Whoever is removed may know any of them, and could use another address. */

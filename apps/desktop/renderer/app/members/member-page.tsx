@@ -3,13 +3,18 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { MemberView } from "@orvane/protocol/records/members";
+import type { MemberRecord, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Bot, type LucideIcon, MessageSquare, Monitor } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { imageAvatar } from "../../data/avatar-image.ts";
 import { unlessGone, useApiQuery } from "../../data/hooks.ts";
 import { peerOf, useOpenDirect } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
+import {
+  useWorkspaceIdentity,
+  useWorkspaceMembers,
+  useWorkspaceRecord,
+} from "../../data/workspace.ts";
 import { AgentAvatar, Avatar, EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { RoleBadge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
@@ -17,12 +22,18 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import {
+  type MemberAction,
+  MemberActionDialog,
+  useMemberActions,
+} from "../settings/member-actions.tsx";
 import { displayNameOf } from "./directory-groups.ts";
 
 export function MemberPage({ userId }: { readonly userId: string }) {
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();
   const viewerId = useWorkspaceIdentity()?.user_id;
+  const workspace = useWorkspaceRecord();
   const openDirect = useOpenDirect();
   const known = useWorkspaceMembers().find(({ user_id }) => user_id === userId);
   const query = unlessGone(
@@ -49,9 +60,14 @@ export function MemberPage({ userId }: { readonly userId: string }) {
           <p className="wrap-anywhere mt-0.5 select-text text-muted-foreground">{person.email}</p>
         </div>
         {!isViewer && (
-          <Button onClick={() => openDirect(peerOf(person))}>
-            <MessageSquare /> {t("settings.agents.profile_start_thread")}
-          </Button>
+          <div className="flex flex-wrap justify-center gap-2">
+            {workspace?.can.invite && person.role !== "owner" && (
+              <RemoveMember member={person} workspace={workspace} />
+            )}
+            <Button onClick={() => openDirect(peerOf(person))}>
+              <MessageSquare /> {t("settings.agents.profile_start_thread")}
+            </Button>
+          </div>
         )}
       </header>
       {query.data ? (
@@ -62,6 +78,36 @@ export function MemberPage({ userId }: { readonly userId: string }) {
         <Skeleton className="h-40 rounded-xl" />
       )}
     </article>
+  );
+}
+
+interface RemoveMemberProps {
+  readonly member: MemberRecord;
+  readonly workspace: WorkspaceRecord;
+}
+
+function RemoveMember({ member: { user_id, name }, workspace }: RemoveMemberProps) {
+  const { t } = useI18n();
+  const goTo = useGoTo();
+  const { runMemberAction } = useMemberActions(workspace);
+  const [isAsking, setAsking] = useState(false);
+  const remove = async (action: MemberAction) => {
+    const isDone = await runMemberAction(action);
+    if (isDone) goTo({ page: { kind: "members" } });
+    return isDone;
+  };
+  return (
+    <>
+      <Button variant="outline" onClick={() => setAsking(true)}>
+        {t("workspace.remove_member")}
+      </Button>
+      <MemberActionDialog
+        workspace={workspace}
+        action={isAsking ? { kind: "remove", userId: user_id, name } : null}
+        onClose={() => setAsking(false)}
+        onConfirm={remove}
+      />
+    </>
   );
 }
 

@@ -2,7 +2,7 @@
 
 import type { Role, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { useState } from "react";
-import { useCoreCommand } from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { useClearNames } from "../../data/unclear-names.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
@@ -71,8 +71,6 @@ export function useMemberActions(workspace: WorkspaceRecord) {
 interface MemberActionDialogProps {
   readonly workspace: WorkspaceRecord;
   readonly action: MemberAction | null;
-  /** Whether somebody could join by a link. */
-  readonly hasInvites: boolean;
   readonly onClose: () => void;
   readonly onConfirm: (action: MemberAction) => Promise<boolean>;
 }
@@ -80,7 +78,6 @@ interface MemberActionDialogProps {
 export function MemberActionDialog({
   workspace,
   action,
-  hasInvites,
   onClose,
   onConfirm,
 }: MemberActionDialogProps) {
@@ -92,13 +89,20 @@ export function MemberActionDialog({
   const name = "name" in last ? clearName({ user_id: last.userId, name: last.name }) : "";
   const text = (part: "title" | "body" | "action") =>
     t(`workspace.confirm.${last.kind}_${part}`, { name, workspace: workspace.name });
-  const isOpenTo = last.kind === "remove" && hasInvites;
+  const { id, can } = workspace;
+  const isRemoving = action?.kind === "remove";
+  const invites = useApiQuery(
+    "GET /api/app/workspaces/{id}/invites",
+    { id },
+    { enabled: can.invite && isRemoving },
+  ).data?.invites;
+  const hasLinks = last.kind === "remove" && (invites?.length ?? 0) > 0;
   return (
     <ConfirmDialog
       open={action !== null}
       onOpenChange={(open) => !open && onClose()}
       title={text("title")}
-      body={isOpenTo ? t("workspace.confirm.remove_links_body", { name }) : text("body")}
+      body={hasLinks ? t("workspace.confirm.remove_links_body", { name }) : text("body")}
       cancelLabel={t("workspace.confirm.cancel")}
       confirmLabel={text("action")}
       destructive={last.kind !== "revoke"}

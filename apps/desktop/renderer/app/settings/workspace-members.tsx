@@ -30,11 +30,6 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
     { id },
     { enabled: can.invite },
   ).data?.joins;
-  const invites = useApiQuery(
-    "GET /api/app/workspaces/{id}/invites",
-    { id },
-    { enabled: can.invite },
-  ).data?.invites;
   const billing = useApiQuery(
     "GET /api/app/billing/members",
     { workspaceId: id },
@@ -124,7 +119,6 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
       <MemberActionDialog
         workspace={workspace}
         action={action}
-        hasInvites={(invites?.length ?? 0) > 0}
         onClose={() => setAction(null)}
         onConfirm={runMemberAction}
       />
