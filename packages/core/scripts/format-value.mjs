@@ -18,6 +18,4 @@ const engine = fileURLToPath(
   new URL("../src/excel-number-format/format-number.ts", import.meta.url),
 );
 const { module } = await runnerImport(engine);
-console.log(
-  module.formatTextValue(value, code, values["1904"] ?? false, undefined, true, values.locale),
-);
+console.log(module.formatTextValue(value, code, values["1904"], true, values.locale));
