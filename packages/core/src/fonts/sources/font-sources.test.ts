@@ -40,6 +40,12 @@ test.each<[string, () => unknown, string]>([
     'fontCssApi().families["roboto"] duplicates another family',
   ],
   [
+    "a name in place of a table of families",
+    () =>
+      fontCssApi({ urlTemplate: template, families: "Roboto" as unknown as Record<string, true> }),
+    "fontCssApi().families must be an object",
+  ],
+  [
     "a stylesheet on this machine",
     () => fontCss({ url: "file:///etc/fonts.css" }),
     "fontCss().url must use https: / http:",

@@ -93,6 +93,7 @@ function cssApiSource(options: FontCssApiOptions, label: string) {
   const { urlTemplate, query, families } = options;
   checkTemplate(urlTemplate, `${label}.urlTemplate`);
   if (query !== undefined) checkText(query, `${label}.query`);
+  checkFamilies(families, `${label}.families`);
   const known = new Set<string>();
   for (const [family, own] of Object.entries(families ?? {})) {
     const path = `${label}.families[${JSON.stringify(family)}]`;
@@ -192,6 +193,7 @@ export function googleFonts(options: GoogleFontsOptions = {}): FontSourceDescrip
   const { baseUrl = publicService, substitutions = googleFontsSubstitutions } = options;
   const base = checkFontUrl(baseUrl, `${label}.baseUrl`, ["https", "http"]).replace(/\/$/, "");
   const urlTemplate = `${base}/css2?family={family}:{query}&display=swap`;
+  checkFamilies(options.additionalFamilies, `${label}.additionalFamilies`);
   const families = { ...serviceFamilies, ...options.additionalFamilies };
   const source = cssApiSource({ urlTemplate, families, substitutions }, "fontCssApi()");
   return keep({ ...source, ...(base === publicService && { parallelFaceDownloads: 32 }) });
@@ -297,6 +299,11 @@ function checkKeys(value: unknown, label: string, known: readonly string[]): voi
   if (!isRecord(value)) throw new TypeError(`${label} must be an object`);
   const other = Object.keys(value).find((key) => !known.includes(key));
   if (other !== undefined) throw new TypeError(`${label} has unknown property "${other}"`);
+}
+
+/** A single name would pass for a table of its letters. */
+function checkFamilies(value: unknown, label: string): void {
+  if (value !== undefined && !isRecord(value)) throw new TypeError(`${label} must be an object`);
 }
 
 function checkText(value: unknown, label: string): string {

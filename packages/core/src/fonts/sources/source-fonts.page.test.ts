@@ -1,6 +1,7 @@
 import packedCarlito from "@fontsource/carlito/files/carlito-latin-400-normal.woff?url";
 import carlito from "@fontsource/carlito/files/carlito-latin-400-normal.woff2?url";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { holdFace } from "./face-holds.ts";
 import {
   type FontSourceDescriptor,
   fontCss,
@@ -98,6 +99,33 @@ test("text doesn't wait for a source that is slow", async () => {
   const fonts = await load([never], "Nowhere");
   expect(fonts.names.size).toBe(0);
   expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("Nowhere (timed out)"));
+});
+
+test("documents with one source fetch a file once, also when the first one has closed", async () => {
+  const asked = serve(() => realFetch(carlito));
+  const source = fontFiles({ faces: [{ family: "Own", url: "http://fonts.test/own.woff2" }] });
+  const [first, second] = await Promise.all([load([source], "Own"), load([source], "Own")]);
+  first.release();
+  const third = await load([source], "Own");
+  expect(asked).toHaveLength(1);
+  expect(third.names.size).toBe(1);
+  expect(third.names).toEqual(second.names);
+});
+
+test("a download goes on for whoever still waits, and ends with the last", async () => {
+  const signals: (AbortSignal | null | undefined)[] = [];
+  const face = { family: "Own", url: "http://fonts.test/own.woff2" };
+  const source = fontFiles({ faces: [face] });
+  vi.spyOn(globalThis, "fetch").mockImplementation((_url, init) => {
+    signals.push(init?.signal);
+    return new Promise((_, reject) => init?.signal?.addEventListener("abort", reject));
+  });
+  const [first, second] = [1, 2].map(() => holdFace(face, "own", source));
+  first!.release();
+  expect(signals.map((signal) => signal?.aborted)).toEqual([false]);
+  second!.release();
+  expect(signals.map((signal) => signal?.aborted)).toEqual([true]);
+  await expect(second!.loaded).rejects.toBeDefined();
 });
 
 test("a function of the page is asked once for all families", async () => {

@@ -7,7 +7,6 @@ import { fontSourceLimitError } from "../../errors/coded-errors.ts";
 import { type CjkLanguage, scriptFamilies } from "../cjk-language.ts";
 import { cssFamilyName } from "../css-family.ts";
 import type { FaceNames } from "../face-names.ts";
-import { acquireRegisteredFace, releaseRegisteredFaces } from "../face-registry.ts";
 import { fontFamilyKey } from "../family-key.ts";
 import { genericFamilyKeywords, parseFontFamilyList } from "../family-list.ts";
 import type { FaceStyle } from "../font-metric-profile.ts";
@@ -15,9 +14,8 @@ import { defaultFontSet } from "../font-set.ts";
 import { InstalledFamilyFilter } from "../installed-family-filter.ts";
 import type { FontNeed } from "../stand-in-fonts.ts";
 import { scriptConditionHolds } from "../substitution-scripts.ts";
-import { readFaceMetrics } from "../tables/face-metrics.ts";
 import type { SfntMetrics } from "../tables/sfnt-metrics.ts";
-import { fetchFace } from "./face-downloads.ts";
+import { type FaceHold, holdFace } from "./face-holds.ts";
 import {
   type FontFaceDeclaration,
   type FontSourceDescriptor,
@@ -42,7 +40,6 @@ export interface SourceFaceMetrics {
 /** How long the text waits for its faces. */
 const DEADLINE_MS = 5000;
 const MOST_FAMILIES = 256;
-const MOST_HELD_BYTES = 256 * 1024 * 1024;
 
 interface Wanted extends AskedFamily {
   readonly text: string;
@@ -67,7 +64,7 @@ export class SourceFonts {
   readonly #questions = new Map<string, Promise<Claim | undefined>>();
   readonly #claims = new Map<string, Claim>();
   readonly #settled = new Set<FontFaceDeclaration>();
-  readonly #held: FontFace[] = [];
+  readonly #held: FaceHold[] = [];
   readonly #warned = new Set<string>();
 
   constructor(fonts: unknown) {
@@ -125,7 +122,7 @@ export class SourceFonts {
 
   release(): void {
     this.#closing.abort();
-    releaseRegisteredFaces(this.#held.splice(0));
+    for (const face of this.#held.splice(0)) face.release();
     this.names.clear();
     this.fallbackNames.clear();
   }
@@ -154,10 +151,13 @@ export class SourceFonts {
     for (const face of needed) this.#settled.add(face);
     const name = registeredName(source, key);
     const loadFace = async (declaration: FontFaceDeclaration) => {
-      const { face, bytes } = await acquireFace(declaration, name, source, signal);
-      const metricsAt = await readFaceMetrics(bytes);
+      const face = holdFace(declaration, name, source);
+      const metricsAt = await inTime(face.loaded, signal).catch((error: unknown) => {
+        face.release();
+        throw error;
+      });
       if (signal.aborted) {
-        releaseRegisteredFaces([face]);
+        face.release();
         return;
       }
       this.#held.push(face);
@@ -283,51 +283,6 @@ function registeredName(source: FontSourceDescriptor, key: string): string {
   const name = names.get(key) ?? `ooxml-font-source-${serial++}`;
   names.set(key, name);
   return name;
-}
-
-const heldBytes = new Map<FontFace, number>();
-
-function checkHeldBytes(fontSet: FontFaceSet, added: number): void {
-  let total = added;
-  for (const [face, bytes] of heldBytes) {
-    if (fontSet.has(face)) total += bytes;
-    else heldBytes.delete(face);
-  }
-  if (total > MOST_HELD_BYTES) throw fontSourceLimitError("retained", MOST_HELD_BYTES, total);
-}
-
-async function acquireFace(
-  declaration: FontFaceDeclaration,
-  name: string,
-  source: FontSourceDescriptor,
-  signal: AbortSignal,
-): Promise<{ readonly face: FontFace; readonly bytes: ArrayBuffer }> {
-  const fontSet = defaultFontSet()!;
-  const { url, data, weight, style, stretch, unicodeRange } = declaration;
-  const credentials = ("credentials" in source && source.credentials) || "same-origin";
-  const bytes = data ?? (await fetchFace(url ?? "", credentials, signal, downloadsAtOnce(source)));
-  checkHeldBytes(fontSet, bytes.byteLength);
-  const traits = Object.fromEntries(
-    Object.entries({ weight, style, stretch, unicodeRange }).filter(([, own]) => own),
-  );
-  const key = JSON.stringify([name, url ?? bytes.byteLength, traits]);
-  const { face } = acquireRegisteredFace(key, fontSet, {
-    family: name,
-    source: bytes,
-    descriptors: traits,
-  });
-  heldBytes.set(face, bytes.byteLength);
-  try {
-    await face.load();
-    return { face, bytes };
-  } catch {
-    releaseRegisteredFaces([face]);
-    throw new Error("font load failed");
-  }
-}
-
-function downloadsAtOnce(source: FontSourceDescriptor): number | undefined {
-  return source.kind === "font-css-api" ? source.parallelFaceDownloads : undefined;
 }
 
 /** Functions of the page need not heed the signal. */
