@@ -45,12 +45,18 @@ export function paintValueAxes(
   paint(secondaryValues, { line: otherSide, labels: otherSide }, color);
 }
 
-/** Returns how far everything reaches that hangs below the plot. */
+/** What stands around a plot reaches from here to there. */
+interface Reach {
+  readonly above: number;
+  readonly below: number;
+}
+
+/** Returns how far the labels reach out of the plot. */
 export function paintCategoryAxes(
   space: PlotSpace,
   data: CartesianData,
   layout: CartesianLayout,
-): number {
+): Reach {
   const { context, plot, scale } = space;
   const { categories, categoryLabels: labels, values, outerLevels } = layout;
   const { axis } = data.categories;
@@ -74,42 +80,43 @@ export function paintCategoryAxes(
       valueLabelBand(values, scale),
       plot.h,
     );
-    return bottom + after + EDGE_MARGIN * scale;
+    return { above: plot.y, below: bottom + after + EDGE_MARGIN * scale };
   }
   const position = plot.y + line.at * plot.h;
   const outward = { dx: 0, dy: line.outward };
   paintCategoryAxisLine(context, axis, categories, { ...place, position, outward }, scale);
-  if (labels.shown.length === 0) return bottom;
+  if (labels.shown.length === 0) return { above: plot.y, below: bottom };
   const gap = labelGap(axis, labels.fontPx, scale);
   const edge = plot.y + beside.at * plot.h + beside.outward * gap;
   paintCategoryLabels(context, labels, plot, edge, isBefore, scale);
-  if (isBefore) return bottom;
+  if (isBefore) return { above: Math.min(plot.y, edge - labels.height), below: bottom };
   const end = edge + labels.height;
   if (outerLevels.length > 0) {
     const strip = { start: plot.x, length: plot.w, axis: bottom, names: end, isLeft: false };
     paintCategoryLevels(context, axis, outerLevels, categories, labels, strip, scale);
   }
-  return Math.max(bottom, end + levelsHeight(outerLevels, labels, scale));
+  return { above: plot.y, below: Math.max(bottom, end + levelsHeight(outerLevels, labels, scale)) };
 }
 
-/** `below` is where the labels of the primary axis end. */
+/** Outside of the plot it stands beyond all that is there already. */
 export function paintSecondaryCategoryAxis(
   space: PlotSpace,
   data: CartesianData,
   { secondaryCategories: layout, secondaryValues, insets }: CartesianLayout,
-  below: number,
+  { above, below }: Reach,
 ): void {
   const named = data.secondaryCategories;
   if (!named || !layout?.bands || !secondaryValues) return;
   const { context, chart, plot, scale } = space;
   const { axisSide, labelSide, gap } = layout.bands;
   const fraction = secondaryValues.values.frac(secondaryCrossing(chart, secondaryValues.values));
-  const position = axisSide === "bottom" ? below : plot.y + (1 - fraction) * plot.h;
+  const inside = plot.y + (1 - fraction) * plot.h;
+  const position = { top: above, bottom: below, inside }[axisSide];
   const isAbove = labelSide === "top";
   const outward = { dx: 0, dy: isAbove ? -1 : 1 };
   const place = { plot, position, outward, labelSkip: layout.labels.skip };
   paintCategoryAxisLine(context, named.axis, layout.scale, place, scale);
-  const start = { top: plot.y, bottom: below, inside: position }[labelSide];
+  const start = { top: above, bottom: below, inside }[labelSide];
   const edge = start + outward.dy * gap;
   paintCategoryLabels(context, layout.labels, plot, edge, isAbove, scale);
   const title = insets.secondaryCategoryTitle;

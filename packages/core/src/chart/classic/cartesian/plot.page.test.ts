@@ -454,24 +454,60 @@ test.each([
   ]);
 });
 
+/** Bars over "a" and "b", and a line over "x", "y" and "z". */
+const overTwoAxes = {
+  categories,
+  series: [
+    testSeries([1, 2]),
+    testSeries([1, 2, 3], { seriesType: "line", categories: ["x", "y", "z"] }),
+  ],
+  plotGroups: [
+    { kind: "bar", seriesStart: 0, seriesCount: 1 },
+    { kind: "line", seriesStart: 1, seriesCount: 1, categoryAxis: "secondary" },
+  ],
+  valAxisHidden: true,
+  secondaryValAxis: { hidden: true },
+} as const satisfies Partial<ChartModel>;
+
 test("a secondary category axis stands above the plot with its own names", () => {
-  const { texts } = paint({
-    categories,
-    series: [
-      testSeries([1, 2]),
-      testSeries([1, 2, 3], { seriesType: "line", categories: ["x", "y", "z"] }),
-    ],
-    plotGroups: [
-      { kind: "bar", seriesStart: 0, seriesCount: 1 },
-      { kind: "line", seriesStart: 1, seriesCount: 1, categoryAxis: "secondary" },
-    ],
-    valAxisHidden: true,
-    secondaryValAxis: { hidden: true },
-    secondaryCatAxis: { crosses: "max" },
-  });
+  const { texts } = paint({ ...overTwoAxes, secondaryCatAxis: { crosses: "max" } });
   const middle = 150;
   expect(texts.filter(({ y }) => y < middle).map(({ text }) => text)).toEqual(["x", "y", "z"]);
   expect(texts.filter(({ y }) => y > middle).map(({ text }) => text)).toEqual(["a", "b"]);
+});
+
+const acrossPlot = { min: -3, max: 3, hidden: true };
+test.each<[string, Partial<ChartModel>, -1 | 1]>([
+  ["below the table of values", { dataTable: {}, secondaryCatAxis: {} }, 1],
+  [
+    "below the plot when both are at zero inside of it",
+    { valMin: -3, valMax: 3, secondaryValAxis: acrossPlot, secondaryCatAxis: {} },
+    1,
+  ],
+  ["above the first", { valAxisCrosses: "max", secondaryCatAxis: { crosses: "max" } }, -1],
+  ["above the first when values grow downwards", { valAxisReversed: true }, -1],
+  [
+    "above names that are up there",
+    { catAxisTickLabelPos: "high", secondaryCatAxis: { crosses: "max" } },
+    -1,
+  ],
+])("names of a second category axis stand %s", (_name, fields, side) => {
+  const reversed = { orientation: "maxMin", hidden: true } as const;
+  const { texts } = paint({
+    ...overTwoAxes,
+    ...(fields.valAxisReversed && { secondaryValAxis: reversed, secondaryCatAxis: {} }),
+    ...fields,
+  });
+  const heightsOf = (isSecond: boolean) =>
+    texts
+      .filter(({ text }) => /[xyz]/.test(text) === isSecond)
+      .map(({ canvasY }) => side * canvasY);
+  const [first, second] = [heightsOf(false), heightsOf(true)];
+  expect(second).toHaveLength(3);
+  // A line of these names is some ten pixels high.
+  expect(Math.min(...second) - Math.max(...first)).toBeGreaterThan(9);
+  expect(Math.max(...texts.map(({ canvasY }) => canvasY))).toBeLessThan(300);
+  expect(Math.min(...texts.map(({ canvasY }) => canvasY))).toBeGreaterThan(0);
 });
 
 test("a picture stands on itself as often as the value counts", () => {

@@ -43,9 +43,10 @@ export function paintCartesianPlot(painting: ChartPainting): void {
   paintGridlines(space, data, layout);
   const bodyLabels = paintBodies(data, spaceOf);
   paintValueAxes(space, data, layout);
-  const below = paintCategoryAxes(space, data, layout);
+  const { above, below } = paintCategoryAxes(space, data, layout);
   const lineLabels = paintLines(data, spaceOf);
-  paintSecondaryCategoryAxis(space, data, layout, below);
+  const belowTable = below + (dataTable?.totalHeight ?? 0);
+  paintSecondaryCategoryAxis(space, data, layout, { above, below: belowTable });
   // Labels come last, so that nothing hides them.
   for (const paintLabels of [...bodyLabels, ...lineLabels]) paintLabels();
 

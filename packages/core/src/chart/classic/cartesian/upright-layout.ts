@@ -5,7 +5,13 @@ import { levelsHeight } from "../axes/category-levels.ts";
 import { labelGap } from "../axes/label-gap.ts";
 import { type ValueLabels, valueLabelGap } from "../axes/value-axis.ts";
 import { measureDataTable } from "../legend/data-table.ts";
-import { belowPlot, categoryAxisPlace, labelOverflow, valueAxisPlace } from "./axis-places.ts";
+import {
+  type AxisPlace,
+  belowPlot,
+  categoryAxisPlace,
+  labelOverflow,
+  valueAxisPlace,
+} from "./axis-places.ts";
 import type { CartesianLayout, SecondaryCategoryLayout } from "./cartesian-layout.ts";
 import { scaleOfCategories } from "./category-scales.ts";
 import {
@@ -39,7 +45,8 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
   const l = Math.max(left, table?.leftWidth ?? 0, margin, guess.labelOverhang.left + edge);
   const r = Math.max(right + margin, guess.labelOverhang.right + edge);
 
-  const secondaryCategories = layoutSecondaryCategories(trial, rect.w - l - r);
+  const axisPlace = categoryAxisPlace(data, values.values);
+  const secondaryCategories = layoutSecondaryCategories(trial, rect.w - l - r, axisPlace);
   const bands = secondaryCategories?.bands;
   const above = values.height / 2 + 2 * scale;
   const below = bottomTitle.band + (bands?.secondaryBottomBandH ?? 0);
@@ -61,7 +68,6 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
     : layoutCategoryLabels(context, chart, categories.axis, places, pw, free, scale);
   const isShown = labels.shown.length > 0;
   const outerLevels = isShown && !chart.catAxisNoMultiLevelLabels ? categories.source.levels : [];
-  const axisPlace = categoryAxisPlace(data, values.values);
   const categoryPlace = outerLevels.length > 0 ? belowPlot(axisPlace) : axisPlace;
   const labelHeight = isShown
     ? labelGap(categories.axis, labels.fontPx, scale) +
@@ -93,6 +99,7 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
 function layoutSecondaryCategories(
   { context, data, insets, rect, scale, secondaryValues, guess }: LayoutTrial,
   width: number,
+  primary: AxisPlace,
 ): SecondaryCategoryLayout | undefined {
   const { chart, secondaryCategories: named } = data;
   if (!named || !secondaryValues) return undefined;
@@ -102,7 +109,11 @@ function layoutSecondaryCategories(
     return { scale: places, labels: noCategoryLabels, bands: undefined };
   }
   const labels = layoutCategoryLabels(context, chart, axis, places, width, rect.h, scale);
-  const crossing = secondaryValues.values.frac(secondaryCrossing(chart, secondaryValues.values));
+  const fraction = secondaryValues.values.frac(secondaryCrossing(chart, secondaryValues.values));
+  // Where both would be the same line across the plot, the second stands below the plot.
+  const isShared =
+    !data.categories.axis.hidden && fraction < 1 && Math.abs(1 - fraction - primary.line.at) < 1e-9;
+  const crossing = isShared ? 0 : fraction;
   const title = insets.secondaryCategoryTitle;
   const { valueLength } = guess;
   const bands = secondaryCategoryBands(axis, labels, title, crossing, valueLength, rect.h, scale);
