@@ -18,14 +18,19 @@ export type InboxNews =
   /** Somebody has another name or picture. */
   | { readonly person: MemberRecord };
 
-/** Undefined when the conversation isn't listed yet. */
+/**
+ * Undefined when the conversation isn't listed yet. Drafts also decide which of an agent's sessions
+ * its row stands for.
+ */
 export function withInboxNews(snapshot: InboxSnapshot, news: InboxNews): InboxSnapshot | undefined {
   const { rows } = snapshot;
   if ("person" in news)
     return { ...snapshot, rows: rows.map((row) => withPerson(row, news.person)) };
   if ("draft" in news) {
     const { convStreamId, preview } = news.draft;
-    const { [convStreamId]: _, ...others } = snapshot.draft_previews;
+    const { [convStreamId]: before = "", ...others } = snapshot.draft_previews;
+    const isBegun = before === "" || preview === "";
+    if (convStreamId.startsWith("session:") && before !== preview && isBegun) return undefined;
     const draft_previews = preview === "" ? others : { ...others, [convStreamId]: preview };
     return { ...snapshot, draft_previews };
   }

@@ -388,6 +388,26 @@ test("at one computer, a draft is what was written last, whatever its pages reme
   expect(await kept()).toBeUndefined();
 });
 
+test("an agent's row leads to the topic in which somebody has begun to write", async () => {
+  const [older, newer] = [await core.session(workspaceId), await core.session(workspaceId)];
+  for (const id of [older, newer]) {
+    await core.send(workspaceId, id, "Hello");
+    await core.until(async () => (await chat(id)).messages.length === 2);
+    core.core.notificationOpened(id);
+  }
+  const listed = async () =>
+    (await inbox()).rows.flatMap((row) =>
+      row.kind === "session" ? `session:${row.session_id}` : [],
+    )[0];
+  const write = (text: string) =>
+    core.run("conv.saveDraft", { workspaceId, convStreamId: older, text, entities: [] });
+  expect(await listed()).toBe(newer);
+  await write("And then");
+  expect(await listed()).toBe(older);
+  await write("");
+  expect(await listed()).toBe(newer);
+});
+
 test("a clock that was years ahead leaves its mark on neither lists nor reminders", async () => {
   const [early, late] = [await core.session(workspaceId), await core.session(workspaceId, "Milo")];
   const day = 24 * 60 * 60 * 1000;

@@ -52,9 +52,9 @@ export const open: Query<"inbox.open", { turns: Turns }> = (
 };
 
 /**
- * An agent has one row: its latest session with something new, at the place of the latest
- * that holds messages. One that was only begun hides none of them. An agent that the reader
- * made shows from the start.
+ * An agent has one row: its latest session with something new, or else the one in which the reader
+ * has begun to write. It stands at the place of the latest that holds messages; one that was only
+ * begun hides none of them. An agent that the reader made shows from the start.
  */
 function inboxConversations(
   store: Store,
@@ -66,13 +66,17 @@ function inboxConversations(
     `(SELECT s.id FROM conversations s WHERE s.kind = 'session' AND s.owner_id = @me
         AND s.agent_id = a.id AND ${condition} ORDER BY s.place DESC, s.rowid DESC LIMIT 1)`;
   return store.values<string>(
-    `WITH listed AS (
+    `WITH begun AS MATERIALIZED (
+       SELECT s.id, s.agent_id, s.place FROM drafts d JOIN conversations s ON s.id = d.stream_id
+       WHERE d.account_id = @me AND d.draft <> 'null' AND s.kind = 'session' AND s.owner_id = @me
+     ), listed AS (
        SELECT c.id, c.id AS row_key, c.place, c.rowid AS born FROM participants p
        CROSS JOIN conversations c ON c.id = p.conversation_id
        WHERE p.account_id = @me AND p.kind <> 'session' AND c.workspace_id = @workspaceId
          AND (c.kind = 'group' OR ${hasContent("c")})
        UNION ALL
-       SELECT coalesce(${latestSession("s.last_seq > s.owner_read_seq")}, c.id),
+       SELECT coalesce(${latestSession("s.last_seq > s.owner_read_seq")},
+         (SELECT b.id FROM begun b WHERE b.agent_id = a.id ORDER BY b.place DESC LIMIT 1), c.id),
          'agent:' || a.id, c.place, c.rowid
        FROM agents a JOIN conversations c ON c.id = coalesce(${latestSession("s.last_seq > 0")},
          ${latestSession(hasContent("s"))},
