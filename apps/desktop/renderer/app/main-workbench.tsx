@@ -2,6 +2,7 @@ import type { ReactElement } from "react";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
+import { LastPlaceKeeper } from "../data/last-place.ts";
 import { ScreenTracker } from "../data/screens.ts";
 import { useWorkbenchState, useWorkspaceId } from "../data/store/workbench-store.tsx";
 import { AgentSettingsDialog } from "./agents/agent-settings.tsx";
@@ -24,6 +25,7 @@ export function MainWorkbench() {
       modalsSlot={
         <>
           <ScreenTracker />
+          <LastPlaceKeeper />
           <CloseRequestChain />
           <SettingsDialog />
           <CreateGroupDialog />

@@ -1,3 +1,4 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
@@ -46,6 +47,27 @@ test("The window of a topic comes back to it when that is opened again, and goes
   }
   core.emit("navigation", "navigate_to", { workspaceId: "", panel: "back" });
   await expect.element(page.getByText("Moss was here")).toBeVisible();
+});
+
+test("Whoever starts the page again goes on writing where they were", async () => {
+  const core = orchardCore();
+  remove = showApplication(core);
+  await page.getByRole("button", { name: /^Moss/ }).first().click();
+  await expect.element(page.getByText("Moss was here")).toBeVisible();
+  remove();
+  remove = showApplication(core);
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  await expect.element(page.getByText("Moss was here")).toBeVisible();
+  remove();
+
+  // It was deleted elsewhere.
+  const { "conv.open": open } = core.answers;
+  core.answers["conv.open"] = (place: { convStreamId: string }) =>
+    place.convStreamId === "session:moss"
+      ? coreFailure("not_found", "not_found", "The conversation is gone")
+      : (open as (asked: object) => unknown)(place);
+  remove = showApplication(core);
+  await expect.element(page.getByText("Fern was here")).toBeVisible();
 });
 
 test("A window of its own has the name of what it shows, also once that is another one", async () => {

@@ -1,7 +1,8 @@
 // What a window shows. Quick Ask is to be there at once, so it doesn't bring the workbench.
 
-import { lazy, Suspense, useEffect } from "react";
+import { lazy, Suspense, useEffect, useState } from "react";
 import { usePreloadQueries } from "../data/hooks.ts";
+import { useReadLastPlace } from "../data/last-place.ts";
 import { conversationPreloadSpecs, workspacePreloadSpecs } from "../data/preload.ts";
 import { QuickAskWindow } from "./quick-ask.tsx";
 import type { SurfaceProps } from "./workbench-surfaces.tsx";
@@ -26,15 +27,18 @@ export function SurfaceSwitch(props: SurfaceProps) {
 const DRAWN_MS = 10_000;
 
 function WorkbenchSwitch(props: SurfaceProps) {
-  const { surface, initialWorkspaceId: workspaceId, initialConvStreamId: conversation } = props;
+  const { surface, initialWorkspaceId: workspaceId } = props;
+  const readLastPlace = useReadLastPlace();
+  const [conversation] = useState(() => props.initialConvStreamId ?? readLastPlace(workspaceId));
   const preload = usePreloadQueries();
   // The core answers while the workbench is made ready, which then begins with all it shows.
   useEffect(() => {
     if (workspaceId === "") return undefined;
     const isAlone = surface === "detached" && conversation !== null;
-    const specs = isAlone
-      ? conversationPreloadSpecs(workspaceId, conversation)
-      : workspacePreloadSpecs(workspaceId);
+    const specs = [
+      ...(isAlone ? [] : workspacePreloadSpecs(workspaceId)),
+      ...(conversation ? conversationPreloadSpecs(workspaceId, conversation) : []),
+    ];
     const { release } = preload(specs, DRAWN_MS);
     const drawn = setTimeout(release, DRAWN_MS);
     return () => {
@@ -44,7 +48,7 @@ function WorkbenchSwitch(props: SurfaceProps) {
   }, [preload, surface, workspaceId, conversation]);
   return (
     <Suspense fallback={<div className="h-screen bg-background" />}>
-      <WorkbenchSurface {...props} />
+      <WorkbenchSurface {...props} initialConvStreamId={conversation} />
     </Suspense>
   );
 }

@@ -1,6 +1,10 @@
 // The list of conversations, in one of three modes.
 
-import { type ConvStreamId, makeConvStreamId } from "@orvane/protocol/conv-stream-id";
+import {
+  type ConvStreamId,
+  containingConversation,
+  makeConvStreamId,
+} from "@orvane/protocol/conv-stream-id";
 import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
@@ -55,7 +59,7 @@ function storedMode(): DisplayMode {
 function useCurrentConversation(): ConvStreamId | null {
   return useWorkbenchState(({ activeWorkspaceId, activeConvStreamId, page, goingTo }) => {
     const next = goingTo?.workspaceId === activeWorkspaceId ? goingTo.convStreamId : null;
-    return next ?? (page ? null : activeConvStreamId);
+    return next ?? (page ? null : activeConvStreamId && containingConversation(activeConvStreamId));
   });
 }
 

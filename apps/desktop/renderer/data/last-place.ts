@@ -1,0 +1,48 @@
+// Where somebody is in each workspace. The core knows it, so that they go on writing there after the
+// page, the browser or the application has ended, however that came about.
+
+import { type ConvStreamId, makeConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { useEffect } from "react";
+import { isGone } from "./errors.ts";
+import { useCoreSelection } from "./hooks.ts";
+import { useWorkbenchActions, useWorkbenchState } from "./store/workbench-store.tsx";
+import { useReadTyped, useTypedTexts } from "./typed-texts.ts";
+
+const placeIn = (workspaceId: string) => `last place/${workspaceId}`;
+
+export function useReadLastPlace(): (workspaceId: string) => ConvStreamId | null {
+  const read = useReadTyped();
+  return (workspaceId) => read(placeIn(workspaceId)).convStreamId ?? null;
+}
+
+/** Draws nothing. */
+export function LastPlaceKeeper(): null {
+  const { keep, flush } = useTypedTexts();
+  const workspaceId = useWorkbenchState((state) => state.activeWorkspaceId);
+  const convStreamId = useWorkbenchState(({ activeConvStreamId: open, rightInspector }) => {
+    if (!open?.startsWith("group:") || rightInspector.kind !== "thread") return open;
+    const groupId = open.slice("group:".length);
+    return makeConvStreamId({ kind: "thread", groupId, rootMessageId: rightInspector.rootId });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each place
+  useEffect(() => {
+    if (!convStreamId) return;
+    keep(placeIn(workspaceId), { convStreamId });
+    void flush(placeIn(workspaceId));
+  }, [workspaceId, convStreamId]);
+
+  // Somebody may have deleted it meanwhile.
+  const { leave, getChoices } = useWorkbenchActions();
+  const isLost = useCoreSelection(
+    [`conv:${convStreamId}`],
+    "conv.open",
+    { workspaceId, convStreamId: convStreamId ?? "" },
+    ({ error }) => isGone(error),
+    { enabled: convStreamId !== null },
+  );
+  useEffect(() => {
+    if (isLost && convStreamId && getChoices() === 0)
+      leave(convStreamId, { workspaceId, page: null });
+  }, [isLost, convStreamId, workspaceId, getChoices, leave]);
+  return null;
+}
