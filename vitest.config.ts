@@ -4,6 +4,7 @@
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
+import type { Plugin } from "vite";
 import { defineConfig } from "vitest/config";
 import { bundledWorkers } from "./scripts/bundled-workers.ts";
 import { findChromium } from "./scripts/chromium.mjs";
@@ -13,6 +14,13 @@ const isBench = process.argv.includes("bench");
 /** Whoever watches wants the workers that they have just changed. */
 const isOneRun = process.argv.includes("run");
 const ignored = ["**/node_modules/**", "**/dist/**"];
+/** By themselves, pages don't heed the setting. */
+const asManyPages: Plugin = {
+  name: "as-many-pages",
+  configureVitest: ({ vitest, project }) => {
+    project.config.maxWorkers = vitest.config.maxWorkers;
+  },
+};
 /** For what hangs. A busy machine is no fault. */
 const patience = {
   testTimeout: 120_000,
@@ -23,6 +31,9 @@ const patience = {
 export default defineConfig({
   test: {
     silent: "passed-only",
+    browser: { connectTimeout: 600_000 },
+    // As many pages come beside them.
+    maxWorkers: "50%",
     projects: [
       {
         test: {
@@ -38,7 +49,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [react(), tailwindcss(), isOneRun && bundledWorkers()],
+        plugins: [react(), tailwindcss(), isOneRun && bundledWorkers(), asManyPages],
         // Workers and what loads late import them. Found only then, they would reload pages whose
         // tests are running.
         optimizeDeps: {
