@@ -2,7 +2,7 @@
 // drawn through them; whatever is remembered per context is remembered for the
 // real one behind them.
 
-import type { Affine } from "./affine.ts";
+import { type Affine, determinant, identity } from "./affine.ts";
 
 export type Context2d = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
@@ -19,6 +19,11 @@ export function realContext(context: Context2d): Context2d {
 /** Some contexts can't tell their transform; the answer is undefined then. */
 export function currentTransform(context: Context2d): Affine | undefined {
   return typeof context.getTransform === "function" ? context.getTransform() : undefined;
+}
+
+/** How many pixels of the device a unit of the context is long. */
+export function pixelsToUnit(context: Context2d): number {
+  return Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))) || 1;
 }
 
 /** The transform comes on top of the one that the context has. */

@@ -1,14 +1,8 @@
 // Painting under a bend of the plane. What is painted is cut into upright slices, thin enough
 // for a plain transform to bend each of them right.
 
-import {
-  type Affine,
-  determinant,
-  identity,
-  type Point,
-  transformPoint,
-} from "../canvas/affine.ts";
-import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
+import { type Affine, type Point, transformPoint } from "../canvas/affine.ts";
+import { type Context2d, pixelsToUnit } from "../canvas/context-2d.ts";
 
 /** Where the plane goes around `x`, from its own coordinates to those of the canvas. */
 export type Bend = (x: number) => Affine;
@@ -39,7 +33,7 @@ export function paintBySlices(
   paint: (context: Context2d) => void,
   isMask = false,
 ): void {
-  const devicePixels = Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity)));
+  const devicePixels = pixelsToUnit(context);
   const count = countSlices(plane, from, width, devicePixels);
   for (let index = 0; index < count; index++) {
     const start = from + (index * width) / count;

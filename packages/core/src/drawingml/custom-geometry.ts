@@ -12,6 +12,8 @@ import {
 } from "./retained-path.ts";
 import { strokeTrimmedPath } from "./trim-path.ts";
 
+const CURVE_STEPS = 100;
+
 export function emitCustomSubpaths(
   sink: PathSink,
   subpaths: readonly Subpath[],
@@ -121,6 +123,41 @@ export function customLineEnds(
   });
   const { start, end } = customPathEnds(subpaths);
   return { ...(start && { start: place(start) }), ...(end && { end: place(end) }) };
+}
+
+/** The outline as lines of points, which curves have many of. Each move begins another one. */
+export function flattenCustomPath(subpath: Subpath): Point[][] {
+  const lines: Point[][] = [];
+  let pen: Point = { x: 0, y: 0 };
+  for (const command of subpath) {
+    if (command.cmd === "close") continue;
+    const { x, y } = command;
+    if (command.cmd === "moveTo" || lines.length === 0) lines.push([]);
+    const line = lines.at(-1)!;
+    const from = pen;
+    const curve =
+      command.cmd === "cubicTo"
+        ? [from, { x: command.x1, y: command.y1 }, { x: command.x2, y: command.y2 }, { x, y }]
+        : command.cmd === "quadTo"
+          ? [from, { x: command.x1, y: command.y1 }, { x, y }]
+          : undefined;
+    for (let step = 1; curve && step < CURVE_STEPS; step++) {
+      line.push(pointOnCurve(curve, step / CURVE_STEPS));
+    }
+    pen = { x, y };
+    line.push(pen);
+  }
+  return lines;
+}
+
+function pointOnCurve(points: readonly Point[], t: number): Point {
+  const [first = { x: 0, y: 0 }, ...others] = points;
+  if (others.length === 0) return first;
+  const between = others.map((point, index) => {
+    const before = points[index]!;
+    return { x: before.x + t * (point.x - before.x), y: before.y + t * (point.y - before.y) };
+  });
+  return pointOnCurve(between, t);
 }
 
 /** The points of each line from one move to the next, none for closed ones. */

@@ -58,6 +58,14 @@ export function fittedRect({ x, y, w, h }: Rect, { width, height }: Size): Rect 
   return { x: x + (w - own.w) / 2, y: y + (h - own.h) / 2, ...own };
 }
 
+/** What two rectangles have in common; nothing where they don't overlap. */
+export function rectWithin(one: Rect, other: Rect): Rect | undefined {
+  const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)];
+  const w = Math.min(one.x + one.w, other.x + other.w) - x;
+  const h = Math.min(one.y + one.h, other.y + other.h) - y;
+  return w > 0 && h > 0 ? { x, y, w, h } : undefined;
+}
+
 /** The smallest rectangle that holds both. */
 export function rectAround(one: Rect, other: Rect): Rect {
   const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];

@@ -372,7 +372,7 @@ export interface SlideTextRun {
   readonly glyphFill?: Fill;
   readonly patternFill?: PatternFill;
   readonly noFill?: boolean;
-  readonly outline?: { readonly width: number; readonly fill?: Fill; readonly color?: string };
+  readonly outline?: Line;
   readonly highlight?: string;
   readonly glow?: Glow;
   readonly shadow?: Shadow;

@@ -341,6 +341,7 @@ export type LetterEdge =
       | {
           readonly kind: "outline";
           readonly widthPt: number;
+          readonly dashStyle?: string;
           /** The edge has the colour of the text when this is absent. */
           readonly color?: string;
           readonly isHollow?: true;

@@ -1,7 +1,7 @@
 // What a drawing, or a page's background, asks the painter to do, in order. Points.
 
 import type { Affine } from "@orvane/core/canvas/affine";
-import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import type { Fill, Line } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
@@ -56,7 +56,7 @@ export interface WatermarkTextCommand {
   readonly rect: RectPt;
   readonly turn: ShapeTransform;
   readonly fill?: Fill;
-  readonly outline?: { readonly fill: Fill; readonly widthPt: number };
+  readonly outline?: Line;
   readonly opacity: number;
   readonly projection?: Projection;
   /** The shape into which the text is bent; without it the text runs straight. */

@@ -1,7 +1,7 @@
 // How a shape of a document is painted: its shadow, its geometry with fill and outline, or
 // the text that fills it. Points.
 
-import type { Line, Subpath } from "@orvane/core/drawingml/drawing-records";
+import type { Subpath } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import { textSharesEffects } from "@orvane/core/drawingml/shape-effects";
 import {
@@ -15,6 +15,7 @@ import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { DrawingCommand, ShapeCommand, WatermarkTextCommand } from "./drawing-command.ts";
 import type { SharedEffects } from "./drawing-node.ts";
+import { shapeLine } from "./shape-line.ts";
 import { projectionOf, type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
 import { bentTextOf, planBentText, planTextPath, showsTextPath } from "./text-path.ts";
 
@@ -130,24 +131,5 @@ function geometryOf(shape: ParagraphShapeRun): DrawingmlShape["geometry"] {
     kind: "preset",
     name: presetGeometry ?? "rect",
     adjustments: adjValues.map((value) => value ?? undefined),
-  };
-}
-
-function shapeLine(shape: Partial<ParagraphShapeRun>): Line | undefined {
-  const { stroke, strokeFill, strokeWidth = 0.75 } = shape;
-  if (!stroke && !strokeFill) return undefined;
-  return {
-    width: strokeWidth,
-    ...(stroke && { color: stroke }),
-    ...(strokeFill && { fill: strokeFill }),
-    ...(shape.strokeDash && { dashStyle: shape.strokeDash }),
-    ...(shape.strokeCustomDash && { customDash: shape.strokeCustomDash }),
-    ...(shape.strokeCap && { lineCap: shape.strokeCap }),
-    ...(shape.strokeJoin && { lineJoin: shape.strokeJoin }),
-    ...(shape.strokeMiterLimit !== undefined && { miterLimit: shape.strokeMiterLimit }),
-    ...(shape.strokeCompound && { cmpd: shape.strokeCompound }),
-    ...(shape.strokeAlignment && { align: shape.strokeAlignment }),
-    ...(shape.headEnd && { headEnd: shape.headEnd }),
-    ...(shape.tailEnd && { tailEnd: shape.tailEnd }),
   };
 }

@@ -2,12 +2,11 @@
 // between an upper and a lower one.
 
 import type { Point } from "@orvane/core/canvas/affine";
-import type { Subpath } from "@orvane/core/drawingml/drawing-records";
+import { flattenCustomPath } from "@orvane/core/drawingml/custom-geometry";
 import { measureLine } from "@orvane/core/drawingml/measured-line";
 import type { TextWarp, WarpEdge } from "@orvane/core/drawingml/text-warp";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
 
-const CURVE_STEPS = 100;
 /** A line counts as level if it rises by no more than this share of the shape. Nobody sees less. */
 const LEVEL_WITHIN = 0.002;
 
@@ -18,7 +17,7 @@ export function textPathWarp({
 }: Pick<ShapeRun, "subpaths" | "textPath">): TextWarp | undefined {
   const edgeOf = textPath?.xScale ? edgeByWidth : edgeByLength;
   // Shapes whose formulas are missing have lines without any length.
-  const lines = subpaths.flatMap(linesOf).filter(hasLength);
+  const lines = subpaths.flatMap(flattenCustomPath).filter(hasLength);
   const [upper, lower] = lines;
   if (!upper) return undefined;
   if (!lower) {
@@ -31,41 +30,6 @@ export function textPathWarp({
 
 function hasLength([first, ...others]: readonly Point[]): boolean {
   return others.some(({ x, y }) => x !== first?.x || y !== first.y);
-}
-
-/** Each move begins another line. */
-function linesOf(subpath: Subpath): Point[][] {
-  const lines: Point[][] = [];
-  let pen: Point = { x: 0, y: 0 };
-  for (const command of subpath) {
-    if (command.cmd === "close") continue;
-    const { x, y } = command;
-    if (command.cmd === "moveTo" || lines.length === 0) lines.push([]);
-    const line = lines.at(-1)!;
-    const from = pen;
-    const curve =
-      command.cmd === "cubicTo"
-        ? [from, { x: command.x1, y: command.y1 }, { x: command.x2, y: command.y2 }, { x, y }]
-        : command.cmd === "quadTo"
-          ? [from, { x: command.x1, y: command.y1 }, { x, y }]
-          : undefined;
-    for (let step = 1; curve && step < CURVE_STEPS; step++) {
-      line.push(pointOnCurve(curve, step / CURVE_STEPS));
-    }
-    pen = { x, y };
-    line.push(pen);
-  }
-  return lines;
-}
-
-function pointOnCurve(points: readonly Point[], t: number): Point {
-  const [first = { x: 0, y: 0 }, ...others] = points;
-  if (others.length === 0) return first;
-  const between = others.map((point, index) => {
-    const before = points[index]!;
-    return { x: before.x + t * (point.x - before.x), y: before.y + t * (point.y - before.y) };
-  });
-  return pointOnCurve(between, t);
 }
 
 function isLevel(line: readonly Point[], at: number): boolean {

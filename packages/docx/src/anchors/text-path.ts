@@ -11,6 +11,7 @@ import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { noFonts } from "../text/shaping/shape-request.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { WatermarkTextCommand } from "./drawing-command.ts";
+import { shapeLine } from "./shape-line.ts";
 import { type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
 import { textPathWarp } from "./text-path-warp.ts";
 
@@ -72,6 +73,7 @@ export function planBentText(
     heightPt: inner.heightPt,
     ...(!edge?.isHollow && { fill: solid(color) }),
     ...(edge && { stroke: edge.color ?? color, strokeWidth: edge.widthPt }),
+    ...(edge?.dashStyle && { strokeDash: edge.dashStyle }),
     textPath: {
       string: [first, ...others].map(({ text }) => text).join(""),
       fitShape: warp.kind === "bands",
@@ -96,8 +98,9 @@ export function planTextPath(
   service: TextLayoutService,
   warp = textPathWarp(shape),
 ): readonly WatermarkTextCommand[] {
-  const { textPath, fill, fillOpacity = 1, stroke, strokeFill, strokeWidth = 0.75 } = shape;
-  if (!textPath?.string.trim() || textPath.fontSizePt === 0 || !(fill || stroke)) return [];
+  const { textPath, fill, fillOpacity = 1 } = shape;
+  const line = shapeLine(shape);
+  if (!textPath?.string.trim() || textPath.fontSizePt === 0 || !(fill || line)) return [];
   const { string: text, fitShape = false, fontFamily: font, bold, italic, trim } = textPath;
   // The size of text that is stretched says nothing, and is often a single point.
   const fontSizePt = fitShape ? STRETCHED_SIZE_PT : (textPath.fontSizePt ?? STRETCHED_SIZE_PT);
@@ -121,7 +124,7 @@ export function planTextPath(
     rect: place.rect,
     turn: turnOfShape(shape, place),
     ...(fill && { fill }),
-    ...(stroke && { outline: { fill: strokeFill ?? solid(stroke), widthPt: strokeWidth } }),
+    ...(line && { outline: line }),
     opacity: fillOpacity,
     ...(warp && { warp }),
     ...(textPath.fitPath && { fitPath: true }),
@@ -141,7 +144,7 @@ export function planTextPath(
       ...command,
       rect,
       ...(fill && { fill: solid(color) }),
-      ...(stroke && { outline: { fill: solid(color), widthPt: strokeWidth } }),
+      ...(line && { outline: { ...line, color, fill: undefined } }),
       opacity,
       ...(projection && { projection }),
     }),

@@ -168,3 +168,24 @@ test("a picture shows through letters, also where they are bent into a shape", (
   const bent = paint([letters({ warp })]).colourAt;
   expect([bent(45, 70), bent(55, 70), bent(20, 30)]).toEqual([red, blue, white]);
 });
+
+test("the line around stretched letters is equally wide on all sides, and may have dashes", () => {
+  const rect = { xPt: 10, yPt: 40, widthPt: 80, heightPt: 20 };
+  const redAround = (dashStyle: string) => {
+    const outline = { width: 6, color: "FF0000", dashStyle };
+    const { fill: _filled, ...hollow } = letters({ rect, outline });
+    const { colourAt } = paint([hollow]);
+    const pixels = Array.from({ length: 100 }, (_, at) => at);
+    const countRed = (x: readonly number[], y: readonly number[]) =>
+      x.reduce((sum, left) => sum + y.filter((top) => colourAt(left, top) === red).length, 0);
+    return {
+      upright: countRed(pixels, [50]),
+      level: countRed([30], pixels),
+      all: countRed(pixels, pixels),
+    };
+  };
+  const whole = redAround("solid");
+  expect(whole.upright).toBeGreaterThan(8);
+  expect(Math.abs(whole.upright - whole.level)).toBeLessThan(3);
+  expect(redAround("dash").all / whole.all).toBeCloseTo(4 / 7, 1);
+});

@@ -4,6 +4,7 @@ import type { Affine } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withVerticalGlyphs } from "@orvane/core/canvas/vertical-glyphs";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { presetDashPattern } from "@orvane/core/drawingml/dash-patterns";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
@@ -133,8 +134,9 @@ function paintLetters(
     context.strokeStyle = edge.color ? colorToCss(edge.color) : color;
     context.lineWidth = edge.widthPt || HAIRLINE_PT;
     context.lineJoin = "round";
-    context.setLineDash([]);
+    context.setLineDash(presetDashPattern(edge.dashStyle ?? "solid", context.lineWidth));
     paint(0, "strokeText");
+    context.setLineDash([]);
   }
 }
 

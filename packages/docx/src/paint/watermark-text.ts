@@ -6,10 +6,17 @@ import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { applyShapeTransform } from "@orvane/core/drawingml/draw-shape";
 import type { Fill, Rect } from "@orvane/core/drawingml/drawing-records";
-import { boundsUnder, paintAsOne, paintMasked } from "@orvane/core/drawingml/effect-layer";
+import {
+  boundsUnder,
+  type LayerPainter,
+  paintAsOne,
+  paintMasked,
+} from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { strokeGlyphContours } from "@orvane/core/drawingml/glyph-contours";
 import { boundsOf, grownRect } from "@orvane/core/drawingml/rect-bounds";
 import { shapeTransform } from "@orvane/core/drawingml/shape-geometry";
+import { applyResolvedStroke, lineColor, resolveStroke } from "@orvane/core/drawingml/stroke";
 import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/warp-bends";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
@@ -19,9 +26,7 @@ import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 
 const BEND_SAMPLES = 32;
-const plainText = { textAlign: "left", textBaseline: "alphabetic", lineJoin: "round" } as const;
-
-type Pen = "fillText" | "strokeText";
+const plainText = { textAlign: "left", textBaseline: "alphabetic" } as const;
 
 export function paintWatermarkText(
   context: Context2d,
@@ -31,33 +36,40 @@ export function paintWatermarkText(
   const { fill, outline, turn, warp } = command;
   const host = rectOf(command.rect);
   const room = roomOf(command);
+  const fillLetters = (layer: Context2d) => drawLetters(layer, command);
+  const strokeLetters = (layer: Context2d) => {
+    applyResolvedStroke(layer, resolveStroke(outline, 1));
+    strokeGlyphContours(layer, room, fillLetters);
+  };
   /** Colours stay where they are when letters are stretched or bent. */
-  const paintThrough = (pen: Pen, paint: (layer: Context2d) => void) =>
+  const paintThrough = (draw: LayerPainter, brush: Fill) =>
     paintMasked(
       context,
       room,
-      (layer) => paintAsOne(layer, room, (letters) => drawLetters(letters, command, pen)),
-      paint,
+      (layer) => paintAsOne(layer, room, draw),
+      (layer) => {
+        if (brush.fillType === "image") {
+          pictureOf(brush)?.(layer, host, turn);
+          return;
+        }
+        const place = { rect: host, rotation: turn.rotationDeg, patternScale: 1 };
+        layer.fillStyle = fillBrush(brush, layer, place) ?? "transparent";
+        layer.fillRect(room.x, room.y, room.w, room.h);
+      },
     );
-  const paintWith = (brush: Fill, pen: Pen) => {
-    if (brush.fillType === "solid" && !warp) {
-      context[pen === "fillText" ? "fillStyle" : "strokeStyle"] = colorToCss(brush.color);
-      drawLetters(context, command, pen);
-      return;
-    }
-    paintThrough(pen, (layer) => {
-      if (brush.fillType === "image") {
-        pictureOf(brush)?.(layer, host, turn);
-        return;
-      }
-      const place = { rect: host, rotation: turn.rotationDeg, patternScale: 1 };
-      layer.fillStyle = fillBrush(brush, layer, place) ?? "transparent";
-      layer.fillRect(room.x, room.y, room.w, room.h);
-    });
-  };
   applyShapeTransform(context, { rect: host, transform: turn }, () => {
-    if (fill) paintWith(fill, "fillText");
-    if (outline) paintWith(outline.fill, "strokeText");
+    if (fill?.fillType === "solid" && !warp) {
+      context.fillStyle = colorToCss(fill.color);
+      fillLetters(context);
+    } else if (fill) {
+      paintThrough(fillLetters, fill);
+    }
+    if (outline?.fill) {
+      paintThrough(strokeLetters, outline.fill);
+    } else if (outline) {
+      context.strokeStyle = lineColor(outline);
+      strokeLetters(context);
+    }
   });
 }
 
@@ -86,31 +98,28 @@ function roomOf(command: WatermarkTextCommand): Rect {
   }
   const bounds = boundsOf(corners);
   // Letters may lean out of their place.
-  const reach = Math.max(bounds.w, bounds.h) / 8 + (outline?.widthPt ?? 0);
+  const reach = Math.max(bounds.w, bounds.h) / 8 + (outline?.width ?? 0);
   return grownRect(bounds, reach);
 }
 
-function drawLetters(context: Context2d, command: WatermarkTextCommand, pen: Pen): void {
-  const { fitShape, sourceBounds, outline, warp } = command;
+function drawLetters(context: Context2d, command: WatermarkTextCommand): void {
+  const { fitShape, sourceBounds, warp } = command;
   const host = rectOf(command.rect);
   const { xPt: x, yPt: y, widthPt: w, heightPt: h } = sourceBounds;
-  // The pen is stretched with the letters.
-  const stretch = fitShape ? Math.sqrt((host.w * host.h) / (w * h)) : 1;
-  context.lineWidth = (outline?.widthPt ?? 0) / stretch;
   if (warp) {
     const plane = planeOf(command, host);
     if (!plane) return;
     // Along a path letters are turned, but stay as they are, unless they hang together.
     const isWhole = warp.kind === "paths" && !command.spans.some(({ text }) => hasRtlText(text));
-    if (isWhole) drawCharacters(context, command, plane.bend, pen);
-    else paintBySlices(context, plane, x, w, (slice) => drawSpans(slice, command, pen), true);
+    if (isWhole) drawCharacters(context, command, plane.bend);
+    else paintBySlices(context, plane, x, w, (slice) => drawSpans(slice, command), true);
     return;
   }
   context.save();
   context.translate(host.x, host.y);
   if (fitShape) context.scale(host.w / w, host.h / h);
   context.translate(-x, -y);
-  drawSpans(context, command, pen);
+  drawSpans(context, command);
   context.restore();
 }
 
@@ -132,7 +141,6 @@ function drawCharacters(
   context: Context2d,
   { fontSizePt, spans }: WatermarkTextCommand,
   bend: Bend,
-  pen: Pen,
 ): void {
   Object.assign(context, plainText);
   let spanX = 0;
@@ -147,7 +155,7 @@ function drawCharacters(
       const { a, b, c, d, e, f } = bend(x + width / 2);
       context.save();
       context.transform(a, b, c, d, e, f);
-      context[pen](character, x, 0);
+      context.fillText(character, x, 0);
       context.restore();
       x += width;
     }
@@ -155,16 +163,12 @@ function drawCharacters(
   }
 }
 
-function drawSpans(
-  context: Context2d,
-  { fontSizePt, spans }: WatermarkTextCommand,
-  pen: Pen,
-): void {
+function drawSpans(context: Context2d, { fontSizePt, spans }: WatermarkTextCommand): void {
   Object.assign(context, plainText);
   let x = 0;
   for (const { text, advancePt, fontRoute, fontWeight, fontStyle } of spans) {
     context.font = routeCanvasFont(fontRoute, fontSizePt, fontWeight, fontStyle);
-    context[pen](text, x, 0);
+    context.fillText(text, x, 0);
     x += advancePt;
   }
 }

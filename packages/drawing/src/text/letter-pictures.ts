@@ -1,8 +1,8 @@
 // Pictures that letters are filled with. Text is painted piece by piece, and all pieces of
 // a line show their part of one picture: what is painted for the first serves the others.
 
-import { determinant, identity, multiply, scaling, translation } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { multiply, scaling, translation } from "@orvane/core/canvas/affine";
+import { type Context2d, pixelsToUnit } from "@orvane/core/canvas/context-2d";
 import type { Surface } from "@orvane/core/canvas/surfaces";
 import { createBrushSurface, surfacePattern } from "@orvane/core/drawingml/brush-surface";
 import type { ShapePainting } from "@orvane/core/drawingml/draw-shape";
@@ -24,7 +24,7 @@ export class LetterPictures {
   /** Letters that reach beyond the box find the picture there once more. */
   brush(context: Context2d, fill: ImageFill, { x, y, w, h }: Rect): Brush | undefined {
     if (!(w > 0 && h > 0)) return undefined;
-    const pixels = Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity)));
+    const pixels = pixelsToUnit(context);
     const pixelsAlong = (length: number) =>
       Math.min(MOST_PIXELS, Math.max(1, Math.ceil(length * pixels)));
     const surface = this.#surface(fill, w, h, pixelsAlong(w), pixelsAlong(h));

@@ -6,6 +6,7 @@ import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { applyResolvedStroke, resolveStroke } from "@orvane/core/drawingml/stroke";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { type DecoratedStretch, paintStrike, paintUnderline } from "./decorations.ts";
@@ -75,9 +76,9 @@ export function paintTextPiece(
     if (shadow) context.shadowColor = "transparent";
   }
   if (outline && outline.width > 0 && (!noFill || outline.fill || outline.color)) {
-    context.lineWidth = Math.max(0.5, outline.width * scale);
-    context.lineJoin = "round";
-    draw(context, "stroke", outlineBrush(context, piece, outline, pxPerPt) ?? fill);
+    applyResolvedStroke(context, resolveStroke({ ...outline, lineJoin: "round" }, scale));
+    draw(context, "stroke", outlineBrush(context, ink ?? emBox(piece), outline, pxPerPt) ?? fill);
+    context.setLineDash([]);
   }
   paintLinesAlong(piece, fill, { context, scale, dpr });
 }
@@ -130,13 +131,11 @@ function wordsOf(
 /** Nothing for an outline without a colour of its own. */
 function outlineBrush(
   context: Context2d,
-  { x, baseline, width, style }: PlacedText,
+  rect: Rect,
   { fill, color }: NonNullable<PlacedText["style"]["outline"]>,
   pxPerPt: number,
 ): Brush | undefined {
-  const { drawSizePx: size } = style;
   if (!fill) return color && colorToCss(color);
-  const rect = { x, y: baseline - size, w: Math.max(1, width), h: size };
   const brush = fillBrush(fill, context, { rect, patternScale: pxPerPt });
   return brush ?? "transparent";
 }
@@ -157,6 +156,10 @@ export function paintHighlight(
 /** Colours with eight digits may let something through. */
 function isOpaqueColor(brush: Brush): boolean {
   return typeof brush === "string" && brush.length <= 7;
+}
+
+function emBox({ x, baseline, width, style: { drawSizePx: size } }: PlacedText): Rect {
+  return { x, y: baseline - size, w: Math.max(1, width), h: size };
 }
 
 function inkBox(context: Context2d, { shown, style, x, baseline, width }: PlacedText): Rect {

@@ -226,11 +226,15 @@ describe("bent text", () => {
     expect([ink.w > 50, ink.h > 140]).toEqual([true, true]);
   });
 
-  test("the line around its letters isn't stretched with them", () => {
-    const look = { fontSize: 9, noFill: true, outline: { width: 12_700 * 2, color: "FF0000" } };
+  test("the line around its letters is equally wide on all sides", () => {
+    const look = { fontSize: 9, noFill: true, outline: { width: 12_700 * 4, color: "FF0000" } };
     const body = { textWarp: { preset: "textPlain" }, wrap: "none" } as const;
-    const { h } = inkBox(paint(single("MMMM", look, body), { x: 20, y: 40, w: 160, h: 100 }));
-    expect(h).toBeLessThan(110);
+    const pixels = paint(single("L", look, body), { x: 20, y: 40, w: 160, h: 100 });
+    const reds = Array.from(inked(pixels)).filter(({ colour }) => isRed(colour));
+    const stem = reds.filter(({ y }) => y === 70).length;
+    const foot = reds.filter(({ x }) => x === 130).length;
+    expect(stem).toBeGreaterThan(5);
+    expect(Math.abs(stem - foot)).toBeLessThan(3);
   });
 
   test("each of its runs is told with the part of the room that it takes", () => {

@@ -19,9 +19,10 @@ export function drawTextLayer(
   box: Rect,
   draw: (layer: Context2d) => void,
 ): PlacedLayer | undefined {
-  const { textAlign, textBaseline, lineWidth, lineJoin } = context;
+  const { textAlign, textBaseline, lineWidth, lineJoin, lineCap } = context;
   return paintPlacedLayer(context, box, (layer) => {
-    Object.assign(layer, { textAlign, textBaseline, lineWidth, lineJoin });
+    Object.assign(layer, { textAlign, textBaseline, lineWidth, lineJoin, lineCap });
+    layer.setLineDash(context.getLineDash());
     draw(layer);
   });
 }

@@ -1,15 +1,15 @@
 // Draws letters under a bend of the plane. Where text runs along a path, its characters stay
 // whole instead.
 
-import { determinant } from "@orvane/core/canvas/affine";
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { applyTransform, type Context2d } from "@orvane/core/canvas/context-2d";
 import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { strokeGlyphContours } from "@orvane/core/drawingml/glyph-contours";
 import { grownRect } from "@orvane/core/drawingml/rect-bounds";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { joinsToNext } from "@orvane/core/text/unicode/character-properties";
-import type { DrawMode, LetterDrawing } from "./draw-text.ts";
+import type { LetterDrawing } from "./draw-text.ts";
 import type { PlacedText } from "./line-placement.ts";
 
 export interface BentText extends BentPlane {
@@ -31,19 +31,21 @@ export function warpedLetters(
     draw(context, piece, mode, isMask = false) {
       const bent = bentTextOf(piece);
       if (!bent) return;
-      context.font = piece.style.font;
-      for (const part of charactersOf(context, piece)) {
-        if (bent.keepsCharacters) drawWhole(context, part, mode, bent.bend, unbent);
-        else drawBySlice(context, part, mode, bent, isMask, unbent);
-      }
+      const fill = (layer: Context2d, isOwnMask: boolean) => {
+        for (const part of charactersOf(layer, piece)) {
+          if (bent.keepsCharacters) fillWhole(layer, part, bent.bend, unbent);
+          else fillBySlices(layer, part, bent, isOwnMask, unbent);
+        }
+      };
+      if (mode === "fill") fill(context, isMask);
+      else strokeGlyphContours(context, room, (layer) => fill(layer, true));
     },
   };
 }
 
-function drawBySlice(
+function fillBySlices(
   context: Context2d,
   piece: PlacedText,
-  mode: DrawMode,
   bent: BentText,
   isMask: boolean,
   { cell, draw }: LetterDrawing,
@@ -51,35 +53,21 @@ function drawBySlice(
   const ink = measureText(context, piece.shown);
   const before = cell ? 0 : ink.actualBoundingBoxLeft;
   const after = cell ? piece.width : ink.actualBoundingBoxRight;
-  const stretch = Math.sqrt(Math.abs(determinant(bent.bend(piece.x + piece.width / 2)))) || 1;
-  // The line around letters is as wide as ever, however far they are stretched.
-  const lineWidth = context.lineWidth / stretch;
-  const margin = mode === "stroke" ? lineWidth : 1;
-  const paint = (slice: Context2d) => {
-    slice.lineWidth = lineWidth;
-    draw(slice, piece, mode);
-  };
-  const width = before + after + 2 * margin;
-  paintBySlices(context, bent, piece.x - before - margin, width, paint, isMask);
+  const paint = (slice: Context2d) => draw(slice, piece, "fill");
+  paintBySlices(context, bent, piece.x - before - 1, before + after + 2, paint, isMask);
 }
 
-function drawWhole(
-  context: Context2d,
-  piece: PlacedText,
-  mode: DrawMode,
-  bend: Bend,
-  unbent: LetterDrawing,
-): void {
+function fillWhole(context: Context2d, piece: PlacedText, bend: Bend, unbent: LetterDrawing): void {
   context.save();
-  const { a, b, c, d, e, f } = bend(piece.x + piece.width / 2);
-  context.transform(a, b, c, d, e, f);
-  unbent.draw(context, piece, mode);
+  applyTransform(context, bend(piece.x + piece.width / 2));
+  unbent.draw(context, piece, "fill");
   context.restore();
 }
 
 /** Small pieces are drawn faster; only letters that join must stay together. */
 function charactersOf(context: Context2d, piece: PlacedText): PlacedText[] {
-  const { text, x, width, isRtl } = piece;
+  const { text, style, x, width, isRtl } = piece;
+  context.font = style.font;
   if (Array.from(text).some((character) => joinsToNext(character.codePointAt(0)!))) return [piece];
   const offsets = graphemeClusterOffsets(text);
   const stretch = width / (context.measureText(text).width || 1);

@@ -2,7 +2,7 @@
 // that way at once, with sharp text; one with bevels or in perspective is painted flat first.
 
 import { identity } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { type Context2d, currentTransform, pixelsToUnit } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import {
   chain,
@@ -16,14 +16,14 @@ import { releaseSurface } from "@orvane/core/canvas/surfaces";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { boundsUnder, effectArea, paintAsOne } from "@orvane/core/drawingml/effect-layer";
+import { paintFlatPicture, paintOnPicture } from "@orvane/core/drawingml/flat-picture";
 import { drawProjectedImage, projectedBounds } from "@orvane/core/drawingml/projected-image";
 import { boundsOf, cornersOf } from "@orvane/core/drawingml/rect-bounds";
 import { paintBevelPass } from "./bevel-pass.ts";
 import { addSide, traceExtrusion } from "./extrusion.ts";
-import { paintFlatPicture, paintOnPicture } from "./flat-picture.ts";
 import { outlineOf } from "./outline.ts";
 import type { Scene } from "./scene.ts";
-import { pixelsToUnit, type SolidContent } from "./solid-content.ts";
+import type { SolidContent } from "./solid-content.ts";
 
 /** Pixels. A body that is seen from less far aside is not worth its outline. */
 const LEAST_OFFSET = 0.75;
@@ -63,7 +63,7 @@ export function drawThroughCamera(
     pixels * magnification(near, part) * fineness,
     Math.sqrt(LARGEST_AREA / (part.w * part.h)),
   );
-  const picture = paintFlatPicture(part, density, allowance, paint);
+  const picture = paintFlatPicture(part, density, paint, allowance);
   if (!picture) return false;
   if (bevel) {
     const size = density * content.scale;

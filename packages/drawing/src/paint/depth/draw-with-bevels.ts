@@ -2,12 +2,12 @@
 // painted as it is turned, pixel on pixel, and only where it can be seen.
 
 import { identity, multiply, translation } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
+import { type Context2d, currentTransform, pixelsToUnit } from "@orvane/core/canvas/context-2d";
 import { paintWithPatternFrame } from "@orvane/core/canvas/pattern-frame";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import { boundsUnder, effectArea, type LayerPainter } from "@orvane/core/drawingml/effect-layer";
 import { paintBevelPass } from "./bevel-pass.ts";
-import { pixelsToUnit, type SolidContent } from "./solid-content.ts";
+import type { SolidContent } from "./solid-content.ts";
 
 /** False when nothing was drawn. */
 export function drawWithBevels(

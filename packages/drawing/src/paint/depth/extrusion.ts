@@ -4,7 +4,7 @@
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { type Projection, projectPoint } from "@orvane/core/canvas/projection";
-import type { Ring } from "./outline.ts";
+import type { Ring } from "@orvane/core/drawingml/glyph-contours";
 import type { Scene } from "./scene.ts";
 
 /** One path without seams. Every part of it turns the same way, so that none cancels another. */

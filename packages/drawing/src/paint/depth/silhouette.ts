@@ -1,10 +1,8 @@
 // What a painted picture covers, as if it were opaque.
 
-export interface Coverage {
-  /** The density of each pixel from 0 to 255, row by row. */
-  readonly values: Uint8ClampedArray;
-  readonly width: number;
-  readonly height: number;
+import type { PixelDensities } from "@orvane/core/drawingml/glyph-contours";
+
+export interface Coverage extends PixelDensities {
   /** Light shines through what was painted. */
   readonly isTranslucent: boolean;
 }

@@ -1,7 +1,5 @@
 // What is drawn as a solid, as it is painted flat.
 
-import { determinant, identity } from "@orvane/core/canvas/affine";
-import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { LayerPainter } from "@orvane/core/drawingml/effect-layer";
 import type { LitBevel } from "./bevel-light.ts";
@@ -21,9 +19,4 @@ export interface SolidContent {
   readonly fineness?: number;
   /** The colour of a body that reaches from one side to the other. */
   readonly bodyColor?: string | undefined;
-}
-
-/** So many units of the context make a pixel of the device. */
-export function pixelsToUnit(context: Context2d): number {
-  return Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))) || 1;
 }

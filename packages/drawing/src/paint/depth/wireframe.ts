@@ -1,12 +1,13 @@
 // Solids of bare wire: the outline of both their sides, and what joins them.
 
 import type { Point } from "@orvane/core/canvas/affine";
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Context2d, pixelsToUnit } from "@orvane/core/canvas/context-2d";
 import { noProjection, projectPoint } from "@orvane/core/canvas/projection";
+import type { Ring } from "@orvane/core/drawingml/glyph-contours";
 import { addSide } from "./extrusion.ts";
-import { outlineOf, type Ring } from "./outline.ts";
+import { outlineOf } from "./outline.ts";
 import type { Scene } from "./scene.ts";
-import { pixelsToUnit, type SolidContent } from "./solid-content.ts";
+import type { SolidContent } from "./solid-content.ts";
 
 /** How far to each side of a point a corner is looked for. Points are about a pixel apart. */
 const BESIDES = 6;

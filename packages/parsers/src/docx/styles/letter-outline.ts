@@ -5,11 +5,12 @@ import type { Shadow } from "@orvane/core/drawingml/effect-records";
 import { type ColorContext, opaqueHex, readColor } from "../../drawing/colours.ts";
 import { readShadow } from "../../drawing/effects.ts";
 import { emuAttribute } from "../../drawing/measures.ts";
-import { child, type XmlElement } from "../../xml/xml-element.ts";
+import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 
 export interface LetterOutline {
   readonly widthPt: number;
   readonly color: string;
+  readonly dashStyle?: string;
 }
 
 /** Reads a `w14:textOutline`. If it has several colours, the first stands for all. */
@@ -21,7 +22,12 @@ export function readLetterOutline(
   const gradient = child(child(line, "a:gradFill"), "a:gsLst")?.children[0];
   const color = readColor(child(line, "a:solidFill") ?? gradient, context);
   if (!color) return "none";
-  return { widthPt: Math.max(0, emuAttribute(line, "w") ?? 0) / 12_700, color: opaqueHex(color) };
+  const dashStyle = attribute(child(line, "a:prstDash"), "val");
+  return {
+    widthPt: Math.max(0, emuAttribute(line, "w") ?? 0) / 12_700,
+    color: opaqueHex(color),
+    ...(dashStyle && dashStyle !== "solid" && { dashStyle }),
+  };
 }
 
 /**

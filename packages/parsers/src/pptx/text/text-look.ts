@@ -66,7 +66,7 @@ export function readTextLook(
     caps: readCaps(attribute(properties, "cap")),
     lang,
     fill: readFill(properties, context),
-    outline: line && readOutline(line, context),
+    outline: line && readLine([{ element: line, context }]),
     highlight: readHex(child(properties, "a:highlight"), context),
     ...readUnderline(properties, context),
     ...readStrike(attribute(properties, "strike")),
@@ -96,13 +96,6 @@ function readFace(name = ""): {
 
 function readCaps(caps: string | undefined): TextLook["caps"] {
   return caps === "all" || caps === "small" || caps === "none" ? caps : undefined;
-}
-
-function readOutline(line: XmlElement, context: DrawingContext): TextLook["outline"] {
-  const outline = readLine([{ element: line, context }]);
-  if (!outline) return undefined;
-  const { width, color, fill } = outline;
-  return { width, color, fill };
 }
 
 function readUnderline(properties: XmlElement, context: DrawingContext): TextLook {

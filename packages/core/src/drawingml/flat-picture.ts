@@ -1,9 +1,9 @@
-// A face as it is painted before light and camera change it, with a clear margin all around.
+// Something that is painted out of sight, level and with a clear margin all around, for whoever
+// wants to know its pixels.
 
-import { createSurface, type Surface } from "@orvane/core/canvas/surfaces";
-import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import type { LayerPainter } from "@orvane/core/drawingml/effect-layer";
-import type { PixelAllowance } from "./pixel-allowance.ts";
+import { createSurface, type Surface } from "../canvas/surfaces.ts";
+import type { Rect } from "./drawing-records.ts";
+import type { LayerPainter } from "./effect-layer.ts";
 
 export interface FlatPicture extends Surface {
   /** Where the whole surface lies, in the units of the painter. */
@@ -12,20 +12,25 @@ export interface FlatPicture extends Surface {
 
 const MARGIN = 1;
 
+/** Whoever paints much of this may have only so many pixels. */
+interface Allowance {
+  take(width: number, height: number): boolean;
+}
+
 /**
  * `density` is pixels to a unit. The caller releases the surface; there is none when the
- * platform refuses it, or the slide has no pixels left.
+ * platform refuses it, or no pixels are left.
  */
 export function paintFlatPicture(
   { x, y, w, h }: Rect,
   density: number,
-  allowance: PixelAllowance,
   paint: LayerPainter,
+  allowance?: Allowance,
 ): FlatPicture | undefined {
   const width = Math.ceil(w * density) + 2 * MARGIN;
   const height = Math.ceil(h * density) + 2 * MARGIN;
-  const surface =
-    allowance.take(width, height) && createSurface(width, height, { willReadFrequently: true });
+  if (allowance?.take(width, height) === false) return undefined;
+  const surface = createSurface(width, height, { willReadFrequently: true });
   if (!surface) return undefined;
   const box = {
     x: x - MARGIN / density,
