@@ -36,6 +36,14 @@ test("a new window is no larger than the screen", () => {
   expect(screens.centered(window)).toEqual({ x: 0, y: 40, width: 1280, height: 672 });
 });
 
+test("a new window comes up on the screen of the one that was used last", () => {
+  const screens = new Screens(false);
+  screens.workAreas = [laptop, beside];
+  const window = { x: 0, y: 0, width: 900, height: 600 };
+  screens.lastInUse = () => ({ ...window, x: 1500, y: 100 });
+  expect(screens.centered(window)).toMatchObject({ x: 1790, y: 240 });
+});
+
 test("a new window doesn't cover others whole while there is room beside them", () => {
   const screens = new Screens(false);
   screens.workAreas = [laptop];

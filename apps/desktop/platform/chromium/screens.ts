@@ -17,6 +17,8 @@ export type Size = Pick<Rect, "width" | "height">;
 
 export class Screens {
   workAreas: readonly Rect[] | undefined;
+  /** Where the window is that had the focus last. Others come up on the same screen. */
+  lastInUse: () => Rect | undefined = () => undefined;
 
   /** A browser without a display makes one up, which is small. */
   readonly #headless: boolean;
@@ -51,7 +53,7 @@ export class Screens {
     return area && !isTooLarge && window.y > top - TITLE_BAR ? window : this.centered(window, area);
   }
 
-  centered(window: Rect, area = this.workAreas?.[0]): Rect {
+  centered(window: Rect, area = this.#areaInUse()): Rect {
     const size = roomFor(window, area);
     if (!area) return { x: 0, y: 0, ...size };
     return {
@@ -80,6 +82,11 @@ export class Screens {
   /** A window need not be larger than the screen that it is on. */
   least(size: Size, window: Rect): Size {
     return roomFor(size, this.#areaOf(window));
+  }
+
+  #areaInUse(): Rect | undefined {
+    const last = this.lastInUse();
+    return (last && this.#areaOf(last)) ?? this.workAreas?.[0];
   }
 
   #areaOf(window: Rect): Rect | undefined {

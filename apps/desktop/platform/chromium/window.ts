@@ -335,6 +335,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   pageFocused(focused: boolean): void {
+    if (focused) this.#screens.lastInUse = () => this.#current;
     this.#emit(focused ? "focus" : "blur");
   }
 

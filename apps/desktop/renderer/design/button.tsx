@@ -41,6 +41,7 @@ export function Button({
     <button
       type="button"
       data-slot="button"
+      data-variant={variant}
       disabled={disabled || loading}
       className={mergeClassNames(
         "inline-flex shrink-0 select-none items-center justify-center whitespace-nowrap font-medium transition-[background-color,filter,color] duration-100 disabled:opacity-50 [&_svg]:shrink-0 [&_svg:not([class*='size-'])]:size-4",

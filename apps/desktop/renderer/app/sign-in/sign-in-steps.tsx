@@ -66,7 +66,13 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
       {address ? (
         <Waiting address={address} pending={pending} onRetry={() => void signIn()} />
       ) : (
-        <Button size="lg" className="w-full" loading={pending} onClick={() => void signIn()}>
+        <Button
+          autoFocus={!invited}
+          size="lg"
+          className="w-full"
+          loading={pending}
+          onClick={() => void signIn()}
+        >
           {!pending && <Globe />}
           {t("desktop.sign.continue_browser")}
         </Button>
