@@ -60,8 +60,11 @@ test.each([
   ],
   [
     "letters without fill",
-    '<a:r><a:rPr><a:ln w="12700"><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill></a:ln><a:noFill/></a:rPr><a:t>x</a:t></a:r>',
-    { noFill: true, outline: { width: 12700, color: "00FF00" } },
+    '<a:r><a:rPr><a:ln w="12700"><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill><a:prstDash val="dash"/></a:ln><a:noFill/></a:rPr><a:t>x</a:t></a:r>',
+    {
+      noFill: true,
+      outline: expect.objectContaining({ width: 12700, color: "00FF00", dashStyle: "dash" }),
+    },
   ],
   [
     "decorations",
