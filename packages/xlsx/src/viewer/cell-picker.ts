@@ -34,6 +34,8 @@ export class CellPicker {
   readonly #surface: SheetSurface;
   readonly #hooks: CellPickerHooks;
   #selection: CellSelection = { anchor: firstCell, focus: firstCell };
+  /** Where the last key leads. While a long sheet is read, its end moves away. */
+  #goal: ((sheet: OpenSheet) => CellAddress | undefined) | undefined;
   /** Where the pointer is while it drags. */
   #dragged: SurfacePoint | undefined;
   #frame = 0;
@@ -60,17 +62,19 @@ export class CellPicker {
 
   set selection(selection: CellSelection) {
     this.hasCopied = false;
+    this.#goal = undefined;
     this.#selection = selection;
     this.#hooks.onPick();
   }
 
-  /** Goes to the last cell that has something. */
-  pickEnd(): void {
+  /** What was picked up to the end grows with the sheet. True when it did. */
+  reachGoal(): boolean {
     const sheet = this.#hooks.grid();
-    if (!sheet) return;
-    const focus = endOfContent(sheet);
-    this.#surface.reveal(focus);
-    this.selection = { anchor: focus, focus };
+    const focus = sheet && this.#goal?.(sheet);
+    const { anchor, focus: last } = this.#selection;
+    if (!focus || (focus.row === last.row && focus.col === last.col)) return false;
+    this.#selection = anchor === last ? { anchor: focus, focus } : { ...this.#selection, focus };
+    return true;
   }
 
   stopDragging(): void {
@@ -136,9 +140,12 @@ export class CellPicker {
     return true;
   }
 
-  /** Where a key leads from the cell that was picked last. */
-  #goalOf(sheet: OpenSheet, key: string, isChord: boolean): CellAddress | undefined {
-    const { focus } = this.#selection;
+  #goalOf(
+    sheet: OpenSheet,
+    focus: CellAddress,
+    key: string,
+    isChord: boolean,
+  ): CellAddress | undefined {
     const step = arrowSteps[key];
     if (step) {
       const [across, down] = step;
@@ -196,11 +203,14 @@ export class CellPicker {
       event.preventDefault();
       return;
     }
-    const focus = this.#goalOf(sheet, event.key, isChord);
+    const { focus: from } = this.#selection;
+    const goal = (there: OpenSheet) => this.#goalOf(there, from, event.key, isChord);
+    const focus = goal(sheet);
     if (!focus) return;
     event.preventDefault();
     if (event.key.startsWith("Page")) this.#scrollAlong(sheet, focus);
     this.#surface.reveal(focus);
     this.selection = event.shiftKey ? { ...this.#selection, focus } : { anchor: focus, focus };
+    if (isChord || event.key === "End") this.#goal = goal;
   }
 }

@@ -532,7 +532,11 @@ test("a long sheet whose worker fails says that only its first rows are there", 
   onError.mockReset();
 });
 
-test("what is copied of a sheet that is still read comes when all of it is there", async () => {
+test.each([
+  ["all of a sheet", { key: "a" }],
+  ["a sheet up to its end", { key: "End", shiftKey: true }],
+  ["a column up to its end", { key: "ArrowDown", shiftKey: true }],
+])("%s that is still read is copied when everything is there", async (_name, press) => {
   // More than can be copied at once.
   viewer.destroy();
   viewer = new XlsxViewer(container, { onError, xlsxWorksheetLimits: { maxCells: 400_000 } });
@@ -557,7 +561,7 @@ test("what is copied of a sheet that is still read comes when all of it is there
   });
   host.focus();
   // A press by the browser takes so long that all may be read by then.
-  host.dispatchEvent(new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }));
+  host.dispatchEvent(new KeyboardEvent("keydown", { ...press, ctrlKey: true, bubbles: true }));
   expect(copiedLines()).toBe(1);
   await vi.waitFor(() => expect(late.getData("text/plain").split("\n")).toHaveLength(9000));
 });

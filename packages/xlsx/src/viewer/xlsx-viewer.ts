@@ -46,7 +46,7 @@ import {
 import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
 import { CellHints } from "./cell-hints.ts";
 import { CellPicker } from "./cell-picker.ts";
-import { type CellSelection, copiedRange, rangeOf } from "./cell-selection.ts";
+import { type CellSelection, copiedRange, endOfContent, rangeOf } from "./cell-selection.ts";
 import { areMany, type CopiedCells, copyCells } from "./copied-cells.ts";
 import { HeardCells, type HeardSheet } from "./heard-cells.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
@@ -140,14 +140,15 @@ export class XlsxViewer {
   /** Raised whenever another sheet is asked for. */
   #sheetTurn = 0;
   #endWait = () => {};
-  /** The reader is on the way to the end of the sheet, which may be farther away later. */
-  #wantsEnd = false;
+  /** Whoever scrolls on their own is not led to what they picked. */
+  #followsPick = false;
   /** Settles when all of the sheet shown is read. */
   #rest: Promise<void> | undefined;
-  /** What is to be copied once all of it is read. Very many cells are made ready before that. */
-  #copiedAhead:
-    | { readonly selection: CellSelection; readonly cells?: CopiedCells | undefined }
-    | undefined;
+  /**
+   * The picked cells are to be copied once all of them are read. Very many are made ready before
+   * that.
+   */
+  #copiedAhead: { readonly cells?: CopiedCells } | undefined;
   /** What is said in place of the sheet. */
   #sheetError: ErrorPlaceholderWire | undefined;
   #objects: SheetObjects | undefined;
@@ -173,6 +174,7 @@ export class XlsxViewer {
       grid: () => this.#grid,
       onPick: () => {
         this.#copiedAhead = undefined;
+        this.#followsPick = true;
         this.#paintSoon();
       },
     });
@@ -294,7 +296,8 @@ export class XlsxViewer {
         goBack = this.#wayBackTo(place);
       }
       goBack();
-      if (this.#wantsEnd) this.#picker.pickEnd();
+      if (this.#picker.reachGoal() && this.#followsPick)
+        this.#surface.reveal(this.#picker.selection.focus);
       isShown = true;
       this.#hasShown = true;
       this.#paint();
@@ -330,7 +333,6 @@ export class XlsxViewer {
   /** After this nothing of the sheet can be picked or copied. */
   #leaveSheet(): void {
     this.#endWait();
-    this.#wantsEnd = false;
     this.#picker.stopDragging();
     if (this.#sheet) {
       const scrolled = this.#surface.window;
@@ -503,11 +505,8 @@ export class XlsxViewer {
     host.addEventListener("scroll", () => this.#paintSoon(), { passive: true });
     host.addEventListener("wheel", (event) => this.#onWheel(event), { passive: false });
     followPinch(host, ({ ratio }) => this.setZoom(this.#surface.zoom * ratio));
-    for (const way of ["keydown", "pointerdown", "wheel"] as const) {
-      const onWay = (event: Event) =>
-        (this.#wantsEnd = event instanceof KeyboardEvent && event.key === "End" && event.ctrlKey);
-      host.addEventListener(way, onWay, { passive: true });
-    }
+    for (const way of ["pointerdown", "wheel"] as const)
+      host.addEventListener(way, () => (this.#followsPick = false), { passive: true });
     host.addEventListener("copy", (event) => this.#onCopy(event));
     this.#root.addEventListener("keydown", (event) => {
       const step = event.key === "PageDown" ? 1 : event.key === "PageUp" ? -1 : undefined;
@@ -576,12 +575,12 @@ export class XlsxViewer {
     if (event.defaultPrevented || !workbook || !sheet || !links) return;
     event.preventDefault();
     const { selection } = this.#picker;
-    const lastRead = sheet.worksheet.rows.at(-1)?.index ?? 0;
-    const isUnread = this.#rest && rangeOf(sheet, selection).endRow > lastRead;
+    // What ends where the sheet does so far may have been meant to reach its end.
+    const isUnread = this.#rest && rangeOf(sheet, selection).endRow >= endOfContent(sheet).row;
     const range = copiedRange(sheet, selection);
-    const ahead = this.#copiedAhead?.selection === selection ? this.#copiedAhead : undefined;
+    const ahead = this.#copiedAhead;
     if (isUnread || (!ahead?.cells && areMany(sheet, range))) {
-      if (!ahead) void this.#copyLater(selection);
+      if (!ahead) void this.#copyLater();
       return;
     }
     this.#copiedAhead = undefined;
@@ -592,24 +591,26 @@ export class XlsxViewer {
     this.#picker.hasCopied = true;
     if (table) event.clipboardData?.setData("text/html", table);
     // Whoever adds up what they paste has to know.
+    const lastRead = sheet.worksheet.rows.at(-1)?.index ?? 0;
     const isCut = sheet.worksheet.isCut && range.endRow >= lastRead;
     const last = lastRow ?? (isCut ? lastRead : undefined);
     if (last !== undefined) this.#onCutCopy?.(this.#notes.textOf("cutCopy", { last }));
   }
 
   /** A copy has to be answered at once. When everything is there, the question is put again. */
-  async #copyLater(selection: CellSelection): Promise<void> {
-    this.#copiedAhead = { selection };
-    const isWanted = () => this.#copiedAhead?.selection === selection;
+  async #copyLater(): Promise<void> {
+    const ahead = {};
+    this.#copiedAhead = ahead;
+    const isWanted = () => this.#copiedAhead === ahead;
     await this.#rest;
     const [workbook, sheet, links] = [this.#owner.current, this.#grid, this.#links];
     if (!isWanted() || !workbook || !sheet || !links) return;
-    const range = copiedRange(sheet, selection);
+    const range = copiedRange(sheet, this.#picker.selection);
     const cells = areMany(sheet, range)
       ? await takeSteps(copyCells(sheet, workbook.cells, links, range), isWanted)
       : undefined;
     if (!isWanted()) return;
-    this.#copiedAhead = cells && { selection, cells };
+    this.#copiedAhead = cells && { cells };
     if (!askForCopy(this.#root.ownerDocument, (event) => this.#onCopy(event))) this.#onLateCopy?.();
   }
 
