@@ -31,13 +31,13 @@ export function LastPlaceKeeper(): null {
     void flush(placeIn(workspaceId));
   }, [workspaceId, convStreamId]);
 
-  // Somebody may have deleted it meanwhile.
+  // Somebody may have deleted it before the page began.
   const { leave, getChoices } = useWorkbenchActions();
   const isLost = useCoreSelection(
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId, convStreamId: convStreamId ?? "" },
-    ({ error }) => isGone(error),
+    ({ data, error }) => !data && isGone(error),
     { enabled: convStreamId !== null },
   );
   useEffect(() => {
