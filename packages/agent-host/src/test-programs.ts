@@ -13,7 +13,14 @@ export function installDoubles(folder: string, ...commands: readonly string[]): 
   mkdirSync(folder, { recursive: true });
   for (const command of commands) {
     const path = join(folder, command);
-    writeFileSync(path, `#!/bin/sh\nexec "${process.execPath}" "${double}" "$@"\n`);
+    // Its version is asked for whenever a core starts, and needs no Node.
+    writeFileSync(
+      path,
+      `#!/bin/sh
+      [ "$1" = --version ] && echo "double 1.2.3" && exit
+      exec "${process.execPath}" "${double}" "$@"
+      `,
+    );
     chmodSync(path, 0o755);
   }
   return { PATH: folder, HOME: folder, DOUBLE_MEMORY: join(folder, "memory") };
