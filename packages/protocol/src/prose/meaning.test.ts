@@ -51,6 +51,11 @@ describe("What its writer meant as it stands is no mark", () => {
     ['find "*.ts" "*/b/*" (*^_^*) *so*.', 'find "*.ts" "*/b/*" (*^_^*) {i so}.'],
     ["*...so* and *.ts", "{i ...so} and *.ts"],
     ["* 5 * * 1-5 run\n* 5 times", "* 5 * * 1-5 run¶{list {item 5 times}}"],
+    ["2026. 1. 5. 회의\n\n12. 5. 2026", "2026. 1. 5. 회의¶12. 5. 2026"],
+    [
+      "- 2026. 1. 회의\n- 1. 2. a",
+      "{list {item 2026. 1. 회의}{item {list {item {list {item a}}}}}}",
+    ],
     ["20~25 and 30~35, ~~gone~~", "20~25 and 30~35, {s gone}"],
     ["steps[0](event) and [a](b.html)", "steps[0](event) and {a a}"],
     ["so [ ](https://a.example) or [\u200b](b.html)", "so {a https://a.example} or {a b.html}"],

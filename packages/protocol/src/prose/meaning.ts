@@ -90,6 +90,8 @@ const timetable = /\*(?= (?=[^\n]*\*)(?:[\d*/,-]+ ){3}[\d*/,-]+[ \t]+[^\s*])/y;
  */
 const comparison =
   />=|(?<=(?:[-*+]|\d[.)])[ \t]+)>[ \t]*[$€£¥]?\d|(?<!(?:^|\n)[ \t]*>[^\n]*\n[ \t]*)>(?:[$€£¥]?\d|(?=[ \t]*\d+ \|))(?![^\n]*\n[ \t]*>)|>[._:;][<>()|\w.-]{1,2}(?:\s|$)/y;
+/** "2026. 1. 5." and "12. 5. 2026" are days. To the parser, they are lists in lists. */
+const day = /\d{4}\. \d{1,2}\.|\d{1,2}\. \d{1,2}\. \d{4}(?!\d)/y;
 const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
 /**
  * People begin the last row of a sum with "+", and a sentence with a year. Pasted cells have tabs
@@ -225,7 +227,7 @@ export class Meaning {
 
   isItem(at: number): boolean {
     const { isByPerson } = this.writing;
-    if (this.#match(timetable, at) || this.#isTooDeep(at)) return false;
+    if (this.#match(timetable, at) || this.#match(day, at) || this.#isTooDeep(at)) return false;
     if (this.#match(loneNumber, at) && !this.#isBelowItem(at)) return false;
     const number = Number.parseInt(this.text.slice(at, at + 9), 10);
     const isNext = this.#numbers.has(number - 1);
