@@ -580,6 +580,18 @@ test("lists count on behind numbered lists inside them, and no page stays empty"
   expect(leftOut).toEqual(["There is no table of contents: [TOC] is left out."]);
 });
 
+test("points keep the numbers by which a text speaks of them", async () => {
+  const markdown = "2. Budget\n5. Hiring\n   1. Cook\n6. Rent\n9. Office";
+  const { bytes } = await textDocument({ ...common, title: "T", markdown });
+  const deck = askedSlides({
+    ...common,
+    title: "T",
+    slides: [{ title: "T", markdown, notes: "" }],
+  });
+  for (const text of [await read("text", bytes), await read("slides", deck.bytes)])
+    expect(text).toMatch(/2\. Budget\s+5\. Hiring\s+1\. Cook\s+6\. Rent\s+9\. Office/);
+});
+
 test("slides hold lists in lists, and go on where there are too many points", async () => {
   const many = Array.from({ length: 30 }, (_, index) => `- Point ${index + 1}`).join("\n");
   const { bytes } = askedSlides({

@@ -5,7 +5,6 @@ import type {
   Code,
   Definition,
   List,
-  ListItem,
   Literal,
   Nodes,
   Paragraph,
@@ -289,10 +288,16 @@ function keepNumbers({ children: items }: List, text: string): void {
   }
 }
 
-/** Only where it doesn't follow the one before. */
-export function numberOf({ data }: ListItem): number | undefined {
-  const { hProperties } = (data ?? {}) as { readonly hProperties?: { readonly value?: unknown } };
-  return hProperties?.value === undefined ? undefined : Number(hProperties.value);
+/** The number of each item of a counted list, as it was written. */
+export function numbersOf({ children: items, start }: List): number[] {
+  let next = start ?? 1;
+  return items.map(({ data }) => {
+    const { hProperties } = (data ?? {}) as { readonly hProperties?: { readonly value?: unknown } };
+    // It is told only where it doesn't follow the one before.
+    const number = hProperties?.value === undefined ? next : Number(hProperties.value);
+    next = number + 1;
+    return number;
+  });
 }
 
 /** Where links lead that a text calls by a name. */

@@ -3,7 +3,7 @@
 
 import type { List, Nodes, Parents, Table } from "mdast";
 import { innerFormula } from "./formulas.ts";
-import { numberOf } from "./parse.ts";
+import { numbersOf } from "./parse.ts";
 import { type ProsePassage, readProse, treeOf } from "./prose-text.ts";
 
 export interface Wording {
@@ -92,16 +92,15 @@ class WordReader {
    * The first words of a message need no mark in a line, unless it is the only number: that of a
    * day. Whoever looks for "3. May" finds it.
    */
-  #items({ children: items, ordered, start }: List): string {
-    let number = start ?? 1;
-    const lines = items.map((item) => {
-      number = numberOf(item) ?? number;
-      const mark = ordered ? `${number}. ` : "- ";
+  #items(list: List): string {
+    const { children: items, ordered } = list;
+    const numbers = numbersOf(list);
+    const lines = items.map((item, index) => {
+      const mark = ordered ? `${numbers[index]}. ` : "- ";
       const box = typeof item.checked === "boolean" ? `[${item.checked ? "x" : " "}] ` : "";
       const isMarked = this.#hasItemMarks
         ? this.#hasBegun || (ordered && items.length === 1)
         : ordered;
-      number += 1;
       return isMarked ? mark + box + this.#inner(item, "\n") : this.#inner(item, "\n");
     });
     return lines.join("\n");

@@ -1,6 +1,7 @@
 // Markdown becomes the paragraphs and tables of a document. Tables that are wide stand on
 // pages of their own, which lie on their side.
 
+import { numbersOf } from "@orvane/protocol/prose/parse";
 import {
   type FileChild,
   type IParagraphOptions,
@@ -250,20 +251,22 @@ export class DocumentBody {
 
   #list(list: List, outer: Place): FileChild[] {
     const level = Math.min(DEEPEST_LEVEL, outer.level + 1);
-    const first = list.start ?? 1;
-    const last = first + list.children.length - 1;
-    const definition = list.ordered
-      ? numberedList(this.#lists++, first, String(last).length)
-      : bulletList;
-    this.numbering.set(definition.reference, definition);
-    const numbering = { reference: definition.reference, level };
+    const numbers = numbersOf(list);
+    const last = numbers.reduce((most, number) => Math.max(most, number), 0);
     const isTooLong = list.ordered === true && last > LAST_NUMBER;
     const isRightToLeft = outer.isRightToLeft ?? listRunsRightToLeft(textOf(list), this.#language);
+    let definition = bulletList;
     return list.children.flatMap((item, index) => {
+      const number = numbers[index] ?? 1;
+      // Word counts on by itself: what doesn't follow the one before begins anew.
+      if (list.ordered && !isTooLong && number !== (numbers[index - 1] ?? Number.NaN) + 1)
+        definition = numberedList(this.#lists++, number, String(last).length);
+      this.numbering.set(definition.reference, definition);
+      const numbering = { reference: definition.reference, level };
       const isLast = index === list.children.length - 1;
       const endsList = isLast && (outer.level < 0 || outer.endsList === true);
       const place = { level, style: outer.style ?? "ListText", endsList, isRightToLeft };
-      return this.#item(item, isTooLong ? `${first + index}. ` : numbering, place);
+      return this.#item(item, isTooLong ? `${number}. ` : numbering, place);
     });
   }
 

@@ -1,5 +1,6 @@
 // Slides as a model asks for them: their points are Markdown, with lists inside of lists.
 
+import { numbersOf } from "@orvane/protocol/prose/parse";
 import type { BlockContent, DefinitionContent, PhrasingContent, RootContent } from "mdast";
 import { lookInside } from "../html-tags.ts";
 import { linkTarget } from "../link-target.ts";
@@ -68,16 +69,18 @@ class SlideReader {
           return [{ ...own, runs: this.#runs(block.children, {}) }];
         case "heading":
           return [{ ...own, runs: this.#runs(block.children, { isBold: true }) }];
-        case "list":
+        case "list": {
+          const numbers = block.ordered ? numbersOf(block) : [];
           return block.children.flatMap(({ children, checked }, index) => {
             const [first, ...others] = this.lines(children, level + 1);
             const box = typeof checked === "boolean" ? [{ text: checked ? "☒ " : "☐ " }] : [];
-            const number = block.ordered ? (block.start ?? 1) + index : undefined;
+            const number = numbers[index];
             const isKnown = number === undefined || (number >= 1 && number <= LAST_NUMBER);
             const mark = isKnown ? (number ?? "bullet") : "none";
             const before = isKnown ? box : [{ text: `${number}. ` }, ...box];
             return first ? [{ ...first, mark, runs: [...before, ...first.runs] }, ...others] : [];
           });
+        }
         case "blockquote":
           return this.lines(block.children, level).map((line) => ({
             ...line,
