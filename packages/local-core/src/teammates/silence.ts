@@ -5,6 +5,8 @@ import type { Reply } from "./answers/reply.ts";
 import type { Draft, TaskNote } from "./minds/mind.ts";
 
 const MARK = "(silent)";
+/** So many of the first letters tell whether an answer is the mark. */
+const LOOKED_AT = 40;
 
 /** The message may be for anybody. */
 export const overheard: TaskNote = {
@@ -20,15 +22,17 @@ export const followed: TaskNote = {
 
 /** Some write it without its brackets, in bold, or with a dot or their reasons behind it. */
 const isMark = (text: string) =>
-  /^[^\p{L}\p{N}]*(?:\(silent\).*|(?:silent[^\p{L}\p{N}]*)?)$/isu.test(text.slice(0, 40));
+  /^[^\p{L}\p{N}]*(?:\(silent\).*|(?:silent[^\p{L}\p{N}]*)?)$/isu.test(text.slice(0, LOOKED_AT));
 
-/** Nobody sees a teammate write before it is sure that it says something. */
+/**
+ * Nobody sees a teammate write before it is sure that it says something. This is asked at each
+ * word of a long answer, whose beginning tells enough.
+ */
 export function heardDraft(draft: Draft, note: TaskNote | null): Draft {
-  const text = draft.reply.text.trim().toLowerCase();
+  if (!note?.listening || draft.stage !== "responding") return draft;
+  const text = draft.reply.text.slice(0, LOOKED_AT).trim().toLowerCase();
   const mayBeMark = isMark(text) || MARK.startsWith(text) || MARK.startsWith(`(${text}`);
-  return note?.listening && draft.stage === "responding" && mayBeMark
-    ? { ...draft, stage: "working" }
-    : draft;
+  return mayBeMark ? { ...draft, stage: "working" } : draft;
 }
 
 /**
