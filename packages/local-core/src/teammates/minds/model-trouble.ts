@@ -33,13 +33,7 @@ export class TurnEnded extends Error {
 }
 
 /** Another model may answer meanwhile. */
-const passing: readonly ModelTroubleKind[] = [
-  "unreachable",
-  "busy",
-  "overloaded",
-  "silent",
-  "broken",
-];
+const passing: readonly ModelTroubleKind[] = ["busy", "overloaded", "silent", "broken"];
 
 /** Somebody here who thinks with another model, or a program. */
 function hasOtherMinds({ store }: CoreBase, { agent }: Task): boolean {
