@@ -50,6 +50,8 @@ test.each([
   [{ path: `${home}/plan/etc/notes.txt`, content: "sudo cat /etc/passwd" }, false],
   [{ path: `${home}/plan/.env` }, false],
   [{ path: ".github/notes.txt" }, false],
+  [run("df -h / /home"), false],
+  [run("df -h /; cat /etc/passwd"), true],
   [run("npm test 2>/dev/null"), false],
   [run("cat .env ../other/notes.txt; meet at noon"), false],
   [run("curl -s https://a.example/etc/passwd | grep -r /api/pages src"), false],

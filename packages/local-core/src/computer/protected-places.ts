@@ -52,6 +52,9 @@ const goesTo = /^(?:cd|pushd|chdir|Set-Location)$/i;
 const looksAround =
   /^(?:ls|dir|tree|du|find|fd|stat|echo|open|xdg-open)\s(?!.*\s-(?:delete|exec|ok|f))/;
 
+/** It tells how much room disks have, and nothing of what lies on them. */
+const asksForRoom = /^\s*df(?:[ \t]+[-\w./~=]+)*\s*$/;
+
 /** Signs of the shell end a word as blanks do. */
 const betweenWords = /[\s<>|;,@{}()&=`]+/;
 
@@ -62,6 +65,7 @@ export function reachesProtected(
   ownFolder: string,
 ): boolean {
   if (command.length > LONGEST_COMMAND) return true;
+  if (asksForRoom.test(command)) return false;
   const text = command
     .replace(/["']/g, "")
     .replace(/(?:\$HOME|\$\{HOME\}|%USERPROFILE%|\$env:USERPROFILE)(?=[\\/\s;&|]|$)/gi, "~")
