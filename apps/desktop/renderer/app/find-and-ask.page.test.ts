@@ -304,6 +304,12 @@ test("Whoever has talked with no agent yet asks the first one, in one conversati
     { convStreamId: "session:new", content: "When?" },
     { convStreamId: "session:new", content: "Where?" },
   ]);
+  // A reminder of the same agent comes first in the list: nobody asks there.
+  core.answers["inbox.open"] = inboxOf([{ ...agentRow("Fern"), is_planned: true }]);
+  core.emit("inbox:w1", "inbox_changed");
+  await userEvent.keyboard("Why?{Enter}");
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(3));
+  expect(core.called("conv.sendMessage")[2]).toMatchObject({ convStreamId: "session:new" });
   // The conversation is listed, and deleted: the next question begins another.
   const fern = agentRow("Fern");
   for (const [rows, shown] of [

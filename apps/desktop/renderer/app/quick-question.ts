@@ -83,7 +83,7 @@ const noAgent = { id: "", name: "", avatar: null };
 
 interface Asked {
   readonly agent: SessionRow["agent"];
-  /** Absent where nobody has talked with the agent yet. */
+  /** Absent where a question begins a conversation of its own. */
   readonly session_id?: string;
 }
 
@@ -100,7 +100,8 @@ function useWhoAnswers(workspaceId: string): readonly Asked[] {
     const met = new Set(sessions.map(({ agent }) => agent.id));
     const others = [...agents.values()].filter(({ id, can }) => can.talk && !met.has(id));
     return [
-      ...sessions,
+      // Nobody looks for an answer below a reminder.
+      ...sessions.map((row) => (row.is_planned ? { agent: row.agent } : row)),
       ...others.map(({ id, callsign, avatar }) => ({ agent: { id, name: callsign, avatar } })),
     ];
   }, [rows, agents]);

@@ -113,6 +113,7 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
         title: row.title,
         running: turns.isAnswering(row.id),
         ...(isAsking && { asking: true }),
+        ...(row.is_planned === 1 && { is_planned: true }),
         ...(failure && { preview_error: failure }),
         channel: null,
         last_delivery_seq: row.last_seq,

@@ -58,6 +58,8 @@ export type ListedConversation = ConversationRow & {
   readonly muted: number;
   /** It ends with a question that waits for its person. */
   readonly asking: number;
+  /** It began with a scheduled job. */
+  readonly is_planned: number;
 };
 
 /** The answer has the order given. */
@@ -79,7 +81,11 @@ export function describe(
        c.kind = 'session' AND EXISTS (
          SELECT 1 FROM approvals q WHERE q.conversation_id = c.id AND q.status = 'pending'
            AND q.created_at > @since AND instr(m.body, q.id) > 0
-       ) AS asking
+       ) AS asking,
+       c.kind = 'session' AND 'system' IS (
+         SELECT f.author_kind FROM messages f
+         WHERE f.conversation_id = c.id AND f.thread_root_id IS NULL ORDER BY f.seq LIMIT 1
+       ) AS is_planned
      FROM json_each(@ids) w CROSS JOIN conversations c ON c.id = w.value
      LEFT JOIN agents a ON a.id = c.agent_id
      LEFT JOIN groups g ON g.id = c.group_id

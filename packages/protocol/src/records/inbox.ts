@@ -23,6 +23,8 @@ export interface SessionRow extends InboxRowBase {
   readonly running: boolean;
   /** It ends with a question that waits for the reader. */
   readonly asking?: boolean;
+  /** It began with a scheduled job, or a reminder. */
+  readonly is_planned?: boolean;
   /** Why the last answer has no words. */
   readonly preview_error?: { readonly code: string };
   readonly channel: string | null;
