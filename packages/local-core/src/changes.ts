@@ -167,10 +167,11 @@ export class Changes {
   }
 
   /** Somebody has used credits, which brings them closer to their limit. */
-  spending(workspaceId: string, personId: string | undefined): void {
+  spending(workspaceId: string, personId: string | undefined, agentId?: string | null): void {
     if (personId !== undefined)
       this.tellPerson(personId, `billing:${workspaceId}`, "billing_changed");
     this.lists("/api/app/billing/ledger", "/api/app/billing/members");
+    if (agentId) this.lists(`/api/app/agents/${agentId}/assets`);
   }
 
   /** A file that an agent reads has changed, and with it perhaps what it has learned. */

@@ -42,6 +42,7 @@ import {
   isDistant,
 } from "../workspace/agents.ts";
 import { storedPicture } from "../workspace/pictures.ts";
+import { usedThisMonth } from "../workspace/spending.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 export interface AgentRouteNeeds {
@@ -262,7 +263,7 @@ export const agentRoutes = {
     return {};
   },
   "GET /api/app/agents/{id}/assets": (request): AgentAssets => {
-    const { id } = ownAgent(request, "read its files");
+    const { id, workspace_id: workspaceId } = ownAgent(request, "read its files");
     const read = (path: string) => readAgentFile(request, id, path) ?? "";
     return {
       soul: read(identityFiles.soul),
@@ -272,6 +273,7 @@ export const agentRoutes = {
       memory: read(identityFiles.memory),
       skills: [],
       has_computer: false,
+      credits_used: String(usedThisMonth(request.call.store, "agent_id", workspaceId, id)),
     };
   },
   "GET /api/app/agents/{id}/asks": (request) => {

@@ -93,7 +93,8 @@ export class Reservations {
 const endOf = (signal: AbortSignal) =>
   new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve(), { once: true }));
 
-function usedThisMonth(
+/** In millionths of a credit. */
+export function usedThisMonth(
   store: Store,
   column: "agent_id" | "account_id",
   workspaceId: string,

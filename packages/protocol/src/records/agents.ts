@@ -75,6 +75,8 @@ export interface AgentAssets {
   readonly skills: readonly { readonly name?: string; readonly builtin: boolean }[];
   /** False where agents have no computer in the cloud. */
   readonly has_computer?: boolean;
+  /** What its models have cost this month, in millionths of a credit. */
+  readonly credits_used?: string;
 }
 
 export interface AgentLearning {

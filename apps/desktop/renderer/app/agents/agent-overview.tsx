@@ -3,10 +3,11 @@
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
 import { SlidersHorizontal } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { formatCredits } from "../../data/billing.ts";
 import { Button } from "../../design/button.tsx";
 import { FoldArrow } from "../../design/fold.tsx";
 import { Fact, Facts } from "../../design/settings.tsx";
-import type { PlainRestOf } from "../../i18n/provider.tsx";
+import { type PlainRestOf, useI18n } from "../../i18n/provider.tsx";
 import { useUnsavedFiles } from "./agent-file-editor.tsx";
 import { AgentFileSection } from "./agent-file-section.tsx";
 import { AgentDangerZone } from "./danger-zone.tsx";
@@ -117,6 +118,8 @@ function Setup({
   onOpenComputer,
 }: Omit<AgentOverviewProps, "agent" | "atTexts">) {
   const text = useAgentText();
+  const { locale } = useI18n();
+  const used = assets?.credits_used;
   const builtin = assets?.skills.filter((skill) => skill.builtin).length ?? 0;
   const button = (key: PlainRestOf<"settings.agents.">, run: () => void) => (
     <Button variant="outline" size="sm" onClick={run}>
@@ -132,6 +135,7 @@ function Setup({
         term={text("field_monthly_budget")}
         action={canSetLimit && button("page_change", () => onEdit("limit"))}
       >
+        {used !== undefined && `${formatCredits(used, locale, "up")} / `}
         {budgetLabel}
       </Fact>
       {(onOpenComputer || (assets && assets.has_computer !== false)) && (

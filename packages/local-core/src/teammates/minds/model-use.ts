@@ -35,7 +35,7 @@ export function noteUse(
         costOf({ price }, usage),
         Date.now(),
       );
-      changes.spending(workspaceId, personId);
+      changes.spending(workspaceId, personId, agentId);
     }),
   );
 }
