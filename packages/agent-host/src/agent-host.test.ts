@@ -218,7 +218,7 @@ test("a picture isn't read as a text", async () => {
   const session = await host.open(wish());
   const picture = join(folder, "work", "fern.png");
   writeFileSync(picture, Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 0, 0));
-  expect((await say(session, `read ${picture}`)).text).toContain("holds no text");
+  expect((await say(session, `read ${picture}`)).text).toContain("is no text file");
 });
 
 test("a yes reaches no further than its question, wherever links lead", async () => {

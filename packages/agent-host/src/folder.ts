@@ -58,19 +58,19 @@ const LARGEST_TEXT = 16 * 1024 * 1024;
  */
 export async function readText(path: string, locale = ownLocale()): Promise<string> {
   const bytes = await readPlainFile(path);
-  if (!areText(bytes)) throw new Error(`${path} holds no text`);
+  if (!areText(bytes)) throw new Error(`${path} is no text file`);
   return decodeTextBytes(bytes, locale);
 }
 
 const ownLocale = () => normalizeLocale(new Intl.DateTimeFormat().resolvedOptions().locale);
 
 /** Reads a file that isn't too large: devices and pipes have no end. */
-export async function readPlainFile(path: string): Promise<Buffer> {
+export async function readPlainFile(path: string, mostBytes = LARGEST_TEXT): Promise<Buffer> {
   const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
   try {
     const about = await file.stat();
     if (!about.isFile()) throw new Error(`${path} is no plain file`);
-    if (about.size > LARGEST_TEXT) throw new Error(`${path} is too large`);
+    if (about.size > mostBytes) throw new Error(`${path} is too large`);
     return await file.readFile();
   } finally {
     await file.close();

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "n
 import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import {
   startTestModelServer,
   type TestAnswer,
@@ -468,8 +469,10 @@ test("a model hears where the text of a command or a file is cut, and each lette
     return server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool")?.content;
   };
   expect(await told("read_file", { path: "~/long.txt" })).toMatch(
-    /^bb(?:\u{1f333}a)+\n… \(cut off: there is no room for more at once\)$/u,
+    /^bb(?:\u{1f333}a)+\n… \(the rest is left out\)\n\(read_file goes on with "from": \d+\)$/u,
   );
+  const plan = new URL("../../../parsers/src/doc/fixtures/plan.doc", import.meta.url);
+  expect(await told("read_file", { path: fileURLToPath(plan) })).toContain("# Quarterly plan");
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(
     /^bb(?:\u{1f333}a)+.?\n… \(the middle is left out\)\n.?(?:\u{1f333}a)+\nIt ended with code 0\.$/u,
   );

@@ -1,4 +1,4 @@
-// What a teammate reads of a file that somebody attached, or why it can't.
+// What a teammate reads of a file, be it attached or on its person's computer, or why it can't.
 
 import { buffer } from "node:stream/consumers";
 import { cutText } from "@orvane/protocol/cut-text";
@@ -11,7 +11,7 @@ import { documentKindOf } from "../../office/reading/file-words.ts";
 import type { FileRow } from "../../store/rows.ts";
 
 const MOST_CHARACTERS = 30_000;
-const MOST_DOCUMENT_BYTES = 32 * 1024 * 1024;
+export const MOST_DOCUMENT_BYTES = 32 * 1024 * 1024;
 const MOST_BYTES_OF_LETTER = 4;
 /** Every document that is no text has a zero among its first ones. */
 const HEAD_BYTES = 512;
@@ -23,40 +23,55 @@ interface Stretch {
   readonly most?: number;
 }
 
-export async function wordsOfFile(
-  { files, preferences }: CoreBase,
-  file: FileRow,
+type FileToRead = Pick<FileRow, "name" | "mime_type" | "size" | "account_id">;
+
+/** Gives the whole file, or so many of its first bytes. */
+type Load = (most?: number) => Promise<Uint8Array>;
+
+export function wordsOfFile(core: CoreBase, file: FileRow, stretch?: Stretch): Promise<string> {
+  const load: Load = (most) =>
+    buffer(core.files.read(file, most === undefined ? most : { start: 0, end: most - 1 }));
+  return wordsIn(core, file, load, "read_attachment", stretch);
+}
+
+/** `tool`: the one that reads on. */
+export async function wordsIn(
+  { preferences }: Pick<CoreBase, "preferences">,
+  file: FileToRead,
+  load: Load,
+  tool: string,
   { from: wanted = 0, most = MOST_CHARACTERS }: Stretch = {},
 ): Promise<string> {
   const { name, mime_type: type, size } = file;
   if (size === 0) return nothing;
   const from = Math.min(Math.max(0, wanted), LATEST_BEGINNING);
   const kind = documentKindOf(type, name);
-  if (!kind || (kind !== "pdf" && (await isTextInside(files, file)))) {
+  // Banks and shops name their tables of plain text or HTML ".xls"; some letters are RTF in a ".doc".
+  if (!kind || (kind !== "pdf" && areText(await load(Math.min(size, HEAD_BYTES))))) {
     if (/^(?:image|audio|video)\//.test(type) && !/xml|mp2t/.test(type))
       return `(It is no text, but ${type}. PNG, JPEG, GIF, WebP, BMP and TIFF pictures can be seen where they are attached.)`;
     const end = Math.min(size, (from + most) * MOST_BYTES_OF_LETTER);
-    const bytes = await buffer(files.read(file, { start: 0, end: end - 1 }));
+    const bytes = await load(end);
     if (!areText(bytes)) return `(Files of this kind can't be read here: ${type}.)`;
     const isStart = size > end;
-    return stretchOf(decodeTextBytes(bytes, preferences.locale, isStart), from, most, isStart);
+    const text = decodeTextBytes(bytes, preferences.locale, isStart);
+    return stretchOf(text, { from, most, tool }, isStart);
   }
   if (size > MOST_DOCUMENT_BYTES)
     return `(The file has ${sizeText(size)}. At most ${sizeText(MOST_DOCUMENT_BYTES)} can be read here.)`;
-  const load = () => buffer(files.read(file));
   const { text, trouble } = await readWords(file.account_id, kind, load, from + most);
-  if (trouble === undefined) return stretchOf(text, from, most);
+  if (trouble === undefined) return stretchOf(text, { from, most, tool });
   const reason = `(${text === "" ? "The file" : "The rest"} can't be read. ${trouble}.)`;
-  return text === "" ? reason : `${stretchOf(text, from, most)}\n\n${reason}`;
+  return text === "" ? reason : `${stretchOf(text, { from, most, tool })}\n\n${reason}`;
 }
-
-/** Banks and shops name their tables of plain text or HTML ".xls"; some letters are RTF in a ".doc". */
-const isTextInside = async (files: CoreBase["files"], file: FileRow): Promise<boolean> =>
-  areText(await buffer(files.read(file, { start: 0, end: Math.min(file.size, HEAD_BYTES) - 1 })));
 
 const nothing = "(There is no text in it.)";
 
-function stretchOf(text: string, from: number, most: number, hasMore = false): string {
+function stretchOf(
+  text: string,
+  { from, most, tool }: Required<Stretch> & { readonly tool: string },
+  hasMore = false,
+): string {
   if (text.trim() === "") return nothing;
   if (from > 0 && from >= text.length) return `(The text has only ${text.length} letters.)`;
   const rest = text.slice(from);
@@ -65,5 +80,5 @@ function stretchOf(text: string, from: number, most: number, hasMore = false): s
   const next = from + cutText(rest, most).length;
   if (next > LATEST_BEGINNING)
     return `${told}\n(This begins with letter ${from}. What follows can't be read here.)`;
-  return `${told}\n(read_attachment goes on with "from": ${next})`;
+  return `${told}\n(${tool} goes on with "from": ${next})`;
 }

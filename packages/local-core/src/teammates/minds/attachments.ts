@@ -59,10 +59,7 @@ export function readingAttachments(core: CoreBase, task: Task, most: number): Ow
     parameters: record(
       {
         name: text(),
-        from: {
-          type: "integer",
-          description: "The letter to begin with, to read on in a long one",
-        },
+        from: readingOn,
         before: {
           type: "integer",
           description: "Where several have this name: 1 for the one before the latest, and so on",
@@ -87,8 +84,13 @@ export function readingAttachments(core: CoreBase, task: Task, most: number): Ow
   };
 }
 
+export const readingOn = {
+  type: "integer",
+  description: "The letter to begin with, to read on in a long one",
+} as const;
+
 /** Some write their numbers as texts. */
-const countFrom = (value: unknown) => Math.max(0, Math.trunc(Number(value ?? 0)) || 0);
+export const countFrom = (value: unknown) => Math.max(0, Math.trunc(Number(value ?? 0)) || 0);
 
 const whichOf = (place: number) => (place === 0 ? "the latest" : `${place} before the latest`);
 

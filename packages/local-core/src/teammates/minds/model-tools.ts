@@ -1,8 +1,9 @@
 // What a model can do beside talking: make things, look them up, remember, hand work on,
 // and, after a yes, use the computer and the accounts of the person.
 
+import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
-import { commandLine, readText, truePath, wholePath, writeWhole } from "@orvane/agent-host";
+import { commandLine, readPlainFile, truePath, wholePath, writeWhole } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
@@ -21,13 +22,15 @@ import { stepText } from "../spoken/spoken.ts";
 import type { TeammateTools } from "../tools.ts";
 import { accountTools } from "./account-tools.ts";
 import { type AnswerDraft, inOneLine } from "./answer-draft.ts";
-import { attachedPicture, readingAttachments } from "./attachments.ts";
+import { MOST_DOCUMENT_BYTES, wordsIn } from "./attached-words.ts";
+import { attachedPicture, countFrom, readingAttachments, readingOn } from "./attachments.ts";
 import { bringingUp } from "./bringing-up.ts";
 import { posting } from "./group-tools.ts";
 import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
+import { mimeTypeOf } from "./new-files.ts";
 import { type PlannedJobNeeds, plannedJobs } from "./planned-jobs.ts";
 import {
   type Input,
@@ -234,13 +237,23 @@ export class ModelTools {
       },
       {
         name: "read_file",
-        description: "Reads a text file of the person's computer, after they said yes.",
-        parameters: record({ path }, "path"),
-        run: async ({ path: wanted }) => {
+        description:
+          "Reads a file of the person's computer, after they said yes: plain text, PDF, or a text document, sheet or slides of an office program.",
+        parameters: record({ path, from: readingOn }, "path"),
+        run: async ({ path: wanted, from }) => {
           const place = await placeOf(wanted);
-          return this.#onComputer("read", { path: place }, async () =>
-            done(await readText(await unmoved(place), this.#core.preferences.locale)),
-          );
+          return this.#onComputer("read", { path: place }, async () => {
+            const bytes = await readPlainFile(await unmoved(place), MOST_DOCUMENT_BYTES);
+            const file = {
+              name: basename(place),
+              mime_type: mimeTypeOf(place),
+              size: bytes.length,
+              account_id: link.account_id,
+            };
+            const load = async (most?: number) => bytes.subarray(0, most);
+            const stretch = { from: countFrom(from), most: this.#room };
+            return done(await wordsIn(this.#core, file, load, "read_file", stretch));
+          });
         },
       },
       {

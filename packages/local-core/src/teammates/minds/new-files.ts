@@ -126,5 +126,5 @@ const mimeTypes: Readonly<Record<string, string>> = {
   pptx: "application/vnd.openxmlformats-officedocument.presentationml.presentation",
 };
 
-const mimeTypeOf = (path: string) =>
+export const mimeTypeOf = (path: string) =>
   mimeTypes[/\.(\w+)$/.exec(path)?.[1]?.toLowerCase() ?? ""] ?? "application/octet-stream";
