@@ -309,7 +309,7 @@ function isGone({ store, connectors }: CoreWith<AskNeeds>, row: ApprovalRow, kep
 /** The programs that did it ended with the last run, but for what is taken up anew. */
 export function endCutOffQuestions(store: Store): void {
   store.run(
-    `UPDATE approvals SET status = 'failed' WHERE kind = 'computer' AND status = 'running'
+    `UPDATE approvals SET status = 'stopped' WHERE kind = 'computer' AND status = 'running'
        AND id NOT IN (SELECT ifnull(note ->> '$.approvalId', '') FROM turns)`,
   );
   // Those of other computers were asked for an answer that nobody waits for any more.

@@ -16,7 +16,7 @@ import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { TestCore } from "../test-core.ts";
 import { agentById } from "../workspace/agents.ts";
@@ -407,8 +407,8 @@ test("a member's own limit is told before and after it is reached", async () => 
 });
 
 const questions = () => core.core.store.values<string>("SELECT id FROM approvals ORDER BY rowid");
-const answer = (decision: "approve" | "reject", id = questions().at(-1)) =>
-  core.call<ComputerApproval>("POST", `/api/app/computer-approvals/${id}/${decision}`, {});
+const answer = (decision: "approve" | "reject", id = questions().at(-1), more = {}) =>
+  core.call<ComputerApproval>("POST", `/api/app/computer-approvals/${id}/${decision}`, more);
 
 test("a command runs after a yes, and never without, and leaves nothing running", async () => {
   await core.run("host.connectSpace", { workspaceId });
@@ -502,6 +502,49 @@ test("a file keeps its line ends, and its person hears when all of its letters c
   expect((await write("oak\r\nelm\r\n", "oak\nfir\n")).text).toBe("oak\r\nfir\r\n");
   expect((await write("oak\r\nelm\r\n", "oak\nelm\n")).text).toBe("oak\nelm\n");
   expect((await write("Caf\u00e9 5", "Caf\u00e9 6")).input).toMatchObject({ overwrite: true });
+});
+
+test("a command that was cut off is known, and runs again only after a yes", async () => {
+  // Near the application's own data, everything is asked about.
+  const person = mkdtempSync(join(tmpdir(), "orvane-person-"));
+  onTestFinished(() => rmSync(person, { recursive: true, force: true }));
+  vi.stubEnv("HOME", person);
+  await core.run("host.connectSpace", { workspaceId });
+  const file = join(person, "made.txt");
+  const command = `echo oak >> ${file}; sleep 60`;
+  const again = using("run_command", { command });
+  const isMade = (words: string) => () => readFileSync(file, "utf8") === words;
+  writeFileSync(file, "");
+  server.answers = [again];
+  await core.send(workspaceId, convStreamId, "Please do it");
+  await core.until(async () => questions().length === 1);
+  await answer("approve", undefined, { remember: "conversation" });
+  await core.until(isMade("oak\n"));
+  await core.restart();
+  await core.core.models.refresh();
+  await core.until(async () => (await chat()).pending === null);
+  expect((await answers()).at(-1)?.blocks).toMatchObject([{ code: "interrupted" }]);
+
+  server.answers = [again];
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await core.until(async () => questions().length === 2);
+  expect(isMade("oak\n")()).toBe(true);
+  const told = JSON.stringify(server.requests.at(-1)?.messages);
+  expect(told).toContain(command);
+  expect(told).toContain("cut off while it ran");
+
+  // The rest of that answer has its yes.
+  server.answers = [using("run_command", { command: `echo elm >> ${file}; sleep 60` })];
+  await answer("reject");
+  await core.until(isMade("oak\nelm\n"));
+  // Whatever ends the application, it is known from before it ran.
+  expect(core.core.store.value("SELECT draft FROM turns")).toContain("echo elm");
+  await core.restart();
+  await core.until(async () => (await chat()).pending === null);
+  expect((await answers()).at(-1)?.blocks).toMatchObject([
+    { type: "steps", items: [{ status: "stopped" }] },
+    { code: "interrupted" },
+  ]);
 });
 
 test("a yes that comes after a restart is for one time", async () => {

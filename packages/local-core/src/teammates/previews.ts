@@ -128,7 +128,8 @@ function tellPreview(core: CoreBase, turn: Turn): void {
   );
 }
 
-function keepNow(core: CoreBase, turn: Turn): void {
+/** What is about to run may be cut off: the next start has to know of it. */
+export function keepNow(core: CoreBase, turn: Turn): void {
   turn.keptAt = Date.now();
   core.attempt(() => keepDraft(core.store, turn));
 }

@@ -185,6 +185,9 @@ export class Teammates implements Answering {
     showStage(core, turn, "working");
     const sheet: AnswerSheet = {
       show: (draft) => showDraft(core, turn, heardDraft(draft, turn.note)),
+      keeps: (cutOff) => {
+        turn.cutOff = cutOff;
+      },
       ask: (question) => askInTurn(core, turn, question),
       heard: (seq) => {
         turn.heardSeq = seq;
@@ -199,7 +202,7 @@ export class Teammates implements Answering {
     } catch (error) {
       if (core.isClosed) return;
       console.error("[Core] a teammate could not answer:", error);
-      reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
+      reply = { ...(turn.cutOff?.() ?? turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
     if (turn.stoppedBy && !isUnseen(turn)) reply = { ...reply, error: turn.stoppedBy };
     if (isMissed(core, turn, reply)) reply = { ...reply, error: "interrupted" };

@@ -4,8 +4,11 @@
 import { randomUUID } from "node:crypto";
 import type { Changes } from "../changes.ts";
 import { answerAhead } from "../computer/allowed.ts";
+import { readBody } from "../conversation/messages.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
-import type { CoreWith } from "../core-base.ts";
+import { failureIn } from "../conversation/plain-text.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
+import type { MessageRow } from "../store/rows.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
 import {
@@ -19,7 +22,7 @@ import {
 import { askerOf } from "./asker.ts";
 import type { AskedWish, SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions, Verdict } from "./open-questions.ts";
-import { showStage } from "./previews.ts";
+import { keepNow, showStage } from "./previews.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
 import type { Turn, Turns } from "./turns.ts";
 
@@ -39,6 +42,7 @@ export async function askInTurn(
   // Whoever was stopped may still ask for a while.
   if (isOver() || turn.stop.signal.aborted) return new Approval(false);
   const known = knownAnswer(core, turn, wish);
+  if (known?.isAllowed) keepNow(core, turn);
   if (known) return known;
   const wanted = JSON.stringify(wish);
   if (turn.refused.has(wanted) || turn.refused.size >= MOST_REFUSED) return new Approval(false);
@@ -66,7 +70,10 @@ export async function askInTurn(
   if (!isGroup) beginAnew();
   // If we ended now, the answer at another computer would be lost: the next start is to say so.
   if (isAllowed || goesOnElsewhere) keep();
-  if (isAllowed) return approval("yes");
+  if (isAllowed) {
+    keepNow(core, turn);
+    return approval("yes");
+  }
   showStage(core, turn, "asking");
   // Whoever stops waiting goes on with its answer.
   givenUp?.addEventListener("abort", keep, { once: true });
@@ -99,8 +106,27 @@ function knownAnswer(
   const ahead = answerAhead(core, { conversation: place.conversation, agent, ownerId }, wish);
   // Whoever only listens disturbs nobody.
   if (ahead === undefined && note?.listening === "overhears") return new Approval(false);
-  if (ahead === true) return allowedAhead(core, turn, wish);
+  if (ahead === true)
+    return wish.tool === "exec" && goesOnAfterEnd(core, turn)
+      ? undefined
+      : allowedAhead(core, turn, wish);
   return ahead === undefined ? undefined : new Approval(ahead);
+}
+
+/**
+ * The last answer broke off as the application ended, maybe in the middle of a command. Whoever is
+ * asked the same once more would run it again: that is for the person to say.
+ */
+function goesOnAfterEnd({ store }: CoreBase, { place, agent, answersId }: Turn): boolean {
+  const last = store.get<MessageRow>(
+    `SELECT * FROM messages WHERE conversation_id = ? AND thread_root_id IS ? AND author_id = ?
+     ORDER BY seq DESC LIMIT 1`,
+    place.conversation.id,
+    place.threadRootId,
+    agent.id,
+  );
+  const code = last && failureIn(readBody(last))?.code;
+  return answersId !== null && (code === "interrupted" || code === "local_interrupted");
 }
 
 /** Nothing is shown of it, unless it goes on when its answer is whole. */

@@ -30,6 +30,8 @@ export interface Turn extends NewTurn {
   /** Aborted once the answer is whole, or has failed. */
   readonly over: AbortController;
   draft: Draft | null;
+  /** What is left of it should the application end now. */
+  cutOff?: () => Reply;
   /** From then on a group also sees those who only listened. */
   hasWritten: boolean;
   /** It waits for a person's answer. */

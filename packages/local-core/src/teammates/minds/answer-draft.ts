@@ -136,14 +136,26 @@ export class AnswerDraft {
     };
   }
 
+  /** What is left should the application end now, and with it all that still runs. */
+  cutOff(): Reply {
+    const steps = [...this.#steps.values()].map((step) =>
+      step.state === "running" ? { ...step, state: "stopped" as const } : step,
+    );
+    return { text: withoutOwnName(this.#text, this.#author), before: this.#before(steps) };
+  }
+
   /** The reply leaves out what still runs, and what its own card tells of. */
   reply(askedId?: string): Reply {
     const steps = [...this.#steps.values()].filter(({ id }) => id !== askedId);
-    const told = steps.filter(({ id, state }) => state !== "running" && !this.#onCards.has(id));
-    const before = [...thoughtBlock(this.#thoughts), ...this.#stepsBlock(told)];
+    const before = this.#before(steps.filter(({ state }) => state !== "running"));
     const changes = changedFiles(steps).flatMap(diffBlock);
     const blocks = [...planBlock(this.#plan), ...changes, ...this.#cards];
     return { text: withoutOwnName(this.#text, this.#author).trim(), before, blocks };
+  }
+
+  #before(steps: readonly EndedStep[]): MessageBlock[] {
+    const told = steps.filter(({ id }) => !this.#onCards.has(id));
+    return [...thoughtBlock(this.#thoughts), ...this.#stepsBlock(told)];
   }
 
   #stepsBlock(steps: readonly EndedStep[]): MessageBlock[] {

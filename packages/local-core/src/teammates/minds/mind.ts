@@ -60,6 +60,11 @@ export interface SheetQuestion {
 export interface AnswerSheet {
   /** Shows the answer so far. This costs little, so that it may be called for every word. */
   show(draft: Draft): void;
+  /**
+   * Called once. Whenever the store keeps the answer, it is asked for what is to stand there should
+   * the application end in the middle.
+   */
+  keeps(cutOff: () => Reply): void;
   /** Answers at once with what was allowed before, and otherwise when the person has decided. */
   ask(question: SheetQuestion): Promise<Approval>;
   /** Called when the mind has been told what was said up to this message. */

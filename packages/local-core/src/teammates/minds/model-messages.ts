@@ -109,9 +109,10 @@ export async function messagesFor(
     if (row.author_id === agent.id) {
       const before = uses.get(row.seq);
       // What was asked before a failure is still open. Others hold nothing but a question.
+      const content = words || (before && wasCutOff(row) ? "(My answer was cut off here.)" : "");
       return [
         ...(before ? [{ role: "tools", uses: before } as const] : []),
-        ...(words === "" ? [] : [{ role: "assistant", content: words } as const]),
+        ...(content === "" ? [] : [{ role: "assistant", content } as const]),
       ];
     }
     // Who joined a group is told with the others who are there.
@@ -170,11 +171,20 @@ function stillOpen(rows: readonly MessageRow[], asked: number, agentId: string):
       if (hasFailed && row.author_id === rows[asked]?.author_id) open.push(row);
       continue;
     }
-    const body = readBody(row);
-    if (!failureIn(body) && !("content" in body && body.is_cut_off)) break;
+    if (!wasCutOff(row)) break;
     hasFailed = true;
   }
   return open;
+}
+
+/** Somebody stopped it, or it failed. */
+function wasCutOff(answer: MessageRow): boolean {
+  const body = readBody(answer);
+  const isStopped =
+    "blocks" in body
+      ? body.blocks.some((block) => block.type === "text" && block.isCutOff)
+      : body.is_cut_off;
+  return isStopped === true || failureIn(body) !== null;
 }
 
 const heard = "conversation_id = ? AND (thread_root_id IS ? OR id = ?) AND seq > ?";

@@ -59,7 +59,8 @@ export class ModelTools {
   readonly #sheet: AnswerSheet;
   readonly #draft: AnswerDraft;
   readonly made: MadeThings;
-  readonly #uses: ToolUse[] = [];
+  /** By their steps, as the next answer is told of them. */
+  readonly #uses = new Map<string, ToolUse>();
   #steps = 0;
   /** So many characters of an answer fit into the model's memory. */
   #room = MOST_READ;
@@ -73,6 +74,7 @@ export class ModelTools {
     this.#task = task;
     this.#sheet = sheet;
     this.#draft = draft;
+    sheet.keeps(() => this.#cutOff());
     this.made = new MadeThings(task.place.conversation.kind === "group", {
       author: task.agent.callsign,
       personId: askerOf(core.store, task) ?? "",
@@ -114,17 +116,19 @@ export class ModelTools {
         this.#draft.tellStep({ id, title, state, kind: "other", isPlain: true, ...noDetails });
         this.#sheet.show(this.current());
       };
+      const note = (answer: string) => this.#uses.set(id, kept({ name: tool.name, input, answer }));
       let outcome: Outcome = "failed";
+      note(`${FAILED}it was cut off while it ran. Nobody knows how far it came.`);
       tell("running");
       try {
         const answer = await tool.run(input);
         const whole = { ...done(""), ...(typeof answer === "string" ? done(answer) : answer) };
         const told = { ...whole, text: this.#fitting(tool.name, whole.text) };
         outcome = told.outcome;
-        this.#note(tool.name, input, told.text);
+        note(told.text);
         return told;
       } catch (error) {
-        this.#note(tool.name, input, `${FAILED}${(error as Error).message}`);
+        note(`${FAILED}${(error as Error).message}`);
         throw error;
       } finally {
         tell(this.#sheet.stopped.aborted ? "stopped" : outcome);
@@ -169,10 +173,6 @@ export class ModelTools {
     const about = TELLING.map((key) => input[key]).find(isTold) ?? "";
     const locale = personLocale(this.#core, askerOf(this.#core.store, this.#task) ?? "");
     return inOneLine(stepText(locale, name, String(about)));
-  }
-
-  #note(name: string, input: Input, answer: string): void {
-    this.#uses.push(kept({ name, input, answer }));
   }
 
   #search(): Tool {
@@ -283,9 +283,14 @@ export class ModelTools {
   /** The draft as it grows, with its card. */
   current(): Draft {
     const { reply, ...draft } = this.#draft.current();
+    const { card } = this.made.reply;
+    return { ...draft, reply: { ...reply, ...(card !== undefined && { card }) } };
+  }
+
+  #cutOff(): Reply {
     const { card, files } = this.made.reply;
     const made = { ...(card !== undefined && { card }), ...(files && { files }) };
-    return { ...draft, reply: { ...reply, uses: [...this.#uses], ...made } };
+    return { ...this.#draft.cutOff(), ...made, uses: [...this.#uses.values()] };
   }
 
   /** All that there is by now. */
@@ -293,7 +298,8 @@ export class ModelTools {
     const reply = this.#draft.reply(askedStep);
     const { reply: made, notices } = this.made;
     const blocks = [...(reply.blocks ?? []), ...notices, ...(made.blocks ?? [])];
-    return { ...reply, ...made, blocks, uses: [...this.#uses] };
+    const uses = [...this.#uses].flatMap(([id, use]) => (id === askedStep ? [] : [use]));
+    return { ...reply, ...made, blocks, uses };
   }
 
   #onComputer(tool: string, input: Input, act: () => Promise<Told>): Promise<Told> {
@@ -314,7 +320,7 @@ export class ModelTools {
         this.#askedStep = id;
         this.#draft.beginAnew(id);
         this.made.clear();
-        this.#uses.length = 0;
+        for (const other of this.#uses.keys()) if (other !== id) this.#uses.delete(other);
       },
     });
     if (!approval.isAllowed) throw new Error(approval.refusal);

@@ -86,6 +86,7 @@ async function answerOne(
 ): Promise<Reply> {
   const place = core.memberComputers?.workplace(task) ?? thisWorkplace(core, task);
   const draft = new AnswerDraft(task.agent.callsign, toolNames(core, task));
+  sheet.keeps(() => draft.cutOff());
   const isStopped = stopOf(sheet);
   let trouble: Partial<Reply> = {};
   try {

@@ -19,7 +19,9 @@ export function scriptMind(scripted: Reply, before: number): Mind {
       const isGroup = place.conversation.kind === "group";
       await pause(READING_MS + (isGroup ? before * GROUP_PAUSE_MS : 0), sheet);
       const reply = await writtenReply(scripted);
-      const { text } = reply;
+      const { text, error } = reply;
+      // What was cut off has been there before.
+      if (error) return reply;
       if (isGroup) {
         sheet.show({ reply: { text: "" }, stage: "responding" });
         await pause(GROUP_WRITING_MS, sheet);
