@@ -1,6 +1,19 @@
 import { expect, test } from "vitest";
 import { watchProcessor } from "../../../../../scripts/processor-time.ts";
+import { heardDraft } from "../silence.ts";
 import { AnswerDraft, inOneLine } from "./answer-draft.ts";
+
+test("a word of a long answer costs no more than one of a short one", () => {
+  const draft = new AnswerDraft("Milo");
+  draft.add({ kind: "text", text: "Milo: " });
+  const workedMs = watchProcessor();
+  for (let words = 0; words < 60_000; words += 1) {
+    draft.add({ kind: "text", text: "oak " });
+    heardDraft(draft.current(), null);
+  }
+  expect(workedMs()).toBeLessThan(3000);
+  expect(draft.current().reply.text).toMatch(/^(?:oak ){60000}$/);
+});
 
 test("The title of a step is one line, and long blanks in it cost no time", () => {
   expect(inOneLine("\n echo a \r\n\n\techo b\n")).toBe("echo a ↵ echo b");

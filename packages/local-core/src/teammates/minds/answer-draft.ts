@@ -25,8 +25,13 @@ export type EndedStep = Omit<Step, "state"> & {
   readonly isPlain?: true;
 };
 
+/** From this length on, it is settled whether an answer begins with its author's name. */
+const SETTLED_LENGTH = 1000;
+
 export class AnswerDraft {
   #text = "";
+  /** Its author's name is gone. To look for it in a text that has just grown copies all of it. */
+  #isSettled = false;
   #thoughts = "";
   #plan: readonly PlanEntry[] = [];
   readonly #steps = new Map<string, EndedStep>();
@@ -51,12 +56,16 @@ export class AnswerDraft {
         if (this.#isBroken && this.#text !== "") this.#text = `${this.#text.trimEnd()}\n\n`;
         this.#isBroken = false;
         this.#text += event.text;
+        if (this.#isSettled || this.#text.length < SETTLED_LENGTH) return;
+        this.#text = this.#words;
+        this.#isSettled = true;
         return;
       case "thought":
         this.#thoughts += event.text;
         return;
       case "taken_back":
         this.#text = this.#text.slice(0, -event.text.length);
+        this.#isSettled = false;
         this.#thoughts += event.text;
         return;
       case "step":
@@ -101,6 +110,7 @@ export class AnswerDraft {
   /** What comes now belongs to a new message, and so does what still runs. */
   beginAnew(askedId?: string): void {
     this.#text = "";
+    this.#isSettled = false;
     this.#thoughts = "";
     this.#plan = [];
     for (const [id, { state }] of this.#steps) if (state !== "running") this.#steps.delete(id);
@@ -128,7 +138,7 @@ export class AnswerDraft {
     const shown = planned ? [planned, ...steps] : steps;
     const isWriting = this.#text !== "" && !this.#isBroken;
     return {
-      reply: { text: withoutOwnName(this.#text, this.#author) },
+      reply: { text: this.#words },
       stage: isWriting ? "responding" : steps.length > 0 ? "executing" : "working",
       ...(shown.length > 0 && {
         steps: shown.map((text): ScreenAction => ({ action: "step", text })),
@@ -136,12 +146,16 @@ export class AnswerDraft {
     };
   }
 
+  get #words(): string {
+    return this.#isSettled ? this.#text : withoutOwnName(this.#text, this.#author);
+  }
+
   /** What is left should the application end now, and with it all that still runs. */
   cutOff(): Reply {
     const steps = [...this.#steps.values()].map((step) =>
       step.state === "running" ? { ...step, state: "stopped" as const } : step,
     );
-    return { text: withoutOwnName(this.#text, this.#author), before: this.#before(steps) };
+    return { text: this.#words, before: this.#before(steps) };
   }
 
   /** The reply leaves out what still runs, and what its own card tells of. */
@@ -150,7 +164,7 @@ export class AnswerDraft {
     const before = this.#before(steps.filter(({ state }) => state !== "running"));
     const changes = changedFiles(steps).flatMap(diffBlock);
     const blocks = [...planBlock(this.#plan), ...changes, ...this.#cards];
-    return { text: withoutOwnName(this.#text, this.#author).trim(), before, blocks };
+    return { text: this.#words.trim(), before, blocks };
   }
 
   #before(steps: readonly EndedStep[]): MessageBlock[] {
