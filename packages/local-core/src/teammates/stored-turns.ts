@@ -51,9 +51,9 @@ export function keepDraft(store: Store, { id, draft, cutOff }: Turn): void {
 export const dropTurn = (store: Store, { id }: Pick<Turn, "id">): boolean =>
   store.run("DELETE FROM turns WHERE id = ?", id) > 0;
 
-/** What waited for an answer when the last run ended. */
+/** What waited for an answer when the last run ended. Those that had begun come first, as then. */
 export function cutOffTurns(store: Store): NewTurn[] {
-  return store.all<TurnRow>("SELECT * FROM turns ORDER BY rowid").map((row) => {
+  return store.all<TurnRow>("SELECT * FROM turns ORDER BY draft IS NULL, rowid").map((row) => {
     const agent = agentById(store, row.agent_id);
     const conversation = conversationById(store, row.conversation_id);
     const { thread_root_id: root, answers_id: answersId } = row;
