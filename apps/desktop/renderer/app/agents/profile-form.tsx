@@ -84,7 +84,11 @@ export function AgentProfileForm({
   };
 
   const wanted = useRef<HTMLDivElement>(null);
-  useEffect(() => wanted.current?.querySelector<HTMLElement>("button, input")?.focus(), []);
+  useEffect(() => {
+    wanted.current?.querySelector<HTMLElement>("[role=switch], button, input")?.focus();
+    // The bar below lies over what is only just in sight.
+    wanted.current?.scrollIntoView({ block: "center" });
+  }, []);
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
