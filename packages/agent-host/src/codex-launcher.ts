@@ -17,15 +17,21 @@ const settings: Readonly<Record<string, unknown>> = {
   approvals_reviewer: "user",
   // Keys for other services stand in the environment.
   "shell_environment_policy.inherit": "core",
-  // Nobody would hear the questions of its helpers, nor how their commands end.
-  "features.multi_agent": false,
-  "features.multi_agent_v2": false,
-  // Commands would begin with a copy of the shell's settings from its own folder, which is closed
-  // to them. Without it, the shell reads its settings itself.
-  "features.shell_snapshot": false,
   // Settings of a project count from the agent's own folder alone, where a person has seen them.
   project_root_markers: [],
 };
+
+/** The adapter tells Codex these anew with each session, and so they go to the adapter. */
+export const codexConfig = JSON.stringify({
+  features: {
+    // Nobody would hear the questions of its helpers, nor how their commands end.
+    multi_agent: false,
+    multi_agent_v2: false,
+    // Commands would begin with a copy of the shell's settings from Codex's own folder, which is
+    // closed to them. Without it, the shell reads its settings itself.
+    shell_snapshot: false,
+  },
+});
 
 /** What commands may read without a question. They can't write, and reach no network. */
 const readable = [":minimal", ":workspace_roots"];

@@ -7,7 +7,7 @@
 // shown to a person first (`programSettings`). Adapters start in a folder of ours.
 
 import { join } from "node:path";
-import { codexLauncherIn, codexMode } from "./codex-launcher.ts";
+import { codexConfig, codexLauncherIn, codexMode } from "./codex-launcher.ts";
 import { geminiSurroundings } from "./gemini-surroundings.ts";
 import { projectGuideIn } from "./project-guide.ts";
 import type { Surroundings } from "./surroundings.ts";
@@ -88,6 +88,7 @@ export const knownPrograms: readonly KnownProgram[] = [
     // In its own modes, commands that only read do so anywhere, unasked.
     surroundings: (ours) => ({
       CODEX_PATH: codexLauncherIn(ours),
+      CODEX_CONFIG: codexConfig,
       // It asks Git for changes by itself, and a project can name programs that Git runs then. Its
       // commands don't get this, and find the project's history.
       GIT_DIR: join(ours, "no-history"),
