@@ -1,6 +1,7 @@
 // Two kinds of test run side by side: `*.test.ts` in Node, `*.page.test.ts` in
 // a page of the Chromium that is installed on the machine.
 
+import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { playwright } from "@vitest/browser-playwright";
@@ -14,6 +15,7 @@ const isBench = process.argv.includes("bench");
 /** Whoever watches wants the workers that they have just changed. */
 const isOneRun = process.argv.includes("run");
 const ignored = ["**/node_modules/**", "**/dist/**"];
+const testFonts = fileURLToPath(new URL("scripts/test-fonts.conf", import.meta.url));
 /** By themselves, pages don't heed the setting. */
 const asManyPages: Plugin = {
   name: "as-many-pages",
@@ -88,6 +90,7 @@ export default defineConfig({
             provider: playwright({
               launchOptions: {
                 executablePath: findChromium(),
+                env: { ...process.env, FONTCONFIG_FILE: testFonts },
                 args: [
                   "--disable-background-networking",
                   "--disable-component-update",
