@@ -15,6 +15,11 @@ const isBench = process.argv.includes("bench");
 /** Whoever watches wants the workers that they have just changed. */
 const isOneRun = process.argv.includes("run");
 const ignored = ["**/node_modules/**", "**/dist/**"];
+/**
+ * These leave no module, clock or global changed behind. A process for each would take longer than
+ * its tests. Only where steps are counted, nothing may have run before.
+ */
+const documents = "packages/{core,docx,drawing,parsers,pptx,xlsx}/**/!(merged-part).test.ts";
 const testFonts = fileURLToPath(new URL("scripts/test-fonts.conf", import.meta.url));
 /** By themselves, pages don't heed the setting. */
 const asManyPages: Plugin = {
@@ -43,11 +48,21 @@ export default defineConfig({
           name: "node",
           execArgv: ["--import", new URL("./scripts/typescript.mjs", import.meta.url).href],
           include: ["{apps,packages,scripts}/**/*.test.{ts,tsx}"],
-          exclude: [...ignored, "**/*.page.test.*", "apps/desktop/e2e/**"],
+          exclude: [...ignored, "**/*.page.test.*", "apps/desktop/e2e/**", documents],
           benchmark: {
             include: ["{apps,packages}/**/*.bench.ts"],
             exclude: [...ignored, "**/*.page.bench.ts"],
           },
+        },
+      },
+      {
+        test: {
+          ...patience,
+          name: "documents",
+          isolate: false,
+          include: [documents],
+          exclude: [...ignored, "**/*.page.test.*"],
+          benchmark: { include: [] },
         },
       },
       {

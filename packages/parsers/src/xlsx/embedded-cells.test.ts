@@ -20,5 +20,7 @@ test("a chart on a slide finds values that it doesn't store in its own workbook"
 test("a damaged workbook is read once, and leaves the chart without values", () => {
   const read = vi.spyOn(OfficePackage.prototype, "read");
   expect(valuesIn(new Uint8Array(9))).toEqual([]);
-  expect(read.mock.calls.filter(([part]) => part.endsWith("data.xlsx"))).toHaveLength(1);
+  const parts = read.mock.calls.map(([part]) => part);
+  read.mockRestore();
+  expect(parts.filter((part) => part.endsWith("data.xlsx"))).toHaveLength(1);
 });
