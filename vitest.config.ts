@@ -32,6 +32,7 @@ const asManyPages: Plugin = {
 const patience = {
   testTimeout: 120_000,
   hookTimeout: 120_000,
+  expect: { poll: { timeout: 30_000 } },
   setupFiles: ["scripts/patient-tests.ts"],
 };
 
@@ -91,7 +92,6 @@ export default defineConfig({
         test: {
           ...patience,
           setupFiles: [...patience.setupFiles, "scripts/fresh-pages.ts"],
-          expect: { poll: { timeout: 30_000 } },
           name: "page",
           include: ["{apps,packages}/**/*.page.test.{ts,tsx}"],
           exclude: ignored,
@@ -131,7 +131,9 @@ export default defineConfig({
           include: ["apps/desktop/e2e/**/*.test.ts"],
           benchmark: { include: [] },
           exclude: ignored,
-          fileParallelism: false,
+          // Each application starts a browser, and both are mostly waited for.
+          maxWorkers: 2,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -120,7 +120,7 @@ export class Application {
    * Tries until the expression holds, for things that take their time. The page itself looks out:
    * some of them pass within seconds, in which a busy machine may bring no question here and back.
    */
-  async until(expression: string, window: TestWindow = 0, timeoutMs = 30_000): Promise<void> {
+  async until(expression: string, window: TestWindow = 0, timeoutMs = 60_000): Promise<void> {
     const end = Date.now() + timeoutMs;
     const look = `(async (holds) => {
       for (const latest = performance.now() + ${LOOK_MS}; performance.now() < latest; ) {

@@ -148,12 +148,12 @@ test("a wrong word is marked, a right click offers the right one, and new words 
     await app.until(`document.elementFromPoint(150, 140)?.matches("html > div")`);
     for (const key of keys) await app.press(key);
   };
-  await expect.poll(isMarked("wrold"), { timeout: 30_000 }).toBe(true);
+  await expect.poll(isMarked("wrold")).toBe(true);
   await choose("ArrowDown", "Enter");
   await app.until("field.value === 'world '");
 
-  await expect.poll(isMarked("Orvanic"), { timeout: 30_000 }).toBe(true);
+  await expect.poll(isMarked("Orvanic")).toBe(true);
   // The entry stands below the suggestions, and above what may be done with any text.
   await choose("End", "ArrowUp", "ArrowUp", "ArrowUp", "ArrowUp", "Enter");
-  await expect.poll(isMarked("Orvanic"), { timeout: 30_000 }).toBe(false);
+  await expect.poll(isMarked("Orvanic")).toBe(false);
 });
