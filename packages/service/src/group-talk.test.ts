@@ -141,7 +141,7 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   writeFileSync(join(house.folder, "models.json"), JSON.stringify({ url: models.url }));
   const { core } = house.service;
   const isLent = () => core.models.refresh().then(() => core.models.isLent);
-  await expect.poll(isLent, { timeout: 10_000 }).toBe(true);
+  await expect.poll(isLent).toBe(true);
   const answer = () => ({ text: judge(models.requests.at(-1) as ModelRequest) });
   models.answers = [(response) => models.say(response, answer())];
 
@@ -178,7 +178,7 @@ test("teammates speak when they are asked, and leave people to themselves", asyn
   for (const { who, words } of lines) {
     shown.clear();
     await people.get(who)?.send(workspaceId, convStreamId, words);
-    await expect.poll(() => core.turns.all.length, { timeout: 10_000, interval: 5 }).toBe(0);
+    await expect.poll(() => core.turns.all.length, { interval: 5 }).toBe(0);
     const { messages } = await ann.ask<GroupSnapshot>("query", "conv.open", {
       workspaceId,
       convStreamId,
