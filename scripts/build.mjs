@@ -1,7 +1,9 @@
 // Builds what `npm start` runs: the pages, the shell with its two page scripts, and
 // the local core. A build without changes since the last one takes no time.
 
+import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
+import { once } from "node:events";
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ensureWritable, root } from "./packages.mjs";
@@ -44,12 +46,16 @@ export function forgetBuild() {
   rmSync(stamp, { force: true });
 }
 
-/** @param {import("./bundle.mjs").ProgramOptions} options */
+/**
+ * A process that has bundled keeps hundreds of megabytes until it ends, so it is one of its own.
+ * @param {import("./bundle.mjs").ProgramOptions} options
+ */
 export async function bundleAll(options) {
-  // Whoever reads a configuration first decides for all: development's React is slow.
-  process.env.NODE_ENV = "production";
-  const { bundlePages, bundlePrograms } = await import("./bundle.mjs");
-  await Promise.all([bundlePages(join(options.dist, "renderer")), bundlePrograms(options)]);
+  const args = [join(root, "scripts", "bundle.mjs"), JSON.stringify(options)];
+  // Development's React is slow.
+  const env = { ...process.env, NODE_ENV: "production" };
+  const [status] = await once(spawn(process.execPath, args, { stdio: "inherit", env }), "exit");
+  if (status !== 0) throw new Error("The application could not be bundled");
 }
 
 if (process.argv[1] === join(root, "scripts", "build.mjs")) await build();

@@ -34,7 +34,7 @@ export async function pagesConfig() {
 }
 
 /** @param {string} folder */
-export async function bundlePages(folder) {
+async function bundlePages(folder) {
   const configs = await readPagesConfig();
   // A running application has its pages until all of the next ones are there.
   const outDir = `${folder}-next`;
@@ -147,4 +147,10 @@ export function bundlePrograms({
     pageScript("shell/bridge/main.ts", "bridge.js"),
     pageScript("platform/page/relay.ts", "relay.js"),
   ]);
+}
+
+if (process.argv[1] === join(root, "scripts", "bundle.mjs")) {
+  /** @type {ProgramOptions} */
+  const options = JSON.parse(process.argv[2] ?? "");
+  await Promise.all([bundlePages(join(options.dist, "renderer")), bundlePrograms(options)]);
 }
