@@ -322,10 +322,12 @@ test("Who points at a file has it opened ahead, unless it is open or large", asy
   );
   await isShown();
   files.length = 0;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   for (const name of ["plan.xlsx", "huge.xlsx", "next.xlsx"]) {
     await page.getByRole("button", { name }).hover();
-    await new Promise((resolve) => setTimeout(resolve, 150));
+    vi.advanceTimersByTime(150);
   }
+  vi.useRealTimers();
   await vi.waitFor(() => expect(files).toEqual([toMediaUrl(urlOf("next.xlsx"))]));
   ask.mockRestore();
 });

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";
@@ -7,19 +7,10 @@ import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";
 let remove = () => undefined as unknown;
 afterEach(() => void remove());
 
-/** The longest time for which the page could do nothing else. */
-function watchPage(): () => number {
-  let longest = 0;
-  let last = performance.now();
-  const timer = setInterval(() => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-  });
-  return () => {
-    clearInterval(timer);
-    return longest;
-  };
+/** For how many seconds the page has worked so far, however long it had to wait for its turn. */
+async function workOfPage(): Promise<number> {
+  const { metrics } = await cdp().send("Performance.getMetrics");
+  return metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN;
 }
 
 async function openFile(name: string, text: string): Promise<void> {
@@ -59,17 +50,14 @@ test.each([
   ["one line of 20 MB", "d.json", `[${'{"tree":"Oak"},'.repeat(1_300_000)}1]`],
   ["a million empty lines", "e.txt", "\n".repeat(1_000_000)],
 ])("A file with %s opens at once, and never holds the window", async (_name, name, text) => {
+  await cdp().send("Performance.enable", { timeDomain: "threadTicks" });
   await openFile(name, text);
-  const start = performance.now();
-  const longestHold = watchPage();
+  const before = await workOfPage();
   const rows = await area(name);
-  const opened = performance.now() - start;
   rows.scrollTo(rows.scrollWidth, rows.scrollHeight);
   await new Promise((resolve) => setTimeout(resolve, 300));
-  const held = longestHold();
-  // Other tests may keep the machine busy: what went wrong here before took many seconds.
-  expect(opened).toBeLessThan(30_000);
-  expect(held).toBeLessThan(6000);
+  // What went wrong here before took many seconds.
+  expect((await workOfPage()) - before).toBeLessThan(3);
   expect(rows.querySelectorAll("[data-row] > *, div[data-row]").length).toBeLessThan(3000);
 });
 
