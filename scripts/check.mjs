@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { checkNames } from "./check-names.mjs";
 import { checkLayers } from "./layers.mjs";
 import { ensurePackages, root } from "./packages.mjs";
+import { checkShapes } from "./shapes.mjs";
 
 /** @param {string} name @param {string[]} args */
 function run(name, args) {
@@ -43,6 +44,7 @@ export async function check() {
     run("knip", ["--cache"]),
     checkLayers(),
     checkNames(),
+    checkShapes(),
   ]);
   return results.every(Boolean);
 }

@@ -5,7 +5,7 @@ import type { Done } from "@orvane/protocol/web-routes";
 import type { Caller } from "./caller.ts";
 import type { Changes } from "./changes.ts";
 import type { CoreWith } from "./core-base.ts";
-import type { Unchecked } from "./input.ts";
+import type { Given } from "./input.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
 
@@ -32,18 +32,18 @@ type Reply<Answer> = Done extends Answer ? Answer | undefined : Answer;
 
 export type Query<Name extends keyof CoreQueries, Needs = unknown> = (
   call: Call<Needs>,
-  args: Unchecked<CoreQueries[Name]["params"]>,
+  args: Given<CoreQueries[Name]["params"]>,
 ) => CoreQueries[Name]["answer"];
 
 /** A change, which runs inside one transaction. */
 export type Command<Name extends keyof CoreCommands, Needs = unknown> = (
   call: Call<Needs>,
-  args: Unchecked<CoreCommands[Name]["params"]>,
+  args: Given<CoreCommands[Name]["params"]>,
   changes: Changes,
 ) => Reply<CoreCommands[Name]["answer"]>;
 
 /** A command that waits for files or people. It makes its own transactions. */
 export type LastingCommand<Name extends keyof CoreCommands, Needs = unknown> = (
   call: Call<Needs>,
-  args: Unchecked<CoreCommands[Name]["params"]>,
+  args: Given<CoreCommands[Name]["params"]>,
 ) => Promise<CoreCommands[Name]["answer"]>;

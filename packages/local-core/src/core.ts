@@ -25,7 +25,7 @@ import { CoreBase, type CoreConfig } from "./core-base.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
 import { type MediaAnswer, MediaStreams } from "./files/media.ts";
-import { type Arguments, record } from "./input.ts";
+import { type Arguments, readInput } from "./input.ts";
 import { commands, lastingCommands, type OperationNeeds, queries } from "./operations.ts";
 import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
@@ -169,7 +169,7 @@ export class LocalCore extends CoreBase {
   }
 
   query(context: string, name: string, args: string, caller = this.here): Promise<string> {
-    return this.#answer(caller, context, args, (call, parsed) => {
+    return this.#answer(caller, context, [name, args], (call, parsed) => {
       const elsewhere = this.services?.find(call.accountKey);
       const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
@@ -185,7 +185,7 @@ export class LocalCore extends CoreBase {
   }
 
   command(context: string, name: string, args: string, caller = this.here): Promise<string> {
-    return this.#answer(caller, context, args, async (call, parsed) => {
+    return this.#answer(caller, context, [name, args], async (call, parsed) => {
       const elsewhere = this.services?.find(call.accountKey);
       const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
@@ -206,12 +206,14 @@ export class LocalCore extends CoreBase {
   async #answer(
     caller: Caller,
     contextText: string,
-    argsText: string,
+    [name, argsText]: readonly [name: string, args: string],
     run: (call: Call<OperationNeeds>, args: Arguments) => Answer | Promise<Answer>,
   ): Promise<string> {
     const context = JSON.parse(contextText) as Partial<CallerContext>;
     try {
-      const answer = await run(this.#callFrom(caller, context), record(JSON.parse(argsText)));
+      const asked = readInput(name, "params", JSON.parse(argsText));
+      const call = this.#callFrom(caller, context);
+      const answer = await run(call, asked);
       return typeof answer === "string" ? answer : JSON.stringify(answer);
     } catch (error) {
       if (error instanceof CoreFailureError)

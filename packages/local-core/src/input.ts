@@ -1,14 +1,21 @@
-// Pages are trusted with their texts, not with their shapes: each argument is
-// read once, here.
+// Of what was asked, only fields arrive that are what the protocol's types say. Whoever
+// answers says here which of them there have to be.
 
 import { nameFrom } from "@orvane/protocol/names";
 import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
+import { readAsked } from "@orvane/protocol/reading";
 import { fail } from "./failure.ts";
 
 export type Arguments = RawRecord;
 
-/** The fields that a table names, none of whose values has been looked at yet. */
-export type Unchecked<Fields> = { readonly [Name in keyof Fields]?: unknown };
+/** The fields that a table names, as far as they were given. */
+export type Given<Fields> = { readonly [Name in keyof Fields]?: Fields[Name] };
+
+/** What an operation or a route is given. */
+export const readInput = (name: string, part: "params" | "query" | "body", asked: unknown) =>
+  readAsked(name, part, asked, (field) =>
+    fail("validation", "invalid_argument", `${field} is not what ${name} takes`),
+  );
 
 export function text<Fields extends object>(args: Fields, name: keyof Fields & string): string {
   const value = args[name];

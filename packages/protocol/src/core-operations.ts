@@ -211,12 +211,7 @@ export type CoreCommands = Operations<{
   };
   "conv.prepareDirect": {
     params: InWorkspace & {
-      readonly peer: {
-        readonly user_id: string;
-        readonly name: string;
-        readonly email: string;
-        readonly image: string | null;
-      };
+      readonly peer: { readonly user_id: string };
     };
     answer: { readonly convStreamId: ConvStreamId };
   };

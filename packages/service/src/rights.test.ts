@@ -9,6 +9,7 @@ import { sharedCommands, sharedQueries, sharedRoutes } from "@orvane/local-core/
 import { routes } from "@orvane/local-core/routes/api-request";
 import type { ServiceFunctions } from "@orvane/protocol/core-messages";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
+import { readAnswer, readAsked, readEvent } from "@orvane/protocol/reading";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { TestService, type TestVisitor } from "./test-service.ts";
 
@@ -147,7 +148,7 @@ const fieldsOf = (things: Things) => ({
   token: things.signIn,
   localId: things.staged,
   messageId: things.message,
-  replyTo: { message_id: things.message },
+  replyTo: { message_id: things.message, sender_name: "Mo", sender_kind: "member", excerpt: "" },
   attachmentIds: [things.file],
   agent: { id: things.agent },
   peer: { user_id: things.person },
@@ -488,4 +489,49 @@ test("whose things they are reaches them by the same questions, and nobody else 
   const { ann: _ann, ...others } = people;
   for (const [name, { link }] of Object.entries(others))
     expect([name, JSON.stringify(link.events).includes(LATER)]).toEqual([name, false]);
+});
+
+/** None of these is what a field should be, unless it takes anything. */
+const otherTypes = [5, [null], { a: [1] }, "\ud800"];
+
+test("a field of another type is refused, and spoils nobody's pages", async () => {
+  const { ann, abe } = people;
+  const { agent, group, person, workspace } = things.ann;
+  const own = { ...things.ann, person: people.mia.id };
+  const tried = new Set<string>();
+  for (const { name, kind, args } of questions(own, own)) {
+    if (/^DELETE|revoke/.test(name) || tried.has(name)) continue;
+    tried.add(name);
+    const [context, operation, text] = args;
+    const { body, ...asked } = JSON.parse(text);
+    const isRoute = operation === "api.request";
+    const part = isRoute ? "body" : "params";
+    const fields = readAsked(name, part, isRoute ? body : asked, (field) => {
+      throw new Error(`"fieldsOf" has no ${field} that ${name} takes`);
+    });
+    for (const field of Object.keys(fields))
+      for (const value of otherTypes) {
+        const given = isRoute
+          ? { ...asked, body: { ...body, [field]: value } }
+          : { ...asked, [field]: value };
+        const said = String(await ann.link.call(kind, context, operation, JSON.stringify(given)));
+        const answer = JSON.parse(said) as CoreResult;
+        const isFault = !answer.ok && answer.error.category === "internal";
+        expect([name, field, value, isFault && said]).toEqual([name, field, value, false]);
+      }
+  }
+  const avatars = [`groups/${group}`, `agents/${agent}`, `workspaces/${workspace}`];
+  const image = { kind: "image", value: 5, color: null };
+  for (const path of avatars)
+    await expect(
+      ann.link.request("PATCH", `/api/app/${path}`, workspace, { avatar: image }),
+    ).rejects.toThrow("invalid_argument");
+
+  // Somebody else's pages get whole records, as the types say them.
+  for (const { name, kind, args } of questions({ ...own, person }, own)) {
+    if (kind !== "query") continue;
+    const answer = JSON.parse(String(await abe.link.call(kind, ...args))) as CoreResult;
+    if (answer.ok) expect([name, readAnswer(name, answer.data)]).toEqual([name, answer.data]);
+  }
+  for (const event of abe.link.events) expect(readEvent(event)).toEqual(event);
 });

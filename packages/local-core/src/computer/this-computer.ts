@@ -11,7 +11,7 @@ import { accountById } from "../account/accounts.ts";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
-import { flag, optionalText, text, type Unchecked } from "../input.ts";
+import { flag, type Given, optionalText, text } from "../input.ts";
 import { type EndNeeds, endGoneQuestions } from "../teammates/approvals.ts";
 import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
 import type { Teammates } from "../teammates/teammates.ts";
@@ -170,7 +170,7 @@ export const setPaused: Command<
 /** What isn't named stays as it is. */
 export function setComputerFlags(
   call: Call<DecisionNeeds>,
-  args: Unchecked<Record<"auto_allow_read" | "auto_allow_all" | "screen_enabled", boolean>>,
+  args: Given<Record<"auto_allow_read" | "auto_allow_all" | "screen_enabled", boolean>>,
   changes: Changes,
 ): void {
   const { core, store, account } = call;

@@ -290,7 +290,9 @@ describe("in a group", () => {
     const id = await groupId();
     const [root] = (await group(`group:${id}`)).messages;
     const thread = `thread:${id}:${root?.id}`;
-    await core.send(workspaceId, thread, "Yes", { replyTo: { message_id: root?.id } });
+    await core.send(workspaceId, thread, "Yes", {
+      replyTo: { message_id: root?.id, sender_name: "Mo", sender_kind: "member", excerpt: "" },
+    });
     const { messages } = await group(thread);
     expect(messages.find(({ content }) => content === "Yes")?.reply_to).toMatchObject({
       id: root?.id,

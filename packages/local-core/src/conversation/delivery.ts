@@ -1,11 +1,11 @@
 // A message enters its conversation, and the teammates hear it. The first one gives a session its
 // title.
 
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import { firstNameOf } from "../account/accounts.ts";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail } from "../failure.ts";
-import { type Arguments, optionalText } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
 import { agentById } from "../workspace/agents.ts";
@@ -22,7 +22,7 @@ export interface Outgoing {
   readonly id?: string;
   readonly content: string;
   readonly entities: readonly unknown[];
-  readonly replyTo: Arguments | null;
+  readonly replyTo: ReplyTarget | null;
   readonly fileKeys: readonly string[];
 }
 
@@ -39,7 +39,7 @@ export function deliver(
     fail("conflict", "agent_archived", "This agent is archived");
   const group = conversation.kind === "group" && groupById(store, conversation.group_id ?? "");
   const entities = group ? mentionsIn(core, group, written) : [];
-  const answeredId = optionalText(written.replyTo ?? {}, "message_id") ?? "";
+  const answeredId = written.replyTo?.message_id ?? "";
   const replyTo = holdsMessage(store, conversation, answeredId) ? written.replyTo : null;
   const message = { ...written, entities, replyTo };
   const author = { kind: "user", id: account.id, name: account.name } as const;

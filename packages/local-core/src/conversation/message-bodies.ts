@@ -3,9 +3,9 @@
 
 import { lineBeginning } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { fileUrl, sizeText } from "../files/file-store.ts";
-import { type Arguments, optionalText } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 
 export interface ChatBody {
@@ -34,7 +34,7 @@ function isImage({ mime_type: type }: FileRow): boolean {
 interface GroupWords {
   readonly content: string;
   readonly entities: readonly unknown[];
-  readonly replyTo: Arguments | null;
+  readonly replyTo: ReplyTarget | null;
 }
 
 export function groupBody(
@@ -50,7 +50,7 @@ export function groupBody(
   return {
     content,
     entities,
-    ...(replyTo && { reply_to_id: optionalText(replyTo, "message_id") }),
+    ...(replyTo && { reply_to_id: replyTo.message_id }),
     ...(files.length > 0 && { attachments: { images, files: others } }),
   };
 }

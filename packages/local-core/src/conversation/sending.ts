@@ -5,7 +5,7 @@ import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import type { Call, Command, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { diskTrouble, fail, notFound } from "../failure.ts";
-import { flag, optionalText, record, text, texts } from "../input.ts";
+import { flag, optionalText, text, texts } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -21,15 +21,14 @@ export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answer
 ) => {
   const { core, store, account } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
-  const replyTo = record(args.replyTo);
   const id = optionalText(args, "messageId");
   if (id !== null && hasArrived(call, id)) return {};
   requireSendable(args);
   const message: Outgoing = {
     ...(id !== null && { id }),
     content: text(args, "content"),
-    entities: Array.isArray(args.entities) ? args.entities : [],
-    replyTo: "message_id" in replyTo ? replyTo : null,
+    entities: args.entities ?? [],
+    replyTo: args.replyTo ?? null,
     fileKeys: [...new Set(texts(args, "attachmentIds"))],
   };
   if (message.fileKeys.length > ATTACHMENT_LIMIT)

@@ -4,7 +4,7 @@
 import type { CoreCommands } from "@orvane/protocol/core-operations";
 import { LONGEST_MESSAGE } from "@orvane/protocol/records/drafts";
 import { fail } from "../failure.ts";
-import { text, type Unchecked } from "../input.ts";
+import { type Given, text } from "../input.ts";
 
 export const MOST_MENTIONS = 1000;
 /** Somebody who pasted too much can still cut it down. */
@@ -13,7 +13,7 @@ const LONGEST_DRAFT = 5 * LONGEST_MESSAGE;
 type Written = Pick<CoreCommands["conv.sendMessage"]["params"], "content" | "entities" | "replyTo">;
 
 /** This is asked before a message is left for later, too: nobody could take it. */
-export function requireSendable(args: Unchecked<Written>): void {
+export function requireSendable(args: Given<Written>): void {
   if (text(args, "content").length > LONGEST_MESSAGE)
     fail("validation", "message_too_long", `A message has at most ${LONGEST_MESSAGE} characters`);
   const { entities, replyTo } = args;

@@ -3,11 +3,11 @@
 import type { ActivityFeed, ActivityFilter } from "@orvane/protocol/records/activity";
 import { latestActivity, unreadRelated } from "../conversation/latest-activity.ts";
 import { markRead, unreadConversations } from "../conversation/read-marks.ts";
-import { optionalText, type Unchecked, wholeNumber } from "../input.ts";
+import { type Given, optionalText, wholeNumber } from "../input.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
-type Asked = Unchecked<{ readonly filter: ActivityFilter }>;
+type Asked = Given<{ readonly filter: ActivityFilter }>;
 
 function filterOf(asked: Asked): ActivityFilter {
   const name = optionalText(asked, "filter");

@@ -18,11 +18,11 @@ import { fail, notFound } from "../failure.ts";
 import { isOfHouse, requireRoomFor } from "../house-rules.ts";
 import {
   flag,
+  type Given,
   optionalName,
   optionalText,
   requiredName,
   text,
-  type Unchecked,
   wholeNumber,
 } from "../input.ts";
 import type { AgentRow } from "../store/rows.ts";
@@ -157,7 +157,7 @@ function placeFrom({ call, workspaceId }: AgentRequest, asked: AskedPlace): Wish
   return { computerId: link.id, program, folder: link.folder };
 }
 
-type AskedPlace = Unchecked<Pick<AgentRecord, "local_runtime_id" | "local_agent_driver">>;
+type AskedPlace = Given<Pick<AgentRecord, "local_runtime_id" | "local_agent_driver">>;
 
 function newPlace(request: AgentRequest & { readonly body: AskedPlace }, callsign: string) {
   const { folder, ...place } = placeFrom(request, request.body);

@@ -6,7 +6,7 @@ import type { Call, LastingCommand, Query } from "../call.ts";
 import { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { longestField } from "../house-rules.ts";
-import { type Arguments, optionalText, record, text, type Unchecked } from "../input.ts";
+import { type Arguments, type Given, optionalText, readInput, record, text } from "../input.ts";
 import { requireReach, sharedRoutes } from "../reach.ts";
 import type { DecisionNeeds } from "../teammates/decisions.ts";
 import { requireRole } from "../workspace/access.ts";
@@ -112,7 +112,7 @@ interface Found {
   readonly query: Arguments;
 }
 
-export function findRoute(args: Unchecked<ApiRequest>, method: string): Found | undefined {
+export function findRoute(args: Given<ApiRequest>, method: string): Found | undefined {
   const { segments, query: inPath } = readPath(text(args, "path"));
   const query = { ...inPath, ...record(args.query) };
   for (const route of routes) {
@@ -129,24 +129,25 @@ interface Asked extends Omit<Parameters<Handle>[0], "changes"> {
   readonly handle: Route["handle"];
 }
 
-function find(call: Call<WebNeeds>, args: Unchecked<ApiRequest>, method: string): Asked {
+function find(call: Call<WebNeeds>, args: Given<ApiRequest>, method: string): Asked {
   const { route, params, query } =
     findRoute(args, method) ?? notFound(`${method} ${text(args, "path")}`);
   requireReach(call.caller, sharedRoutes, route.name);
   const workspaceId = optionalText(args, "workspaceId") ?? "";
   if (workspaceId !== "") requireRole(call.store, workspaceId, call.account.id);
   const { handle } = route;
-  return { handle, call, workspaceId, params, body: readFields(args.body), query };
+  const body = readInput(route.name, "body", args.body);
+  requireShort(body);
+  const asked = readInput(route.name, "query", query);
+  return { handle, call, workspaceId, params, body, query: asked };
 }
 
-function readFields(body: unknown): Arguments {
-  const fields = record(body);
-  for (const [name, value] of Object.entries(fields)) {
+function requireShort(body: Arguments): void {
+  for (const [name, value] of Object.entries(body)) {
     const longest = longestField(name);
     if (typeof value === "string" && value.length > longest)
       fail("validation", "invalid_argument", `${name} has at most ${longest} characters`);
   }
-  return fields;
 }
 
 /** Reading changes nothing, so there is nobody to tell. */

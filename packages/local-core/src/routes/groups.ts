@@ -9,7 +9,7 @@ import { groupPeople } from "../conversation/group-people.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
 import { noteDeparture, requireRoomFor } from "../house-rules.ts";
-import { flag, optionalName, optionalText, requiredName, texts, type Unchecked } from "../input.ts";
+import { flag, type Given, optionalName, optionalText, requiredName, texts } from "../input.ts";
 import { type GroupRow, parseStored } from "../store/rows.ts";
 import { stopUnwanted } from "../teammates/stop-unwanted.ts";
 import type { Turns } from "../teammates/turns.ts";
@@ -60,7 +60,7 @@ function tell(
   return hearers;
 }
 
-type NamedPeople = Unchecked<{ readonly agent_ids: unknown; readonly user_ids: unknown }>;
+type NamedPeople = Given<{ readonly agent_ids: unknown; readonly user_ids: unknown }>;
 
 /** Adds the people that the request names, and says in the group that they came. */
 function addPeople(

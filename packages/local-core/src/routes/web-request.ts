@@ -8,7 +8,7 @@ import type {
 } from "@orvane/protocol/web-routes";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import type { Unchecked } from "../input.ts";
+import type { Given } from "../input.ts";
 
 /** A request whose path has these identifiers. */
 export interface WebRequest<Id extends string = never, Needs = unknown> {
@@ -21,7 +21,7 @@ export interface WebRequest<Id extends string = never, Needs = unknown> {
 
 type Sent<Name extends WebRouteName, Key extends "query" | "body"> =
   WebRoutes[Name] extends Readonly<Partial<Record<Key, infer Fields>>>
-    ? Unchecked<NonNullable<Fields>>
+    ? Given<NonNullable<Fields>>
     : never;
 
 type RequestTo<Name extends WebRouteName, Needs> = WebRequest<keyof RouteParams<Name>, Needs> & {

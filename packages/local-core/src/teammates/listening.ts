@@ -4,10 +4,11 @@
 
 import type { ModelServers } from "@orvane/model-servers";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { ConversationPlace } from "../conversation/access.ts";
 import { mutedAgents } from "../conversation/group-people.ts";
 import type { CoreWith } from "../core-base.ts";
-import { optionalText, record } from "../input.ts";
+import { record } from "../input.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
@@ -29,7 +30,7 @@ export interface Heard {
   /** Who said it. */
   readonly personId: string;
   /** What it replies to. */
-  readonly replyTo?: Readonly<Record<string, unknown>> | null;
+  readonly replyTo?: ReplyTarget | null;
 }
 
 interface Asked {
@@ -115,7 +116,7 @@ function addressedIn(
   if (spokenTo.length > 0) return spokenTo;
   const authorId = store.value<string | null>(
     "SELECT author_id FROM messages WHERE id = ?",
-    optionalText(heard.replyTo ?? {}, "message_id"),
+    heard.replyTo?.message_id ?? null,
   );
   return present.filter(({ id }) => id === authorId);
 }

@@ -631,7 +631,8 @@ test("a teammate in a group learns what a message replies to", async () => {
   await core.send(workspaceId, convStreamId, "The red one flies");
   const { messages } = await core.get<GroupSnapshot>("conv.open", place);
   const answered = messages.find(({ content }) => content.startsWith("The blue"));
-  const replyTo = { message_id: answered?.id };
+  const sender = { sender_name: "Mo", sender_kind: "member", excerpt: "" };
+  const replyTo = { message_id: answered?.id, ...sender };
   await core.send(workspaceId, convStreamId, "@Milo order that one", { replyTo });
   const isAsked = () => JSON.stringify(server.requests).includes("order that one");
   await core.until(isAsked);
@@ -651,7 +652,9 @@ test("a teammate in a group learns what a message replies to", async () => {
     report ?? "",
   );
   for (const words of ["Nice", "Well done", "@Milo shorter, please"])
-    await core.send(workspaceId, convStreamId, words, { replyTo: { message_id: report } });
+    await core.send(workspaceId, convStreamId, words, {
+      replyTo: { message_id: report, ...sender },
+    });
   const requests = () => server.requests.map((request) => JSON.stringify(request));
   const asked = () => requests().findLast((request) => request.includes("shorter, please"));
   await core.until(() => asked() !== undefined);

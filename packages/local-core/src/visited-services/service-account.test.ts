@@ -23,10 +23,44 @@ const dropped = vi.fn();
 const forgotten = vi.fn();
 const left = vi.fn();
 const agentList = 'agents.get {"workspaceId":"w"}';
-const agents = (...ids: readonly unknown[]) => ({ agents: ids.map((id) => ({ id })) });
+const agents = (...ids: readonly unknown[]) => {
+  const plain = { callsign: "", tagline: "", summary: "", description: "", avatar: null };
+  const place = { runtime_kind: "cloud", local_runtime_id: null, local_agent_driver: null };
+  const limits = { model: null, thinking_level: null, monthly_budget_credits: null };
+  const past = { archived_at: null, system_owned: false, created_by: null, created_at: 0 };
+  const can = { edit: true, talk: true };
+  return { agents: ids.map((id) => ({ id, ...plain, ...place, ...limits, ...past, can })) };
+};
 const inbox = (...groups: readonly string[]) => {
-  const rows = groups.map((group_id) => ({ kind: "group", group_id }));
-  return JSON.stringify({ ok: true, rev: 1, data: { rows, draft_previews: {} } });
+  const state = { unread: false, pinned: false, muted: false, mentioned: false };
+  const preview = { preview: "", preview_entities: [], preview_sender: null, preview_error: null };
+  const plain = { name: "", avatar: null, last_activity_at: 0, ...state, ...preview };
+  const rows = groups.map((group_id) => ({ kind: "group", group_id, ...plain }));
+  const data = { rows, has_more: false, unsent_previews: {}, draft_previews: {} };
+  return JSON.stringify({ ok: true, rev: 1, data });
+};
+const shellWith = (...workspaces: readonly unknown[]) => {
+  const picture = { avatar_url: null, guest: false };
+  const identity = {
+    origin: "",
+    account_key: "",
+    user_id: "a",
+    name: "Ann",
+    email: "",
+    ...picture,
+  };
+  return { workspaces, identity, active_workspace_id: "", online: true, auth_state: "signed_in" };
+};
+const workspace = (id: string) => {
+  const can = { invite: true, create_agent: true, edit: true, delete: true };
+  const spending = { manage_spending: true, manage_limits: true, view_workspace_usage: true };
+  const plain = { name: "Ours", avatar: null, unread: false, role: "owner", member_count: 1 };
+  return { id, ...plain, can: { ...can, ...spending } };
+};
+/** What a service says of anything that a test isn't about. */
+const answerTo = (said: string): unknown => {
+  if (said.includes("settings.setAppearance")) return { theme: "light", locale: "en" };
+  return said.includes("conv.getDraft") ? { draft: null, staged: [] } : {};
 };
 const watch = {
   tell: told,
@@ -74,7 +108,12 @@ test("it speaks of shared work alone, and nonsense costs it its connection", asy
   const socket = await connected();
   told.mockClear();
   const say = (kind: string) => {
-    const text = JSON.stringify({ rev: 1, topic: "conv:a", kind, payload: {} });
+    const text = JSON.stringify({
+      rev: 1,
+      topic: "conv:a",
+      kind,
+      payload: { convStreamId: "session:a" },
+    });
     socket.send(JSON.stringify({ kind: "event", text }));
   };
   for (const kind of ["navigate_to", "update_state_changed", "auth_state_changed"]) say(kind);
@@ -86,7 +125,7 @@ test("it speaks of shared work alone, and nonsense costs it its connection", asy
   for (const nonsense of ["no record", "null", '{"kind":"event","text":"null"}']) {
     const [next = socket] = service.clients;
     next.send(nonsense);
-    await once(next, "close");
+    await vi.waitFor(() => expect(account.link.state).not.toBe("connected"));
     account.link.renew();
     await connected();
   }
@@ -133,7 +172,7 @@ test("what was seen of a conversation goes once its service no longer has it", a
     const answers: readonly (readonly [string, string])[] = [
       ["inbox.open", inbox()],
       ["api.request", '{"ok":true,"rev":1}'],
-      ["conv.", '{"ok":false,"error":{"category":"not_found"}}'],
+      ["conv.", '{"ok":false,"error":{"category":"not_found","code":"not_found"}}'],
       // An older service may not know what it is asked.
       ["search.", '{"ok":false,"error":{"category":"not_found","code":"unknown_operation"}}'],
     ];
@@ -149,24 +188,31 @@ test("what was seen of a conversation goes once its service no longer has it", a
 });
 
 test("agents are gone where a list lacks them, and not where a service answers nonsense", async () => {
-  account.link.connect();
-  const socket = await connected();
+  vi.spyOn(console, "warn").mockReturnValue();
   let data: unknown;
-  socket.on("message", (asked) => {
-    const { id } = JSON.parse(String(asked)) as { readonly id?: number };
-    const value = JSON.stringify({ ok: true, rev: 1, data });
-    if (id !== undefined) socket.send(JSON.stringify({ kind: "answer", id, value }));
-  });
-  const listAgents = () => account.query("{}", "agents.get", '{"workspaceId":"w"}');
-  for (data of [undefined, null, {}, { agents: "a" }, { agents: [null] }, agents(7, "")])
+  service.on("connection", (socket) =>
+    socket.on("message", (asked) => {
+      const { id } = JSON.parse(String(asked)) as { readonly id?: number };
+      const answer = String(asked).includes("agents.get") ? data : answerTo(String(asked));
+      const value = JSON.stringify({ ok: true, rev: 1, data: answer });
+      if (id !== undefined) socket.send(JSON.stringify({ kind: "answer", id, value }));
+    }),
+  );
+  const listAgents = async () => {
+    for (const client of service.clients) client.terminate();
+    await vi.waitFor(() => expect(account.link.state).not.toBe("connected"));
+    account.link.renew();
+    await connected();
+    return account.query("{}", "agents.get", '{"workspaceId":"w"}');
+  };
+  const [one = {}, ...others] = agents("a", "b").agents;
+  const unnamed = { agents: [one, ...others.map((agent) => ({ ...agent, callsign: 7 }))] };
+  for (data of [undefined, null, {}, { agents: "a" }, { agents: [null] }, agents(7, ""), unnamed])
     expect(await listAgents()).toContain('"ok":true');
   expect(left).not.toHaveBeenCalled();
   data = agents("a");
   await listAgents();
   expect(left.mock.calls).toEqual([["a", "b"]]);
-  const open = () => account.query("{}", "conv.open", '{"convStreamId":"session:a"}');
-  for (data of [null, { meta: "agent" }, { meta: { agent: null } }])
-    expect(await open()).toContain('"ok":true');
 });
 
 test("an ended sign-in is told as one, and not as a missing connection", async () => {
@@ -258,7 +304,7 @@ test.each([
   const typed = ["When", "When do", "When do we", "When do we go", "When do we leave?"];
   const place = { workspaceId: "w", convStreamId: "session:a" };
   const toldDraft = (words = "") => {
-    const data = { draft: { text: words }, staged: [] };
+    const data = { draft: { text: words, entities: [], quote: null, reply_to: null }, staged: [] };
     return JSON.stringify({ ok: true, rev: 1, data });
   };
   const earlier = new Map([
@@ -276,8 +322,11 @@ test.each([
       if (args[1] === "conv.saveDraft") saved.push(JSON.parse(args[2] ?? "").text);
       // The line breaks before the first answer, and before the last words.
       if (saved.length === 4 && args[1] === "conv.saveDraft") socket.terminate();
-      else if (saved.length > 3)
-        socket.send(JSON.stringify({ kind: "answer", id, value: toldDraft(saved.at(-1)) }));
+      else if (saved.length > 3) {
+        const other = JSON.stringify({ ok: true, rev: 1, data: answerTo(args[1] ?? "") });
+        const value = args[1] === "conv.getDraft" ? toldDraft(saved.at(-1)) : other;
+        socket.send(JSON.stringify({ kind: "answer", id, value }));
+      }
     }),
   );
   account.link.connect();
@@ -317,10 +366,10 @@ test.each([
     socket.end(`HTTP/1.1 426 Upgrade Required\r\norvane-protocol: ${version}\r\n\r\n`),
   );
   const origin = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
-  const shell = JSON.stringify({ workspaces: [], identity: { name: "Ann" } });
+  const shell = JSON.stringify(shellWith());
   const row = { key: "b", origin, user_id: "b", token: "t", shell };
   const store = { run: () => 0, all: () => [], get: () => undefined } as unknown as Store;
-  const answer = '{"ok":true,"rev":7,"data":["seen"]}';
+  const answer = '{"ok":true,"rev":7,"data":{"members":[]}}';
   const get = (_key: string, question: string) => (question === "drafts" ? undefined : answer);
   const seen = { get, keep: () => undefined } as unknown as SeenAnswers;
   const stranger = new ServiceAccount(row, { store, seen, ...watch });
@@ -328,49 +377,35 @@ test.each([
   await vi.waitFor(() =>
     expect(stranger.currentShell).toMatchObject({ online: false, service_version: state }),
   );
-  expect(JSON.parse(await stranger.query("{}", "members.get", "{}")).data).toEqual(["seen"]);
+  expect(JSON.parse(await stranger.query("{}", "members.get", "{}")).data).toEqual({ members: [] });
   const refused = JSON.parse(await stranger.command("{}", "x", {}));
   expect(refused.error.code).toBe("service_version");
   stranger.close();
   other.close();
 });
 
-test.each([null, "<html>", [7], [{ id: 7 }]])(
+test.each([null, "<html>", [7], [{ id: 7 }], [workspace("w"), { ...workspace("x"), name: 7 }]])(
   "nobody has left a workspace because a service says %j",
   (workspaces) => {
-    const shell = readShell({ workspaces: [{ id: "w" }] }, "https://a.example");
-    expect(readShell({ workspaces }, "https://a.example", shell)).toBe(shell);
-    expect(readShell({ workspaces: [] }, "https://a.example", shell).workspaces).toEqual([]);
+    const origin = "https://a.example";
+    const shell = readShell(shellWith(workspace("w"), workspace("x")), origin);
+    expect(shell.workspaces).toHaveLength(2);
+    expect(readShell({ ...shellWith(), workspaces }, origin, shell)).toEqual(shell);
+    expect(readShell(shellWith(), origin, shell).workspaces).toEqual([]);
   },
 );
 
-test("a shell that no page could draw is read as far as it makes sense", async () => {
+test("there is a shell, and with it the way to other accounts, whatever a service says", async () => {
   account.link.connect();
   const socket = await connected();
   socket.on("message", (data) => {
     if (!String(data).includes("workspace.getShell")) return;
     const { id } = JSON.parse(String(data)) as { readonly id: number };
-    const workspaces = [{ id: "w", name: { a: 1 }, avatar: 7, can: { invite: true } }, null];
-    const shell = {
-      workspaces,
-      can_create_workspaces: false,
-      identity: { name: ["Ann"], email: "ann@example.com" },
-    };
-    socket.send(
-      JSON.stringify({
-        kind: "answer",
-        id,
-        value: JSON.stringify({ ok: true, rev: 1, data: shell }),
-      }),
-    );
+    const value = JSON.stringify({ ok: true, rev: 1, data: { identity: { name: ["Ann"] } } });
+    socket.send(JSON.stringify({ kind: "answer", id, value }));
   });
   const { data } = JSON.parse(await account.query("{}", "workspace.getShell", "{}"));
-  expect(data.workspaces).toMatchObject([
-    { id: "w", name: new URL(account.row.origin).host, avatar: null, can: { invite: true } },
-  ]);
-  expect(data.can_create_workspaces).toBe(false);
-  expect(data.identity).toMatchObject({ name: "", email: "ann@example.com" });
-  expect(account.record.name).toBe("");
+  expect(data).toMatchObject({ workspaces: [], identity: { name: "", account_key: "a" } });
 });
 
 test("a message goes on once the disk has room to note that the one before has arrived", async () => {
@@ -490,7 +525,12 @@ test("a file that waited goes once, when its person still wants it, and while th
   await vi.waitFor(() => expect(heard[0]?.said).toContain('two\\"'));
   await account.command("{}", "conv.retryStagedAttachment", one ?? {});
   await account.command("{}", "conv.cancelStagedAttachment", two ?? {});
-  await next("conv.stageAttachment", { ok: true, rev: 1, data: [{ local_id: "theirs" }] });
+  const facts = { name: "one", mime_type: "", size_bytes: 1, status: "uploading" };
+  await next("conv.stageAttachment", {
+    ok: true,
+    rev: 1,
+    data: [{ local_id: "theirs", ...facts }],
+  });
   await next('theirs\\"', { ok: true, rev: 1, data: {} });
   await next('one\\"', full);
   // Another computer has sent it since, or taken it out.

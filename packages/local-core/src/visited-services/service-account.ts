@@ -14,13 +14,13 @@ import {
   type CoreNews,
   type CoreTopic,
   coreNews,
-  type DomainEvent,
   type PayloadOf,
 } from "@orvane/protocol/core-events";
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import { type CoreFailure, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
+import { readEvent } from "@orvane/protocol/reading";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
@@ -45,6 +45,7 @@ import { isPrivate, OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
 import { RevisionScale } from "./revision-scale.ts";
+import { readSaid } from "./said.ts";
 import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
 import { contentOf, SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
@@ -174,7 +175,7 @@ export class ServiceAccount {
     });
     this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
     this.link = new ServiceLink(row.origin, row.token, {
-      onEvent: (text) => this.#hear(JSON.parse(this.keptWords.tell(text)) as DomainEvent),
+      onEvent: (text) => this.#hear(record(JSON.parse(this.keptWords.tell(text)))),
       onState: (state) => this.#enter(state),
     });
     this.#outbox = new ServiceOutbox(watch.store, row.key, {
@@ -183,10 +184,9 @@ export class ServiceAccount {
         this.ownQuestions.note(String(convStreamId), String(messageId), String(content));
         if (isPrivate(String(convStreamId))) this.ownWords.note(String(content));
         try {
-          const told = withServiceTrouble(
-            await this.link.call("command", ownContext(), "conv.sendMessage", request),
-          );
-          return JSON.parse(told) as CoreResult;
+          const name = "conv.sendMessage";
+          const said = await this.link.call("command", ownContext(), name, request);
+          return JSON.parse(this.#read(name, request, said)) as CoreResult;
         } catch (error) {
           if (error instanceof CoreFailureError) return { ok: false, error: error.failure };
           throw error;
@@ -224,8 +224,14 @@ export class ServiceAccount {
       identity: { ...shell.identity, origin, account_key: key, at_service: true },
       online: state === "connected" && this.#overdue.size === 0,
       auth_state: state === "signed_out" ? "reauth_required" : "signed_in",
-      ...((state === "older" || state === "newer") && { service_version: state }),
+      ...((state === "older" || state === "newer" || state === "unclear") && {
+        service_version: state,
+      }),
     };
+  }
+
+  #readShell(said: unknown): WorkspaceShell {
+    return readShell(said, this.row.origin, this.#shell ?? undefined);
   }
 
   #keepShell(shell: WorkspaceShell): void {
@@ -264,20 +270,24 @@ export class ServiceAccount {
     this.#scale.note(this.#scale.latest, this.#watch.tell(this, coreNews(topic, kind, payload)));
   }
 
-  #hear(event: DomainEvent): void {
+  #hear(said: Arguments): void {
+    const kind = text(said, "kind") as CoreEventKind;
+    if (kind === "work_changed") this.#watch.follow(this);
+    // A newer service may tell of more.
+    if (!Object.hasOwn(isSharedNews, kind) || !isSharedNews[kind]) return;
+    const payload = kind === "shell_updated" ? this.#readShell(said.payload) : said.payload;
+    const event = readEvent({ ...said, payload });
+    if (!event) throw new TypeError(`These are no news: ${kind}`);
     const { rev, ...news } = event;
-    if (news.kind === "work_changed") this.#watch.follow(this);
-    if (isSharedNews[news.kind] !== true) return;
     let told: CoreNews = news;
     if (news.kind === "shell_updated") {
-      const shell = readShell(news.payload, this.row.origin, this.#shell);
-      this.#keepShell(shell);
-      told = { ...news, payload: this.#withState(shell) };
+      this.#keepShell(news.payload);
+      told = { ...news, payload: this.#withState(news.payload) };
     }
     if (news.kind === "notification_due" || news.kind === "notification_over")
       told = { ...news, payload: { ...news.payload, accountKey: this.row.key } } as CoreNews;
     if (news.kind === "draft_changed") this.#draftFiles.heardOf(news.payload.convStreamId);
-    if (news.kind === "badge_changed") this.#badge = Number(news.payload.count);
+    if (news.kind === "badge_changed") this.#badge = news.payload.count;
     for (const question of this.#asked.get(news.topic) ?? [])
       this.#watch.seen.change(this.row.key, question, (answer) => {
         const [name = ""] = question.split(" ", 1);
@@ -343,14 +353,15 @@ export class ServiceAccount {
       const streamOfDraft = name === "conv.getDraft" && record(JSON.parse(argsText)).convStreamId;
       const toldFiles = streamOfDraft ? this.#draftFiles.toldIn(String(streamOfDraft)) : new Map();
       const said = await this.#watched(this.link.call("query", asked, name, argsText));
-      const told = withKnownAnswer(said, known);
+      const whole = withKnownAnswer(String(said), known);
+      const told = this.#read(name, argsText, whole);
       if (SUCCESS.test(told)) {
         if (!showsOlder(name, told)) seen.keep(key, question, told);
         if (toldFiles.size > 0)
           this.#draftFiles.settle(toldFiles, (JSON.parse(told) as { data: DraftData }).data.staged);
         if (name === "conv.open") this.#noteAgent(argsText, told);
         if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
-        if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, told);
+        if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, whole);
       } else {
         const { category, code } = (JSON.parse(told) as CoreFailure).error;
         // An older service lacks the question, and not the conversation that it is about.
@@ -360,14 +371,35 @@ export class ServiceAccount {
       answer = this.#withOurRevision(told);
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error;
-      answer = seen
-        .get(key, question)
-        ?.replace(SUCCESS, `{"ok":true,"rev":${this.#watch.revision()}`);
+      answer = this.#seenAnswer(name, argsText)?.replace(
+        SUCCESS,
+        `{"ok":true,"rev":${this.#watch.revision()}`,
+      );
     }
     if (answer !== undefined) this.#noteAnswered(question);
     return answer === undefined
       ? noAnswer(this.link.state)
       : this.#complete(name, argsText, this.keptWords.tell(answer));
+  }
+
+  /** Whatever else it says in the place of an answer costs it its connection. */
+  #read(name: string, argsText: string, said: unknown): string {
+    try {
+      return withServiceTrouble(readSaid(name, argsText, String(said)));
+    } catch (error) {
+      this.link.doubt(error);
+      throw new ConnectionLost();
+    }
+  }
+
+  /** An earlier release may have kept what this one can't read. */
+  #seenAnswer(name: string, argsText: string): string | undefined {
+    const seen = this.#watch.seen.get(this.row.key, `${name} ${argsText}`);
+    try {
+      return seen && readSaid(name, argsText, seen);
+    } catch {
+      return undefined;
+    }
   }
 
   #noteAnswered(question: string): void {
@@ -509,7 +541,7 @@ export class ServiceAccount {
     switch (name) {
       case "workspace.getShell":
         return change<WorkspaceShell>((said) => {
-          const shell = readShell(said, this.row.origin, this.#shell);
+          const shell = this.#readShell(said);
           this.#keepShell(shell);
           return this.#withState(shell);
         });
@@ -648,8 +680,8 @@ export class ServiceAccount {
 
   async #forward(context: Context, name: string, argsText: string): Promise<string> {
     try {
-      const answer = await this.link.call("command", context, name, argsText);
-      return this.#withOurRevision(withServiceTrouble(answer));
+      const said = await this.link.call("command", context, name, argsText);
+      return this.#withOurRevision(this.#read(name, argsText, said));
     } catch (error) {
       if (error instanceof ConnectionLost) return offline;
       throw error;
@@ -785,6 +817,7 @@ export class ServiceAccount {
     const place = placeOf(this.#drafts.of(streamId)?.args ?? {});
     const answer = await this.link
       .call("query", ownContext(), "conv.getDraft", place)
+      .then((said) => this.#read("conv.getDraft", place, said))
       .catch(() => offline);
     const result = JSON.parse(answer) as CoreResult<DraftData>;
     const theirs = result.ok && !result.data.joins ? result.data.draft : null;

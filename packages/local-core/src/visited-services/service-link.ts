@@ -20,7 +20,9 @@ export type LinkState =
   | "signed_out"
   /** It speaks another version than this application. */
   | "older"
-  | "newer";
+  | "newer"
+  /** It says again and again what can't be understood. */
+  | "unclear";
 
 export interface LinkWatch {
   onEvent(text: string): void;
@@ -42,6 +44,8 @@ const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 /** The service gives a sign every few seconds. */
 const SILENCE_MS = 40_000;
+/** What can't be understood twice within this time is put aside for a while. */
+const DOUBT_MS = 60_000;
 
 export class ServiceLink {
   state: LinkState = "connecting";
@@ -54,6 +58,8 @@ export class ServiceLink {
   #timer: NodeJS.Timeout | undefined;
   #silence: NodeJS.Timeout | undefined;
   #isClosed = false;
+  #doubtedAt = Number.NEGATIVE_INFINITY;
+  #refusal: LinkState | undefined;
 
   readonly #origin: string;
   readonly #token: string;
@@ -77,7 +83,7 @@ export class ServiceLink {
     const options = { headers, handshakeTimeout: 20_000, perMessageDeflate: false };
     const socket = new WebSocket(address, options);
     this.#socket = socket;
-    let refusal: LinkState | undefined;
+    this.#refusal = undefined;
     socket.on("open", () => {
       this.#pause = FIRST_PAUSE_MS;
       this.#listen();
@@ -91,19 +97,31 @@ export class ServiceLink {
       try {
         this.#receive(JSON.parse(String(data)) as CoreNews);
       } catch (error) {
-        // Whatever a service says, it ends its own connection at most.
-        console.warn("[Core] a service sent what can't be understood:", error);
-        socket.terminate();
+        this.doubt(error);
       }
     });
     socket.on("unexpected-response", (_request, response) => {
-      refusal = refusalOf(response.statusCode, response.headers[PROTOCOL_HEADER]);
+      this.#refusal = refusalOf(response.statusCode, response.headers[PROTOCOL_HEADER]);
       response.destroy();
       socket.terminate();
     });
     // What went wrong shows in the state; the close follows.
     socket.on("error", () => undefined);
-    socket.on("close", (code) => this.#lost(socket, code === 4001 ? "signed_out" : refusal));
+    socket.on("close", (code) => this.#lost(socket, code === 4001 ? "signed_out" : this.#refusal));
+  }
+
+  /**
+   * Whatever a service says, it ends its own connection at most. Whoever waits for an answer
+   * hears of that, and pages ask for all that they show once there is another.
+   */
+  doubt(error: unknown): void {
+    // What came with it is no news.
+    if (this.#socket?.readyState !== WebSocket.OPEN) return;
+    console.warn("[Core] a service said what can't be understood:", error);
+    const now = performance.now();
+    if (now - this.#doubtedAt < DOUBT_MS) this.#refusal = "unclear";
+    this.#doubtedAt = now;
+    this.#socket.terminate();
   }
 
   call<Name extends keyof ServiceFunctions>(
@@ -159,6 +177,8 @@ export class ServiceLink {
       this.#watch.onEvent(news.text);
       return;
     }
+    if (news.kind === "answer" && typeof news.value === "object" && news.value !== null)
+      throw new TypeError("Every answer is a text, or a plain yes or no");
     const waiting = this.#waiting.get(news.id);
     this.#waiting.delete(news.id);
     if (news.kind === "answer") waiting?.resolve(news.value);

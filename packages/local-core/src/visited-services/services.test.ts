@@ -44,7 +44,14 @@ test("of two services, neither hears of an invitation that may be the other's", 
 });
 
 test("the tray, which names no workspace, hears of the one that is shown", async () => {
-  const shell = JSON.stringify({ workspaces: [], active_workspace_id: "w" });
+  const identity = { account_key: "a", user_id: "a", name: "", email: "", avatar_url: null };
+  const shell = JSON.stringify({
+    workspaces: [],
+    identity: { ...identity, origin: "", guest: false },
+    active_workspace_id: "w",
+    online: true,
+    auth_state: "signed_in",
+  });
   core.core.store.run(
     "INSERT INTO service_accounts (key, origin, user_id, token, added_at, shell) VALUES ('a', 'http://127.0.0.1:9', 'a', 't', 0, ?)",
     shell,

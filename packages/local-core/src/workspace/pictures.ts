@@ -3,7 +3,7 @@
 
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { fail } from "../failure.ts";
-import { type Arguments, optionalText, record, text } from "../input.ts";
+import { toStored } from "../store/rows.ts";
 
 const LONGEST_ADDRESS = 2000;
 /** A family of four, each with a colour of their own, takes 27. */
@@ -21,16 +21,11 @@ export function pictureAddress<Picture extends string | null>(picture: Picture):
 }
 
 /** Agents, groups and workspaces store a picture with its color. */
-export function storedPicture(picture: unknown): string | null {
-  if (picture === null || picture === undefined) return null;
-  const given = record(picture);
-  return JSON.stringify(pictureFrom(text(given, "kind"), text(given, "value"), given));
-}
-
-function pictureFrom(kind: string, value: string, given: Arguments): AvatarValue {
-  if (kind === "image") return { kind, value: pictureAddress(value), color: null };
-  if ((kind !== "emoji" && kind !== "shape") || value.length > LONGEST_SIGN)
-    fail("validation", "invalid_argument", "A picture is an image, an emoji or a shape");
-  const color = optionalText(given, "color");
-  return { kind, value, color: color !== null && COLOR.test(color) ? color : null };
+export function storedPicture(picture: AvatarValue | null | undefined): string | null {
+  if (!picture) return null;
+  const { kind, value, color } = picture;
+  if (kind !== "image" && value.length > LONGEST_SIGN)
+    fail("validation", "invalid_argument", "An emoji or a shape is a single sign");
+  const isColor = color !== null && COLOR.test(color);
+  return toStored({ kind, value: pictureAddress(value), color: isColor ? color : null });
 }

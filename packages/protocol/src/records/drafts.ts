@@ -49,6 +49,10 @@ export interface UploadSource {
   readonly mimeType: string;
   readonly fileHandle?: string;
   readonly data?: string;
+  /** Where it lies at this computer: the shell puts that in the place of the handle. */
+  readonly localPath?: string;
+  /** The name that it has at the computer from which it comes. */
+  readonly localId?: string;
 }
 
 /** The limit holds for the text alone, in UTF-16 units. */

@@ -454,6 +454,8 @@ export const desktopEnglish = {
     "{host} runs a newer version of Orvane. Update this application to go on.",
   "desktop.shell.service_older":
     "{host} runs an older version of Orvane, and has to be updated before you can go on.",
+  "desktop.shell.service_unclear":
+    "{host} gives answers that make no sense. Orvane tries again every half a minute, and keeps what you write until then.",
   "desktop.shell.store_emptied":
     "None of your messages could be read from your data file. Your account, workspaces and teammates are still here. The file was kept as {path}",
   "desktop.shell.store_repaired":

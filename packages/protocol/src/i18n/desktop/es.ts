@@ -462,6 +462,8 @@ export const spanish: DesktopTranslation = {
     "{host} usa una versión más nueva de Orvane. Actualiza esta aplicación para continuar.",
   "desktop.shell.service_older":
     "{host} usa una versión anterior de Orvane y hay que actualizarla antes de continuar.",
+  "desktop.shell.service_unclear":
+    "{host} da respuestas sin sentido. Orvane lo vuelve a intentar cada medio minuto y guarda mientras tanto lo que escribas.",
   "desktop.shell.store_emptied":
     "No se pudo leer ninguno de tus mensajes del archivo de datos. Tu cuenta, tus espacios y tus compañeros siguen aquí. El archivo se ha guardado como {path}",
   "desktop.shell.store_repaired":

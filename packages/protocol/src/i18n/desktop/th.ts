@@ -422,6 +422,8 @@ export const thai: DesktopTranslation = {
   "desktop.shell.service_newer": "{host} ใช้ Orvane เวอร์ชันใหม่กว่า โปรดอัปเดตแอปนี้เพื่อดำเนินการต่อ",
   "desktop.shell.service_older":
     "{host} ใช้ Orvane เวอร์ชันเก่ากว่า และต้องได้รับการอัปเดตก่อนจึงจะดำเนินการต่อได้",
+  "desktop.shell.service_unclear":
+    "{host} ตอบกลับมาในรูปแบบที่อ่านไม่ได้ Orvane จะลองใหม่ทุกครึ่งนาที และเก็บสิ่งที่คุณเขียนไว้จนกว่าจะใช้งานได้",
   "desktop.shell.store_emptied":
     "อ่านข้อความจากไฟล์ข้อมูลของคุณไม่ได้เลย แต่บัญชี พื้นที่ทำงาน และเพื่อนร่วมทีมยังอยู่ เก็บไฟล์เดิมไว้ที่ {path}",
   "desktop.shell.store_repaired":

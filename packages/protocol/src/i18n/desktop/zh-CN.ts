@@ -415,6 +415,8 @@ export const simplifiedChinese: DesktopTranslation = {
     "你在 {host} 的登录已过期。请向其管理者索取新的登录链接，然后重新登录；未发送的消息会保留。",
   "desktop.shell.service_newer": "{host} 运行的是较新版本的 Orvane。请更新此应用后继续。",
   "desktop.shell.service_older": "{host} 运行的是较旧版本的 Orvane，需要先更新才能继续。",
+  "desktop.shell.service_unclear":
+    "{host} 返回的内容无法识别。Orvane 每半分钟会重试一次，在此之前会保留你写的内容。",
   "desktop.shell.store_emptied":
     "无法从数据文件中读取任何消息。你的账号、工作区和队友都还在。原文件保留为 {path}",
   "desktop.shell.store_repaired":

@@ -418,6 +418,8 @@ export const traditionalChinese: DesktopTranslation = {
     "你在 {host} 的登入已過期。請向其管理者索取新的登入連結，然後重新登入；未傳送的訊息會保留。",
   "desktop.shell.service_newer": "{host} 使用的是較新版本的 Orvane。請更新此應用程式後繼續。",
   "desktop.shell.service_older": "{host} 使用的是較舊版本的 Orvane，需要先更新才能繼續。",
+  "desktop.shell.service_unclear":
+    "{host} 傳回的內容無法辨識。Orvane 每半分鐘會重試一次，在此之前會保留你寫的內容。",
   "desktop.shell.store_emptied":
     "無法從資料檔案中讀取任何訊息。你的帳戶、工作區和隊友都還在。原檔案保留為 {path}",
   "desktop.shell.store_repaired":
