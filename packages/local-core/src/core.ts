@@ -27,6 +27,7 @@ import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
 import { type MediaAnswer, MediaStreams } from "./files/media.ts";
 import { type Arguments, readInput } from "./input.ts";
 import { commands, lastingCommands, type OperationNeeds, queries } from "./operations.ts";
+import { withLooseEnds } from "./outlive-errors.ts";
 import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
 import { checkLater } from "./store/check-later.ts";
@@ -213,7 +214,7 @@ export class LocalCore extends CoreBase {
     try {
       const asked = readInput(name, "params", JSON.parse(argsText));
       const call = this.#callFrom(caller, context);
-      const answer = await run(call, asked);
+      const answer = await withLooseEnds(async () => run(call, asked));
       return typeof answer === "string" ? answer : JSON.stringify(answer);
     } catch (error) {
       if (error instanceof CoreFailureError)

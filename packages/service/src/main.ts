@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { nameTimeZone } from "@orvane/local-core/computer-zone";
+import { outliveErrors } from "@orvane/local-core/outlive-errors";
 import { outliveTerminal } from "@orvane/local-core/outlive-terminal";
 import { invitationLink } from "@orvane/protocol/invitation";
 import Database from "better-sqlite3";
@@ -46,6 +47,7 @@ async function run(given: readonly string[]): Promise<void> {
 async function serve(options: ServiceOptions): Promise<void> {
   const stage = process.env.ORVANE_STAGE || "dev";
   const service = await Service.open({ ...options, stage, version: __APP_VERSION__ });
+  outliveErrors();
   console.log(`Orvane serves ${options.dataDir} at ${service.origin}`);
   if (service.entrance.isEmpty) {
     const link = invitationLink(service.origin, service.entrance.makeLink(null));

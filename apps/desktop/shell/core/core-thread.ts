@@ -8,6 +8,7 @@ import {
   setCrashUser,
   writeLog,
 } from "@orvane/local-core";
+import { outliveErrors } from "@orvane/local-core/outlive-errors";
 import { copyConsole } from "../reports/capture-console.ts";
 import type { CorePort, CoreStart } from "./core-calls.ts";
 import { serveCore } from "./serve-core.ts";
@@ -21,5 +22,7 @@ void serveCore(parentPort as unknown as CorePort, start.closed, async () => {
     console.warn("[Main] the log file could not be opened; logging to the console only:", error);
   }
   if (start.crashReporting) initCrashReporting();
-  return Object.assign(await createCore(start.config), { writeLog, setCrashUser });
+  const core = await createCore(start.config);
+  outliveErrors();
+  return Object.assign(core, { writeLog, setCrashUser });
 });

@@ -39,13 +39,13 @@ export class NewsForOthers {
 
   #tell(): void {
     const next = [...this.#waiting].slice(0, MOST_AT_ONCE);
-    this.#core.announce((changes) => {
-      for (const caller of next) {
-        this.#waiting.delete(caller);
-        if (this.#core.callers.has(caller)) caller.news.add(caller.account, changes);
-      }
-    });
+    for (const caller of next) this.#waiting.delete(caller);
+    // Should one of these fail, those behind them are told all the same.
     this.#timer = this.#waiting.size > 0 ? setTimeout(() => this.#tell()) : undefined;
+    this.#core.announce((changes) => {
+      for (const caller of next)
+        if (this.#core.callers.has(caller)) caller.news.add(caller.account, changes);
+    });
   }
 
   stop(): void {

@@ -12,6 +12,7 @@ import {
 } from "@orvane/protocol/core-messages";
 import { WebSocket } from "ws";
 import { fail } from "../failure.ts";
+import { answerFor } from "../outlive-errors.ts";
 
 export type LinkState =
   | "connecting"
@@ -75,6 +76,13 @@ export class ServiceLink {
   connect(): void {
     if (this.#isClosed || this.#socket) return;
     clearTimeout(this.#timer);
+    answerFor(
+      (error) => this.doubt(error),
+      () => this.#connect(),
+    );
+  }
+
+  #connect(): void {
     const address = this.#origin.replace(/^http/, "ws") + SERVICE_LINK_PATH;
     const headers = {
       Authorization: `Bearer ${this.#token}`,
