@@ -43,10 +43,17 @@ const ALIKE = new RegExp(`[${Object.keys(alike).join("")}]`, "g");
 const DASHES = /\p{Pd}/gu;
 const PLAIN = /^[\x20-\x5f\x61-\x7e]*$/;
 
+/**
+ * Signs above and below one letter are put into an order, which costs the square of their number.
+ * Texts that are exchanged safely have a joiner, which nobody sees, behind thirty of them.
+ */
+export const withFewMarks = (text: string): string =>
+  text.replace(/\p{M}{30}(?=\p{M})/gu, "$&\u034f");
+
 /** The form in which texts, names and queries are compared. */
 export function foldForSearch(text: string): string {
   if (PLAIN.test(text)) return text.toLowerCase().replace(/ {2,}/g, " ");
-  return text
+  return withFewMarks(text)
     .replaceAll("´", "'")
     .normalize("NFKD")
     .toLowerCase()

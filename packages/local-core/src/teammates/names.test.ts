@@ -72,5 +72,7 @@ test("a long text that names everybody is looked through at once", () => {
   // One letter of these is typed for eighteen, and the last one of a word changes.
   const long = "ﷺ".repeat(97);
   calledIn(`@${long}ΑΣ'Β${"ﷺ".repeat(8000)}`, [{ name: `${long}ασ` }]);
+  for (const letter of ["a", "त"])
+    calledIn(`@${letter}${"\u0301\u0323".repeat(50_000)}`, [{ name: "Ann" }]);
   expect(workedMs()).toBeLessThan(5000);
 });

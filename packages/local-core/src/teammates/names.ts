@@ -1,6 +1,8 @@
 // Whom a text names, and whether it speaks to them or only of them: "Ben, did you call?" is
 // for Ben, and "I asked Ben" is not.
 
+import { withFewMarks } from "@orvane/protocol/search-text";
+
 /** ">5" is a number. */
 export const quotedLines = /^>(?:[ \t>\p{L}].*)?$/gmu;
 
@@ -115,7 +117,7 @@ const goesOn = (rest: string): boolean => {
 
 /** Names are typed with wide signs as well, with letters made of two, and without accents. */
 const typed = (text: string) =>
-  text
+  withFewMarks(text)
     .normalize("NFKD")
     .toLowerCase()
     .replace(/([\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}])\p{M}+/gu, "$1")
