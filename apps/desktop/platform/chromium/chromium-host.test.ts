@@ -165,36 +165,6 @@ test("menus open by key and pointer; their accelerators never reach the page", a
   host.menus.setApplicationMenu([]);
 });
 
-test("a right click tells whether there is anything to paste, and the page hears no paste", async () => {
-  const { host, open } = running;
-  host.profile.grant(ORIGIN, ["clipboardWrite"]);
-  const { page } =
-    await open(`<input style="position: fixed; left: 0; top: 0; width: 300px; height: 100px">
-    <script>pasted = 0; addEventListener("paste", () => { pasted += 1; }, true)</script>`);
-  const canPaste: boolean[] = [];
-  page.onContextMenu(({ can }) => canPaste.push(can.paste));
-  const rightClick = async () => {
-    const place = { x: 50, y: 50, button: "right", clickCount: 1 };
-    for (const type of ["mousePressed", "mouseReleased"])
-      await page.protocol("Input.dispatchMouseEvent", { type, ...place });
-  };
-  // The browser drops clicks on a page that it hasn't drawn yet.
-  const rightClickTells = (wanted: boolean) =>
-    vi.waitFor(async () => {
-      await rightClick();
-      expect(canPaste.at(-1)).toBe(wanted);
-    });
-  await rightClickTells(false);
-  await page.relays.evaluate(`navigator.clipboard.writeText("words")`);
-  await rightClickTells(true);
-  const told = canPaste.length;
-  await Promise.all([rightClick(), rightClick(), rightClick()]);
-  await vi.waitFor(() => expect(canPaste.length).toBeGreaterThan(told));
-  expect(await page.evaluate(`[pasted, document.querySelector("input").value]`)).toEqual([0, ""]);
-  page.edit("paste");
-  await vi.waitFor(async () => expect(await page.evaluate("pasted")).toBe(1));
-});
-
 test("without a desktop's own notices the browser shows them, until they are closed", async () => {
   const { host, open } = running;
   const { page } = await open("");

@@ -447,13 +447,6 @@ export class ChromiumPage implements Page {
     this.#hooks.report(report);
   }
 
-  async #canPaste(): Promise<boolean> {
-    // Keys overtake what waits for them, unless it is there before.
-    await this.relays.evaluate("void (heldPaste = orvaneHoldPaste())");
-    this.edit("paste");
-    return (await this.relays.evaluate("heldPaste")) === true;
-  }
-
   async #correctionsOf(word: string): Promise<readonly string[] | undefined> {
     try {
       return word === "" ? undefined : await this.#hooks.corrections(word);
@@ -471,8 +464,7 @@ export class ChromiumPage implements Page {
     const hasText = request.selection !== "";
     const { editable } = request;
     const found = this.#correctionsOf(word);
-    const paste = editable && (await this.#canPaste().catch(() => true));
-    const can = { cut: editable && hasText, copy: hasText, paste, selectAll: true };
+    const can = { cut: editable && hasText, copy: hasText, paste: editable, selectAll: true };
     const suggestions = await found;
     const misspelled = suggestions ? word : "";
     // Its corrections would go to the word that was clicked since.

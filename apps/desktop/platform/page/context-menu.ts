@@ -69,42 +69,6 @@ function wordAt(field: HTMLElement, x: number, y: number): typeof clickedWord {
   };
 }
 
-/** The menu waits no longer for a page that is busy. */
-const PASTE_MS = 1000;
-/** A paste that hasn't come by then never will, and the next one is the person's. */
-const LATEST_PASTE_MS = 2000;
-
-/** Those who wait for the pastes that the host has begun, one for each. */
-const heldPastes = new Set<(isFilled: boolean) => void>();
-
-/** This has to listen before the page does. */
-export function watchPaste(): void {
-  addEventListener(
-    "paste",
-    (event) => {
-      const [tell] = heldPastes;
-      if (!tell) return;
-      heldPastes.delete(tell);
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      tell((event.clipboardData?.types.length ?? 0) > 0);
-    },
-    { capture: true },
-  );
-}
-
-/**
- * Whether there is anything to paste. Only a paste tells that, so the host begins one:
- * the page never hears of it.
- */
-export function holdNextPaste(): Promise<boolean> {
-  return new Promise((resolve) => {
-    heldPastes.add(resolve);
-    setTimeout(resolve, PASTE_MS, true);
-    setTimeout(() => heldPastes.delete(resolve), LATEST_PASTE_MS);
-  });
-}
-
 /** The word counts as typed by the person, who can undo it. */
 export function replaceClickedWord(replacement: string): void {
   clickedWord?.select();

@@ -7,11 +7,9 @@
 import { FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
 import {
   copyClickedImage,
-  holdNextPaste,
   isOnText,
   replaceClickedWord,
   watchContextMenu,
-  watchPaste,
 } from "./context-menu.ts";
 import { showDialog } from "./dialogs.ts";
 import { DraggedFile } from "./dragged-file.ts";
@@ -38,7 +36,6 @@ declare global {
   function orvaneOfferFile(name: string): HTMLInputElement;
   function orvaneCopyImage(): Promise<void>;
   function orvaneReplaceWord(replacement: string): void;
-  function orvaneHoldPaste(): Promise<boolean>;
 }
 
 /** A page that has loaded may yet ask for what it shows. */
@@ -161,12 +158,10 @@ function serveWindow(): void {
   connectPage();
   watchWindow();
   watchLinks(report);
-  watchPaste();
 
   globalThis.orvaneOfferFile = (name) => dragged.offer(name);
   globalThis.orvaneCopyImage = copyClickedImage;
   globalThis.orvaneReplaceWord = replaceClickedWord;
-  globalThis.orvaneHoldPaste = holdNextPaste;
   globalThis.orvaneOrder = (order) => {
     switch (order.kind) {
       case "watchChord":
