@@ -35,7 +35,6 @@ import { Spelling } from "./spelling.ts";
 import { hasDisplay, isOnline, moveToTrash, networkAddresses } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
 import type { ChromiumWindow } from "./window.ts";
-import { BrowserZoom } from "./zoom.ts";
 
 export interface ChromiumHostOptions {
   readonly executable: string;
@@ -125,14 +124,7 @@ class ChromiumHost implements WindowHost {
       corrections: (word) => this.#spelling.corrections(word),
       activated: () => this.app.activated.fire(),
     });
-    this.menus = new DrawnMenus(
-      this.app,
-      () => this.#open.all,
-      new BrowserZoom(
-        async () => (await this.#browser.started()).connection,
-        () => this.app.pageDataDir,
-      ),
-    );
+    this.menus = new DrawnMenus(this.app, () => this.#open.all);
     this.dialogs = new ChromiumDialogs(
       (wanted) =>
         this.#open.all.find((window) => window === wanted) ??

@@ -5,7 +5,6 @@ import { chordLabel, type KeyChord, parseAccelerator } from "../accelerators.ts"
 import type { App, MenuItem, MenuRole, Menus } from "../host.ts";
 import type { DrawnMenuItem, HostOrder, MenuKey } from "../page/relay-messages.ts";
 import type { ChromiumWindow } from "./window.ts";
-import type { BrowserZoom } from "./zoom.ts";
 
 /** The system's own keys for standard items; the page or the browser acts on them. */
 const roleKeys: Partial<Readonly<Record<MenuRole, string>>> = {
@@ -64,16 +63,13 @@ export class DrawnMenus implements Menus {
 
   readonly #app: Pick<App, "os" | "packaged" | "quit">;
   readonly #windows: () => readonly ChromiumWindow[];
-  readonly #zoom: BrowserZoom;
 
   constructor(
     app: Pick<App, "os" | "packaged" | "quit">,
     windows: () => readonly ChromiumWindow[],
-    zoom: BrowserZoom,
   ) {
     this.#app = app;
     this.#windows = windows;
-    this.#zoom = zoom;
     this.#blocked = [
       ...browserKeys,
       ...(app.os === "macos" ? [] : altKeys),
@@ -183,13 +179,13 @@ export class DrawnMenus implements Menus {
         page.reload(role === "forceReload");
         break;
       case "resetZoom":
-        this.#zoom.take("reset");
+        page.zoom("reset");
         break;
       case "zoomIn":
-        this.#zoom.take("in");
+        page.zoom("in");
         break;
       case "zoomOut":
-        this.#zoom.take("out");
+        page.zoom("out");
         break;
       case "fullScreen":
         window.setFullScreen(!window.isFullScreen());

@@ -1,5 +1,6 @@
 // One page of ours, through all its documents, and through all browsers that show it.
 
+import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { KeyChord } from "../accelerators.ts";
 import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
@@ -41,10 +42,15 @@ const RECOVERY_MS = 60_000;
 const MOST_LOADS = 8;
 const FIRST_WAIT_MS = 100;
 
+/** By their numbers, as the browser knows its own keys. */
+const ESCAPE = 27;
+const zoomKeys = { reset: 48, in: 187, out: 189 } as const;
+
+const COMMAND = process.platform === "darwin" ? META : CTRL;
+
 function undoKeys(action: "undo" | "redo") {
-  const modifiers = process.platform === "darwin" ? META : CTRL;
   const shift = action === "redo" ? SHIFT : 0;
-  return { key: "z", code: "KeyZ", windowsVirtualKeyCode: 90, modifiers: modifiers | shift };
+  return { key: "z", code: "KeyZ", windowsVirtualKeyCode: 90, modifiers: COMMAND | shift };
 }
 
 export class ChromiumPage implements Page {
@@ -53,7 +59,7 @@ export class ChromiumPage implements Page {
   readonly relays: RelayLink;
   readonly views = new Set<ChromiumView>();
   viewStorage = this.#newViewStorage();
-  readonly searchBar = new SearchBar((key) => this.protocol("Input.dispatchKeyEvent", key));
+  readonly searchBar = new SearchBar(() => this.#pressForBrowser(ESCAPE));
   #address = "";
   /** Where `load` sends the page. */
   #ordered = "";
@@ -296,6 +302,21 @@ export class ChromiumPage implements Page {
     const keys = action === "undo" || action === "redo" ? undoKeys(action) : {};
     const event = { type: "rawKeyDown", ...keys, commands: [action] };
     this.#session?.tell("Input.dispatchKeyEvent", event);
+  }
+
+  /** The step counts for all windows that show the same application. */
+  zoom(step: ZoomStep): void {
+    this.#pressForBrowser(zoomKeys[step], COMMAND).catch(() => undefined);
+  }
+
+  /**
+   * Pages know keys by their names, and this one has none. The browser hears only those that have a
+   * native number, too: any other ends with the page.
+   */
+  async #pressForBrowser(number: number, modifiers = 0): Promise<void> {
+    const key = { windowsVirtualKeyCode: number, nativeVirtualKeyCode: number, modifiers };
+    for (const type of ["rawKeyDown", "keyUp"])
+      await this.protocol("Input.dispatchKeyEvent", { type, key: "Unidentified", ...key });
   }
 
   replaceWord(replacement: string): void {

@@ -1,15 +1,12 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { SearchBar } from "./search-bar.ts";
 
 test("the search bar closes once, with its file, and not while anything loads", async () => {
-  const pressed: unknown[] = [];
-  const bar = new SearchBar(async ({ type, nativeVirtualKeyCode }) =>
-    // Without it, the key never gets from the page to the browser.
-    pressed.push(nativeVirtualKeyCode === 27 && type),
-  );
+  const pressEscape = vi.fn(async () => undefined);
+  const bar = new SearchBar(pressEscape);
   bar.close(Promise.resolve());
   await bar.closed;
-  expect(pressed).toEqual([]);
+  expect(pressEscape).not.toHaveBeenCalled();
 
   let load = () => {};
   const isLoading = new Promise<void>((resolve) => {
@@ -18,10 +15,10 @@ test("the search bar closes once, with its file, and not while anything loads", 
   bar.opened();
   bar.close(isLoading);
   await Promise.resolve();
-  expect(pressed).toEqual([]);
+  expect(pressEscape).not.toHaveBeenCalled();
   load();
   await bar.closed;
   bar.close(Promise.resolve());
   await bar.closed;
-  expect(pressed).toEqual(["rawKeyDown", "keyUp"]);
+  expect(pressEscape).toHaveBeenCalledOnce();
 });

@@ -5,10 +5,10 @@ export class SearchBar {
   #isOpen = false;
   #closing: Promise<unknown> = Promise.resolve();
 
-  readonly #press: (key: Readonly<Record<string, unknown>>) => Promise<unknown>;
+  readonly #pressEscape: () => Promise<unknown>;
 
-  constructor(press: (key: Readonly<Record<string, unknown>>) => Promise<unknown>) {
-    this.#press = press;
+  constructor(pressEscape: () => Promise<unknown>) {
+    this.#pressEscape = pressEscape;
   }
 
   opened(): void {
@@ -23,21 +23,10 @@ export class SearchBar {
   close(isLoading: Promise<unknown>): void {
     if (!this.#isOpen) return;
     this.#isOpen = false;
-    const close = async () => {
-      await isLoading;
-      // Pages know keys by their names, and the browser its own by the number. It hears only those
-      // that have a native one, too: any other ends with the page.
-      const codes = { windowsVirtualKeyCode: ESCAPE, nativeVirtualKeyCode: ESCAPE };
-      const key = { key: "Unidentified", ...codes };
-      await this.#press({ type: "rawKeyDown", ...key });
-      await this.#press({ type: "keyUp", ...key });
-    };
-    this.#closing = close().catch(() => undefined);
+    this.#closing = isLoading.then(this.#pressEscape).catch(() => undefined);
   }
 
   get closed(): Promise<unknown> {
     return this.#closing;
   }
 }
-
-const ESCAPE = 27;
