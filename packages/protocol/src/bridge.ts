@@ -10,7 +10,7 @@ import type { CoreResult } from "./core-protocol.ts";
  */
 export const FRAME_ENDED = "orvane-frame-ended";
 
-/** The same, for reaching again and again for the keys that somebody types elsewhere. */
+/** The same, for sending the window more messages than anybody can read. */
 export const FRAME_INTERRUPTS = "orvane-frame-interrupts";
 
 /** What a view tells the page around it when there is something to fill in, and is asked when it comes back. */

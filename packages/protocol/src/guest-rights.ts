@@ -66,15 +66,12 @@ declare global {
   }
 }
 
-/** For the frame's element, too. Some features are open to every frame that isn't told otherwise. */
-export function featurePolicy(
-  kind: GuestKind,
-  { featurePolicy: browser }: Pick<Document, "featurePolicy">,
-): string {
-  const isAllowed = (name: string) =>
-    name === "focus-without-user-activation"
-      ? mayGuest(kind, "focus")
-      : allowedFeatures.has(name) || name.startsWith("ch-");
+/**
+ * For the frame's element, too. Some features are open to every frame that isn't told otherwise, such
+ * as taking the focus from whoever is typing elsewhere.
+ */
+export function featurePolicy({ featurePolicy: browser }: Pick<Document, "featurePolicy">): string {
+  const isAllowed = (name: string) => allowedFeatures.has(name) || name.startsWith("ch-");
   return browser
     .features()
     .map((name) => `${name} ${isAllowed(name) ? "*" : "'none'"}`)

@@ -5,7 +5,6 @@ import { FRAME_ENDED } from "@orvane/protocol/bridge";
 import { mayGuest } from "@orvane/protocol/guest-rights";
 import type { ConsoleMessage } from "../host.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
-import { tellOfWriting } from "./document-writing.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
 import { listenToConsole } from "./page-console.ts";
 import type { RelayLink } from "./relay-link.ts";
@@ -106,7 +105,7 @@ export class PageFrames {
       if (!mayGuest(view?.content ?? "card", "files"))
         frame.tell("Page.setInterceptFileChooserDialog", { enabled: true, cancel: true });
       frame.tell("Page.addScriptToEvaluateOnNewDocument", {
-        source: [openByLink, openByLinkInViewer, tellOfWriting].join("\n"),
+        source: `${openByLink}\n${openByLinkInViewer}`,
       });
       frame.tell("Runtime.runIfWaitingForDebugger");
     });

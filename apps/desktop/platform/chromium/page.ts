@@ -450,11 +450,15 @@ export class ChromiumPage implements Page {
         this.searchBar.opened();
         if (from.view) this.relays.order({ kind: "searchView" });
         return;
-      case "keyForView":
-        this.#viewAt(report.view)?.press(report.key, report.isBack);
+      case "viewCalled":
+        // One that is just closing needs no keys.
+        this.#viewAt(report.view)
+          ?.enter()
+          .catch(() => undefined);
         return;
-      case "turnedAway":
-        this.#viewAt(report.view)?.forgetKeys();
+      case "activationEnded":
+        // The window is still the person's. Each script of the host counts as something they do.
+        this.relays.evaluate("0").catch(() => undefined);
         return;
       case "link":
         if (from.view) return;

@@ -11,7 +11,7 @@ const frameOrders = new Set<HostOrder["kind"]>([
   "watchKeys",
   "watchChord",
   "watchEscape",
-  "hearKey",
+  "writtenAnew",
   "scrollTo",
   "zoomPdf",
 ]);
@@ -67,6 +67,10 @@ export class RelayLink {
     session.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
       const relay = this.#relays.get(keyOf(executionContextId));
       if (relay) this.#received(JSON.parse(payload), relay);
+    });
+    session.on("Page.documentOpened", ({ frame }) => {
+      const relay = this.of(frame.id);
+      if (relay && !relay.isMain) this.#give({ kind: "writtenAnew" }, relay);
     });
     session.tell("Runtime.enable");
     session.tell("Runtime.addBinding", { name: "orvaneReport", executionContextName: RELAY_WORLD });

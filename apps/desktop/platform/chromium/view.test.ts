@@ -224,128 +224,56 @@ test("a page grows alone by the wheel over it, with Ctrl held", async () => {
   expect(await owner.evaluate("innerWidth")).toBe(windowSize);
 });
 
-test("a page that takes the focus hears no key, and who was typing gets the letters", async () => {
-  const { view } = openView(`<input id="field"><script>
-    heard = "";
-    for (const type of ["keydown", "keyup"]) addEventListener(type, ({ key }) => { heard += key; }, true);
-  </script>`);
-  view.place({ x: 100, y: 60, width: 200, height: 120 });
-  await view.load("/");
-  await owner.evaluate(
-    `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
-  );
-  for (const text of "secret") {
-    // Two tries are allowed.
-    if (text === "s" || text === "r") await view.evaluate("field.blur(); field.focus()");
-    for (const type of ["keyDown", "keyUp"])
-      await owner.protocol("Input.dispatchKeyEvent", { type, key: text, text });
-  }
-  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("secret"));
-  expect(await view.evaluate("heard + field.value")).toBe("");
-});
-
-// A page that was just used may take the focus, and a busy window takes a while to fetch it back.
-test.each([
-  [
-    "speaks as the window",
-    `dispatchEvent(new MessageEvent("message", { data: "orvane: yours", source: top }))`,
-  ],
-  ["calls itself a PDF", ""],
-  ["writes itself anew", ""],
-])("a page that %s hears nothing of what is typed elsewhere", async (trick, script) => {
-  const { view } = openView(`<input id="field"><script>
-    heard = "";
-    for (const type of ["keydown", "keypress", "keyup", "beforeinput", "input"])
-      addEventListener(type, () => { heard += type + " "; }, true);
-  </script>`);
-  view.place({ x: 100, y: 60, width: 200, height: 120 });
-  await view.load("/");
-  if (trick === "calls itself a PDF") {
-    await view.evaluate('name = "pdf"; old = true; location.reload()');
-    await vi.waitFor(async () =>
-      expect(await view.evaluate("!globalThis.old && document.readyState")).toBe("complete"),
-    );
-  }
-  if (trick === "writes itself anew")
-    await view.evaluate("document.write(document.documentElement.outerHTML); document.close()");
-  await owner.evaluate(
-    `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
-  );
-  const press = (type: string, text: string) =>
-    owner.protocol("Input.dispatchKeyEvent", { type, key: text, text });
-  // The focus may go between a key and its letter, too.
-  await press("rawKeyDown", "n");
-  void owner.evaluate("for (const start = performance.now(); performance.now() - start < 200; );");
-  const expression = `field.focus(); ${script}`;
-  await view.protocol("Runtime.evaluate", { expression, userGesture: true });
-  for (const type of ["char", "keyUp"]) await press(type, "n");
-  for (const type of ["keyDown", "keyUp"]) await press(type, "o");
-  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("no"));
-  expect(await view.evaluate("heard + field.value")).toBe("");
-
-  // Whoever clicks there means it.
+const press = async (x: number, y: number) => {
   for (const type of ["mousePressed", "mouseReleased"]) {
-    const mouse = { type, x: 150, y: 150, button: "left", clickCount: 1 };
+    const mouse = { type, x, y, button: "left", clickCount: 1 };
     await owner.protocol("Input.dispatchMouseEvent", mouse);
   }
-  await vi.waitFor(async () => {
-    await press("keyDown", "!");
-    expect(await view.evaluate("heard")).toContain("keydown");
-  });
-});
+};
+const type = async (text: string) => {
+  for (const letter of text)
+    for (const type of ["keyDown", "keyUp"])
+      await owner.protocol("Input.dispatchKeyEvent", { type, key: letter, text: letter });
+};
 
-test("a press that leaves the focus where it was gives a page no right to it", async () => {
-  const { view } = openView(`<body style="height: 100vh"><input id="field"><script>
+// For some seconds after a click, the browser would let a page take the focus.
+test.each([
+  ["reaches for the focus", "field.focus()"],
+  ["selects its text", "field.select()"],
+  ["opens a dialog", "box.close(); box.showModal()"],
+  ["leads to a place in itself", "location.hash = location.hash === '#field' ? '' : 'field'"],
+  ["has written itself anew", "field.focus()"],
+  ["wants no focus when it is pressed", "field.focus()"],
+])("a page that %s all the time hears nothing of what is typed elsewhere", async (name, reach) => {
+  const { view } = openView(`<body style="height: 100vh">
+    <dialog id="box"><button>Yes</button></dialog><input id="field" value="text"><script>
     heard = "";
-    pressed = 0;
-    addEventListener("mousedown", (event) => { event.preventDefault(); pressed += 1; });
-    for (const type of ["keydown", "beforeinput"]) addEventListener(type, () => { heard += type; }, true);
+    presses = 0;
+    for (const type of ["keydown", "keypress", "keyup", "beforeinput", "input"])
+      addEventListener(type, () => { heard += type + " "; }, true);
+    addEventListener("mousedown", (event) => {
+      presses += 1;
+      if (${name.startsWith("wants no")}) event.preventDefault();
+    });
   </script>`);
   view.place({ x: 100, y: 60, width: 200, height: 120 });
   await view.load("/");
-  await owner.evaluate(
-    `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
-  );
+  if (name.startsWith("has written"))
+    await view.evaluate("document.write(document.documentElement.outerHTML); document.close()");
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>'); message.focus()`);
   // The browser finds a frame by what it has painted last.
   await vi.waitFor(async () => {
-    for (const type of ["mousePressed", "mouseReleased"]) {
-      const mouse = { type, x: 150, y: 150, button: "left", clickCount: 1 };
-      await owner.protocol("Input.dispatchMouseEvent", mouse);
-    }
-    expect(await view.evaluate("pressed")).toBeGreaterThan(0);
+    await press(150, 150);
+    expect(await view.evaluate("presses")).toBeGreaterThan(0);
   });
-  const type = (text: string) =>
-    owner.protocol("Input.dispatchKeyEvent", { type: "keyDown", key: text, text });
-  await type("n");
-  void owner.evaluate("for (const start = performance.now(); performance.now() - start < 200; );");
-  await view.protocol("Runtime.evaluate", { expression: "field.focus()", userGesture: true });
-  await type("o");
-  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("no"));
-  expect(await view.evaluate("heard + field.value")).toBe("");
-});
-
-test("a page that takes the focus gets no words of an input method", async () => {
-  const { view } = openView(`<input id="field"><script>
-    heard = "";
-    for (const type of ["beforeinput", "input", "compositionstart", "compositionupdate", "compositionend"])
-      addEventListener(type, ({ data }) => { heard += data + field.value; }, true);
-  </script>`);
-  view.place({ x: 100, y: 60, width: 200, height: 120 });
-  await view.load("/");
-  await owner.evaluate(
-    `document.body.insertAdjacentHTML("beforeend", '<textarea id="message"></textarea>'); message.focus()`,
-  );
-  for (const [method, words] of [
-    ["imeSetComposition", { text: "ni", selectionStart: 2, selectionEnd: 2 }],
-    ["insertText", { text: "你" }],
-  ] as const) {
-    await view.evaluate("field.focus()");
-    await view.protocol(`Input.${method}`, words);
-    await vi.waitFor(async () =>
-      expect(await owner.evaluate("document.activeElement.id")).toBe("message"),
-    );
-    expect(await view.evaluate("heard + field.value")).toBe("");
-  }
+  await view.evaluate(`setInterval(() => { ${reach} }, 5)`);
+  await press(10, 310);
+  await type("a letter");
+  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("a letter"));
+  expect(await view.evaluate("heard")).toBe("");
+  // The window can still do what needs a click.
+  expect(await owner.evaluate("navigator.userActivation.isActive")).toBe(true);
 });
 
 test("words that somebody drops on a field of a page are put in", async () => {

@@ -4,8 +4,7 @@
 import { mayGuest } from "@orvane/protocol/guest-rights";
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { HostResponse, Rect, View, ViewOptions } from "../host.ts";
-import { letterOf } from "../page/pressed-key.ts";
-import type { PressedViewKey, RelayReport } from "../page/relay-messages.ts";
+import { PRESSED_BY_HOST, type PressedKey, type RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import { cancel } from "./body-server.ts";
 import type { DevToolsSession } from "./devtools.ts";
@@ -45,9 +44,6 @@ export class ChromiumView implements View, Guest {
   readonly #reached = new Set<string>();
   #loaded: (() => void) | undefined;
   #loading: Promise<void> = Promise.resolve();
-  #pressing: Promise<void> = Promise.resolve();
-  /** How often the person has turned elsewhere while keys were on their way. */
-  #turns = 0;
   readonly #gone = new Signal<[reason: string]>();
   readonly #input = new Signal<["mouseDown" | "keyDown"]>();
   readonly #escape = new Signal();
@@ -98,8 +94,7 @@ export class ChromiumView implements View, Guest {
     await new Promise<void>((resolve) => {
       this.#loaded = resolve;
       const { isSearched } = this.keys;
-      const { isEmpty } = this;
-      const order = { view: host, slot, url, background, content, isSearched, isEmpty };
+      const order = { view: host, slot, url, background, content, isSearched };
       if (!this.#page.relays.order({ kind: "openView", ...order })) resolve();
       this.place(this.#bounds, this.#name);
     });
@@ -179,6 +174,9 @@ export class ChromiumView implements View, Guest {
       if (new URL(url).hostname === this.host) void this.#page.viewStorage.learn(session, frame);
       else this.lost("broken");
     });
+    session.on("Page.domContentEventFired", () => {
+      if (!this.isEmpty) this.#page.relays.order({ kind: "viewReady", view: this.host });
+    });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
       if (frameId === frame) this.#loadEnded();
     });
@@ -208,48 +206,20 @@ export class ChromiumView implements View, Guest {
     this.#download.fire({ url, suggestedName });
   }
 
-  /** One key after the other, in the order in which they were pressed. */
-  press(key: PressedViewKey, isBack: boolean): void {
-    const turn = this.#turns;
-    const press = () => this.#press(turn === this.#turns ? key : undefined, isBack);
-    // One that is just closing needs no keys.
-    this.#pressing = this.#pressing.then(press).catch(() => undefined);
-  }
-
-  /** A page that was busy would take the focus for each of them from what is being written by now. */
-  forgetKeys(): void {
-    this.#turns += 1;
-  }
-
-  async #press(key: PressedViewKey | undefined, isBack: boolean): Promise<void> {
-    this.#page.relays.orderView(this, { kind: "hearKey", key });
-    if (!key) return;
-    // Whoever has left since then means another place.
-    if (isBack) await this.ping();
-    else await this.focus();
-    if (!isBack || this.hasFocus()) await this.#type(key);
-  }
-
-  /** The browser gives it to nobody else, should the focus be elsewhere by now. */
-  async #type(key: PressedViewKey): Promise<void> {
-    // A space only scrolls if it types its letter, too.
-    const text = key.key === "Enter" ? "\r" : letterOf(key);
-    const typed = text ? { type: "keyDown", text } : { type: "rawKeyDown" };
-    // The browser has uses of its own only for keys that have a native number, too.
-    const nativeVirtualKeyCode = key.windowsVirtualKeyCode;
-    const event = { ...typed, ...key, nativeVirtualKeyCode };
-    await this.#reader?.session.call("Input.dispatchKeyEvent", event);
-  }
-
-  async focus(): Promise<void> {
-    // The person has pressed a key for it. Only where the pages of a PDF have the focus can they be
-    // copied.
-    const expression =
-      this.#options.content === "pdf" ? "(document.embeds[0] ?? window).focus()" : "focus()";
+  /** Brings the focus here, and then what was pressed before it came, in that order. */
+  async enter(): Promise<void> {
     const { relays } = this.#page;
     const reader = relays.of(this.#reader?.frame);
-    // The page may have a function of that name.
-    if (reader) await relays.evaluate(expression, reader);
+    const view = JSON.stringify(this.host);
+    // A page that is busy would take the focus later, from whatever the person does by then.
+    await this.ping();
+    if (!reader || !(await relays.evaluate(`orvaneIsCalled(${view})`))) return;
+    await relays.evaluate("orvaneEnter()", reader);
+    let keys = (await relays.evaluate(`orvaneTakeKeys(${view})`)) as readonly PressedKey[];
+    do {
+      for (const key of keys) await press(key, reader.session);
+      keys = (await relays.evaluate("orvaneTakeKeys()", reader)) as readonly PressedKey[];
+    } while (keys.length > 0);
   }
 
   /** Where the document of a PDF begins, which comes late. */
@@ -335,4 +305,18 @@ export class ChromiumView implements View, Guest {
     this.#loaded?.();
     this.#loaded = undefined;
   }
+}
+
+/** Alt, Ctrl and Meta, as the protocol counts them. With these, a key types nothing. */
+const CHORDS = 1 | 2 | 4;
+
+async function press(key: PressedKey, session: DevToolsSession): Promise<void> {
+  // A space only scrolls if it types its letter, too.
+  const isLetter = [...key.key].length === 1 && (key.modifiers & CHORDS) === 0;
+  const text = key.key === "Enter" ? "\r" : isLetter ? key.key : "";
+  const typed = text ? { type: "keyDown", text } : { type: "rawKeyDown" };
+  // The browser has uses of its own only for keys that have a native number, too.
+  const nativeVirtualKeyCode = key.windowsVirtualKeyCode;
+  const event = { ...typed, ...key, nativeVirtualKeyCode, location: PRESSED_BY_HOST };
+  await session.call("Input.dispatchKeyEvent", event);
 }

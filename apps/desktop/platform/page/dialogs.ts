@@ -3,7 +3,6 @@
 
 import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
 import type { MessageOptions } from "../dialogs.ts";
-import { isTextField } from "./focus-keeper.ts";
 import { element, focusedElement, isInField, type Layer } from "./layer.ts";
 
 export interface DialogAnswer {
@@ -27,6 +26,12 @@ const noteLetter = (event: KeyboardEvent) => {
   if (isLetter(event)) lastLetter = event.timeStamp;
 };
 addEventListener("keydown", noteLetter, { capture: true });
+
+/** Others, such as one for numbers, have no caret. */
+function isTextField(element: Element | null): element is HTMLTextAreaElement | HTMLInputElement {
+  const isField = element instanceof HTMLTextAreaElement || element instanceof HTMLInputElement;
+  return isField && element.selectionStart !== null;
+}
 
 /** Whether somebody may end with Enter, at any moment, what they have begun to write. */
 function isWriting(isNotice: boolean): boolean {

@@ -9,9 +9,13 @@ import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { isChord, type KeyChord } from "../accelerators.ts";
 import { isInField } from "./layer.ts";
 import type { PageMenus } from "./menus.ts";
-import { modifierKeys, pressedKey } from "./pressed-key.ts";
-import type { HostOrder, RelayReport } from "./relay-messages.ts";
-import type { EnteredView, PageViews } from "./views.ts";
+import {
+  type HostOrder,
+  PRESSED_BY_HOST,
+  type PressedKey,
+  type RelayReport,
+} from "./relay-messages.ts";
+import type { PageViews } from "./views.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
@@ -22,8 +26,8 @@ export class PageKeys {
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [], find: [] };
   /** Goes back within the page of a view; false when there is nowhere to go. */
   goBack = () => false;
-  /** Words are typed for a viewer that the focus has yet to reach. */
-  #isLooking = false;
+  /** Pressed in this frame while others, from before it had the focus, are still on their way. */
+  #late: PressedKey[] | undefined;
 
   readonly #report: (report: RelayReport) => void;
   readonly #menus: PageMenus | undefined;
@@ -33,8 +37,6 @@ export class PageKeys {
     this.#report = report;
     this.#menus = menus;
     this.#views = views;
-    if (views)
-      views.press = (view, key) => report({ kind: "keyForView", view, key, isBack: false });
     // Only the person's own: a script in a frame could act any other.
     const left = (event: KeyboardEvent) => event.isTrusted && this.#left(event);
     const down = (event: KeyboardEvent) => {
@@ -50,40 +52,60 @@ export class PageKeys {
       report({ kind: "keyUp" });
     };
     if (menus) addEventListener("keyup", up, { capture: true });
-    const turnAway = ({ isTrusted }: Event) => {
-      if (!isTrusted) return;
-      this.#isLooking = false;
-      this.#views?.forgetAhead();
-    };
-    addEventListener("pointerdown", turnAway, { capture: true });
+  }
+
+  /** From here on, only what the host presses is heard in this frame, until none is late. */
+  holdKeys(): void {
+    this.#late = [];
+  }
+
+  takeLateKeys(): readonly PressedKey[] {
+    const keys = this.#late ?? [];
+    this.#late = keys.length > 0 ? [] : undefined;
+    return keys;
   }
 
   #down(event: KeyboardEvent): void {
-    if (this.#views && isForSearchBar(event)) {
+    if (event.key === FOR_BROWSER) {
       event.stopImmediatePropagation();
-      if (!this.#views.hasSearched) return;
-      // Somebody was quick to open it again, for what came next.
+      if (event.keyCode !== ESCAPE || !this.#views?.hasSearched) return;
+      // Somebody was quick to open the search bar again, for what came next.
       event.preventDefault();
       this.#report({ kind: "search" });
       return;
     }
     const isMenus = this.#menus?.keyDown(event) === true;
-    const isAhead = !isMenus && this.#isAhead(event);
-    const view = isMenus || isAhead ? undefined : this.#viewFor(event);
-    const isBrowsers = view?.isSearched || (!isAhead && this.#views?.searcher === "browser");
-    if (isBrowsers && this.#isFind(event)) {
+    const searcher = isMenus ? undefined : this.#views?.searcher;
+    if (searcher === "browser" && this.#isFind(event)) {
       event.stopImmediatePropagation();
-      if (view) this.#views?.enter(view);
       this.#views?.searched();
       this.#report({ kind: "search" });
-    } else if (view) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      this.#views?.send(view.name, pressedKey(event));
-    } else if (isMenus || isAhead || this.#isTooEarly(event) || this.#isTaken(event)) {
+    } else if (
+      isMenus ||
+      this.#isLate(event) ||
+      this.#isSent(event, searcher) ||
+      this.#isTaken(event)
+    ) {
       event.preventDefault();
       event.stopImmediatePropagation();
     } else if (this.escape?.use !== "offered") this.#keepFromBrowser(event);
+  }
+
+  #isLate(event: KeyboardEvent): boolean {
+    if (!this.#late || event.location === PRESSED_BY_HOST) return false;
+    if (!modifierKeys.has(event.key)) this.#late.push(pressedKey(event));
+    return true;
+  }
+
+  /** Whoever has just opened a file reads it by keyboard, though the focus is around it. */
+  #isSent(event: KeyboardEvent, searcher: PageViews["searcher"]): boolean {
+    const views = this.#views;
+    if (!views || !searcher || event.keyCode === TAKEN_BY_INPUT_METHOD) return false;
+    if (event.key === "Escape") return views.forgetKeys();
+    const isMeant =
+      this.#isToRead(event) || zoomStepOf(event) || (views.isSending && this.#isNext(event));
+    if (isMeant) views.send(pressedKey(event), this.#isFind(event));
+    return Boolean(isMeant);
   }
 
   /** The content has seen the key. */
@@ -126,42 +148,20 @@ export class PageKeys {
     return this.watched.find.some((chord) => isChord(chord, event));
   }
 
-  #viewFor(event: KeyboardEvent): EnteredView | undefined {
-    const isMeant = this.#isToRead(event) || zoomStepOf(event) || this.#isNext(event);
-    return isMeant ? this.#views?.around : undefined;
-  }
-
   /** What follows a key for a view is for it, too, though the focus has yet to get there. */
   #isNext(event: KeyboardEvent): boolean {
-    if (!this.#views?.isSending || event.keyCode === TAKEN_BY_INPUT_METHOD) return false;
-    const isOwn = modifierKeys.has(event.key) || event.key === "Escape" || event.key === "Tab";
+    const isOwn = modifierKeys.has(event.key) || event.key === "Tab";
     return !isOwn && !this.watched.keys.some(({ chord }) => isChord(chord, event));
-  }
-
-  /** Whoever looks for words in a file that is on its way may have typed them before it is there. */
-  #isAhead(event: KeyboardEvent): boolean {
-    const isFirst = this.#isFind(event);
-    if (!this.#isLooking && !isFirst) return false;
-    const { key, keyCode } = event;
-    const isMeant = keyCode !== TAKEN_BY_INPUT_METHOD && this.#views?.searcher === "viewer";
-    this.#isLooking = isMeant && (isFirst || keysAhead.test(key));
-    if (!this.#isLooking) return false;
-    const isChord = event.ctrlKey || event.metaKey;
-    if (!modifierKeys.has(key) && (isFirst || !isChord))
-      this.#views?.lookAhead(pressedKey(event), isFirst);
-    // The next one closes what is around the file.
-    if (key === "Escape") this.#isLooking = false;
-    return true;
-  }
-
-  /** To mark all of a file on its way would mark all that is around it. */
-  #isTooEarly(event: KeyboardEvent): boolean {
-    return selectsAll(event) && this.#views?.searcher !== undefined;
   }
 
   #isToRead(event: KeyboardEvent): boolean {
     if (event.altKey) return false;
-    return selectsAll(event) || readingKeys.has(event.key) || this.#isFind(event);
+    return (
+      readingKeys.has(event.key) ||
+      isOfText("a", event) ||
+      copiesNothing(event) ||
+      this.#isFind(event)
+    );
   }
 
   #isForOwner(event: KeyboardEvent, use: "taken" | "shared" | undefined): boolean {
@@ -190,22 +190,31 @@ export class PageKeys {
   }
 }
 
-/** Letters, what changes them, and what looks for them. */
-const keysAhead = /^(?:.|Backspace|Enter|Escape|Alt|AltGraph|CapsLock|Control|Meta|Shift)$/u;
+/** The host zooms by such keys, and closes the browser's search bar. */
+const FOR_BROWSER = "Unidentified";
+const ESCAPE = 27;
+const modifierKeys = new Set(["Alt", "AltGraph", "CapsLock", "Control", "Meta", "Shift"]);
 const readingKeys = new Set([
   ...["ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"],
   ...["PageUp", "PageDown", "Home", "End", " "],
 ]);
 
-/** The host closes the browser's search bar by this, which no keyboard sends. */
-function isForSearchBar({ key, keyCode }: KeyboardEvent): boolean {
-  return key === "Unidentified" && keyCode === 27;
+function isOfText(letter: string, { key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return key.toLowerCase() === letter && (ctrlKey || metaKey);
 }
 
-function selectsAll({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
-  return key.toLowerCase() === "a" && (ctrlKey || metaKey) && !altKey;
+/** The view was just pressed, and has yet to get the focus. */
+function copiesNothing(event: KeyboardEvent): boolean {
+  return isOfText("c", event) && getSelection()?.isCollapsed !== false;
 }
 
 function isBare({ ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
   return !ctrlKey && !metaKey && !altKey && !shiftKey;
+}
+
+function pressedKey(event: KeyboardEvent): PressedKey {
+  const { key, code, keyCode, repeat, altKey, ctrlKey, metaKey, shiftKey } = event;
+  const held = [altKey, ctrlKey, metaKey, shiftKey];
+  const modifiers = held.reduce((sum, isHeld, bit) => sum + (isHeld ? 2 ** bit : 0), 0);
+  return { key, code, windowsVirtualKeyCode: keyCode, autoRepeat: repeat, modifiers };
 }

@@ -1,8 +1,6 @@
 // A page in a frame may send messages to the window without an end, or such large ones that the
 // window would do nothing but read them.
 
-import { outermostFrame } from "./focus-keeper.ts";
-
 /** No honest page tells so much in a second, or before the window has a moment for something else. */
 const MOST_MESSAGES = 1000;
 const MOST_READING_MS = 1000;
@@ -15,10 +13,7 @@ interface Span {
   hasRested: boolean;
 }
 
-/**
- * What our own scripts in a frame say comes with a port, which tells it from what the page there
- * says. Nobody listens to a page that `isStrange`, or that is gone.
- */
+/** Nobody listens to a page that `isStrange`, or that is gone. */
 export function watchFloods(
   stop: (sender: Window) => void,
   isStrange: (sender: Window) => boolean,
@@ -33,10 +28,10 @@ export function watchFloods(
     return span;
   };
   const hear = (event: MessageEvent) => {
-    const { source, timeStamp, ports, isTrusted } = event;
+    const { source, timeStamp, isTrusted } = event;
     if (source === window || !isTrusted) return;
     const sender = source && outermostFrame(source as Window);
-    const isForNobody = ports.length === 0 && (!sender || isStrange(sender));
+    const isForNobody = !sender || isStrange(sender);
     if (isForNobody) event.stopImmediatePropagation();
     if (!sender) return;
     const last = heard.get(sender);
@@ -49,6 +44,14 @@ export function watchFloods(
     stop(sender);
   };
   addEventListener("message", hear, { capture: true });
+}
+
+/** Frames in it belong to it. One that was taken away has no parent any more. */
+function outermostFrame(inner: Window): Window {
+  let outermost = inner;
+  while (outermost.parent && outermost.parent !== window && outermost.parent !== outermost)
+    outermost = outermost.parent;
+  return outermost;
 }
 
 /** The browser takes a message apart when somebody first looks at it. */

@@ -6,9 +6,6 @@ import type { MessageOptions } from "../dialogs.ts";
 import type { ContextMenuRequest } from "../menus.ts";
 import type { ViewOptions } from "../views.ts";
 
-/** An event of `navigation` in a page that has just opened its document again, to write to it. */
-export const WRITTEN_ANEW = "orvane: written anew";
-
 export type RelayReport =
   | { readonly kind: "call"; readonly text: string; readonly files: readonly number[] }
   | {
@@ -24,18 +21,10 @@ export type RelayReport =
   | { readonly kind: "painted" }
   | { readonly kind: "chordRepeated" }
   | { readonly kind: "keyUp" }
-  /**
-   * The view gets this key, and the focus with it. One that is back was pressed there before the
-   * view knew that it may hear keys.
-   */
-  | {
-      readonly kind: "keyForView";
-      readonly view: string;
-      readonly key: PressedViewKey;
-      readonly isBack: boolean;
-    }
-  /** Whoever pressed keys for the view means another place by now. */
-  | { readonly kind: "turnedAway"; readonly view: string }
+  /** The view is to have the focus, and then the keys that wait for it. */
+  | { readonly kind: "viewCalled"; readonly view: string }
+  /** No script in the window may do what needs a click or a key before. */
+  | { readonly kind: "activationEnded" }
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }
@@ -45,7 +34,7 @@ export type RelayReport =
   | { readonly kind: "search" }
   /** How far a view's page is scrolled down; in PDFs that is a share of all pages. */
   | { readonly kind: "scrolled"; readonly top: number }
-  /** The view keeps taking the focus. */
+  /** The view sends more messages than anybody can read. */
   | { readonly kind: "interrupted"; readonly view: string }
   | { readonly kind: "link"; readonly url: string; readonly newWindow: boolean }
   | { readonly kind: "popupClosed"; readonly popup: number }
@@ -67,15 +56,20 @@ export type RelayReport =
       readonly checked: boolean;
     };
 
-/** As the browser's protocol names it. */
-export interface PressedViewKey {
+/** A key on its way into a view, as the browser's protocol names it. */
+export interface PressedKey {
   readonly key: string;
   readonly code: string;
   readonly windowsVirtualKeyCode: number;
-  readonly isKeypad: boolean;
   readonly autoRepeat: boolean;
   readonly modifiers: number;
 }
+
+/**
+ * Where keys lie that the host presses. On the left, a keyboard has only Shift and its like, which
+ * nobody takes to a view.
+ */
+export const PRESSED_BY_HOST = 1;
 
 export type HostOrder =
   | { readonly kind: "watchChord"; readonly chord: KeyChord }
@@ -92,8 +86,6 @@ export type HostOrder =
       readonly use: ViewOptions["escape"];
       readonly isSearched: boolean;
     }
-  /** The view gets this key next, or has one less to wait for. */
-  | { readonly kind: "hearKey"; readonly key: PressedViewKey | undefined }
   /** The browser is about to search a view, and nothing around it. */
   | { readonly kind: "searchView" }
   /** Its page scrolls there, once it is that long. */
@@ -101,6 +93,8 @@ export type HostOrder =
   | { readonly kind: "watchContextMenu" }
   /** The document is about to be replaced. */
   | { readonly kind: "leave" }
+  /** The page has begun to write its document anew. */
+  | { readonly kind: "writtenAnew" }
   | { readonly kind: "menuBar"; readonly items: readonly DrawnMenuItem[] }
   | {
       readonly kind: "popup";
@@ -126,9 +120,9 @@ export type HostOrder =
       readonly content: ViewOptions["content"];
       /** The browser searches it. Viewers of ours do that themselves. */
       readonly isSearched: boolean;
-      /** Only its process waits, for a page that hears keys. */
-      readonly isEmpty: boolean;
     }
+  /** Its page hears keys. */
+  | { readonly kind: "viewReady"; readonly view: string }
   | {
       readonly kind: "placeView";
       readonly view: string;

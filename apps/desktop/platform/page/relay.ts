@@ -5,6 +5,7 @@
 // other frames it only listens to keys and links.
 
 import { FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
+import { endActivation } from "./activation.ts";
 import {
   copyClickedImage,
   isOnText,
@@ -13,7 +14,6 @@ import {
 } from "./context-menu.ts";
 import { showDialog } from "./dialogs.ts";
 import { DraggedFile } from "./dragged-file.ts";
-import { FocusKeeper, isPdfFrame, tellFocusKeeper } from "./focus-keeper.ts";
 import { PageKeys } from "./keys.ts";
 import { keepListening } from "./lasting-listeners.ts";
 import { Layer } from "./layer.ts";
@@ -22,7 +22,7 @@ import { PageMenus } from "./menus.ts";
 import { watchFloods } from "./message-floods.ts";
 import { PageNotices } from "./notices.ts";
 import { followPdfZoom } from "./pdf-zoom.ts";
-import type { DeliveryPart, HostOrder, RelayReport } from "./relay-messages.ts";
+import type { DeliveryPart, HostOrder, PressedKey, RelayReport } from "./relay-messages.ts";
 import { followTrail, returnToPlace, tellScrollPlace } from "./scroll-place.ts";
 import { PageViews } from "./views.ts";
 import { watchWheel } from "./wheel-zoom.ts";
@@ -36,6 +36,9 @@ declare global {
   function orvaneOfferFile(name: string): HTMLInputElement;
   function orvaneCopyImage(): Promise<void>;
   function orvaneReplaceWord(replacement: string): void;
+  function orvaneIsCalled(view: string): boolean;
+  function orvaneTakeKeys(view?: string): readonly PressedKey[] | Promise<readonly PressedKey[]>;
+  function orvaneEnter(): void;
 }
 
 /** A page that has loaded may yet ask for what it shows. */
@@ -136,17 +139,8 @@ function serveWindow(): void {
     if (frame) interrupt(frame);
   };
   watchFloods(stop, (sender) => views.isStrange(sender));
-  const focus = new FocusKeeper(interrupt);
-  const views: PageViews = new PageViews(focus);
+  const views: PageViews = new PageViews((view) => report({ kind: "viewCalled", view }));
   const keys = new PageKeys(report, menus, views);
-  focus.onKey = (frame, key) => {
-    const view = views.nameOf(frame);
-    if (view) report({ kind: "keyForView", view, key, isBack: true });
-  };
-  focus.onTurn = (frame) => {
-    const view = views.nameOf(frame);
-    if (view) report({ kind: "turnedAway", view });
-  };
   const notices = new PageNotices(report);
   const dragged = new DraggedFile();
   const pointer = { x: 0, y: 0 };
@@ -162,6 +156,8 @@ function serveWindow(): void {
   globalThis.orvaneOfferFile = (name) => dragged.offer(name);
   globalThis.orvaneCopyImage = copyClickedImage;
   globalThis.orvaneReplaceWord = replaceClickedWord;
+  globalThis.orvaneIsCalled = (view) => views.isCalled(view);
+  globalThis.orvaneTakeKeys = (view = "") => views.takeKeys(view);
   globalThis.orvaneOrder = (order) => {
     switch (order.kind) {
       case "watchChord":
@@ -198,6 +194,9 @@ function serveWindow(): void {
       case "openView":
         views.open(order);
         break;
+      case "viewReady":
+        views.ready(order);
+        break;
       case "placeView":
         views.place(order);
         break;
@@ -211,7 +210,7 @@ function serveWindow(): void {
         views.searched();
         break;
       case "watchEscape":
-      case "hearKey":
+      case "writtenAnew":
       case "scrollTo":
       case "zoomPdf":
     }
@@ -219,13 +218,11 @@ function serveWindow(): void {
 }
 
 function serveFrame(): void {
-  keepListening();
+  const listenAgain = keepListening();
   // A key is let go of wherever the focus has gone meanwhile.
   const up = ({ isTrusted }: Event) => isTrusted && report({ kind: "keyUp" });
   addEventListener("keyup", up, { capture: true });
-  // What this holds back comes again, or was for somebody else.
-  const isOfView = () => keys.escape !== undefined;
-  const hearKey = tellFocusKeeper(isOfView);
+  endActivation(() => report({ kind: "activationEnded" }));
   const keys = new PageKeys(report);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
@@ -239,13 +236,15 @@ function serveFrame(): void {
   };
   watchLinks(follow);
   if (window.parent === window.top) stayHere(follow);
+  const isOfView = () => keys.escape !== undefined;
   watchWheel(isOfView, (step) => keys.escape?.isSearched && report({ kind: "zoom", step }));
   const zoomPdf = isPdfViewer ? followPdfZoom() : undefined;
   // The pages of a PDF are scrolled in that frame, too.
   const isPdf = [...location.ancestorOrigins].some((origin) =>
     origin.startsWith("chrome-extension:"),
   );
-  const isScrolled = isPdf || (window.parent === window.top && !isPdfFrame());
+  const isOutermost = window.parent === window.top;
+  const isScrolled = isPdf || (isOutermost && document.contentType !== "application/pdf");
   if (isScrolled) keys.goBack = followTrail(isPdf);
   if (isScrolled) tellScrollPlace((top) => report({ kind: "scrolled", top }), isPdf);
   for (const type of ["focus", "blur"])
@@ -263,13 +262,19 @@ function serveFrame(): void {
   addEventListener("contextmenu", (event) => {
     if (keys.escape || !isOnText(event)) event.preventDefault();
   });
+  globalThis.orvaneEnter = () => {
+    keys.holdKeys();
+    // Only where the pages of a PDF have the focus can they be copied.
+    (isPdf ? (document.embeds[0] as HTMLElement) : window).focus();
+  };
+  globalThis.orvaneTakeKeys = () => keys.takeLateKeys();
   globalThis.orvaneOrder = (order) => {
     if (order.kind === "watchChord") keys.heldChord = order.chord;
     if (order.kind === "watchKeys") keys.watched = order;
     if (order.kind === "watchEscape") keys.escape = order;
     if (order.kind === "scrollTo" && isScrolled) returnToPlace(order.top, isPdf);
     if (order.kind === "zoomPdf") zoomPdf?.(order.step);
-    if (order.kind === "hearKey" && window.parent === window.top) hearKey(order);
+    if (order.kind === "writtenAnew") listenAgain();
   };
 }
 

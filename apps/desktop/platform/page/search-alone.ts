@@ -10,11 +10,7 @@ const OPENS_WITHIN_MS = 1000;
  * Ends when the person is back in the window, or when it is called off. `around` the view is what
  * has the focus then.
  */
-export function searchAlone(
-  layer: Layer,
-  around: HTMLElement | null,
-  onBar: () => void,
-): () => void {
+export function searchAlone(layer: Layer, around: HTMLElement | null): () => void {
   const since = performance.now();
   const listening = new AbortController();
   const { signal } = listening;
@@ -30,9 +26,7 @@ export function searchAlone(
   const look = () => {
     const isHere = document.hasFocus();
     if (isInBar && isHere) end();
-    if (isInBar || isHere) return;
-    isInBar = true;
-    onBar();
+    isInBar ||= !isHere;
   };
   const timer = setInterval(look, LOOK_MS);
   // This document hears at once that the person is back, before they press anything in it. A frame

@@ -3,17 +3,11 @@
 
 import { AWAITS_VIEW, PUT_AWAY, VIEW_SLOT, WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { featurePolicy, mayGuest, sandboxOf } from "@orvane/protocol/guest-rights";
-import { type FocusKeeper, PDF_FRAME } from "./focus-keeper.ts";
 import { element, focusedElement, Layer } from "./layer.ts";
-import type { HostOrder, PressedViewKey } from "./relay-messages.ts";
+import type { HostOrder, PressedKey } from "./relay-messages.ts";
 import { searchAlone } from "./search-alone.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
-
-export interface EnteredView {
-  readonly name: string;
-  readonly isSearched: boolean;
-}
 
 export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
@@ -21,14 +15,16 @@ export class PageViews {
   readonly #searched = new Set<string>();
   /** Those that may ask for the focus. */
   readonly #asking = new Set<HTMLIFrameElement>();
-  /** Viewers whose page has yet to come, and hears no keys before. */
-  readonly #coming = new Set<HTMLIFrameElement>();
-  /** Those whose process waits alone, so that what loads first is not their page. */
-  readonly #empty = new WeakSet<HTMLIFrameElement>();
+  /** Those whose page hears keys. */
+  readonly #ready = new Set<HTMLIFrameElement>();
   /** Where the page has given them a place: the slots that its elements name. */
   readonly #slots = new Map<HTMLIFrameElement, string>();
-  /** Somebody looks for words in a file, and its viewer has yet to come. */
-  #ahead: PressedViewKey[] = [];
+  /** For the view that the focus is around, which has yet to come, or to get the focus. */
+  #keys: PressedKey[] = [];
+  /** They begin with a search, and its words follow. */
+  #isSearch = false;
+  /** The view that is about to get the focus. */
+  #called: HTMLIFrameElement | undefined;
   #endSearch = () => {};
   /** What the browser was last asked to search: a view, or the place that waits for one. */
   #searchedPlace: Element | null = null;
@@ -37,52 +33,67 @@ export class PageViews {
   /** The page has its body by the time that it shows anything in it. */
   #layer: Layer | undefined;
 
-  /** The host takes this key to a view, and the focus with it. */
-  press = (_view: string, _key: PressedViewKey) => {};
+  readonly #call: (view: string) => void;
 
-  readonly #focus: FocusKeeper;
-
-  constructor(focus: FocusKeeper) {
-    this.#focus = focus;
-    focus.isSearched = (frame) => this.#searched.has(this.nameOf(frame) ?? "");
+  /** The host brings the focus to a view that is called, and then asks for its keys. */
+  constructor(call: (view: string) => void) {
+    this.#call = call;
     addEventListener("message", ({ source, data }) => {
       if (data !== WANTS_FOCUS) return;
       const frame = [...this.#asking].find(({ contentWindow }) => contentWindow === source);
-      if (frame && this.#isAround(document.activeElement, frame)) this.#focus.give(frame);
+      if (frame && this.#isAround(document.activeElement, frame)) this.#callFrame(frame);
     });
+    // Whoever turns to something else means no view any more.
+    const turn = ({ isTrusted }: Event) => {
+      if (isTrusted && !(focusedElement() instanceof HTMLIFrameElement)) this.forgetKeys();
+    };
+    for (const type of ["pointerdown", "focusin"]) addEventListener(type, turn, { capture: true });
   }
 
-  /** The view that the focus is around. */
-  get around(): EnteredView | undefined {
-    const { activeElement } = document;
-    // Keys that nobody in particular gets scroll what was clicked last.
-    if (activeElement === document.body) return undefined;
-    for (const [name, frame] of this.#frames) {
-      if (!this.#isAround(activeElement, frame) || isCovered(frame)) continue;
-      if (this.#coming.has(frame) || !this.#focus.hearsKeys(frame)) return undefined;
-      return { name, isSearched: this.#searched.has(name) };
-    }
-    return undefined;
+  /** A view gets this key, once it is there and has the focus. */
+  send(key: PressedKey, isSearch: boolean): void {
+    this.#isSearch ||= isSearch;
+    this.#keys.push(key);
+    this.#callForKeys();
   }
 
-  enter({ name }: EnteredView): void {
-    const frame = this.#frames.get(name);
-    if (frame) this.#focus.give(frame);
-  }
-
-  /**
-   * A view gets a key, and soon the focus. Until then, the page hears all that is typed: once it
-   * gave the focus away itself, keys on their way to the page would be lost.
-   */
-  send(name: string, key: PressedViewKey): void {
-    const frame = this.#frames.get(name);
-    if (!frame) return;
-    this.#focus.expectKey(frame);
-    this.press(name, key);
-  }
-
+  /** Whether all that is typed goes where the last key went. */
   get isSending(): boolean {
-    return this.#focus.isAwaited;
+    return this.#called !== undefined || this.#isSearch;
+  }
+
+  /** True if the keys were to search. */
+  forgetKeys(): boolean {
+    const wasSearch = this.#isSearch;
+    this.#keys = [];
+    this.#isSearch = false;
+    this.#called = undefined;
+    return wasSearch;
+  }
+
+  #callForKeys(): void {
+    const frame = this.#keys.length > 0 ? this.#searchedFrame : undefined;
+    if (frame && this.#ready.has(frame)) this.#callFrame(frame);
+  }
+
+  #callFrame(frame: HTMLIFrameElement): void {
+    if (this.#called === frame) return;
+    this.#called = frame;
+    this.#call(this.nameOf(frame) ?? "");
+  }
+
+  isCalled(view: string): boolean {
+    return this.#called !== undefined && this.#called === this.#frames.get(view);
+  }
+
+  /** The page hears all that is typed until the browser has taken the focus to the view. */
+  async takeKeys(view: string): Promise<readonly PressedKey[]> {
+    if (this.isCalled(view) && document.hasFocus() && focusedElement() !== this.#called)
+      await new Promise((resolve) => addEventListener("blur", resolve, { once: true }));
+    if (!this.isCalled(view)) return [];
+    const keys = this.#keys;
+    this.forgetKeys();
+    return keys;
   }
 
   /**
@@ -90,6 +101,7 @@ export class PageViews {
    */
   get searcher(): "viewer" | "browser" | undefined {
     const { activeElement } = document;
+    // Keys that nobody in particular gets scroll what was clicked last.
     if (!activeElement || activeElement === document.body) return undefined;
     const frame = this.#searchedFrame;
     if (frame) return this.#asking.has(frame) ? "viewer" : "browser";
@@ -119,29 +131,6 @@ export class PageViews {
     return view instanceof HTMLIFrameElement ? placeOf(this.#slots.get(view)) : view;
   }
 
-  /** The viewer gets a key of somebody who looks for words, as soon as it is there. */
-  lookAhead(key: PressedViewKey, isFirst: boolean): void {
-    if (isFirst) this.#ahead = [];
-    if (key.key === "Escape" && this.#ahead.length > 0) {
-      this.forgetAhead();
-      return;
-    }
-    this.#ahead.push(key);
-    this.#giveAhead();
-  }
-
-  /** Whoever turns to something else looks for nothing there. */
-  forgetAhead(): void {
-    this.#ahead = [];
-  }
-
-  #giveAhead(): void {
-    const frame = this.#ahead.length > 0 ? this.#searchedFrame : undefined;
-    if (!frame || this.#coming.has(frame) || !this.#asking.has(frame)) return;
-    const name = this.nameOf(frame) ?? "";
-    for (const key of this.#ahead.splice(0)) this.send(name, key);
-  }
-
   /** The browser is about to search a view, which may be on its way. */
   searched(): void {
     this.#endSearch();
@@ -149,8 +138,7 @@ export class PageViews {
     this.#layer ??= new Layer();
     const place = this.#searchedPlace && this.#placeOf(this.#searchedPlace);
     const around = place?.closest<HTMLElement>("[tabindex]") ?? null;
-    this.#focus.letGo();
-    this.#endSearch = searchAlone(this.#layer, around, () => this.#focus.searching());
+    this.#endSearch = searchAlone(this.#layer, around);
   }
 
   /** Whether what the browser was last asked to search is there, or still on its way. */
@@ -162,11 +150,11 @@ export class PageViews {
   }
 
   open(order: Order<"openView">): void {
-    const { view, slot, url, background, content, isSearched, isEmpty } = order;
+    const { view, slot, url, background, content, isSearched } = order;
     const known = this.#frames.get(view);
     if (known) {
       known.style.background = background;
-      this.#empty.delete(known);
+      this.#ready.delete(known);
       known.src = url;
       return;
     }
@@ -178,26 +166,21 @@ export class PageViews {
     frame.style.colorScheme = "light";
     frame.style.visibility = "hidden";
     Object.assign(frame.style, this.#size);
-    if (content === "pdf") frame.name = PDF_FRAME;
-    else frame.sandbox.value = sandboxOf(content);
-    frame.allow = featurePolicy(content, document);
-    if (mayGuest(content, "focus")) {
-      this.#asking.add(frame);
-      this.#focus.trust(frame);
-    }
-    if (content === "viewer") this.#coming.add(frame);
-    if (isEmpty) this.#empty.add(frame);
-    frame.addEventListener("load", () => {
-      if (this.#empty.has(frame)) return;
-      this.#coming.delete(frame);
-      this.#giveAhead();
-    });
+    if (content !== "pdf") frame.sandbox.value = sandboxOf(content);
+    frame.allow = featurePolicy(document);
+    if (mayGuest(content, "focus")) this.#asking.add(frame);
     if (slot !== undefined) frame.dataset.slot = slot;
     if (isSearched) this.#searched.add(view);
     this.#frames.set(view, frame);
     this.#hideFromSearch();
     this.#layer ??= new Layer();
     this.#layer.add(frame);
+  }
+
+  ready({ view }: Order<"viewReady">): void {
+    const frame = this.#frames.get(view);
+    if (frame) this.#ready.add(frame);
+    this.#callForKeys();
   }
 
   place({ view, bounds, name = "" }: Order<"placeView">): void {
@@ -210,13 +193,14 @@ export class PageViews {
     this.#hideFromSearch();
     const { slot } = frame.dataset;
     if (slot !== undefined && placeOf(slot)) this.#slots.set(frame, slot);
+    if (!bounds && this.#called === frame) this.forgetKeys();
     if (!bounds) return;
     frame.style.translate = `${unzoomed(bounds.x)} ${unzoomed(bounds.y)}`;
     this.#size = { width: unzoomed(bounds.width), height: unzoomed(bounds.height) };
     Object.assign(frame.style, this.#size);
     // One that comes back may still have something to fill in, and answers with the same.
     if (wasHidden) frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
-    if (wasHidden) this.#giveAhead();
+    if (wasHidden) this.#callForKeys();
   }
 
   /** Its page is laid out anew in the same place, as if the browser had zoomed it alone. */
@@ -253,9 +237,10 @@ export class PageViews {
 
   close({ view }: Order<"closeView">): void {
     const frame = this.#frames.get(view);
+    if (this.isCalled(view)) this.forgetKeys();
     frame?.remove();
     if (frame) this.#asking.delete(frame);
-    if (frame) this.#coming.delete(frame);
+    if (frame) this.#ready.delete(frame);
     if (frame) this.#slots.delete(frame);
     this.#frames.delete(view);
     this.#searched.delete(view);

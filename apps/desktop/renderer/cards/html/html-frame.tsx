@@ -92,7 +92,7 @@ export function UiHtmlFrame({ node, streaming, src }: UiHtmlFrameProps) {
       ref={frame}
       title={node.title || text("ui_html_title")}
       sandbox={sandboxOf("card")}
-      allow={featurePolicy("card", document)}
+      allow={featurePolicy(document)}
       referrerPolicy="no-referrer"
       {...(address ? { src: address } : { srcDoc: uiHtmlDocument(node.html, dark) })}
       className="block w-full rounded-lg border-0"
