@@ -96,6 +96,9 @@ test("a protected document asks for its password until it is right", async () =>
     );
   try {
     await app.until("window.orvane");
+    // The button to sign in takes the focus, and whoever presses it means no file.
+    await app.until("document.activeElement.matches('button')");
+    await app.evaluate("document.activeElement.blur()");
     const labels = JSON.stringify({ locked: "Locked", wrongPassword: "Wrong", loading: "Loading" });
     await app.evaluate(`orvane.artifactView.open("slot", {
       kind: "office", format: "docx", dark: false, labels: ${labels},
