@@ -502,6 +502,13 @@ test("bars have the shape of their chart unless they name one", () => {
   expect(chart.series.map(({ barShape }) => barShape)).toEqual(["cylinder", "cone"]);
 });
 
+test("lines with a depth are filled, and have a border", () => {
+  const paint = (color: string) => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
+  const look = `<c:spPr>${paint("00FF00")}<a:ln>${paint("0000FF")}</a:ln></c:spPr>`;
+  const chart = readPlot(`<c:line3DChart>${series(0, [1], look)}</c:line3DChart>`);
+  expect(chart.series[0]).toMatchObject({ color: "00FF00", lineColor: "0000FF" });
+});
+
 test.each([
   ["dotted by itself", "", "sysDot"],
   ["a line without gaps where its author drew one", '<c:spPr><a:ln w="9525"/></c:spPr>', undefined],

@@ -34,9 +34,10 @@ const automaticSymbols: readonly MarkerSymbol[] = [
 ];
 const symbols: readonly MarkerSymbol[] = [...automaticSymbols, "none", "picture"];
 
-export function isLineGroup({ kind, element }: SeriesGroup): boolean {
+export function isLineGroup({ kind, element, isThreeDimensional }: SeriesGroup): boolean {
   if (kind === "radar") return textValue(element, "c:radarStyle") !== "filled";
-  return kind === "line" || kind === "scatter" || kind === "stock";
+  // Lines with a depth are bands, which have a fill.
+  return (kind === "line" && !isThreeDimensional) || kind === "scatter" || kind === "stock";
 }
 
 export function readSeriesLook(series: XmlElement, place: SeriesPlace): Partial<ChartSeries> {

@@ -11,6 +11,11 @@ import {
   paintCategoryLabels,
   paintSideLabels,
 } from "../classic/axes/category-labels.ts";
+import {
+  type LevelStrip,
+  levelsHeight,
+  paintCategoryLevels,
+} from "../classic/axes/category-levels.ts";
 import { writeTurned } from "../classic/axes/turned-text.ts";
 import {
   axisTextColor,
@@ -32,6 +37,8 @@ export interface PlotRoom {
   readonly values: ValueLabels;
   readonly categories: CategoryScale;
   readonly categoryLabels: CategoryLabels;
+  /** Levels of categories beyond the innermost. */
+  readonly outerLevels: readonly (readonly string[])[];
   /** The names of the series that stand one behind the other. */
   readonly depthNames: readonly string[];
 }
@@ -84,8 +91,11 @@ export function layoutPlotRoom(
         chartHeight,
         scale,
       );
-  const left = (isHorizontal ? labels.height : values.width) + 2 * gap;
-  const bottom = (isHorizontal ? values.fontPx : labels.height) + 2 * gap;
+  const isNamed = labels.shown.length > 0 && !chart.catAxisNoMultiLevelLabels;
+  const outerLevels = isNamed ? data.categories.source.levels : [];
+  const namesHeight = labels.height + levelsHeight(outerLevels, labels, scale);
+  const left = (isHorizontal ? namesHeight : values.width) + 2 * gap;
+  const bottom = (isHorizontal ? values.fontPx : namesHeight) + 2 * gap;
   const withinLabels = {
     x: area.x + left,
     y: area.y + values.fontPx / 2,
@@ -101,6 +111,7 @@ export function layoutPlotRoom(
     values,
     categories,
     categoryLabels: labels,
+    outerLevels,
     depthNames,
   };
 }
@@ -171,12 +182,13 @@ function withoutCrowding(
 
 export function paintRoomLabels(
   context: Context2d,
-  { chart, roles }: CartesianData,
+  data: CartesianData,
   room: PlotRoom,
   chartRight: number,
   scale: number,
 ): void {
-  const { view, values, categoryLabels, depthNames } = room;
+  const { chart, roles } = data;
+  const { view, values, categories, categoryLabels, outerLevels, depthNames } = room;
   const { project, isRightNearer, isFrontNearer } = view;
   const front = isFrontNearer ? 0 : 1;
   const gap = GAP_PT * scale;
@@ -228,4 +240,13 @@ export function paintRoomLabels(
       paintCategoryLabels(context, one, { x, w: 0 }, y + gap, false, scale);
     }
   }
+  if (outerLevels.length === 0) return;
+  const strip: LevelStrip = {
+    placeOf: (fraction) =>
+      roles.isHorizontal ? project(edgeX, 1 - fraction, edgeZ) : project(fraction, 0, front),
+    outward: roles.isHorizontal ? { dx: -1, dy: 0 } : { dx: 0, dy: 1 },
+    distance: gap + categoryLabels.height,
+  };
+  const { axis } = data.categories;
+  paintCategoryLevels(context, axis, outerLevels, categories, categoryLabels, strip, scale);
 }

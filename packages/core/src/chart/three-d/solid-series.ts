@@ -117,7 +117,7 @@ function pairsOf(run: readonly Step[], { isRightNearer }: BoxView): (readonly [S
 }
 
 function fillOf({ series, color }: PlottedSeries): Fill {
-  return series.fill ?? { fillType: "solid", color: series.lineColor ?? series.color ?? color };
+  return series.fill ?? { fillType: "solid", color: series.color ?? color };
 }
 
 /** Bands that are seen from above or from below. */

@@ -35,7 +35,10 @@ describe("a solid", () => {
     ],
     [
       "area has them too",
-      { chartType: "area", series: [testSeries([1, 1], { ...red, seriesType: "area" })] },
+      {
+        chartType: "area",
+        series: [testSeries([1, 1], { ...red, lineColor: "0000FF", seriesType: "area" })],
+      },
       [flat, dark, light],
     ],
     ["pie shows its rim", { chartType: "pie", series: [testSeries([1], red)] }, [flat, dark]],
@@ -44,6 +47,22 @@ describe("a solid", () => {
     expect([...found]).toEqual(expect.arrayContaining(expected));
   });
 });
+
+test.each(["clusteredColumn", "clusteredBarH"] as const)(
+  "a %s chart names its groups",
+  (chartType) => {
+    const categories = ["Q1", "Q2", "Q1", "Q2"];
+    const categoryLevels = [categories, ["2010", "", "2011", ""]];
+    const series = [testSeries([1, 2, 3, 4])];
+    const chart = { chartType, categories, categoryLevels, varyColors: false, view3D, series };
+    const { words } = paint(chart, 1, 0, threeDRenderer);
+    expect(words.filter((word) => /^(?:Q|20)/.test(word)).sort()).toEqual([
+      "2010",
+      "2011",
+      ...categories.toSorted(),
+    ]);
+  },
+);
 
 test("bars that stand one behind the other hide those behind", () => {
   const series = [testSeries([4], red), testSeries([1], { color: "00FF00" })];

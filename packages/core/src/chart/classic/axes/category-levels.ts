@@ -1,13 +1,16 @@
 // Categories of several levels: beyond the labels of the innermost stand the names of
 // groups, each beside its members, with lines between the groups.
 
+import type { Point } from "../../../canvas/affine.ts";
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { radians } from "../../../radians.ts";
+import { clamp } from "../chart-units.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { fitLabel, writeLines } from "../texts/label-lines.ts";
 import type { CategoryAxis } from "./axis-records.ts";
 import { type CategoryLabels, labelLineHeight } from "./category-labels.ts";
+import type { Outward } from "./tick-marks.ts";
 import { AXIS_LINE_PT, axisLineColor } from "./value-axis.ts";
 
 /** Points above and below the names of a level. */
@@ -35,14 +38,11 @@ function groupsOf(level: readonly string[], count: number) {
 
 /** The strip beside a plot in which the names of groups stand. */
 export interface LevelStrip {
-  /** Where the axis begins, and how long it is. */
-  readonly start: number;
-  readonly length: number;
-  /** Across the axis: where the lines between groups begin, and where the names do. */
-  readonly axis: number;
-  readonly names: number;
-  /** Left of a plot whose bars lie on their side. Otherwise the strip lies below the plot. */
-  readonly isLeft: boolean;
+  /** Where a share of the axis lies. */
+  readonly placeOf: (fraction: number) => Point;
+  /** From the axis to the names: down, or to the left where bars lie on their side. */
+  readonly outward: Outward;
+  readonly distance: number;
 }
 
 /** `levels` from the second one outwards. */
@@ -52,14 +52,15 @@ export function paintCategoryLevels(
   levels: readonly (readonly string[])[],
   categories: CategoryScale,
   { font, fontPx, color }: CategoryLabels,
-  strip: LevelStrip,
+  { placeOf, outward, distance }: LevelStrip,
   scale: number,
 ): void {
   const rowHeight = levelsHeight([0], { fontPx }, scale);
-  const placeOf = (edge: number) => strip.start + categories.tick(edge) * strip.length;
-  const outward = strip.isLeft ? -1 : 1;
-  const at = (along: number, across: number) =>
-    strip.isLeft ? ([across, along] as const) : ([along, across] as const);
+  const isLeft = outward.dx !== 0;
+  /** Halfway from the last member of a group to the first one of the next. */
+  const edgeBefore = (index: number) => clamp(categories.fractionOf(index + 0.5), 0, 1);
+  const beyond = ({ x, y }: Point, reach: number) =>
+    [x + outward.dx * reach, y + outward.dy * reach] as const;
   context.save();
   context.font = font;
   context.fillStyle = color;
@@ -67,18 +68,20 @@ export function paintCategoryLevels(
   context.textBaseline = "middle";
   context.beginPath();
   for (const [row, level] of levels.entries()) {
-    const far = strip.names + outward * (row + 1) * rowHeight;
+    const far = distance + (row + 1) * rowHeight;
     for (const { name, start, end } of groupsOf(level, categories.count)) {
-      const [from, to] = [placeOf(start), placeOf(end)];
-      const text = fitLabel(context, name, Math.abs(to - from) - 2 * PADDING * scale);
+      const edges = [edgeBefore(start), edgeBefore(end)] as const;
+      const [from, to] = [placeOf(edges[0]), placeOf(edges[1])];
+      const length = Math.abs(isLeft ? to.y - from.y : to.x - from.x);
+      const text = fitLabel(context, name, length - 2 * PADDING * scale);
       context.save();
-      context.translate(...at((from + to) / 2, far - (outward * rowHeight) / 2));
-      if (strip.isLeft) context.rotate(radians(-90));
+      context.translate(...beyond(placeOf((edges[0] + edges[1]) / 2), far - rowHeight / 2));
+      if (isLeft) context.rotate(radians(-90));
       writeLines(context, [text], 0, 0);
       context.restore();
       for (const edge of [from, to]) {
-        context.moveTo(...at(edge, strip.axis));
-        context.lineTo(...at(edge, far));
+        context.moveTo(edge.x, edge.y);
+        context.lineTo(...beyond(edge, far));
       }
     }
   }

@@ -71,8 +71,11 @@ export function paintCategoryAxes(
     const edge = plot.x + beside.at * plot.w + beside.outward * sideLabelGap(labels, scale);
     paintSideLabels(context, labels, plot, edge, scale, !isBefore);
     if (outerLevels.length > 0) {
-      const names = edge - labels.height;
-      const strip = { start: plot.y, length: plot.h, axis: plot.x, names, isLeft: true };
+      const strip = {
+        placeOf: (fraction: number) => ({ x: plot.x, y: plot.y + fraction * plot.h }),
+        outward: { dx: -1, dy: 0 },
+        distance: plot.x - edge + labels.height,
+      };
       paintCategoryLevels(context, axis, outerLevels, categories, labels, strip, scale);
     }
     const { after } = labelOverflow(
@@ -92,7 +95,11 @@ export function paintCategoryAxes(
   if (isBefore) return { above: Math.min(plot.y, edge - labels.height), below: bottom };
   const end = edge + labels.height;
   if (outerLevels.length > 0) {
-    const strip = { start: plot.x, length: plot.w, axis: bottom, names: end, isLeft: false };
+    const strip = {
+      placeOf: (fraction: number) => ({ x: plot.x + fraction * plot.w, y: bottom }),
+      outward: { dx: 0, dy: 1 },
+      distance: end - bottom,
+    };
     paintCategoryLevels(context, axis, outerLevels, categories, labels, strip, scale);
   }
   return { above: plot.y, below: Math.max(bottom, end + levelsHeight(outerLevels, labels, scale)) };

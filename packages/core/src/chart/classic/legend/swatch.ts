@@ -33,7 +33,8 @@ export function seriesSwatch(chart: ChartModel, series: ChartSeries, color: stri
   }
   const isScatter = chart.chartType === "scatter" || series.seriesType === "scatter";
   const isRadarLine = chart.chartType === "radar" && chart.radarStyle !== "filled";
-  if (!isScatter && !isRadarLine && series.seriesType !== "line") {
+  const isLine = series.seriesType === "line" && !chart.view3D;
+  if (!isScatter && !isRadarLine && !isLine) {
     return { swatchStyle: "area", fillPaint, outline: areaOutline(series) };
   }
   const isPlain = isRadarLine && chart.radarStyle !== "marker";
