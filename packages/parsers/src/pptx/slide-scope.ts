@@ -4,12 +4,14 @@
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import { asError } from "@orvane/core/errors/coded-errors";
 import { readChart } from "../chart/late-charts.ts";
 import { type DrawingContext, drawingContext, type Sourced } from "../drawing/drawing-context.ts";
 import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
 import type { GroupFill } from "../drawing/group-fill.ts";
 import { readColorMap, readTheme } from "../drawing/theme.ts";
 import type { Relationships } from "../package/office-package.ts";
+import { ParserLimitError } from "../package/parser-limits.ts";
 import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { readSlideSize } from "./deck-bootstrap.ts";
 import type { DeckFile, SlidePart } from "./deck-file.ts";
@@ -57,9 +59,20 @@ export interface SlideScope extends DrawingScope {
 }
 
 export function openSlide(deck: DeckFile, part: string): SlideScope {
+  const failures: PartFailure[] = [];
+  /** Without the looks that it builds on, a slide still has its own words. */
+  const sheetBelow = (sheet: SlidePart) => {
+    try {
+      return deck.sheetBelow(sheet);
+    } catch (error) {
+      if (error instanceof ParserLimitError) throw error;
+      failures.push({ partPath: sheet.part, message: asError(error).message });
+      return undefined;
+    }
+  };
   const slide = deck.readSlide(part);
-  const layout = deck.sheetBelow(slide);
-  const master = layout && deck.sheetBelow(layout);
+  const layout = sheetBelow(slide);
+  const master = layout && sheetBelow(layout);
   const stored = deck.themeOf(master ?? deck);
   const theme = [layout, slide].reduce((base, sheet) => {
     const override = sheet?.relationships.firstPart("themeOverride");
@@ -87,7 +100,7 @@ export function openSlide(deck: DeckFile, part: string): SlideScope {
     levels: readLevels(deck, views),
     placeholderLevels: new Map(),
     ...(background && { background: { fill: background, frame } }),
-    failures: [],
+    failures,
   };
 }
 

@@ -52,6 +52,15 @@ test("takes what a placeholder leaves open from layout, master and theme", () =>
   });
 });
 
+test("keeps its own words where its master can't be read", () => {
+  const words = shape(2, frame(0, 0, 10, 10), { text: paragraph("Own words") });
+  const parts = { "ppt/slideMasters/master1.xml": "<p:sldMaster><p:cSld>" };
+  const slide = readOnly(deck([sheet("p:sld", words)], {}, parts));
+  expect(textOf(slide.elements.at(-1))?.paragraphs[0]?.runs).toMatchObject([{ text: "Own words" }]);
+  expect(slide).toMatchObject({ partFailures: [{ message: expect.any(String) }] });
+  expect(slide.parseError).toBeUndefined();
+});
+
 test("gives shapes the fill, line, effect and text colour of their style", () => {
   const accent = '<a:schemeClr val="accent1"/>';
   const style = `<p:style><a:lnRef idx="1">${accent}</a:lnRef><a:fillRef idx="1">${accent}</a:fillRef>
