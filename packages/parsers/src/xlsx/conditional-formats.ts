@@ -157,7 +157,8 @@ function readPoint(element: XmlElement): (ScalePoint & { isBeyond?: true }) | un
 
 function readTest(element: XmlElement, place: string): CellTest | undefined {
   const type = attribute(element, "type");
-  const formulas = childrenOf(element, "x:formula").map(({ text }) => text);
+  // Some programs write an empty one behind them.
+  const formulas = childrenOf(element, "x:formula").flatMap(({ text }) => text.trim() || []);
   const [formula] = formulas;
   switch (type) {
     case "cellIs": {

@@ -48,6 +48,7 @@ test.each([
   ['type="cellIs" operator="between"', "<formula>15</formula><formula>30</formula>", [2, 3]],
   ['type="cellIs" operator="equal"', "<formula>B1</formula>", []],
   ['type="cellIs" operator="equal"', "<formula>A2</formula>", [4]],
+  ['type="cellIs" operator="equal"', "<formula>A2</formula><formula></formula>", [4]],
   ['type="expression"', "<formula>MOD(ROW(),2)=0</formula>", [2, 4]],
   ['type="expression"', "<formula>MOD(ROW(A1),2)=0</formula>", [2, 4]],
   ['type="expression"', "<formula>ROWS(A$1:A1)&gt;3</formula>", [4, 5]],
