@@ -149,9 +149,15 @@ function widthOf(text: string, isBold: boolean): number {
   for (let at = 0; at < text.length && width < WIDEST; at += 1) {
     const code = text.charCodeAt(at);
     if (code >= 0x2e80) width += code >= 0xd800 && code <= 0xdfff ? 1 : 2;
-    else width += /[A-Zmw%@]/.test(text.charAt(at)) ? 1.3 : 1;
+    else width += letterWidth(text.charAt(at));
   }
   return Math.ceil(isBold ? width * 1.05 : width);
+}
+
+/** In the widest of the usual types. */
+function letterWidth(letter: string): number {
+  if (/[mwMW%@]/.test(letter)) return 1.7;
+  return /[A-Z]/.test(letter) ? 1.3 : 1;
 }
 
 function cellText(text: Sliced, start: number, end: number): string {

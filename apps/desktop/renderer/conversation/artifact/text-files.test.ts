@@ -58,6 +58,14 @@ test("A column is as wide as its cells need, and knows numbers from words", () =
   expect([...(table?.columnWidths ?? [])]).toEqual([3, 26, 7]);
 });
 
+test.each([
+  ["Name", 6],
+  ["www", 6],
+  ["name", 5],
+])("The heading %s has room for its wide letters", (heading, digits) => {
+  expect([...(readDelimitedText(`${heading}\n1\n`, ",")?.columnWidths ?? [])]).toEqual([digits]);
+});
+
 test("Rows break at line ends and where a line is too long, never within a letter", () => {
   const text = "ab\r\n\nabc木d🌳🌳\n10%\r20%\r";
   const rows = cutIntoRows(text, 5);
