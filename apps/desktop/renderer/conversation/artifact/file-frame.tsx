@@ -109,7 +109,7 @@ export function FileFrame({ address, children }: FileFrameProps) {
     element?.addEventListener(LEAVES_BY_LINK, remember);
     return () => element?.removeEventListener(LEAVES_BY_LINK, remember);
   }, []);
-  const zoom = useTextZoom(area, () => searched.current !== undefined);
+  const zoom = useTextZoom(address, area, () => searched.current !== undefined);
 
   const button =
     "flex size-7 items-center justify-center rounded-full text-muted-foreground hover:bg-accent hover:text-foreground [&_svg]:size-4";
@@ -215,15 +215,21 @@ export function useScrollPlace(area: RefObject<HTMLElement | null>, way: string)
 }
 
 /** The zoom of a text that is drawn in the panel, by keys, wheel and two fingers. */
-function useTextZoom(area: RefObject<HTMLElement | null>, isText: () => boolean): number {
-  const [zoom, setZoom] = useState(1);
+function useTextZoom(
+  address: string,
+  area: RefObject<HTMLElement | null>,
+  isText: () => boolean,
+): number {
+  const key = JSON.stringify([address, "zoom"]);
+  const [zoom, setZoom] = useState(() => keptPlace<number>(key) ?? 1);
   const told = useRef(zoom);
   const isMeant = useLatest(isText);
   useEffect(() => {
     if (told.current === zoom) return undefined;
     told.current = zoom;
+    keepPlace(key, zoom);
     return say(`${Math.round(zoom * 100)}%`);
-  }, [zoom]);
+  }, [key, zoom]);
   useEffect(() => {
     const listening = new AbortController();
     const { signal } = listening;
