@@ -3,6 +3,12 @@
 
 import { englishWords, type PaintedWords } from "../painted-words.ts";
 import type { ChartModel } from "./chart-model.ts";
+import type { RichRun } from "./look-model.ts";
+
+interface SecondaryAxis {
+  readonly title?: string;
+  readonly titleRichRuns?: readonly RichRun[];
+}
 
 const titles = [
   "chartTitle",
@@ -24,15 +30,20 @@ export function chartInWords(chart: ChartModel, words: PaintedWords): ChartModel
   if (automatic.size === 0) return said;
   const say = (title: string | undefined) =>
     title?.replace(/.+/g, (line) => automatic.get(line) ?? line);
-  const ofAxis = <Axis extends { readonly title?: string }>(axis: Axis) => ({
+  const sayRuns = (runs: readonly RichRun[] | undefined) =>
+    runs?.map((run) => ({ ...run, text: say(run.text) ?? "" }));
+  const ofAxis = <Axis extends SecondaryAxis>(axis: Axis) => ({
     ...axis,
     title: say(axis.title),
+    titleRichRuns: sayRuns(axis.titleRichRuns),
   });
   return {
     ...said,
     title: say(chart.title),
     valAxisTitle: say(chart.valAxisTitle),
+    valAxisTitleRichRuns: sayRuns(chart.valAxisTitleRichRuns),
     catAxisTitle: say(chart.catAxisTitle),
+    catAxisTitleRichRuns: sayRuns(chart.catAxisTitleRichRuns),
     secondaryValAxis: chart.secondaryValAxis && ofAxis(chart.secondaryValAxis),
     secondaryCatAxis: chart.secondaryCatAxis && ofAxis(chart.secondaryCatAxis),
   };

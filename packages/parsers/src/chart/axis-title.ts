@@ -45,8 +45,12 @@ export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle |
   const shown = title ?? unit;
   if (!shown) return undefined;
   if (!title || !unit) return shown;
-  const runs = title.runs && [...title.runs, { ...unit.style, text: `\n${unit.text}` }];
-  return { ...title, text: `${title.text}\n${unit.text}`, ...(runs && { runs }) };
+  const { runs = [{ ...title.style, text: title.text }] } = title;
+  return {
+    ...title,
+    text: `${title.text}\n${unit.text}`,
+    runs: [...runs, { ...unit.style, text: `\n${unit.text}` }],
+  };
 }
 
 /** The texts of an axis: its labels, which look alike, and its title. */

@@ -303,14 +303,18 @@ describe("titles", () => {
     const chart = readPlot(
       bars(series(0, [1]) + axes(1, 2)) +
         axis("catAx", 1) +
-        axis("valAx", 2, `${rich(run("Sales"))}<c:axPos val="l"/>${units}`),
+        axis("valAx", 2, `${rich(run("Sales", 'sz="2400"'))}<c:axPos val="l"/>${units}`),
     );
     expect(chart).toMatchObject({
       valAxisTitle: "Sales\nMillions",
       valAxisDisplayUnits: 1e6,
     });
     const words = { ...englishWords, millions: "百万", thousands: "千" };
-    expect(chartInWords(chart, words).valAxisTitle).toBe("Sales\n百万");
+    const said = chartInWords(chart, words);
+    expect(said.valAxisTitle).toBe("Sales\n百万");
+    const [title, unit] = said.valAxisTitleRichRuns ?? [];
+    expect([title?.fontSizeHpt, unit?.text]).toEqual([2400, "\n百万"]);
+    expect(unit?.fontSizeHpt).not.toBe(2400);
   });
 
   test("that the author wrote stay as they are in all languages", () => {
