@@ -293,6 +293,12 @@ test("EMF+ records go before the plain ones, unless some of them cannot be drawn
     grid: "bb.. bb.. bb.. bb..",
     messages: [],
   });
+  const withShape = [
+    plusHeader(true),
+    plusObject(3, 3, 3, 0, floats(0, 0, 8, 0, 0, 8), Uint8Array.of(0, 1, 0x81, 0)),
+    [0x4014, 0x8003, plusData(0xff0000ff | 0)],
+  ] as const;
+  expect(play([plusComment(...withShape), ...plain]).grid).toBe("bbb. bb.. b... ....");
   const withPath = [...picture, [0x4014, 0]] as const;
   expect(play([plusComment(...withPath), ...plain])).toEqual({
     grid: "rrrr rrrr rrrr rrrr",
@@ -388,7 +394,7 @@ test("an image may come in fragments, which nothing may interrupt", () => {
   const show = [attributes, drawImage(8)] as const;
   const whole = [plusHeader(true), fragment(0, 8), fragment(8, 12), fragment(12, 32), ...show];
   expect(play([plusComment(...whole)]).grid).toBe("bbbb bbbb bbbb bbbb");
-  const broken = [plusHeader(false), fragment(0, 8), attributes, fragment(8, 32)];
+  const broken = [plusHeader(false), fragment(0, 8), attributes, fragment(8, 32), ...show];
   expect(play([plusComment(...broken)]).messages).toContain("EMF+ continued object (unfinished)");
 });
 

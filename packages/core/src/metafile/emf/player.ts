@@ -1,7 +1,7 @@
 // Plays an enhanced metafile on a canvas. Such a file may hold the picture twice: as
-// plain records and as the newer EMF+ records in their comments. Then the newer ones are
-// played only when all of them can be. What cannot be drawn is named to the caller, and
-// the rest of the picture is drawn.
+// plain records and as the newer EMF+ records in their comments. Then the plain ones are played
+// when not all of the newer can be. What cannot be drawn is named to the caller, and the rest of
+// the picture is drawn.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
@@ -72,7 +72,7 @@ export async function renderEmfToBitmap(
   faceNames?: FindFaceNames,
 ): Promise<RenderedMetafile> {
   const plus = isEmf(bytes) ? scanEmfPlus(bytes) : undefined;
-  const plusPictures = plus?.draws && !plus.dual ? await decodePlusPictures(bytes) : [];
+  const plusPictures = plus?.draws ? await decodePlusPictures(bytes) : [];
   const play: MetafilePlayer["play"] = (file, context, across, down, options) =>
     playEmf(file, context, across, down, { ...options, plus, plusPictures });
   const player = { fontNeeds: emfFontNeeds, play };
@@ -106,22 +106,17 @@ export function playEmf(
       backMode: TRANSPARENT_BACKGROUND,
       fontFamilies,
     });
-  const { dual, draws, failures } = plus ?? scanEmfPlus(bytes);
-  const playsPlus = draws && (!dual || failures.length === 0);
+  const { dual, draws } = plus ?? scanEmfPlus(bytes);
   let dc = start();
-  if (playsPlus) {
-    const player = new EmfPlusPlayer(dc, false, dual ? undefined : { dc, pictures: plusPictures });
-    playEmfRecords(bytes, dc, player, dual);
-    if (dual ? player.drawFailed : !dc.drew) {
-      const messages = dc.unsupported;
-      context.clearRect(0, 0, width, height);
-      dc = start();
-      playEmfRecords(bytes, dc);
-      for (const message of messages) dc.unsupported.add(message);
-    }
-  } else {
-    if (!dual) for (const message of failures) dc.unsupported.add(message);
+  const player = draws ? new EmfPlusPlayer(dc, plusPictures) : undefined;
+  playEmfRecords(bytes, dc, player, dual);
+  if (player && (dual ? player.drawFailed : !dc.drew)) {
+    // A second picture that is whole lacks nothing.
+    const messages = dual ? [] : dc.unsupported;
+    context.clearRect(0, 0, width, height);
+    dc = start();
     playEmfRecords(bytes, dc);
+    for (const message of messages) dc.unsupported.add(message);
   }
   if (dc.unsupported.size > 0) onUnsupported?.([...dc.unsupported]);
   return dc.drew;

@@ -30,11 +30,10 @@ function isFile(data: DataView): boolean {
   return data.getUint32(24, true) === 1;
 }
 
-/** Only files without a plain picture are drawn with these. */
 export async function decodePlusPictures(bytes: Uint8Array): Promise<PlusPictures> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const messages = new Set<string>();
-  const images = new PlusImages(createTarget(undefined, 1, 1), false);
+  const images = new PlusImages(createTarget(undefined, 1, 1));
   const pictures: Promise<ImageBitmap | undefined>[] = [];
   let pixelsLeft = MAX_RETAINED_PIXELS;
   const admit = (width: number, height: number) => {

@@ -1,7 +1,4 @@
-// Plays the EMF+ records of an enhanced metafile. Where the plain records hold the picture as
-// well, it plays only bitmaps that are neither turned nor mirrored, and the settings they
-// depend on; everything else is reported. Without such a second picture it draws all it can. A
-// dry player makes all checks and draws nothing, to learn whether the records can be played.
+// Plays the EMF+ records of an enhanced metafile, and reports those that it can't draw.
 
 import {
   type Affine,
@@ -13,7 +10,7 @@ import {
 } from "../../canvas/affine.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { radians } from "../../radians.ts";
-import type { DeviceContext, Target } from "../device-context.ts";
+import type { DeviceContext } from "../device-context.ts";
 import { PlusDrawing } from "./plus-drawing.ts";
 import { PIXEL_UNIT, PlusImages, type PlusPlacement } from "./plus-images.ts";
 import { argbColor } from "./plus-objects.ts";
@@ -28,40 +25,29 @@ import {
 
 const T = PlusRecordType;
 
-/** Given where the plain records don't show the same. */
-interface OnlyPicture {
-  readonly dc: DeviceContext;
-  readonly pictures: PlusPictures;
-}
-
 export class EmfPlusPlayer {
   /** The records of the plain metafile count until the next EMF+ record. */
   gdiAllowed = false;
   /** Something could not be drawn. */
   drawFailed = false;
-  readonly #target: Target;
-  readonly #dry: boolean;
+  readonly #dc: DeviceContext;
   readonly #images: PlusImages;
-  /** Present where there is no other picture. */
-  readonly #drawing: PlusDrawing | undefined;
+  readonly #drawing: PlusDrawing;
   readonly #saved = new Map<number, PlusPlacement>();
   #placement: PlusPlacement = {
     world: identity,
     pageUnit: PIXEL_UNIT,
     pageScale: 1,
-    sourceCopy: false,
   };
 
-  constructor(target: Target, dry = false, onlyPicture?: OnlyPicture) {
-    this.#target = target;
-    this.#dry = dry;
-    this.#images = new PlusImages(target, dry);
-    this.#drawing =
-      onlyPicture && new PlusDrawing(onlyPicture.dc, this.#images, onlyPicture.pictures);
+  constructor(dc: DeviceContext, pictures: PlusPictures) {
+    this.#dc = dc;
+    this.#images = new PlusImages(dc);
+    this.#drawing = new PlusDrawing(dc, this.#images, pictures);
   }
 
   playComment(view: DataView, start: number, end: number): void {
-    const { unsupported } = this.#target;
+    const { unsupported } = this.#dc;
     for (const record of emfPlusRecords(view, start, end, unsupported)) {
       this.gdiAllowed = false;
       const continues = record.type === T.OBJECT && (record.flags & 0x8000) !== 0;
@@ -73,17 +59,13 @@ export class EmfPlusPlayer {
         if (isOoxmlDecodedImageLimitError(error)) throw error;
         unsupported.add(`${plusName(record.type)} (malformed)`);
       }
-      if (!this.#dry && unsupported.size > messages) this.drawFailed = true;
+      if (unsupported.size > messages) this.drawFailed = true;
     }
-  }
-
-  finish(): void {
-    this.#images.abandonPending();
   }
 
   play(record: PlusRecord): void {
     const { type, flags, data } = record;
-    const placement = this.#drawing?.play(record, this.#placement);
+    const placement = this.#drawing.play(record, this.#placement);
     if (placement) {
       this.#placement = placement;
       return;
@@ -98,22 +80,17 @@ export class EmfPlusPlayer {
       case T.SET_TEXT_CONTRAST:
       case T.SET_INTERPOLATION_MODE:
       case T.SET_PIXEL_OFFSET_MODE:
+      case T.SET_COMPOSITING_MODE:
       case T.SET_COMPOSITING_QUALITY:
         return;
       case T.GET_DC:
         this.gdiAllowed = true;
         return;
       case T.OBJECT:
-        this.#images.define(flags, data, (...object) => this.#drawing?.define(...object) ?? false);
+        this.#images.define(flags, data, (...object) => this.#drawing.define(...object));
         return;
       case T.CLEAR:
         this.#clear(parameters.u32());
-        return;
-      case T.DRAW_IMAGE:
-        this.#images.draw(flags, data, this.#placement);
-        return;
-      case T.SET_COMPOSITING_MODE:
-        this.#set({ sourceCopy: (flags & 0xff) === 1 });
         return;
       case T.SAVE:
         this.#saved.set(parameters.u32(), this.#placement);
@@ -143,7 +120,7 @@ export class EmfPlusPlayer {
         this.#set({ pageUnit: flags & 0xff, pageScale: parameters.f32() });
         return;
       default:
-        this.#target.unsupported.add(plusName(type));
+        this.#dc.unsupported.add(plusName(type));
     }
   }
 
@@ -160,17 +137,16 @@ export class EmfPlusPlayer {
   #restore(index: number): void {
     const saved = this.#saved.get(index);
     if (saved) this.#placement = saved;
-    else this.#target.unsupported.add("EMF+ Restore of an unsaved graphics state");
+    else this.#dc.unsupported.add("EMF+ Restore of an unsaved graphics state");
   }
 
   #clear(color: number): void {
-    const { ctx, width, height } = this.#target;
-    if (this.#dry || !ctx) return;
-    this.#target.paintBudget.clear();
+    const { ctx, width, height } = this.#dc;
+    this.#dc.paintBudget.clear();
     ctx.clearRect(0, 0, width, height);
     if (color >>> 24 === 0) return;
     ctx.fillStyle = argbColor(color);
     ctx.fillRect(0, 0, width, height);
-    this.#target.drew = true;
+    this.#dc.drew = true;
   }
 }
