@@ -15,6 +15,7 @@ import { AXIS_LINE_PT, axisLineColor } from "./value-axis.ts";
 
 /** Points above and below the names of a level. */
 const PADDING = 2;
+const ROUNDING = 1e-9;
 
 export function levelsHeight(
   levels: readonly unknown[],
@@ -58,7 +59,7 @@ export function paintCategoryLevels(
   const rowHeight = levelsHeight([0], { fontPx }, scale);
   const isLeft = outward.dx !== 0;
   /** Halfway from the last member of a group to the first one of the next. */
-  const edgeBefore = (index: number) => clamp(categories.fractionOf(index + 0.5), 0, 1);
+  const edgeBefore = (index: number) => categories.fractionOf(index + 0.5);
   const beyond = ({ x, y }: Point, reach: number) =>
     [x + outward.dx * reach, y + outward.dy * reach] as const;
   context.save();
@@ -71,17 +72,21 @@ export function paintCategoryLevels(
     const far = distance + (row + 1) * rowHeight;
     for (const { name, start, end } of groupsOf(level, categories.count)) {
       const edges = [edgeBefore(start), edgeBefore(end)] as const;
-      const [from, to] = [placeOf(edges[0]), placeOf(edges[1])];
+      const [first, last] = [clamp(edges[0], 0, 1), clamp(edges[1], 0, 1)];
+      const [from, to] = [placeOf(first), placeOf(last)];
       const length = Math.abs(isLeft ? to.y - from.y : to.x - from.x);
       const text = fitLabel(context, name, length - 2 * PADDING * scale);
       context.save();
-      context.translate(...beyond(placeOf((edges[0] + edges[1]) / 2), far - rowHeight / 2));
+      context.translate(...beyond(placeOf((first + last) / 2), far - rowHeight / 2));
       if (isLeft) context.rotate(radians(-90));
       writeLines(context, [text], 0, 0);
       context.restore();
-      for (const edge of [from, to]) {
-        context.moveTo(edge.x, edge.y);
-        context.lineTo(...beyond(edge, far));
+      for (const edge of edges) {
+        // Where points stand on the ends of the axis, a line there would cross out their names.
+        if (edge < -ROUNDING || edge > 1 + ROUNDING) continue;
+        const place = placeOf(edge);
+        context.moveTo(place.x, place.y);
+        context.lineTo(...beyond(place, far));
       }
     }
   }
