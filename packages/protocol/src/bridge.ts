@@ -96,8 +96,6 @@ export interface WindowControls {
 }
 
 export interface ArtifactViewBridge {
-  /** Views lie below the page's menus and dialogs by themselves, not above all of it. */
-  readonly isBelowOverlays?: boolean;
   open(slotId: string, content: ArtifactViewContent): Promise<void>;
   place(slotId: string, placement: ArtifactPlacement | null): void;
   snapshot(slotId: string): Promise<string | null>;

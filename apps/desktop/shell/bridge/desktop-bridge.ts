@@ -42,7 +42,6 @@ function createArtifactView(host: BridgeHost): ArtifactViewBridge {
     };
   };
   return {
-    isBelowOverlays: true,
     open: async (slotId, content) => void (await host.request("artifact:open", slotId, content)),
     place: (slotId, placement) => host.post("artifact:place", slotId, placement),
     snapshot: (slotId) => host.request("artifact:snapshot", slotId) as Promise<string | null>,

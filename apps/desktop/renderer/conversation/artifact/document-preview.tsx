@@ -12,7 +12,7 @@ import {
 } from "../files/preview-telemetry.ts";
 import { type DocumentKind, useDocumentContent } from "./document-content.ts";
 import { probeFile, reasonOf } from "./file-probe.ts";
-import { dropKeptView, findKeptView, openAhead } from "./kept-views.ts";
+import { dropView, findView, openAhead } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import {
   type FileExits,
@@ -52,14 +52,12 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
   const { sizeBytes = 0 } = file;
   const content = useDocumentContent(file, kind);
   const { mediaUrl } = content;
-  const [state, setState] = useState<DocumentState>(() =>
-    findKeptView(content) ? "ok" : "loading",
-  );
+  const [state, setState] = useState<DocumentState>(() => (findView(content) ? "ok" : "loading"));
   useEffect(() => {
     const bridge = window.orvane?.artifactView;
     if (!bridge || state === "ok") return;
     if (state === "loading") openAhead(bridge, content);
-    else dropKeptView(bridge, content);
+    else dropView(bridge, content);
   }, [content, state]);
   useEffect(() => {
     const stop = new AbortController();

@@ -16,16 +16,13 @@ import { DocumentPreview } from "./document-preview.tsx";
 import { openAhead, prepareProcess, prepareViewer } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 
-// A shell that keeps where the view is, and has a picture of it when asked for one.
+// A shell that keeps where the view is.
 let place: ArtifactPlacement | null = null;
-/** When it was placed last. */
-let hadPicture = false;
 let opened = 0;
 const files: (string | undefined)[] = [];
 const closed: string[] = [];
 /** The slots of viewers that started in a calm moment, and have no document yet. */
 const waiting = new Map<string, ArtifactViewContent["kind"]>();
-let picture: string | null = null;
 const onStop = new Set<(slot: string) => void>();
 const stop = (id: string) => onStop.forEach((tell) => void tell(id));
 let slot = "";
@@ -41,7 +38,6 @@ beforeEach(() => {
   files.length = 0;
   closed.length = 0;
   waiting.clear();
-  picture = null;
   Object.assign(new CoreDouble({}).install().bridge.artifactView, {
     open: async (id: string, shows: ArtifactViewContent) => {
       slots.add(id);
@@ -56,10 +52,8 @@ beforeEach(() => {
     },
     place: (_id: string, next: ArtifactPlacement | null) => {
       place = next;
-      hadPicture = container.querySelector("img") !== null;
     },
     close: (id: string) => waiting.delete(id) || closed.push(id),
-    snapshot: async () => picture,
     onStopped: (callback: (slot: string) => void) => {
       onStop.add(callback);
       return () => onStop.delete(callback);
@@ -82,33 +76,15 @@ afterEach(() => {
 const isShown = () => vi.waitFor(() => expect(place).toMatchObject({ height: 200 }));
 const isWithdrawn = () => vi.waitFor(() => expect(place).toBeNull());
 
-function cover(top: number): HTMLElement {
-  const menu = document.createElement("div");
-  menu.role = "menu";
-  menu.style.cssText = `position: fixed; top: ${top}px; left: 20px; width: 50px; height: 50px`;
-  document.body.append(menu);
-  return menu;
-}
-
-test("A view gives way to a menu over it, and comes back", async () => {
+test("A view follows its place, also out of sight and back", async () => {
   await isShown();
-  const beside = cover(400);
-  const menu = cover(100);
+  container.style.cssText += "height: 120px; margin-left: 40px";
+  await vi.waitFor(() => expect(place).toMatchObject({ x: 40, height: 120 }));
+  root.render(<NativeArtifactPreview name="" content={content} hidden />);
   await isWithdrawn();
-  menu.remove();
-  await isShown();
-  beside.remove();
-});
-
-test("A picture stands in for the covered view until the view is back", async () => {
-  picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`;
-  await isShown();
-  const menu = cover(100);
-  await isWithdrawn();
-  expect(hadPicture).toBe(true);
-  menu.remove();
-  await isShown();
-  await vi.waitFor(() => expect(container.querySelector("img")).toBeNull());
+  root.render(<NativeArtifactPreview name="Plan" content={content} />);
+  await vi.waitFor(() => expect(place).toMatchObject({ height: 120, name: "Plan" }));
+  expect(opened).toBe(1);
 });
 
 test("A view that was stopped runs again when asked to", async () => {

@@ -7,9 +7,8 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { dispatchInertBackdropClick } from "../../design/outside-click.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { findKeptView, keepView, takeKeptView } from "./kept-views.ts";
+import { findView, leaveView, showView } from "./kept-views.ts";
 import { centered, LoadingState } from "./preview-states.tsx";
-import { type StillImage, ViewPlacement } from "./view-placement.ts";
 
 interface NativeArtifactPreviewProps {
   /** Another record opens the view anew. */
@@ -36,16 +35,12 @@ function NativeArtifactView({
   onEscape,
 }: NativeArtifactViewProps) {
   const bridge = window.orvane?.artifactView;
-  const [slot] = useState(() => findKeptView(content) ?? crypto.randomUUID());
+  const [slot] = useState(() => findView(content) ?? crypto.randomUUID());
   const [runs, setRuns] = useState(0);
   const [stopReason, setStopReason] = useState<string>();
   const isStopped = stopReason !== undefined;
-  const [still, setStill] = useState<StillImage | null>(null);
   const host = useRef<HTMLDivElement>(null);
-  const placement = useRef<ViewPlacement>(null);
   const tellEscape = useLatest(() => onEscape?.());
-  /** What the shell shows in the slot, unless it was stopped. */
-  const shown = useRef<ArtifactViewContent>(null);
 
   useEffect(() => {
     if (!bridge) return undefined;
@@ -53,43 +48,35 @@ function NativeArtifactView({
       if (id === slot) act(reason);
     };
     const offs = [
-      bridge.onStopped(
-        ours((reason = "") => {
-          shown.current = null;
-          setStopReason(reason);
-        }),
-      ),
+      bridge.onStopped(ours((reason = "") => setStopReason(reason))),
       bridge.onEscape(ours(tellEscape)),
       bridge.onPointerDown(ours(dispatchInertBackdropClick)),
     ];
     return () => {
       for (const off of offs) off();
-      if (shown.current) keepView(bridge, slot, shown.current);
-      else bridge.close(slot);
+      leaveView(bridge, slot);
     };
   }, [bridge, slot, tellEscape]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every run opens the view again
   useEffect(() => {
     setStopReason(undefined);
-    shown.current = content;
-    if (takeKeptView(slot, content)) return;
-    bridge?.open(slot, content).catch((error: unknown) => {
-      console.warn("[Files] a view could not be opened:", error);
-    });
+    if (bridge) showView(bridge, slot, content);
   }, [bridge, slot, content, runs]);
 
   useEffect(() => {
-    setStill(null);
-    if (!bridge || isStopped || !host.current) return undefined;
-    if (hidden) {
-      bridge.place(slot, null);
-      return undefined;
-    }
-    const current = new ViewPlacement(bridge, slot, host.current, name, setStill);
-    placement.current = current;
-    return () => current.stop();
-  }, [bridge, slot, name, hidden, isStopped]);
+    const place = host.current;
+    if (!bridge || !place || isStopped) return undefined;
+    const tell = () => {
+      const { x, y, width, height } = place.getBoundingClientRect();
+      bridge.place(slot, width > 0 && height > 0 ? { x, y, width, height, name } : null);
+    };
+    // It fills what room the panel has left, and goes with the edge of the window.
+    const sizes = new ResizeObserver(tell);
+    sizes.observe(place);
+    sizes.observe(document.documentElement);
+    return () => sizes.disconnect();
+  }, [bridge, slot, name, isStopped]);
 
   if (!bridge) return hidden ? null : unavailable;
   if (isStopped) return hidden ? null : stopped(() => setRuns(runs + 1), stopReason);
@@ -98,16 +85,7 @@ function NativeArtifactView({
       ref={host}
       {...{ [AWAITS_VIEW]: "dark" in content ? "viewer" : "browser", [VIEW_SLOT]: slot }}
       className={mergeClassNames("relative min-h-0 grow", hidden && "hidden")}
-    >
-      {still && (
-        <img
-          src={still.src}
-          alt=""
-          onLoad={() => placement.current?.stillPainted(still.token)}
-          className="absolute inset-0 size-full"
-        />
-      )}
-    </div>
+    />
   );
 }
 
