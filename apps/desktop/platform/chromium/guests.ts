@@ -6,8 +6,10 @@
 //
 // Only a trace tells which process shows which frame, and it holds all of them up for a
 // moment. So it is taken on suspicion: as long as all guests together stay within what
-// one may have, nobody asks.
+// one may have, nobody asks. Each look wakes all guests, and so those that rest are looked at
+// ever less often.
 
+import { setTimeout as pause } from "node:timers/promises";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 import type { ChromiumPage } from "./page.ts";
 import { residentKiB } from "./process-memory.ts";
@@ -24,6 +26,8 @@ export interface Guest {
 const MAX_MEMORY_KIB = 512 * 1024;
 const PATIENCE_SECONDS = 3;
 const LOOK_EVERY_MS = 500;
+/** What a page does by itself after a rest is seen so much later: it may have filled memory by then. */
+const LONGEST_REST_MS = 4000;
 /** A guest may leave this many looks unanswered, which is ten seconds and more. */
 const PATIENCE_LOOKS = 20;
 /** Whoever has worked less since the last look can't have filled much. */
@@ -39,7 +43,8 @@ export class GuestWatch {
   readonly #ours = new Set<number>();
   #traced = new Map<ChromiumPage, ReadonlyMap<string, number>>();
   #memory: { readonly worked: number; readonly kib: ReadonlyMap<number, number> } | undefined;
-  #timer: NodeJS.Timeout | undefined;
+  #browser: DevToolsSession | undefined;
+  #rest = new AbortController();
 
   readonly #pages: () => readonly ChromiumPage[];
 
@@ -47,38 +52,41 @@ export class GuestWatch {
     this.#pages = pages;
   }
 
-  /** The watch goes on until the browser has ended. */
-  start(browser: DevToolsSession): void {
-    clearTimeout(this.#timer);
+  /** The watch goes on until the next browser takes over. */
+  async start(browser: DevToolsSession): Promise<void> {
+    this.#browser = browser;
     this.#asked.clear();
     this.#ours.clear();
     this.#memory = undefined;
     this.forget();
-    const lookAgain = () => {
-      const timer = setTimeout(async () => {
-        await this.#look(browser).catch((error) => {
-          // A page that closes in this moment is measured no more.
-          const isGone = /not found|has ended/.test(String(error));
-          if (timer === this.#timer && !isGone)
-            console.warn("[Windows] no guest can be measured:", error);
-        });
-        if (timer === this.#timer) lookAgain();
-      }, LOOK_EVERY_MS);
-      this.#timer = timer.unref();
-    };
-    lookAgain();
+    for (let restMs = 0; this.#browser === browser; ) {
+      await pause(restMs, undefined, { ref: false, signal: this.#rest.signal }).catch(() => {});
+      this.#rest = new AbortController();
+      await pause(LOOK_EVERY_MS, undefined, { ref: false });
+      const isCalm = await this.#look(browser).catch((error) => {
+        // A page that closes in this moment is measured no more.
+        const isGone = /not found|has ended/.test(String(error));
+        if (this.#browser === browser && !isGone)
+          console.warn("[Windows] no guest can be measured:", error);
+        return false;
+      });
+      restMs = isCalm ? Math.min(2 * restMs + LOOK_EVERY_MS, LONGEST_REST_MS) : 0;
+    }
   }
 
   /** Frames have come, or changed their process. */
   forget(): void {
     this.#traced = new Map();
+    this.#rest.abort();
   }
 
-  async #look(browser: DevToolsSession): Promise<void> {
+  /** The answer tells whether all have rested since the last look. */
+  async #look(browser: DevToolsSession): Promise<boolean> {
     const hosts = this.#pages().filter(({ guests }) => guests.length > 0);
     const guests = hosts.flatMap((page) => page.guests);
     for (const guest of this.#asked.keys()) if (!guests.includes(guest)) this.#asked.delete(guest);
-    if (guests.length === 0) return;
+    if (guests.length === 0) return true;
+    const areLate = this.#asked.size > 0;
     for (const question of this.#asked.values()) question.looks += 1;
 
     const { processInfo } = await browser.call("SystemInfo.getProcessInfo");
@@ -88,7 +96,9 @@ export class GuestWatch {
     const seconds: Seconds = new Map(
       foreign.map(({ id, cpuTime }: ProtocolRecord) => [id, cpuTime]),
     );
+    const measured = this.#memory;
     const memory = await this.#measure(seconds);
+    const haveWorked = this.#memory !== measured;
     const used = (ids: readonly number[]) =>
       ids.reduce((sum, id) => sum + (memory.get(id) ?? 0), 0);
     const isLate = (guest: Guest) => (this.#asked.get(guest)?.looks ?? 0) > PATIENCE_LOOKS;
@@ -108,6 +118,8 @@ export class GuestWatch {
           const ids = [
             ...new Set([...guest.frames].flatMap((frame) => processes.get(frame) ?? [])),
           ];
+          // It was on its way, and the next trace knows it.
+          if (ids.length === 0) this.#traced.delete(page);
           const own = ids.filter((id) => !this.#ours.has(id));
           if (used(own) > MAX_MEMORY_KIB) guest.end("memory");
           else if (hasWorked(own, guest) || (isLate(guest) && !hasWorked(own, guest, IDLE_SECONDS)))
@@ -121,6 +133,7 @@ export class GuestWatch {
       const answered = () => this.#asked.delete(guest);
       guest.ping().then(answered, answered);
     }
+    return !areLate && !haveWorked;
   }
 
   /** Asking the system costs far more than asking the browser who has worked. */
