@@ -15,6 +15,7 @@ const MESSAGE_LIMIT = 100 * 1024 * 1024 - 1;
 
 interface Waiting {
   readonly method: string;
+  readonly sessionId: string | undefined;
   readonly resolve: (result: ProtocolRecord) => void;
   readonly reject: (error: Error) => void;
 }
@@ -45,10 +46,6 @@ export class DevToolsConnection {
     return made;
   }
 
-  forget(id: string): void {
-    this.#sessions.delete(id);
-  }
-
   call(
     method: string,
     params: Params | undefined,
@@ -61,7 +58,7 @@ export class DevToolsConnection {
     if (Buffer.byteLength(text) > MESSAGE_LIMIT)
       return Promise.reject(new Error(`${method}: ${text.length} characters are too many`));
     return new Promise((resolve, reject) => {
-      this.#waiting.set(id, { method, resolve, reject });
+      this.#waiting.set(id, { method, sessionId, resolve, reject });
       this.#input.write(`${text}\0`);
     });
   }
@@ -82,12 +79,23 @@ export class DevToolsConnection {
     if (message.id === undefined) {
       const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser;
       session?.emit(message.method, message.params);
+      if (message.method === "Target.detachedFromTarget") this.#forget(message.params.sessionId);
       return;
     }
     const waiting = this.#waiting.get(message.id);
     this.#waiting.delete(message.id);
     if (message.error) waiting?.reject(new Error(`${waiting.method}: ${message.error.message}`));
     else waiting?.resolve(message.result);
+  }
+
+  /** A page, frame or worker is gone. Whoever listens or waits there would be held for ever. */
+  #forget(session: string): void {
+    this.#sessions.delete(session);
+    for (const [id, { method, sessionId, reject }] of this.#waiting) {
+      if (sessionId !== session) continue;
+      this.#waiting.delete(id);
+      reject(new Error(`${method}: the page has ended`));
+    }
   }
 
   #end(): void {

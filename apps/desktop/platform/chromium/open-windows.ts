@@ -75,12 +75,9 @@ export class OpenWindows {
   listen({ connection }: Browser): void {
     this.#connection = connection;
     const session = connection.browser;
-    this.#guestWatch.start(session);
+    void this.#guestWatch.start(session);
     session.on("Target.attachedToTarget", (attached) => this.#attached(connection, attached));
-    session.on("Target.detachedFromTarget", ({ sessionId, targetId }) => {
-      connection.forget(sessionId);
-      this.#closed(targetId);
-    });
+    session.on("Target.detachedFromTarget", ({ targetId }) => this.#closed(targetId));
     session.on("Browser.downloadWillBegin", ({ frameId, url, suggestedFilename }) => {
       this.#views.find((view) => view.owns(frameId))?.downloads(url, suggestedFilename);
     });

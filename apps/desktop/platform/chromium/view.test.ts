@@ -2,11 +2,13 @@ import { createSocket } from "node:dgram";
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { Readable } from "node:stream";
+import { queryObjects } from "node:v8";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { HostRequest, ViewOptions } from "../host.ts";
+import { DevToolsSession } from "./devtools.ts";
 import type { ChromiumPage } from "./page.ts";
 import { startTestHost, type TestHost } from "./test-host.ts";
-import type { ChromiumView } from "./view.ts";
+import { ChromiumView } from "./view.ts";
 
 let running: TestHost;
 let owner: ChromiumPage;
@@ -637,6 +639,24 @@ test("a page that sends messages without an end is ended, and the window goes on
   void view.load("/");
   expect(await gone).toBe("interrupts");
   expect(await owner.evaluate("read")).toBe(0);
+});
+
+test("views that were closed leave nothing behind, nor do their frames and workers", async () => {
+  const held = () => [ChromiumView, DevToolsSession].map((kind) => Number(queryObjects(kind)));
+  const [viewsBefore = 0, sessionsBefore = 0] = held();
+  for (let count = 0; count < 8; count += 1) {
+    const { view } = openView(`<iframe src="https://other.example/"></iframe>
+      <script>worker = new Worker(URL.createObjectURL(new Blob(["0"])))</script>`);
+    await view.load("/");
+    view.close();
+    views.length = 0;
+  }
+  // The last ones may still be in somebody's hands.
+  await vi.waitFor(() => {
+    const [views = 0, sessions = 0] = held();
+    expect(views).toBeLessThan(viewsBefore + 4);
+    expect(sessions).toBeLessThan(sessionsBefore + 12);
+  });
 });
 
 test("a reload of the page closes its views", async () => {
