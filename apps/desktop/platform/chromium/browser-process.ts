@@ -51,8 +51,8 @@ const quiet = [
   // are pages for the address bar, which nobody sees: without a display they load at each start.
   // The last puts a button above PDFs that uploads them to an account which this browser never has.
   "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup,PdfSaveToDrive",
-  // Frames that are told so may not take the focus by script.
-  "--enable-features=BlockingFocusWithoutUserActivation",
+  // Frames that are told so may not take the focus by script, and pages hear when their window moves.
+  "--enable-features=BlockingFocusWithoutUserActivation,DesktopPWAsAdditionalWindowingControlsOnMove",
   // Half of what a page or a worker may set aside for new objects, and never gives back: long
   // documents take no longer for it. And the dearest compiler gets only functions that run very
   // often, or it takes a quarter of the time for a long text, which is shown no sooner. Memory is

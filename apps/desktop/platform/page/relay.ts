@@ -23,6 +23,7 @@ import { watchFloods } from "./message-floods.ts";
 import { PageNotices } from "./notices.ts";
 import { followPdfZoom } from "./pdf-zoom.ts";
 import type { DeliveryPart, HostOrder, PressedKey, RelayReport } from "./relay-messages.ts";
+import { restCaret } from "./resting-caret.ts";
 import { followTrail, returnToPlace, tellScrollPlace } from "./scroll-place.ts";
 import { PageViews } from "./views.ts";
 import { watchWheel } from "./wheel-zoom.ts";
@@ -95,11 +96,8 @@ function watchWindow(): void {
     focused = !focused;
     report({ kind: "focus", focused });
   };
-  // Moving a window raises no event in its page.
-  setInterval(() => {
-    if (focused) tellBounds();
-  }, 250);
-  addEventListener("resize", tellBounds);
+  // A switch of the browser's has it raise the second.
+  for (const change of ["resize", "move"]) addEventListener(change, tellBounds);
   addEventListener("focus", tellFocus);
   // Focus may only have gone into a frame of the page.
   addEventListener("blur", () => setTimeout(tellFocus));
@@ -292,5 +290,6 @@ function stayHere(follow: (link: RelayReport) => void): void {
   });
 }
 
+restCaret();
 if (window === window.top) serveWindow();
 else serveFrame();

@@ -1,0 +1,15 @@
+// A caret that blinks wakes the processor fifty times a second. As elsewhere on a desktop, it stays
+// in sight once its person has paused for a while.
+
+const BLINKS_MS = 10_000;
+
+export function restCaret(): void {
+  let rest: Animation | undefined;
+  const blink = ({ target }: Event) => {
+    rest?.cancel();
+    const keyframe = { caretAnimation: "manual" };
+    const delayed = { delay: BLINKS_MS, fill: "forwards" } as const;
+    rest = target instanceof Element ? target.animate(keyframe, delayed) : undefined;
+  };
+  for (const sign of ["focusin", "keydown", "pointerdown"]) addEventListener(sign, blink, true);
+}
