@@ -58,6 +58,15 @@ test("an event before the first answer fetches again only when the answer is old
   expect(answers).toHaveLength(0);
 });
 
+test("a missed change is asked for, though later news left the answer alone", async () => {
+  const query = start("conv.open");
+  listener(event(5, "outbox_changed"));
+  listener(event(6, "draft_changed"));
+  await answer(success({ outbox: ["sending"] }, 4));
+  await answer(success({ outbox: [] }, 6));
+  expect(query.getSnapshot()).toMatchObject({ data: { outbox: [] }, rev: 6 });
+});
+
 test("an older answer never replaces newer data, and a failure keeps it", async () => {
   const query = start("workspace.getShell");
   await answer(success({ a: 1 }, 1));

@@ -230,7 +230,8 @@ export class LiveQuery {
         continue;
       }
       if (decision.kind === "patch") data = decision.data;
-      rev = event.rev;
+      // Later news don't make up for what has to be asked for.
+      if (refetchAt === 0) rev = event.rev;
     }
     const isStale = refetchAt > rev;
     this.#emit({ status: "success", data, rev, error: null, isRefetching: isStale });
