@@ -17,10 +17,11 @@ import { LocalPrograms } from "./computer/programs.ts";
 import { ConnectPages } from "./connect-pages/connect-pages.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { renewOlderMessages } from "./conversation/older-messages.ts";
+import { fileCame } from "./conversation/outbox.ts";
 import { markRead } from "./conversation/read-marks.ts";
 import { ReadWhenSeen } from "./conversation/read-when-seen.ts";
 import { giveUp, type Recordings } from "./conversation/speech.ts";
-import { failInterruptedStaging } from "./conversation/staging.ts";
+import { StagedFiles } from "./conversation/staged-files.ts";
 import { CoreBase, type CoreConfig } from "./core-base.ts";
 import { exportDiagnostics } from "./diagnostics.ts";
 import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
@@ -73,6 +74,13 @@ export class LocalCore extends CoreBase {
   /** Services at which this person has accounts. A shared core is one itself, and knows none. */
   readonly services: Services | undefined;
   readonly readWhenSeen = new ReadWhenSeen(this);
+  /** Files that no message has taken along yet, or whose message waits for them. */
+  readonly staged = new StagedFiles(this.store, this.files, (file) => {
+    if (this.isClosed) return;
+    const elsewhere = this.services?.find(file.account_key);
+    if (elsewhere) elsewhere.fileCame(file);
+    else this.attempt(() => fileCame(this, file));
+  });
   readonly #media: MediaStreams;
   readonly #stopCheck: () => void;
   readonly #stopRenewing: () => void;
@@ -99,7 +107,6 @@ export class LocalCore extends CoreBase {
       );
       this.connectPages = new ConnectPages(this);
       this.tools = new TeammateTools(this);
-      failInterruptedStaging(this);
       this.teammates.resume();
       this.tools.resume();
       withdrawOrphans(this);
@@ -108,6 +115,7 @@ export class LocalCore extends CoreBase {
       this.awake.start();
       this.programs.start();
       void this.models.refresh();
+      this.staged.resume();
       this.services = config.isShared ? undefined : new Services(this);
       if (!config.isShared)
         this.signIn
@@ -271,7 +279,9 @@ export class LocalCore extends CoreBase {
     caller = this.here,
   ): Promise<MediaAnswer> => {
     const elsewhere = this.#elsewhere(caller);
-    if (!elsewhere) return this.#media.fetch(mediaPath, range, caller.account?.id);
+    const file = this.#media.fetch(mediaPath, range, elsewhere?.row.key ?? caller.account?.id);
+    // What waits to be sent to a service is on this disk.
+    if (!elsewhere || file.status !== 404) return file;
     const found = await this.services?.fetchMedia(elsewhere, mediaPath, range);
     if (!found) return { status: 503, contentType: "text/plain" };
     const { chunks, ...answer } = found;

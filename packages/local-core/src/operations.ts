@@ -18,6 +18,7 @@ import { queryLocal } from "./conversation/search.ts";
 import { sendMessage, stopAnswers } from "./conversation/sending.ts";
 import * as snapshot from "./conversation/snapshot.ts";
 import * as speech from "./conversation/speech.ts";
+import type { StagedFiles } from "./conversation/staged-files.ts";
 import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
 import { type Arguments, text } from "./input.ts";
@@ -40,6 +41,7 @@ export interface OperationNeeds extends WebNeeds {
   readonly recordings: speech.Recordings;
   readonly reservations: Reservations;
   readonly signIn: SignIn;
+  readonly staged: StagedFiles;
   readonly teammates: Teammates;
   readonly turns: Turns;
 }
@@ -77,7 +79,6 @@ const slowCommands = {
   "connectors.openPage": openConnectPage,
   "conv.sendMessage": sendMessage,
   "conv.stageAttachment": staging.stage,
-  "conv.retryStagedAttachment": staging.retryStaged,
   "speech.start": speech.startSpeech,
   "speech.transcribeFile": speech.transcribeFile,
   "transfer.upload": attachments.upload,
@@ -118,7 +119,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
   "conv.deleteOutbox": outbox.deleteOutbox,
   "conv.saveDraft": drafts.saveDraft,
   "conv.cancelStagedAttachment": staging.cancelStaged,
-  "conv.reserveAttachments": staging.reserveStaged,
+  "conv.retryStagedAttachment": staging.retryStaged,
   "inbox.loadMore": inbox.loadMore,
   "inbox.setPreference": inbox.setPreference,
   "computer.setPaused": thisComputer.setPaused,

@@ -55,14 +55,7 @@ function belongings(workspaceId: string): string {
     table,
     store.all(`SELECT * FROM ${table} WHERE workspace_id = ?`, workspaceId),
   ]);
-  const inConversations = [
-    "messages",
-    "staged_files",
-    "drafts",
-    "outbox",
-    "approvals",
-    "read_marks",
-  ];
+  const inConversations = ["messages", "outbox", "approvals", "read_marks"];
   const said = inConversations.map((table) => [
     table,
     store.all(
@@ -98,8 +91,8 @@ test("whoever has an account gets nothing of others, whatever is called with the
     convStreamId: session,
     files: [{ name: "plan.txt", mimeType: "text/plain", data: btoa(SECRET) }],
   });
-  await house.until(() => store.value("SELECT 1 FROM files WHERE name = 'plan.txt'") === 1);
-  const file = store.value<string>("SELECT key FROM files WHERE name = 'plan.txt'") ?? "";
+  await house.until(() => store.value("SELECT status FROM staged_files") === "ready");
+  const file = staged[0]?.local_id;
   const messageId = store.value<string>("SELECT id FROM messages WHERE author_id = ?", ann) ?? "";
   const signIn = store.value<string>("SELECT handle FROM sign_ins") ?? "";
   const agentId = agents[0]?.id ?? "";

@@ -51,7 +51,7 @@ export interface ServiceFunctions {
 }
 
 /** Changes whenever an older side would misunderstand the newer one. */
-export const SERVICE_PROTOCOL = 1;
+export const SERVICE_PROTOCOL = 2;
 /** Where the connection is made, and the header that names the protocol. */
 export const SERVICE_LINK_PATH = "/api/link";
 export const PROTOCOL_HEADER = "orvane-protocol";

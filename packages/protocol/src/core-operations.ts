@@ -112,10 +112,10 @@ interface OutgoingMessage extends InConversation {
   readonly threadRootId?: string | null;
   readonly hasVoiceInput?: boolean;
   readonly clearDraft?: true;
-  /** Texts of the draft that go with it, as in `DraftToKeep`. */
-  readonly known?: readonly string[];
-  /** Refused by a service, it is kept here until a draft has taken it back. */
-  readonly comesBack?: true;
+  /** The words that go with it, as in `DraftToKeep`. */
+  readonly replaces?: string;
+  /** Those that come from another computer beside the message, each by its handle. */
+  readonly files?: readonly UploadSource[];
 }
 
 interface DraftToKeep extends InConversation {
@@ -123,13 +123,10 @@ interface DraftToKeep extends InConversation {
   readonly entities: readonly ComposerMention[];
   readonly quote?: string | null;
   readonly replyTo?: ReplyTarget | null;
-  /**
-   * What its writer has seen there, the latest first. Any other text is from another computer,
-   * and stays. Absent: whatever is there is replaced.
-   */
-  readonly known?: readonly string[];
-  /** Messages that failed, whose words are in it again. */
-  readonly takenBack?: readonly string[];
+  /** The version that its writer has seen there and gone on from. Later words of others stay. */
+  readonly replaces?: string;
+  /** What another computer calls these words. */
+  readonly version?: string;
 }
 
 interface SpeechStream {
@@ -217,7 +214,8 @@ export type CoreCommands = Operations<{
   };
   "conv.sendMessage": {
     params: OutgoingMessage;
-    answer: Done;
+    /** The names that files from another computer have by now. */
+    answer: { readonly files?: readonly string[] };
     errors: "too_many_attachments" | "empty_message" | "message_too_long" | "agent_archived";
   };
   /** Called for a question whose answer failed. */
@@ -232,11 +230,6 @@ export type CoreCommands = Operations<{
   };
   "conv.retryStagedAttachment": { params: StagedFile; answer: Done; errors: "file_unreadable" };
   "conv.cancelStagedAttachment": { params: StagedFile; answer: Done };
-  /** These leave with messages that wait at the asking computer. Others don't list them meanwhile. */
-  "conv.reserveAttachments": {
-    params: InConversation & { readonly localIds: readonly string[] };
-    answer: Done;
-  };
   "conv.toggleReaction": {
     params: InConversation & {
       readonly messageId: string;

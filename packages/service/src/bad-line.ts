@@ -57,8 +57,10 @@ export class BadLine {
     });
   }
 
+  /** So many more than until now. */
   async carried(bytes: number): Promise<void> {
-    while (this.#bytes < bytes) await new Promise((resolve) => setTimeout(resolve, 1));
+    const end = this.#bytes + bytes;
+    while (this.#bytes < end) await new Promise((resolve) => setTimeout(resolve, 1));
   }
 
   cut(): void {

@@ -114,8 +114,12 @@ async function settle({ link, id, token }: Person, others: readonly Person[]): P
   await link.ask("command", "conv.saveDraft", { ...place, text: secret, entities: [] });
   const fileHandle = randomUUID();
   const files = [{ name: "plan.txt", mimeType: "text/plain", fileHandle }];
-  await link.ask("command", "conv.stageAttachment", { ...place, files });
+  const sent = link.send(workspaceId, session, secret, { files });
   await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body: secret });
+  await sent;
+  // Earlier versions sent files ahead.
+  const ahead = { accountKey: id, workspaceId, streamId: place.convStreamId };
+  const [staged] = house.service.core.staged.add(ahead, [{ name: "ahead.txt", data: "QQ==" }]);
   await link.send(workspaceId, session, `Remind me every day at 9: ${secret}`);
   const task = await found("SELECT id FROM scheduled_tasks WHERE owner_id = ?", id);
   await link.send(workspaceId, session, "I need a new teammate");
@@ -133,8 +137,8 @@ async function settle({ link, id, token }: Person, others: readonly Person[]): P
     approval: await found("SELECT id FROM approvals WHERE account_id = ?", id),
     invite: await found("SELECT id FROM invites WHERE workspace_id = ?", workspaceId),
     computer: String(computer),
-    file: await found("SELECT file_key FROM staged_files WHERE account_id = ?", id),
-    staged: await found("SELECT local_id FROM staged_files WHERE account_id = ?", id),
+    staged: staged?.local_id ?? "",
+    file: await found("SELECT key FROM files WHERE name = 'plan.txt' AND account_id = ?", id),
     signIn: await found("SELECT handle FROM sign_ins WHERE account_id = ?", id),
   };
 }

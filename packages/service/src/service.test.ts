@@ -65,30 +65,25 @@ test("a guest stands in the invitation's group, and both talk and share files th
   const once = (await shown()).messages.filter(({ content }) => content === "Once");
   expect(once).toHaveLength(1);
 
-  const [fileHandle, localId] = [randomUUID(), randomUUID()];
-  const files = [{ name: "plan.txt", mimeType: "text/plain", fileHandle, localId }];
-  for (const _ of [1, 2]) {
-    const told = await ben.ask("command", "conv.stageAttachment", { ...place, files });
-    expect(told).toMatchObject([{ local_id: localId, status: "uploading" }]);
-  }
-  const stolen = ann.ask("command", "conv.stageAttachment", { ...place, files });
-  await expect(stolen).rejects.toThrow("invalid_argument");
+  // Its file comes beside the message. Where the answer gets lost, both come again.
   const body = "0123456789";
-  const sent = await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body });
-  expect(sent.status).toBe(204);
-  const staged = async () => {
-    const draft = await ben.ask<{ staged: { status: string; attachment_id: string }[] }>(
-      "query",
-      "conv.getDraft",
-      place,
-    );
-    expect(draft.staged).toHaveLength(1);
-    return draft.staged[0];
+  const hereId = randomUUID();
+  const sendFile = async () => {
+    const fileHandle = randomUUID();
+    const files = [{ name: "plan.txt", mimeType: "text/plain", fileHandle }];
+    const sent = ben.send(workspaceId, convStreamId, "Here", { files, messageId: hereId });
+    const put = await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body });
+    expect(put.status).toBe(204);
+    return (await sent) as { readonly files?: readonly string[] };
   };
-  await vi.waitFor(async () => expect((await staged())?.status).toBe("ready"));
-  const attachmentIds = [(await staged())?.attachment_id];
-  await ben.send(workspaceId, convStreamId, "Here", { attachmentIds });
-  const path = `/_media/files/${attachmentIds[0]}`;
+  const answers = await Promise.all([sendFile(), sendFile()]);
+  const here = (await shown()).messages.filter(({ content }) => content === "Here");
+  expect(here.map(({ attachments }) => attachments?.files?.length)).toEqual([1]);
+  const [url = ""] = here.flatMap(
+    ({ attachments }) => attachments?.files?.map((one) => one.url) ?? [],
+  );
+  const path = url.replace("/api/app/files/", "/_media/files/");
+  expect(answers.flatMap(({ files = [] }) => files).some((key) => path.includes(key))).toBe(true);
   const part = await house.fetch(token, path, { headers: { Range: "bytes=2-4" } });
   expect([part.status, await part.text()]).toEqual([206, "234"]);
   expect((await house.fetch(await house.enter("Eve"), path)).status).toBe(404);
@@ -170,7 +165,7 @@ test("nobody gets in without a link, with one that is over, or as somebody else"
   expect((await house.exchange("forged", "verifier")).status).toBe(403);
   for (const token of ["", "forged-token-of-some-length"])
     await expect(house.connect(token)).rejects.toThrow("401");
-  await expect(house.connect(await house.enter("Dan"), "2")).rejects.toThrow("426");
+  await expect(house.connect(await house.enter("Dan"), 1)).rejects.toThrow("426");
 });
 
 test("an ended session is put out at once, and forged messages end the connection", async () => {

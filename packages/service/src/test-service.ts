@@ -7,7 +7,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { CoreNews, ServiceFunctions } from "@orvane/protocol/core-messages";
-import { PROTOCOL_HEADER, SERVICE_LINK_PATH } from "@orvane/protocol/core-messages";
+import {
+  PROTOCOL_HEADER,
+  SERVICE_LINK_PATH,
+  SERVICE_PROTOCOL,
+} from "@orvane/protocol/core-messages";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { WebSocket } from "ws";
@@ -76,9 +80,9 @@ export class TestService {
     return fetch(this.origin + path, { ...init, headers });
   }
 
-  async connect(token: string, protocol = "1"): Promise<TestVisitor> {
+  async connect(token: string, protocol = SERVICE_PROTOCOL): Promise<TestVisitor> {
     const address = this.origin.replace(/^http/, "ws") + SERVICE_LINK_PATH;
-    const headers = { Authorization: `Bearer ${token}`, [PROTOCOL_HEADER]: protocol };
+    const headers = { Authorization: `Bearer ${token}`, [PROTOCOL_HEADER]: String(protocol) };
     const socket = new WebSocket(address, { headers });
     await new Promise<void>((resolve, reject) => {
       socket.once("open", resolve);

@@ -1,7 +1,7 @@
 // Applications with folders of their own, and a service between them.
 
-import { randomBytes, randomUUID } from "node:crypto";
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { randomBytes } from "node:crypto";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
@@ -65,6 +65,10 @@ async function shareGroup(ann: TestCore) {
   return { workspaceId, convStreamId: `group:${group.id}`, code: invite.code };
 }
 
+/** All that was sent has arrived. */
+const settled = (application: TestCore, place: object) =>
+  application.until(async () => (await contents(application, place)).waiting.length === 0);
+
 const contents = async (application: TestCore, place: object) => {
   const { messages, outbox } = await application.get<GroupSnapshot>("conv.open", place);
   const said = messages.filter(({ system_event }) => !system_event).map(({ content }) => content);
@@ -78,6 +82,7 @@ test("what is too long is told at once, and a long recording comes as a file doe
     ann.send(place.workspaceId, place.convStreamId, "x".repeat(3_000_000)),
   ).rejects.toThrow("message_too_long");
   await ann.send(place.workspaceId, place.convStreamId, "Shorter");
+  await settled(ann, place);
   expect(await contents(ann, place)).toEqual({ said: ["Shorter"], waiting: [] });
 
   const { models } = house.service.core;
@@ -271,6 +276,7 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ben.get("inbox.open", { workspaceId: place.workspaceId });
   await ann.send(place.workspaceId, place.convStreamId, "Welcome");
   await ben.until(() => ben.events.some(({ topic }) => topic === `conv:${place.convStreamId}`));
+  await ben.until(async () => (await contents(ben, place)).said.length === 1);
   expect(await contents(ben, place)).toEqual({ said: ["Welcome"], waiting: [] });
   // Nobody asks for what an event has said.
   await ann.send(place.workspaceId, place.convStreamId, "Come in");
@@ -289,6 +295,12 @@ test("a guest joins by link, reads on without a connection, and what was written
     said: ["Welcome", "Come in"],
     waiting: ["From the train sending"],
   });
+  // Also in a thread that nobody has opened before.
+  const root = (await ben.get<GroupSnapshot>("conv.open", place)).messages.at(-1)?.id;
+  const thread = { ...place, convStreamId: place.convStreamId.replace("group:", "thread:") };
+  thread.convStreamId += `:${root}`;
+  await ben.send(thread.workspaceId, thread.convStreamId, "In a thread");
+  expect(await contents(ben, thread)).toEqual({ said: [], waiting: ["In a thread sending"] });
   const { outbox } = await ben.get<GroupSnapshot>("conv.open", place);
   const [view] = outbox[0]?.attachments_preview ?? [];
   expect(view).toMatchObject({ name: "view.png", size_bytes: 5 });
@@ -314,7 +326,6 @@ test("a guest joins by link, reads on without a connection, and what was written
   const [sent] = messages.at(-1)?.attachments?.images ?? [];
   expect(await picture(ann, sent?.url)).toEqual(["image/png", "Hills"]);
   await ben.run("conv.stageAttachment", { ...place, files });
-  await ben.until(async () => (await staged())[0]?.status === "ready");
   const mine = (await staged())[0]?.attachment_id;
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
@@ -326,15 +337,10 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ben.until(async () => Object.keys(await unsent()).length > 0);
   expect(await unsent()).toEqual({ [place.convStreamId]: "With a file" });
   const [failed] = (await ben.get<GroupSnapshot>("conv.open", place)).outbox;
-  // Its file leaves the composer too, also where the service can't be told yet.
-  await house.service.close();
-  await ben.until(async () => !(await shellOf(ben)).online);
+  expect(failed?.attachments_preview).toMatchObject([{ name: "view.png" }]);
   await ben.run("conv.deleteOutbox", { ...place, localId: failed?.local_id });
-  expect(await staged()).toEqual([]);
   expect(await unsent()).toEqual({});
-  await house.reopen();
-  await ben.until(async () => (await shellOf(ben)).online);
-  await ben.until(async () => (await contents(ben, place)).waiting.length === 0);
+  expect((await contents(ben, place)).waiting).toEqual([]);
   expect(await staged()).toEqual([]);
   for (const application of [ann, ben])
     expect((await contents(application, place)).said).toEqual([
@@ -353,6 +359,7 @@ test("what others wrote before a message from the tunnel arrives stays unread", 
     return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
   };
   await ben.send(place.workspaceId, place.convStreamId, "On my way");
+  await settled(ben, place);
   expect(await isUnread()).toBe(false);
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
@@ -366,39 +373,46 @@ test("what others wrote before a message from the tunnel arrives stays unread", 
   await ben.until(async () => (await isUnread()) === true);
 });
 
-test("a draft from two computers of one person has the words of both, also of one that was away", async () => {
+test("a draft goes on at another computer, and what is written at both stays apart", async () => {
   const ann = await begin("Ann");
   const { code: _code, ...place } = await shareGroup(ann);
   const away = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
   const draft = async (application: TestCore) =>
-    (await application.get<DraftData>("conv.getDraft", place)).draft?.text;
-  const write = (application: TestCore, text: string) =>
-    application.run("conv.saveDraft", { ...place, text, entities: [] });
-  for (const application of [ann, away]) expect(await draft(application)).toBeUndefined();
+    (await application.get<DraftData>("conv.getDraft", place)).draft;
+  const reads = (application: TestCore, text: string | undefined) =>
+    application.until(async () => (await draft(application))?.text === text);
+  /** As a page does, it names the words that it shows. */
+  const write = async (application: TestCore, text: string) => {
+    const { version: replaces } = (await draft(application)) ?? {};
+    await application.run("conv.saveDraft", { ...place, text, entities: [], replaces });
+  };
   await write(away, "Dear Ben");
+  await reads(ann, "Dear Ben");
+  await write(ann, "Dear Ben, hello");
+  await reads(away, "Dear Ben, hello");
+  expect(house.service.core.store.values("SELECT draft ->> '$.text' FROM drafts")).toHaveLength(2);
+
   await house.service.close();
   for (const application of [ann, away])
     await application.until(async () => !(await shellOf(application)).online);
-  await away.restart();
-  // No page has asked for it since.
-  expect(await draft(away)).toBe("Dear Ben");
   await write(away, "Dear Ben, from the train");
   await write(ann, "From home");
+  await away.restart();
+  expect((await draft(away))?.text).toBe("Dear Ben, from the train");
   await house.reopen();
   for (const application of [ann, away])
-    for (const words of ["Dear Ben, from the train", "From home"])
-      await application.until(async () => (await draft(application))?.includes(words) === true);
-
-  // What was deleted, or sent, at one of them doesn't come back from the other.
-  const both = await draft(ann);
-  await house.service.close();
-  for (const application of [ann, away])
-    await application.until(async () => !(await shellOf(application)).online);
-  await write(away, `${both}\nAnd more`);
-  await write(ann, "");
-  await house.reopen();
-  for (const application of [ann, away])
-    await application.until(async () => (await draft(application)) === "And more");
+    await application.until(async () => (await shellOf(application)).online);
+  await write(ann, "From home, too");
+  // Each comes up at the other computer once that one's own words have gone, and goes but once.
+  const send = { clearDraft: true };
+  await ann.send(place.workspaceId, place.convStreamId, "From home, too", send);
+  await reads(ann, "Dear Ben, from the train");
+  expect((await draft(away))?.text).toBe("Dear Ben, from the train");
+  const { version: replaces } = (await draft(ann)) ?? {};
+  const theirs = { ...send, replaces };
+  await ann.send(place.workspaceId, place.convStreamId, "Dear Ben, from the train", theirs);
+  for (const application of [ann, away]) await reads(application, undefined);
+  expect((await contents(ann, place)).said).toEqual(["From home, too", "Dear Ben, from the train"]);
 });
 
 test("somebody has accounts at this computer and at a service, and goes between them", async () => {
@@ -480,21 +494,20 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   const localPath = join(ben.folder, "film.bin");
   writeFileSync(localPath, randomBytes(20_000_000));
   const files = [{ name: "film.bin", mimeType: "application/octet-stream", localPath }];
-  const staged = ben.run("conv.stageAttachment", { ...place, files });
+  await contents(ben, place);
+  const staged = await ben.run<DraftData["staged"]>("conv.stageAttachment", { ...place, files });
+  const attachmentIds = staged.map(({ attachment_id }) => attachment_id);
+  await ben.send(place.workspaceId, place.convStreamId, "The harvest film", { attachmentIds });
   await line.carried(5_000_000);
   line.cut();
-  await staged;
-  const draft = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged[0];
-  await ben.until(async () => (await draft().catch(() => undefined))?.status === "ready");
-  const attachmentIds = [(await draft())?.attachment_id];
-  await ben.send(place.workspaceId, place.convStreamId, "The harvest film", { attachmentIds });
+  await settled(ben, place);
   const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
   const [film] = messages.at(-1)?.attachments?.files ?? [];
   const destPath = join(ann.folder, "copy.bin");
   await ann.run("system.downloadAttachment", { url: film?.url, destPath });
   expect(readFileSync(destPath).equals(readFileSync(localPath))).toBe(true);
   const received = ben.run("system.downloadAttachment", { url: film?.url, destPath });
-  await line.carried(30_000_000);
+  await line.carried(5_000_000);
   line.cut();
   await received;
   expect(readFileSync(destPath).equals(readFileSync(localPath))).toBe(true);
@@ -513,119 +526,53 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   line.close();
 });
 
-test("files attached without a connection go once there is one, also after a restart", async () => {
-  const ann = await begin("Ann");
-  const { code: _code, ...place } = await shareGroup(ann);
+test("files are this computer's until their message goes, also after a restart half-way", async () => {
+  const line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
+  const ben = await begin("Ben");
+  const { code, ...place } = await shareGroup(ben);
+  const ann = new TestCore();
+  applications.push(ann);
+  await enter(ann, "Ann", `http://127.0.0.1:${line.port}/app/join/${code}`);
   const staged = async () => (await ann.get<DraftData>("conv.getDraft", place)).staged;
-  expect(await staged()).toEqual([]);
+  await contents(ann, place);
   await house.service.close();
   await ann.until(async () => !(await shellOf(ann)).online);
-  const localPath = join(ann.folder, "letter.txt");
-  writeFileSync(localPath, "Dear Ben");
-  const files = ["letter.txt", "lost.txt", "shot.png"].map((name) => ({
-    name,
-    mimeType: "text/x",
-  }));
-  const [letter, lost, shot] = files;
+  const localPath = join(ann.folder, "film.bin");
+  writeFileSync(localPath, randomBytes(20_000_000));
   const data = Buffer.from("A picture").toString("base64");
   const attached = await ann.run<DraftData["staged"]>("conv.stageAttachment", {
     ...place,
     files: [
-      { ...letter, localPath },
-      { ...lost, data },
-      { ...shot, data },
+      { name: "film.bin", mimeType: "text/x", localPath },
+      { name: "lost.txt", mimeType: "text/x", data },
+      { name: "shot.png", mimeType: "text/x", data },
     ],
   });
-  const localId = attached[1]?.local_id;
-  await ann.run("conv.cancelStagedAttachment", { ...place, localId });
+  await ann.run("conv.cancelStagedAttachment", { ...place, localId: attached[1]?.local_id });
+  await ann.until(async () => (await staged()).every(({ status }) => status === "ready"));
+  // Whatever becomes of it there, the film is here.
+  rmSync(localPath);
   await ann.restart();
-  const facts = async () =>
-    (await staged()).map(({ name, size_bytes, status }) => `${name} ${size_bytes} ${status}`);
-  expect(await facts()).toEqual(["letter.txt 8 uploading", "shot.png 9 uploading"]);
-  await house.reopen();
-  await ann.until(async () => (await facts()).every((fact) => fact.endsWith("ready")));
-  expect(await facts()).toEqual(["letter.txt 8 ready", "shot.png 9 ready"]);
-  // Pages know them by the names that they had from the first.
-  const ids = attached.filter((_file, index) => index !== 1).map(({ local_id }) => local_id);
-  expect((await staged()).map(({ local_id }) => local_id)).toEqual(ids);
-  await ann.run("conv.cancelStagedAttachment", { ...place, localId: ids[0] });
-  expect(await facts()).toEqual(["shot.png 9 ready"]);
-});
-
-test("files of a message that waits stay with it, whatever another computer sends", async () => {
-  const ann = await begin("Ann");
-  const { code: _code, ...place } = await shareGroup(ann);
-  const away = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
-  const staged = async (application: TestCore) =>
-    (await application.get<DraftData>("conv.getDraft", place)).staged;
-  const attach = async (name: string) => {
-    const data = Buffer.from(name).toString("base64");
-    await away.run("conv.stageAttachment", {
-      ...place,
-      files: [{ name, mimeType: "text/x", data }],
-    });
-    await ann.until(async () => (await staged(ann)).some((file) => file.attachment_id));
-    return (await staged(away)).find((file) => file.name === name);
-  };
-  const plan = await attach("plan.txt");
-
-  // Its page waits for another file yet.
-  const { account_key } = (await shellOf(away)).identity;
-  const leaving = { account_key, place: `leaving/page/${place.workspaceId} ${place.convStreamId}` };
-  const texts = JSON.stringify({ content: {}, files: [plan?.local_id] });
-  await away.run("typed.keep", { ...leaving, texts });
-  await ann.until(async () => (await staged(ann)).length === 0);
-  expect(await staged(away)).toHaveLength(1);
-  await away.run("typed.keep", { ...leaving, texts: "" });
-  await ann.until(async () => (await staged(ann)).length === 1);
-
-  // Its computer has no connection.
-  const message = { attachmentIds: [plan?.attachment_id] };
-  away.core.services?.active?.link.close();
-  await away.send(place.workspaceId, place.convStreamId, "The plan", message);
-  await ann.send(place.workspaceId, place.convStreamId, "Look", message);
-  await away.restart();
-  const sent = async () =>
-    (await ann.get<GroupSnapshot>("conv.open", place)).messages
-      .filter(({ system_event }) => !system_event)
-      .map(({ content, attachments }) => [content, attachments?.files?.map(({ name }) => name)]);
-  await ann.until(async () => (await sent()).length === 2);
-  expect(await sent()).toEqual([
-    ["Look", ["plan.txt"]],
-    ["The plan", ["plan.txt"]],
+  expect((await staged()).map(({ name, size_bytes }) => [name, size_bytes])).toEqual([
+    ["film.bin", 20_000_000],
+    ["shot.png", 9],
   ]);
-});
-
-test("files whose application ends half-way go on by themselves, and are there once", async () => {
-  const line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
-  const { code: _code, ...place } = await shareGroup(await begin("Ann"));
-  const ann = new TestCore();
-  applications.push(ann);
-  await enter(
-    ann,
-    "Ann",
-    `http://127.0.0.1:${line.port}/app/join/${house.service.entrance.makeLink("ann@x.y")}`,
-  );
-  const staged = async () => (await ann.get<DraftData>("conv.getDraft", place)).staged;
-  const localPath = join(ann.folder, "film.bin");
-  writeFileSync(localPath, randomBytes(20_000_000));
-  const [film, shot] = [{ localPath }, { data: Buffer.from("A picture").toString("base64") }];
-  const attached = await ann.run<DraftData["staged"]>("conv.stageAttachment", {
-    ...place,
-    files: [film, shot].map((file) => ({ ...file, name: "same", mimeType: "text/x" })),
-  });
+  const attachmentIds = (await staged()).map(({ attachment_id }) => attachment_id);
+  await ann.send(place.workspaceId, place.convStreamId, "Look", { attachmentIds });
+  expect(await staged()).toEqual([]);
+  await house.reopen();
   await line.carried(5_000_000);
   const ended = ann.restart();
   line.cut();
   await ended;
   expect(await ann.get("auth.hasUnsent")).toBe(true);
-  const facts = async () =>
-    (await staged()).map(({ local_id, size_bytes, status }) => [local_id, size_bytes, status]);
-  await ann.until(async () => (await staged()).every(({ status }) => status === "ready"));
-  const sizes = [20_000_000, 9];
-  expect(await facts()).toEqual(
-    attached.map(({ local_id }, index) => [local_id, sizes[index], "ready"]),
-  );
+  await settled(ann, place);
+  const { messages } = await ben.get<GroupSnapshot>("conv.open", place);
+  const sent = messages.flatMap(({ attachments }) => attachments?.files ?? []);
+  expect(sent.map(({ name, size }) => [name, size])).toEqual([
+    ["film.bin", 20_000_000],
+    ["shot.png", 9],
+  ]);
   expect(await ann.get("auth.hasUnsent")).toBe(false);
   line.close();
 });
@@ -656,8 +603,7 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
   await contents(ben, place);
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
-  const messageId = randomUUID();
-  await ben.send(place.workspaceId, place.convStreamId, "From a tunnel", { messageId });
+  await ben.send(place.workspaceId, place.convStreamId, "From a tunnel");
   await ben.send(place.workspaceId, place.convStreamId, "A long one");
   await ben.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
   await ben.core.shutdown();
@@ -684,10 +630,6 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
   const payload = expect.objectContaining({ workspaceId: place.workspaceId });
   const over = { topic: "notices", kind: "notification_over", payload };
   expect(back.events).toContainEqual(expect.objectContaining(over));
-  // A composer that has one of them back is late with its draft.
-  const late = { ...place, text: "From a tunnel\nHalf a", entities: [], takenBack: [messageId] };
-  await back.ask("command", "conv.saveDraft", late);
-  expect((await kept()).sort()).toEqual(["Launch: A long one", "Launch: From a tunnel\nHalf a"]);
   expect((await contents(ann, place)).said).toEqual([]);
   expect(await back.get("auth.hasUnsent")).toBe(true);
   await back.run("auth.signOut");

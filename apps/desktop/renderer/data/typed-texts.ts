@@ -5,7 +5,7 @@
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
 import { readStored, removeStored, storedKeys } from "./stored.ts";
 import { type CoreTransport, onePerTransport } from "./transport.ts";
@@ -184,17 +184,6 @@ export function useTypedPlaces(beginning: string): readonly string[] {
     texts.places(account, beginning, []).filter(isLeft).join("\n"),
   );
   return found === "" ? [] : found.split("\n");
-}
-
-/** All that stands in such places, also as it comes and goes. */
-export function useTypedIn(beginning: string): readonly object[] {
-  const texts = typedTextsOf(useCoreTransport());
-  const account = useScopeKey();
-  const found = useSyncExternalStore(texts.subscribe, () => {
-    const places = texts.places(account, beginning, []);
-    return places.length === 0 ? "" : JSON.stringify(places.map((one) => texts.read(account, one)));
-  });
-  return useMemo(() => (found === "" ? [] : (JSON.parse(found) as readonly object[])), [found]);
 }
 
 /** Reads what somebody has begun in a place and not saved. */

@@ -62,8 +62,11 @@ function isResult(value: unknown): value is CoreResult {
   return isRecord && "ok" in value && ("error" in value || "rev" in value);
 }
 
+/** A page outlives the test that has shown it, and remembers what it was told last. */
+let latestRev = 0;
+
 export class CoreDouble {
-  rev = 1;
+  rev = latestRev + 1;
   readonly calls: Call[] = [];
   readonly subscriptions = new Set<Subscription>();
   readonly #held = new Map<string, Promise<void>>();
@@ -99,9 +102,16 @@ export class CoreDouble {
     payload: Partial<CoreEvents[Kind]> = {},
   ): void {
     this.rev += 1;
+    latestRev = Math.max(latestRev, this.rev);
     const event = { rev: this.rev, topic, kind, payload } as object as DomainEvent;
     for (const { topics, listener } of this.subscriptions)
       if (topics.includes(topic)) listener(event);
+  }
+
+  async #command(...asked: Parameters<DesktopBridge["command"]>): Promise<CoreResult> {
+    const result = await this.#answer(...asked);
+    // What it has changed is told by then.
+    return result.ok ? { ...result, rev: this.rev } : result;
   }
 
   async #answer(name: string, params: unknown, forAccount?: string): Promise<CoreResult> {
@@ -128,7 +138,7 @@ export class CoreDouble {
   readonly bridge = {
     platform: "linux",
     query: (name, params) => this.#answer(name, params),
-    command: (...asked) => this.#answer(...asked),
+    command: (...asked) => this.#command(...asked),
     subscribe: async (topics, listener) => this.#listen(topics, listener),
     subscribeAndQuery: async (topics, name, params, listener) => {
       const unsubscribe = this.#listen(topics, listener);

@@ -2,7 +2,7 @@
 // its time with every answer.
 
 import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
-import type { ChatMessage } from "@orvane/protocol/records/messages";
+import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { CoreDouble } from "./core-double.ts";
 import { message, snapshot, workspaceAnswers } from "./workspace-answers.ts";
 
@@ -14,8 +14,14 @@ interface Sent {
 
 export class SlowCore extends CoreDouble {
   messages: readonly ChatMessage[] = [message("m1", "agent", "Hello there")];
+  /** No file is there before this. */
+  copying: Promise<unknown> = Promise.resolve();
   #draft: StoredDraft | null = null;
   #staged: readonly StagedAttachment[] = [];
+  /** In their order, until their files are there. */
+  #outbox: readonly Sent[] = [];
+  readonly #copied = new Set<string>();
+  readonly #names = new Map<string, string>();
 
   constructor(answerMs: number, uploadMs = answerMs) {
     super(workspaceAnswers());
@@ -29,7 +35,7 @@ export class SlowCore extends CoreDouble {
     };
     const isFull = ({ text, quote }: StoredDraft) => text !== "" || quote !== null;
     Object.assign(this.answers, {
-      "conv.open": () => snapshot(this.messages),
+      "conv.open": () => snapshot(this.messages, { outbox: this.#outbox.map(waiting) }),
       "conv.getDraft": () => late((): DraftData => ({ draft: this.#draft, staged: this.#staged })),
       "conv.saveDraft": (draft: StoredDraft) =>
         late(() => setDraft(isFull(draft) ? { ...draft, reply_to: null } : null)),
@@ -41,47 +47,70 @@ export class SlowCore extends CoreDouble {
       "conv.sendMessage": (sent: Sent & { readonly clearDraft?: true }) =>
         late(() => {
           this.#staged = this.#staged.filter(
-            ({ attachment_id: id }) => id === undefined || !sent.attachmentIds.includes(id),
+            ({ local_id }) => !sent.attachmentIds.includes(local_id),
           );
-          this.messages = [...this.messages, arrived(sent)];
-          this.#tell("conversation_changed");
+          this.#outbox = [...this.#outbox, sent];
           if (sent.clearDraft) this.#draft = null;
           this.#tell("draft_changed");
+          this.#deliver();
           return {};
         }),
     });
   }
 
-  #tell(kind: "draft_changed" | "conversation_changed"): void {
+  /** All that has its files, up to the first that hasn't. */
+  #deliver(): void {
+    const isReady = ({ attachmentIds }: Sent) => attachmentIds.every((id) => this.#copied.has(id));
+    const first = this.#outbox.findIndex((sent) => !isReady(sent));
+    const ready = this.#outbox.slice(0, first < 0 ? undefined : first);
+    this.#outbox = this.#outbox.slice(ready.length);
+    const nameOf = (id: string) => this.#names.get(id) ?? id;
+    this.messages = [...this.messages, ...ready.map((sent) => arrived(sent, nameOf))];
+    this.#tell("outbox_changed");
+  }
+
+  #tell(kind: "draft_changed" | "outbox_changed"): void {
     this.emit("conv:session:s1", kind, { convStreamId: "session:s1" });
   }
 
   #stage(files: readonly { name: string; mimeType: string }[], uploadMs: number) {
-    const added = files.map(
-      ({ name, mimeType }): StagedAttachment => ({
-        local_id: crypto.randomUUID(),
-        name,
-        mime_type: mimeType,
-        size_bytes: 0,
-        status: "uploading",
-      }),
-    );
+    const added = files.map(({ name, mimeType }): StagedAttachment => {
+      const local_id = crypto.randomUUID();
+      this.#names.set(local_id, name);
+      const file = { name, mime_type: mimeType, size_bytes: 0, status: "uploading" } as const;
+      return { local_id, attachment_id: local_id, ...file };
+    });
     this.#staged = [...this.#staged, ...added];
     this.#tell("draft_changed");
-    setTimeout(() => {
+    void this.copying.then(async () => {
+      await new Promise((resolve) => setTimeout(resolve, uploadMs));
+      const ids = added.map(({ local_id }) => local_id);
+      for (const id of ids) this.#copied.add(id);
       this.#staged = this.#staged.map((file) =>
-        added.some(({ local_id }) => local_id === file.local_id)
-          ? { ...file, status: "ready", attachment_id: file.name }
-          : file,
+        ids.includes(file.local_id) ? { ...file, status: "ready" } : file,
       );
       this.#tell("draft_changed");
-    }, uploadMs);
+      this.#deliver();
+    });
     return added;
   }
 }
 
-function arrived({ messageId, content, attachmentIds }: Sent): ChatMessage {
+const waiting = ({ messageId, content }: Sent): OutboxItem => ({
+  local_id: messageId,
+  content,
+  entities: [],
+  attachments_preview: [],
+  status: "sending",
+});
+
+function arrived(
+  { messageId, content, attachmentIds }: Sent,
+  nameOf: (id: string) => string,
+): ChatMessage {
   const sent = message(messageId, "human", content);
-  const files = attachmentIds.map((name) => ({ type: "attachment", name, size: "1 KB" }) as const);
+  const files = attachmentIds.map(
+    (id) => ({ type: "attachment", name: nameOf(id), size: "1 KB" }) as const,
+  );
   return { ...sent, blocks: [...(content ? sent.blocks : []), ...files] };
 }

@@ -31,7 +31,7 @@ test("what comes late from a page is its account's doing, and nobody's once that
   const draft = { workspaceId, convStreamId, text: "Ann's", entities: [] };
   const save = () => core.askFor(ann, "conv.saveDraft", draft);
   expect(await save()).toMatchObject({ ok: true });
-  expect(store.values("SELECT account_id FROM drafts")).toEqual([ann]);
+  expect(store.values("SELECT account_key FROM drafts")).toEqual([ann]);
   expect(await rename("Anna")).toMatchObject({ ok: true });
   expect(names()).toEqual(["Anna", "Ben"]);
   // Whoever signs out there leaves, and not the one who has come.

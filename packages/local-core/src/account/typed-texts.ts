@@ -5,7 +5,6 @@ import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { Command, Query } from "../call.ts";
 import { text } from "../input.ts";
 import type { Store } from "../store/store.ts";
-import type { Services } from "../visited-services/services.ts";
 
 /** Ticks and choices of older cards are given up. */
 const CARDS_KEPT = 100;
@@ -14,11 +13,7 @@ const CARDS_KEPT = 100;
 export const getTyped: Query<"typed.get"> = ({ store }) =>
   store.all<TypedText>("SELECT account_key, place, texts FROM typed_texts");
 
-export const keepTyped: Command<"typed.keep", { services: Services | undefined }> = (
-  { core, store },
-  args,
-  changes,
-) => {
+export const keepTyped: Command<"typed.keep"> = ({ store }, args, changes) => {
   const typed = {
     account_key: text(args, "account_key"),
     place: text(args, "place"),
@@ -28,7 +23,6 @@ export const keepTyped: Command<"typed.keep", { services: Services | undefined }
   if (typed.texts !== "" && !isKnown(store, typed.account_key)) return;
   keepTypedText(store, typed);
   changes.tell("typed", "typed_changed", typed);
-  changes.afterwards(() => core.services?.find(typed.account_key)?.reserveFiles(typed.place));
 };
 
 const isKnown = (store: Store, key: string) =>

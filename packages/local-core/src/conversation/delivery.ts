@@ -19,15 +19,14 @@ import { tellReaders } from "./notices.ts";
 
 export interface Outgoing {
   /** The sender chose this name for the message. */
-  readonly id?: string;
+  readonly id: string;
   readonly content: string;
   readonly entities: readonly unknown[];
   readonly replyTo: ReplyTarget | null;
-  readonly fileKeys: readonly string[];
 }
 
 export function deliver(
-  { core, store, account }: Call<{ teammates: Answering }>,
+  { core, store, account }: Pick<Call<{ teammates: Answering }>, "core" | "store" | "account">,
   place: ConversationPlace,
   written: Outgoing,
   files: readonly FileRow[],
@@ -45,7 +44,7 @@ export function deliver(
   const author = { kind: "user", id: account.id, name: account.name } as const;
   const body = group ? groupBody(message, files) : chatBody(message, files);
   const sent = addMessage(store, place, {
-    ...(message.id !== undefined && { id: message.id }),
+    id: message.id,
     author,
     body,
     now: Date.now(),

@@ -1,87 +1,82 @@
+// What people are writing. A draft belongs to the computer where it is written: nobody else's words
+// get into it. It replaces what was seen there of another computer's draft. What is written elsewhere
+// meanwhile stays apart, and comes up once one's own words are sent or deleted.
+
+import { randomUUID } from "node:crypto";
+import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
-import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
+import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import type { Call, Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { fileUrl } from "../files/file-store.ts";
-import { type Arguments, optionalText, record, text, texts } from "../input.ts";
+import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
-import { draftOfBoth, type SeenTexts, withSeen } from "./joined-draft.ts";
+import type { StagedFiles } from "./staged-files.ts";
 import { draftText } from "./written.ts";
 
-interface DraftRow {
-  /** One that was emptied is "null": computers that were away may know it as it was. */
-  readonly draft: string;
-  /** The computer where all of it was written or seen. Null where words of several were joined. */
-  readonly writer: string | null;
-  readonly seen: string;
+/** Whoever sits at this computer. Others are known by their sign-ins. */
+export const HERE = "here";
+/** Sent, deleted or replaced. */
+const EMPTIED = "null";
+
+/** Where somebody writes, which may be at a service. */
+export interface WritingPlace {
+  readonly accountKey: string;
+  readonly workspaceId: string;
+  readonly streamId: string;
 }
 
-const EMPTIED = "null";
-const emptyDraft: StoredDraft = { text: "", entities: [], quote: null, reply_to: null };
+export interface WrittenDraft {
+  readonly computer: string;
+  readonly version: string;
+  readonly draft: StoredDraft | null;
+  /** The words of another computer that these went on from. */
+  readonly replaces: string | null;
+  readonly isTold?: boolean;
+}
 
-type StagedRow = Omit<StagedAttachment, "size_bytes"> & { size: number; file_key: string | null };
-
-export const getDraft: Query<"conv.getDraft"> = (call, args): DraftData => {
-  const { store, account } = call;
+export const getDraft: Query<"conv.getDraft", { staged: StagedFiles }> = (call, args) => {
+  const { core, store, account, caller } = call;
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
-  const staged = store.all<StagedRow>(
-    `SELECT local_id, name, mime_type, size, status, file_key FROM staged_files
-     WHERE account_id = ? AND stream_id = ? AND (
-       reserved_by IS NULL OR reserved_by = ?
-       OR reserved_by NOT IN (SELECT handle FROM sign_ins WHERE account_id = staged_files.account_id)
-     ) ORDER BY position`,
-    account.id,
-    streamId,
-    call.caller.signIn ?? "here",
-  );
-  const row = draftRow(store, account.id, streamId);
-  if (row) noteTold(call, streamId, row);
+  // Another computer has its own words, and asks for those of others.
+  const own = caller.signIn;
   return {
-    draft: row ? (JSON.parse(row.draft) as StoredDraft | null) : null,
-    joins: true,
-    staged: staged.map(({ size, file_key, ...file }) => ({
-      ...file,
-      size_bytes: size,
-      ...(file_key !== null && {
-        attachment_id: file_key,
-        preview_url: fileUrl({ key: file_key, name: file.name }),
-      }),
-    })),
+    draft: latestDraft(store, account.id, streamId, { except: own }),
+    ...(own !== null && { emptied: emptiedVersion(store, account.id, streamId, own) }),
+    staged: core.staged.beside(account.id, streamId),
   };
 };
 
-/** What other computers are told, they go on from. */
-function noteTold(
-  { store, account, caller }: Pick<Call, "store" | "account" | "caller">,
+/** One's own words come before all others. */
+export function latestDraft(
+  store: Store,
+  accountKey: string,
   streamId: string,
-  { draft, seen }: DraftRow,
-): void {
-  if (caller.signIn === null) return;
-  const { text: told } = (JSON.parse(draft) as StoredDraft | null) ?? emptyDraft;
-  const noted = JSON.stringify(withSeen(JSON.parse(seen) as SeenTexts, caller.signIn, told));
-  if (noted === seen) return;
-  try {
-    store.run(
-      "UPDATE drafts SET seen = ? WHERE account_id = ? AND stream_id = ?",
-      noted,
-      account.id,
-      streamId,
-    );
-  } catch (error) {
-    // Its words can be read all the same.
-    console.warn("[Core] nobody will know who has seen a draft:", error);
-  }
+  { own = HERE, except = null }: { readonly own?: string; readonly except?: string | null } = {},
+): StoredDraft | null {
+  const row = store.get<{ readonly draft: string; readonly version: string }>(
+    `SELECT draft, version FROM drafts
+     WHERE account_key = ? AND stream_id = ? AND draft <> '${EMPTIED}' AND computer IS NOT ?
+     ORDER BY computer = ? DESC, saved_at DESC, rowid DESC LIMIT 1`,
+    accountKey,
+    streamId,
+    except,
+    own,
+  );
+  return row ? { ...(JSON.parse(row.draft) as StoredDraft), version: row.version } : null;
 }
 
-const draftRow = (store: Store, accountId: string, streamId: string) =>
-  store.get<DraftRow>(
-    "SELECT draft, writer, seen FROM drafts WHERE account_id = ? AND stream_id = ?",
-    accountId,
+/** Which words of this computer are no longer there. */
+const emptiedVersion = (store: Store, accountKey: string, streamId: string, computer: string) =>
+  store.value<string>(
+    `SELECT version FROM drafts
+     WHERE account_key = ? AND stream_id = ? AND computer = ? AND draft = '${EMPTIED}'`,
+    accountKey,
     streamId,
-  );
+    computer,
+  ) ?? null;
 
 export const saveDraft: Command<"conv.saveDraft"> = (call, args, changes) => {
   const { store, account } = call;
@@ -91,48 +86,83 @@ export const saveDraft: Command<"conv.saveDraft"> = (call, args, changes) => {
     tellDraft(store, account.id, place.conversation, place.streamId, changes);
 };
 
-/** Answers whether it is another one than before. */
+/** Answers whether anything has changed. */
 export function keepDraft(
   { store, account, caller }: Call,
   { conversation, streamId }: ConversationPlace,
   args: Arguments,
 ): boolean {
+  const place = { accountKey: account.id, workspaceId: conversation.workspace_id, streamId };
+  return writeDraft(store, place, { ...writtenIn(args), computer: caller.signIn ?? HERE });
+}
+
+/** What a page wants to be saved. */
+export function writtenIn(args: Arguments): Omit<WrittenDraft, "computer"> {
   const { replyTo, entities } = args;
-  const written: StoredDraft = {
+  const draft: StoredDraft = {
     text: text(args, "text"),
     entities: (Array.isArray(entities) ? entities : []) as StoredDraft["entities"],
     quote: optionalText(args, "quote"),
     reply_to: "message_id" in record(replyTo) ? (replyTo as StoredDraft["reply_to"]) : null,
   };
-  const computer = caller.signIn ?? "here";
-  const row = draftRow(store, account.id, streamId);
-  const seen = JSON.parse(row?.seen ?? "{}") as SeenTexts;
-  // At the same computer, the latest is all that its person wants, whatever its pages remember.
-  const draft =
-    row && row.writer !== computer && Array.isArray(args.known)
-      ? draftOfBoth(
-          (JSON.parse(row.draft) as StoredDraft | null) ?? emptyDraft,
-          { known: texts(args, "known"), marks: seen[computer] },
-          written,
-        )
-      : written;
   const isEmpty = draft.text === "" && draft.quote === null && draft.reply_to === null;
-  const kept = isEmpty ? EMPTIED : draftText(draft);
-  const before = row?.draft ?? EMPTIED;
-  if (!row && isEmpty) return false;
+  return {
+    draft: isEmpty ? null : draft,
+    version: optionalText(args, "version") ?? randomUUID(),
+    replaces: optionalText(args, "replaces"),
+  };
+}
+
+/** Somebody went on from them at this computer. Gives how many there were. */
+export const dropWords = (
+  store: Store,
+  accountKey: string,
+  streamId: string,
+  version: string | null,
+  computer: string,
+): number =>
   store.run(
-    `INSERT INTO drafts (account_id, conversation_id, stream_id, draft, writer, seen)
-     VALUES (?, ?, ?, ?, ?, ?)
-     ON CONFLICT DO UPDATE SET draft = excluded.draft, writer = excluded.writer,
-       seen = excluded.seen`,
-    account.id,
-    conversation.id,
+    `UPDATE drafts SET draft = '${EMPTIED}'
+     WHERE account_key = ? AND stream_id = ? AND version = ? AND computer <> ?
+       AND draft <> '${EMPTIED}'`,
+    accountKey,
     streamId,
-    kept,
-    draft === written ? computer : null,
-    JSON.stringify(withSeen(seen, computer, written.text)),
+    version,
+    computer,
   );
-  return kept !== before;
+
+/** Answers whether anything has changed. */
+export function writeDraft(
+  store: Store,
+  { accountKey, workspaceId, streamId }: WritingPlace,
+  { computer, version, draft, replaces, isTold = true }: WrittenDraft,
+): boolean {
+  const words = draft ? draftText(draft) : EMPTIED;
+  const replaced = dropWords(store, accountKey, streamId, replaces, computer);
+  const before = store.value<string>(
+    "SELECT draft FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
+    accountKey,
+    streamId,
+    computer,
+  );
+  if (before === undefined && !draft && replaced === 0 && isTold) return false;
+  store.run(
+    `INSERT INTO drafts VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET version = excluded.version, draft = excluded.draft,
+       saved_at = excluded.saved_at, replaces = coalesce(excluded.replaces, replaces),
+       is_told = excluded.is_told`,
+    accountKey,
+    workspaceId,
+    containingConversation(streamId),
+    streamId,
+    computer,
+    version,
+    words,
+    Date.now(),
+    replaces,
+    Number(isTold),
+  );
+  return replaced > 0 || (before ?? EMPTIED) !== words;
 }
 
 /** The composer has it, and the inbox the beginning of its text. */
@@ -158,15 +188,20 @@ export function tellDraft(
 export function draftPreviews(
   store: Store,
   workspaceId: string,
-  accountId: string,
+  accountKey: string,
   streamId: string | null = null,
 ): Record<string, string> {
+  // Beside max(), SQLite gives the rest of the row where that was found.
   const drafts = store.all<{ stream_id: string; words: string }>(
-    `SELECT d.stream_id, substr(json_extract(d.draft, '$.text'), 1, ${PREVIEW_LENGTH}) AS words
-     FROM drafts d JOIN conversations c ON c.id = d.conversation_id
-     WHERE d.account_id = @accountId AND c.workspace_id = @workspaceId AND words <> ''
-       AND (@streamId IS NULL OR d.stream_id = @streamId)`,
-    { accountId, workspaceId, streamId },
+    `SELECT stream_id, substr(draft ->> '$.text', 1, ${PREVIEW_LENGTH}) AS words,
+       max(iif(computer = '${HERE}', 9e15, saved_at))
+     FROM drafts
+     WHERE account_key = @accountKey AND workspace_id = @workspaceId AND draft <> '${EMPTIED}'
+       AND (@streamId IS NULL OR stream_id = @streamId)
+     GROUP BY stream_id`,
+    { accountKey, workspaceId, streamId },
   );
-  return Object.fromEntries(drafts.map(({ stream_id, words }) => [stream_id, words]));
+  return Object.fromEntries(
+    drafts.flatMap(({ stream_id, words }) => (words === "" ? [] : [[stream_id, words]])),
+  );
 }

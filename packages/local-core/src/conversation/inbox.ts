@@ -68,7 +68,7 @@ function inboxConversations(
   return store.values<string>(
     `WITH begun AS MATERIALIZED (
        SELECT s.id, s.agent_id, s.place FROM drafts d JOIN conversations s ON s.id = d.stream_id
-       WHERE d.account_id = @me AND d.draft <> 'null' AND s.kind = 'session' AND s.owner_id = @me
+       WHERE d.account_key = @me AND d.draft <> 'null' AND s.kind = 'session' AND s.owner_id = @me
      ), listed AS (
        SELECT c.id, c.id AS row_key, c.place, c.rowid AS born FROM participants p
        CROSS JOIN conversations c ON c.id = p.conversation_id
@@ -165,7 +165,7 @@ function unsentPreviews(store: Store, workspaceId: string, accountId: string) {
   const unsent = store.all<{ row_key: string; content: string }>(
     `SELECT ${rowKey} AS row_key, json_extract(o.request, '$.content') AS content
      FROM outbox o JOIN conversations c ON c.id = o.conversation_id
-     WHERE o.account_id = ? AND c.workspace_id = ? ORDER BY o.created_at`,
+     WHERE o.account_id = ? AND c.workspace_id = ? AND o.error <> 'null' ORDER BY o.created_at`,
     accountId,
     workspaceId,
   );

@@ -36,7 +36,7 @@ export const rowKey = "CASE c.kind WHEN 'session' THEN 'agent:' || c.agent_id EL
 /** Messages, or the beginning of one. An empty conversation shows nowhere. */
 export const hasContent = (name: string) =>
   `(${name}.last_seq > 0 OR EXISTS (
-     SELECT 1 FROM drafts d WHERE d.account_id = @me AND d.conversation_id = ${name}.id
+     SELECT 1 FROM drafts d WHERE d.account_key = @me AND d.conversation_id = ${name}.id
        AND d.draft <> 'null'
    ))`;
 

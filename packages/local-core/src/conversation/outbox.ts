@@ -1,60 +1,123 @@
-// Messages that could not be delivered wait here, with all that belongs to them,
-// for their sender's decision.
+// Messages from the moment in which they were sent until their conversation has them. They go in
+// their order, each once its files are there. One that can't be delivered waits for its sender's
+// decision, and holds up none of those behind it.
 
-import { randomUUID } from "node:crypto";
 import type { CoreError } from "@orvane/protocol/core-protocol";
-import type { OutboxAttachment, OutboxItem } from "@orvane/protocol/records/messages";
+import type { OutboxItem } from "@orvane/protocol/records/messages";
+import { accountById } from "../account/accounts.ts";
 import type { Call, Command } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { notFound } from "../failure.ts";
-import { filesByKeys, fileUrl } from "../files/file-store.ts";
+import type { CoreWith } from "../core-base.ts";
+import { CoreFailureError, diskTrouble, notFound } from "../failure.ts";
 import { text } from "../input.ts";
-import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { Answering } from "../teammates/answering.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
+import { previewsOf, type StagedFile, type StagedFiles, unreadable } from "./staged-files.ts";
+
+export interface Sending {
+  readonly staged: StagedFiles;
+  readonly teammates: Answering;
+}
 
 interface OutboxRow {
   readonly local_id: string;
+  readonly account_id: string;
   readonly stream_id: string;
   readonly request: string;
+  /** "null" while it waits for its files. */
   readonly error: string;
 }
 
-type Kept = Outgoing & { readonly attachments: readonly OutboxAttachment[] };
+const WAITING = "null";
 
-export function keepUnsent(
+export function post(
   { store, account }: Call,
   { streamId, conversation }: ConversationPlace,
   message: Outgoing,
-  files: readonly FileRow[],
-  error: CoreError,
+  refusal: CoreError | null,
   changes: Changes,
 ): void {
-  const attachments = files.map((file) => ({
-    id: file.key,
-    url: fileUrl(file),
-    name: file.name,
-    mime_type: file.mime_type,
-    size_bytes: file.size,
-  }));
-  const kept: Kept = { ...message, attachments };
   store.run(
     `INSERT INTO outbox (local_id, account_id, conversation_id, stream_id, request, error, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
-    message.id ?? randomUUID(),
+     VALUES (?, ?, ?, ?, ?, ?, ?)`,
+    message.id,
     account.id,
     conversation.id,
     streamId,
-    JSON.stringify(kept),
-    JSON.stringify(error),
+    JSON.stringify(message),
+    JSON.stringify(refusal),
     Date.now(),
   );
   changes.outbox(account.id, streamId, conversation.workspace_id);
 }
 
-export function outboxOf(store: Store, streamId: string, accountId: string): OutboxItem[] {
+const nextIn = (store: Store, accountId: string, streamId: string) =>
+  store.get<OutboxRow>(
+    `SELECT * FROM outbox WHERE account_id = ? AND stream_id = ? AND error = '${WAITING}'
+     ORDER BY created_at, rowid LIMIT 1`,
+    accountId,
+    streamId,
+  );
+
+/**
+ * The first message that waits there goes, if its files have come. Answers whether the next one may
+ * have its turn.
+ */
+export function deliverNext(
+  core: CoreWith<Sending>,
+  accountId: string,
+  place: ConversationPlace,
+  changes: Changes,
+): boolean {
+  const { store, staged } = core;
+  const row = nextIn(store, accountId, place.streamId);
+  if (!row) return false;
+  const files = staged.of(row.local_id);
+  if (files.some(({ status }) => status === "uploading")) return false;
+  changes.outbox(accountId, place.streamId, place.conversation.workspace_id);
+  if (files.some(({ status }) => status === "failed")) {
+    refuse(store, row.local_id, unreadable);
+    return true;
+  }
+  store.run("DELETE FROM outbox WHERE local_id = ?", row.local_id);
+  const message = { ...(JSON.parse(row.request) as Outgoing), id: row.local_id };
+  const account = accountById(store, accountId) ?? notFound("The account");
+  deliver({ core, store, account }, place, message, staged.deliver(row.local_id), changes);
+  return true;
+}
+
+const refuse = (store: Store, localId: string, error: CoreError) =>
+  store.run("UPDATE outbox SET error = ? WHERE local_id = ?", JSON.stringify(error), localId);
+
+/** A file has been copied, or can't be. A message may have waited for it. */
+export function fileCame(core: CoreWith<Sending>, file: StagedFile): void {
+  const { account_key: accountId, stream_id: streamId, workspace_id: workspaceId } = file;
+  const { store } = core;
+  core.change((changes) => changes.composer(accountId, streamId));
+  if (file.message_id === null) return;
+  const place = findPlace(store, workspaceId, streamId, accountId);
+  for (let goesOn = true; goesOn; ) {
+    const next = nextIn(store, accountId, streamId);
+    try {
+      goesOn = core.change((changes) => deliverNext(core, accountId, place, changes));
+    } catch (error) {
+      const refusal = error instanceof CoreFailureError ? error.failure : diskTrouble(error);
+      if (!refusal || !next) throw error;
+      core.change((changes) => {
+        refuse(store, next.local_id, refusal);
+        changes.outbox(accountId, streamId, workspaceId);
+      });
+    }
+  }
+}
+
+export function outboxOf(
+  { store, staged }: CoreWith<Pick<Sending, "staged">>,
+  streamId: string,
+  accountId: string,
+): OutboxItem[] {
   return store
     .all<OutboxRow>(
       "SELECT * FROM outbox WHERE account_id = ? AND stream_id = ? ORDER BY created_at, rowid",
@@ -62,52 +125,45 @@ export function outboxOf(store: Store, streamId: string, accountId: string): Out
       streamId,
     )
     .map(({ local_id, request, error }) => {
-      const { content, entities, replyTo, attachments } = JSON.parse(request) as Kept;
+      const { content, entities, replyTo } = JSON.parse(request) as Outgoing;
       return {
         local_id,
         content,
         entities: entities as OutboxItem["entities"],
-        attachments_preview: attachments,
+        attachments_preview: previewsOf(staged.of(local_id)),
         reply_to: replyTo as OutboxItem["reply_to"],
-        status: "failed",
-        error: JSON.parse(error) as CoreError,
+        status: error === WAITING ? "sending" : "failed",
+        error: JSON.parse(error) as CoreError | null,
       };
     });
 }
 
-function take({ store, account }: Call, localId: string): OutboxRow {
+function rowOf({ store, account }: Call, localId: string): OutboxRow {
   return (
     store.get<OutboxRow>(
-      `DELETE FROM outbox WHERE local_id = ? AND account_id = ? AND EXISTS (
+      `SELECT * FROM outbox WHERE local_id = ? AND account_id = ? AND EXISTS (
          SELECT 1 FROM participants p WHERE p.conversation_id = outbox.conversation_id
-           AND p.account_id = outbox.account_id
-       ) RETURNING *`,
+           AND p.account_id = outbox.account_id)`,
       localId,
       account.id,
     ) ?? notFound("The message")
   );
 }
 
-export const retryOutbox: Command<"conv.retryOutbox", { teammates: Answering }> = (
-  call,
-  args,
-  changes,
-) => {
+export const retryOutbox: Command<"conv.retryOutbox", Sending> = (call, args, changes) => {
+  const { core, store, account } = call;
   const workspaceId = text(args, "workspaceId");
-  const row = take(call, text(args, "localId"));
-  const place = findPlace(call.store, workspaceId, row.stream_id, call.account.id);
-  const message = JSON.parse(row.request) as Kept;
-  deliver(call, place, message, filesByKeys(call.store, message.fileKeys), changes);
-  changes.outbox(call.account.id, row.stream_id, workspaceId);
+  const { local_id: localId, stream_id: streamId } = rowOf(call, text(args, "localId"));
+  const place = findPlace(store, workspaceId, streamId, account.id);
+  store.run(`UPDATE outbox SET error = '${WAITING}' WHERE local_id = ?`, localId);
+  core.staged.retryOf(localId);
+  changes.outbox(account.id, streamId, workspaceId);
+  while (deliverNext(core, account.id, place, changes));
 };
 
-export const deleteOutbox: Command<"conv.deleteOutbox"> = (call, args, changes) => {
-  const row = take(call, text(args, "localId"));
-  const { fileKeys } = JSON.parse(row.request) as Kept;
-  call.store.run(
-    "DELETE FROM files WHERE account_id = ? AND key IN (SELECT value FROM json_each(?))",
-    call.account.id,
-    JSON.stringify(fileKeys),
-  );
-  changes.outbox(call.account.id, row.stream_id, text(args, "workspaceId"));
+export const deleteOutbox: Command<"conv.deleteOutbox", Sending> = (call, args, changes) => {
+  const { local_id: localId, stream_id: streamId } = rowOf(call, text(args, "localId"));
+  call.store.run("DELETE FROM outbox WHERE local_id = ?", localId);
+  call.core.staged.drop(localId);
+  changes.outbox(call.account.id, streamId, text(args, "workspaceId"));
 };

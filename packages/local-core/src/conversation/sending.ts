@@ -1,64 +1,95 @@
 // A message on its way into a conversation. It is stored in one transaction with
 // what the composer gives up for it; the teammates hear of it once it is on disk.
 
+import { randomUUID } from "node:crypto";
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import { ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import type { Call, Command, LastingCommand } from "../call.ts";
-import type { Changes } from "../changes.ts";
 import { diskTrouble, fail, notFound } from "../failure.ts";
-import { flag, optionalText, text, texts } from "../input.ts";
-import type { FileRow } from "../store/rows.ts";
-import type { Answering } from "../teammates/answering.ts";
+import { type Arguments, flag, optionalText, record, text, texts } from "../input.ts";
 import type { Turns } from "../teammates/turns.ts";
-import { type ConversationPlace, findPlace } from "./access.ts";
-import { deliver, type Outgoing } from "./delivery.ts";
-import { keepDraft, tellDraft } from "./drafts.ts";
-import { keepUnsent } from "./outbox.ts";
+import { findPlace } from "./access.ts";
+import type { Outgoing } from "./delivery.ts";
+import { keepDraft, tellDraft, type WritingPlace } from "./drafts.ts";
+import { deliverNext, post, type Sending } from "./outbox.ts";
 import { requireSendable } from "./written.ts";
 
-export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answering }> = async (
-  call,
-  args,
-) => {
-  const { core, store, account } = call;
+export const sendMessage: LastingCommand<"conv.sendMessage", Sending> = async (call, args) => {
+  const { core, store, account, caller } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
-  const id = optionalText(args, "messageId");
-  if (id !== null && hasArrived(call, id)) return {};
+  const id = optionalText(args, "messageId") ?? randomUUID();
+  if (isKnown(call, id)) return {};
   requireSendable(args);
   const message: Outgoing = {
-    ...(id !== null && { id }),
+    id,
     content: text(args, "content"),
     entities: args.entities ?? [],
     replyTo: args.replyTo ?? null,
-    fileKeys: [...new Set(texts(args, "attachmentIds"))],
   };
-  if (message.fileKeys.length > ATTACHMENT_LIMIT)
+  const keys = [...new Set(texts(args, "attachmentIds"))];
+  const sources = caller.isHere || !Array.isArray(args.files) ? [] : args.files.map(record);
+  if (keys.length + sources.length > ATTACHMENT_LIMIT)
     fail("validation", "too_many_attachments", `A message takes at most ${ATTACHMENT_LIMIT} files`);
-  if (message.content.trim() === "" && message.fileKeys.length === 0)
+  if (message.content.trim() === "" && keys.length + sources.length === 0)
     fail("validation", "empty_message", "A message needs a text or a file");
-
-  const send = (deliverIt: (files: readonly FileRow[], changes: Changes) => void) =>
+  const written = {
+    accountKey: account.id,
+    workspaceId: place.conversation.workspace_id,
+    streamId: place.streamId,
+  };
+  const arrival = randomUUID();
+  const send = (refusal: CoreError | null) =>
     core.change((changes) => {
-      const files = message.fileKeys.map((key) => ownFile(call, place, key));
-      deliverIt(files, changes);
-      emptyComposer(call, place, message.fileKeys);
+      // It may have come twice, and both have waited for their files.
+      if (isKnown(call, id)) return false;
+      if (core.staged.hand(written, keys, id).length > 0) notFound("An attached file");
+      core.staged.handArrived(arrival, id);
+      post(call, place, message, refusal, changes);
       if (flag(args, "clearDraft") === true)
         keepDraft(call, place, { ...args, text: "", entities: [], quote: null, replyTo: null });
       tellDraft(store, account.id, place.conversation, place.streamId, changes);
+      if (!refusal) while (deliverNext(core, account.id, place, changes));
+      return true;
     });
   try {
-    send((files, changes) => deliver(call, place, message, files, changes));
+    const files = await takeArrivals(call, written, sources, arrival);
+    return send(null) ? { files } : {};
   } catch (error) {
     const trouble = diskTrouble(error);
-    if (!trouble) throw error;
-    send((files, changes) => keepUnsent(call, place, message, files, trouble, changes));
+    // Another computer keeps its message until it is told that this one has it.
+    if (!trouble || !caller.isHere) throw error;
+    send(trouble);
+  } finally {
+    core.staged.drop(arrival);
   }
   return {};
 };
 
+/** Files of other computers come beside the message. Gives their names here. */
+async function takeArrivals(
+  { core, account }: Call<Sending>,
+  place: WritingPlace,
+  sources: readonly Arguments[],
+  arrival: string,
+): Promise<readonly string[]> {
+  const keys: string[] = [];
+  for (const source of sources)
+    keys.push(
+      await core.arrivals.take(account.id, text(source, "fileHandle"), (path) =>
+        core.staged.arrived(place, source, path, arrival),
+      ),
+    );
+  return keys;
+}
+
 /** Whoever got no answer sends the message again, under the same name. */
-function hasArrived({ store, account }: Call, id: string): boolean {
+function isKnown({ store, account }: Call, id: string): boolean {
   if (!/^[\da-f-]{36}$/.test(id)) fail("validation", "invalid_argument", "That names no message");
-  const authorId = store.value<string | null>("SELECT author_id FROM messages WHERE id = ?", id);
+  const authorId = store.value<string | null>(
+    `SELECT author_id FROM messages WHERE id = @id
+     UNION ALL SELECT account_id FROM outbox WHERE local_id = @id`,
+    { id },
+  );
   if (authorId !== undefined && authorId !== account.id)
     fail("validation", "invalid_argument", "That names another message");
   return authorId !== undefined;
@@ -72,43 +103,3 @@ export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (
   const { conversation } = findPlace(store, text(args, "workspaceId"), streamId, account.id);
   core.turns.stopAnswers(conversation.id, optionalText(args, "agentId"));
 };
-
-/**
- * It is beside the draft. While a message waited for its connection, another one that the same
- * person wrote elsewhere may have taken it along: then both have it.
- */
-function ownFile(
-  { store, account, caller }: Call,
-  { streamId, conversation }: ConversationPlace,
-  key: string,
-): FileRow {
-  return (
-    store.get<FileRow>(
-      `SELECT f.* FROM files f LEFT JOIN staged_files s ON s.file_key = f.key
-       WHERE f.key = @key AND f.account_id = @accountId AND f.conversation_id = @conversationId
-         AND iif(s.file_key IS NULL, @isElsewhere, s.stream_id = @streamId AND s.status = 'ready')`,
-      {
-        key,
-        accountId: account.id,
-        conversationId: conversation.id,
-        streamId,
-        isElsewhere: caller.isHere ? 0 : 1,
-      },
-    ) ?? notFound("An attached file")
-  );
-}
-
-/** Only what the message takes along leaves the composer. */
-function emptyComposer(
-  { store, account }: Call,
-  { streamId }: ConversationPlace,
-  fileKeys: readonly string[],
-): void {
-  store.run(
-    `DELETE FROM staged_files WHERE account_id = ? AND stream_id = ?
-       AND file_key IN (SELECT value FROM json_each(?))`,
-    account.id,
-    streamId,
-    JSON.stringify(fileKeys),
-  );
-}

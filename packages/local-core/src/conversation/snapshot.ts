@@ -20,12 +20,13 @@ import { groupMeta } from "./group-people.ts";
 import { avatarsOf, reactionsOf, toChatMessage, toGroupMessages } from "./messages.ts";
 import { outboxOf } from "./outbox.ts";
 import type { ReadWhenSeen } from "./read-when-seen.ts";
+import type { StagedFiles } from "./staged-files.ts";
 import { around, messagesOf, newerThan, withOlder } from "./stretches.ts";
 
-export const open: Query<"conv.open", { readWhenSeen: ReadWhenSeen; turns: Turns }> = (
-  call,
-  args,
-): ConversationSnapshot => {
+export const open: Query<
+  "conv.open",
+  { readWhenSeen: ReadWhenSeen; staged: StagedFiles; turns: Turns }
+> = (call, args): ConversationSnapshot => {
   const { core, store, account, caller, windowId } = call;
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;
@@ -40,7 +41,7 @@ export const open: Query<"conv.open", { readWhenSeen: ReadWhenSeen; turns: Turns
 
   const common = {
     conv_stream_id: streamId,
-    outbox: outboxOf(store, streamId, account.id),
+    outbox: outboxOf(core, streamId, account.id),
     loading: false,
     ...(newer && { newer }),
   };

@@ -19,7 +19,7 @@ import { requireRole, roleIn } from "../workspace/access.ts";
 import type { Reservations } from "../workspace/spending.ts";
 import { findPlace } from "./access.ts";
 import { BYTES_PER_SECOND, Dictation, joined, waveOf } from "./dictation.ts";
-import { getDraft } from "./drafts.ts";
+import { HERE, latestDraft } from "./drafts.ts";
 
 const MOST_BYTES = 24 * 1024 * 1024;
 const LONGEST_MS = 10 * 60_000;
@@ -156,7 +156,7 @@ async function draftFrom(
   recording: Recording,
   listen: () => Promise<string>,
 ): Promise<{ readonly draft: SpokenDraft }> {
-  const { core } = call;
+  const { core, store, account, caller } = call;
   const streamId = text(args, "streamId");
   const { signal } = recording.stop;
   core.recordings.set(streamId, recording);
@@ -174,7 +174,9 @@ async function draftFrom(
   }
   if (signal.aborted) fail("validation", "speech_cancelled", "It was given up");
   if (said === "") fail("validation", "speech_no_speech", "Nothing was heard");
-  const { draft } = getDraft(call, args) as { draft: SpokenDraft | null };
+  const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
+  const own = caller.signIn ?? HERE;
+  const draft = latestDraft(store, account.id, place.streamId, { own });
   return { draft: { ...draft, text: joined(draft?.text ?? "", said) } };
 }
 

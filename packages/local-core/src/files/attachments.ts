@@ -14,9 +14,9 @@ import { groupSeenBy, leadsGroup } from "../workspace/groups.ts";
 import { fileUrl } from "./file-store.ts";
 import { keepSource } from "./sources.ts";
 
-function attachment({ core, account }: Call, args: Arguments): FileRow {
-  return core.files.find(text(args, "url"), account.id) ?? notFound("The attachment");
-}
+/** One of this computer: also for an account at a service, as long as its message hasn't gone. */
+const fileHere = ({ core, accountKey }: Call, args: Arguments): FileRow | undefined =>
+  core.files.find(text(args, "url"), accountKey);
 
 /** Files of services are fetched from there. */
 interface Elsewhere {
@@ -28,12 +28,11 @@ export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> 
   args,
 ) => {
   const { services, files } = call.core;
+  const file = fileHere(call, args);
+  if (file) return { path: await files.localCopy(file, call.accountKey) };
   const elsewhere = services?.find(call.accountKey);
-  const path =
-    services && elsewhere
-      ? services.localCopy(elsewhere, text(args, "url"), text(args, "name"))
-      : files.localCopy(attachment(call, args), call.account.id);
-  return { path: await path };
+  if (!services || !elsewhere) return notFound("The attachment");
+  return { path: await services.localCopy(elsewhere, text(args, "url"), text(args, "name")) };
 };
 
 export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = async (
@@ -42,9 +41,11 @@ export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = 
 ) => {
   const { services, files } = call.core;
   const destination = text(args, "destPath");
+  const file = fileHere(call, args);
   const elsewhere = services?.find(call.accountKey);
-  if (services && elsewhere) await services.save(elsewhere, text(args, "url"), destination);
-  else await files.saveAs(attachment(call, args), destination);
+  if (file) await files.saveAs(file, destination);
+  else if (services && elsewhere) await services.save(elsewhere, text(args, "url"), destination);
+  else notFound("The attachment");
   return {};
 };
 

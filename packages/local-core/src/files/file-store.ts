@@ -53,26 +53,29 @@ export class FileStore {
     this.clearDiscarded();
   }
 
-  /** Copies without holding the file in memory, and follows no link. */
   async keepCopy(file: NewFile, sourcePath: string): Promise<FileRow> {
+    const key = randomUUID();
+    const size = await this.copyIn(key, sourcePath);
+    return this.#add(key, file, size);
+  }
+
+  /** Copies without holding the file in memory, and follows no link. Gives its size. */
+  async copyIn(key: string, sourcePath: string): Promise<number> {
     const source = await openPicked(sourcePath);
     try {
       const { size } = await source.stat();
       if (size > ATTACHMENT_BYTES_LIMIT)
         fail("validation", "file_too_large", "The file is too large");
-      const key = randomUUID();
       const unfinished = this.#pathOf(key) + UNFINISHED;
-      try {
-        await pipeline(
-          source.createReadStream({ autoClose: false, end: ATTACHMENT_BYTES_LIMIT }),
-          createWriteStream(unfinished, { flush: true }),
-        );
-        await rename(unfinished, this.#pathOf(key));
-        return this.#add(key, file, size);
-      } catch (error) {
-        this.#clear(key);
-        throw error;
-      }
+      await pipeline(
+        source.createReadStream({ autoClose: false, end: ATTACHMENT_BYTES_LIMIT }),
+        createWriteStream(unfinished, { flush: true }),
+      );
+      await rename(unfinished, this.#pathOf(key));
+      return size;
+    } catch (error) {
+      this.clear(key);
+      throw error;
     } finally {
       await source.close();
     }
@@ -80,26 +83,30 @@ export class FileStore {
 
   /** Takes a whole file from this folder, which is gone from its path then. */
   async keepArrived(file: NewFile, path: string): Promise<FileRow> {
-    const { size } = await stat(path);
     const key = randomUUID();
-    try {
-      await rename(path, this.#pathOf(key));
-      return this.#add(key, file, size);
-    } catch (error) {
-      this.#clear(key);
-      throw error;
-    }
+    const size = await this.moveIn(key, path);
+    return this.#add(key, file, size);
+  }
+
+  async moveIn(key: string, path: string): Promise<number> {
+    const { size } = await stat(path);
+    await rename(path, this.#pathOf(key));
+    return size;
   }
 
   keepBytes(file: NewFile, bytes: Uint8Array): FileRow {
+    const key = randomUUID();
+    return this.#add(key, file, this.writeIn(key, bytes));
+  }
+
+  writeIn(key: string, bytes: Uint8Array): number {
     if (bytes.length > ATTACHMENT_BYTES_LIMIT)
       fail("validation", "file_too_large", "The file is too large");
-    const key = randomUUID();
     try {
       writeFileSync(this.#pathOf(key), bytes, { flush: true });
-      return this.#add(key, file, bytes.length);
+      return bytes.length;
     } catch (error) {
-      this.#clear(key);
+      this.clear(key);
       throw error;
     }
   }
@@ -118,30 +125,35 @@ export class FileStore {
       const { name, mime_type: mimeType, account_id: accountId, workspace_id: workspaceId } = file;
       return this.#add(key, { name, mimeType, accountId, workspaceId, conversationId }, file.size);
     } catch (error) {
-      this.#clear(key);
+      this.clear(key);
       throw error;
     }
   }
 
   /** On a full disk, what is left of a failed copy would keep everything else from being saved. */
-  #clear(key: string): void {
+  clear(key: string): void {
     for (const ending of ["", UNFINISHED]) rmSync(this.#pathOf(key) + ending, { force: true });
   }
 
   #add(key: string, file: NewFile, size: number): FileRow {
-    return this.#store.get<FileRow>(
-      `INSERT INTO files (key, workspace_id, conversation_id, account_id, name, mime_type, size, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
-      key,
-      file.workspaceId,
-      file.conversationId,
-      file.accountId,
-      // A sign that turns what follows would show a program as a picture.
-      nameFrom(file.name) || "_",
-      file.mimeType,
-      size,
-      Date.now(),
-    ) as FileRow;
+    try {
+      return this.#store.get<FileRow>(
+        `INSERT INTO files
+           (key, workspace_id, conversation_id, account_id, name, mime_type, size, created_at)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+        key,
+        file.workspaceId,
+        file.conversationId,
+        file.accountId,
+        safeName(file.name),
+        file.mimeType,
+        size,
+        Date.now(),
+      ) as FileRow;
+    } catch (error) {
+      this.clear(key);
+      throw error;
+    }
   }
 
   /**
@@ -152,12 +164,15 @@ export class FileStore {
     const key = fileKeyIn(path);
     if (!key) return undefined;
     const file = this.#store.get<FileRow>(
-      `SELECT f.* FROM files f WHERE f.key = @key AND (
+      `SELECT key, workspace_id, conversation_id, account_key AS account_id, name, mime_type, size,
+         0 AS created_at
+       FROM staged_files s WHERE key = @key AND account_key = @me AND status = 'ready'
+         AND (@me NOT IN (SELECT id FROM accounts) OR EXISTS (SELECT 1 FROM participants p
+           WHERE p.conversation_id = s.conversation_id AND p.account_id = @me))
+       UNION ALL SELECT f.* FROM files f WHERE f.key = @key AND (
          (f.conversation_id IS NOT NULL
            AND EXISTS (SELECT 1 FROM participants p
-             WHERE p.conversation_id = f.conversation_id AND p.account_id = @me)
-           AND (f.account_id = @me
-             OR NOT EXISTS (SELECT 1 FROM staged_files s WHERE s.file_key = f.key)))
+             WHERE p.conversation_id = f.conversation_id AND p.account_id = @me))
          OR (f.conversation_id IS NULL AND f.workspace_id IS NOT NULL
            AND EXISTS (SELECT 1 FROM members m
              WHERE m.workspace_id = f.workspace_id AND m.account_id = @me))
@@ -175,7 +190,7 @@ export class FileStore {
     return readFileSync(this.#pathOf(key));
   }
 
-  read(file: FileRow, range?: { readonly start: number; readonly end: number }) {
+  read(file: Pick<FileRow, "key">, range?: { readonly start: number; readonly end: number }) {
     return createReadStream(this.#pathOf(file.key), { ...range, highWaterMark: CHUNK_BYTES });
   }
 
@@ -217,6 +232,9 @@ export class FileStore {
     return join(this.#folder, key);
   }
 }
+
+/** A sign that turns what follows would show a program as a picture. */
+export const safeName = (name: string) => nameFrom(name) || "_";
 
 const UNFINISHED = ".part";
 /** Each chunk is asked for by another thread. */

@@ -111,7 +111,9 @@ test("a file that can't be kept leaves nothing on a disk that may be full", asyn
   const stored = () => readdirSync(join(core.folder, "files")).sort();
   const before = stored();
   core.core.store.run(
-    "CREATE TRIGGER full BEFORE INSERT ON files BEGIN SELECT raise(ABORT, 'disk full'); END",
+    `CREATE TRIGGER full BEFORE UPDATE ON staged_files WHEN new.status = 'ready' BEGIN
+       SELECT raise(ABORT, 'disk full');
+     END`,
   );
   const localPath = join(core.folder, "core.db");
   const files = [

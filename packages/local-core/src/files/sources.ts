@@ -7,12 +7,12 @@ import type { FileRow } from "../store/rows.ts";
 import type { NewFile } from "./file-store.ts";
 
 /** Where the file lies on this computer; what others name as a path is none of theirs. */
-export function pathOf({ caller }: Pick<Call, "caller">, source: Arguments): string | null {
+function pathOf({ caller }: Pick<Call, "caller">, source: Arguments): string | null {
   return caller.isHere ? optionalText(source, "localPath") : null;
 }
 
 /** Files from other computers come beside the call that names them, and never within. */
-export function requireArrival({ caller }: Pick<Call, "caller">, source: Arguments): void {
+function requireArrival({ caller }: Pick<Call, "caller">, source: Arguments): void {
   if (!caller.isHere && optionalText(source, "fileHandle") === null)
     fail("validation", "file_unreadable", "The file has to be sent by itself");
 }

@@ -775,4 +775,79 @@ export const schemaSteps: readonly string[] = [
   UPDATE workspaces SET avatar = NULL WHERE coalesce(avatar ->> '$.kind', '') NOT IN ('image', 'emoji', 'shape')
     OR json_type(avatar, '$.value') IS NOT 'text' OR json_type(avatar, '$.color') NOT IN ('text', 'null');
   `,
+  `
+  -- A draft belongs to the computer where it is written, be that "here" or another one's sign-in.
+  -- Whoever goes on from another computer's words names their version: then these are replaced.
+  -- What was replaced, sent or deleted stays as "null". Accounts at services have theirs here, too;
+  -- what their other computers wrote is from "elsewhere".
+  CREATE TABLE own_drafts (
+    account_key TEXT NOT NULL, workspace_id TEXT NOT NULL, conversation_id TEXT NOT NULL,
+    stream_id TEXT NOT NULL, computer TEXT NOT NULL, version TEXT NOT NULL, draft TEXT NOT NULL,
+    saved_at INTEGER NOT NULL, replaces TEXT, is_told INTEGER NOT NULL DEFAULT 1,
+    PRIMARY KEY (account_key, stream_id, computer)
+  );
+  INSERT INTO own_drafts
+    SELECT d.account_id, c.workspace_id, c.id, d.stream_id, 'earlier', 'earlier', d.draft, 0, NULL, 1
+    FROM drafts d JOIN conversations c ON c.id = d.conversation_id WHERE json_valid(d.draft);
+  INSERT INTO own_drafts
+    SELECT account_key, texts ->> '$.args.workspaceId', substr(place, 7), substr(place, 7), 'here',
+      lower(hex(randomblob(16))),
+      iif(coalesce(texts ->> '$.args.text', '') = '' AND texts ->> '$.args.quote' IS NULL, 'null',
+        json_object('text', texts ->> '$.args.text',
+          'entities', json(coalesce(texts -> '$.args.entities', '[]')),
+          'quote', texts ->> '$.args.quote',
+          'reply_to', json(coalesce(texts -> '$.args.replyTo', 'null')))),
+      typed_at, 'earlier', 0
+    FROM typed_texts WHERE place GLOB 'draft/*' AND json_valid(texts)
+      AND texts ->> '$.args.workspaceId' IS NOT NULL;
+  DELETE FROM typed_texts WHERE place GLOB 'draft/*';
+  DROP TABLE drafts;
+  ALTER TABLE own_drafts RENAME TO drafts;
+  -- Files beside a draft are copied into the folder of files when they are chosen, and lie there
+  -- until their message has gone. Those of messages that wait name these.
+  CREATE TABLE own_files (
+    position INTEGER PRIMARY KEY AUTOINCREMENT, key TEXT NOT NULL UNIQUE,
+    account_key TEXT NOT NULL, workspace_id TEXT NOT NULL, conversation_id TEXT NOT NULL,
+    stream_id TEXT NOT NULL, name TEXT NOT NULL, mime_type TEXT NOT NULL, size INTEGER NOT NULL,
+    status TEXT NOT NULL, source_path TEXT, message_id TEXT
+  );
+  INSERT INTO own_files
+    SELECT s.position, coalesce(s.file_key, s.local_id), s.account_id, c.workspace_id, c.id,
+      s.stream_id, s.name, s.mime_type, s.size, iif(s.file_key IS NULL, 'failed', 'ready'),
+      s.source_path, NULL
+    FROM staged_files s JOIN conversations c ON c.id = s.conversation_id
+    WHERE s.file_key IS NOT NULL OR s.source_path IS NOT NULL;
+  INSERT OR IGNORE INTO own_files
+    SELECT NULL, f.key, o.account_id, c.workspace_id, c.id, o.stream_id, f.name, f.mime_type,
+      f.size, 'ready', NULL, o.local_id
+    FROM outbox o JOIN conversations c ON c.id = o.conversation_id
+      JOIN json_each(iif(json_valid(o.request), o.request, '{}'), '$.fileKeys') k
+      JOIN files f ON f.key = k.value;
+  DROP TABLE staged_files;
+  DELETE FROM files WHERE key IN (SELECT key FROM own_files);
+  DELETE FROM discarded_files WHERE key IN (SELECT key FROM own_files);
+  ALTER TABLE own_files RENAME TO staged_files;
+  CREATE INDEX staged_files_of_message ON staged_files (message_id);
+  CREATE TRIGGER staged_file_removed AFTER DELETE ON staged_files
+    WHEN NOT EXISTS (SELECT 1 FROM files WHERE key = old.key) BEGIN
+    INSERT OR IGNORE INTO discarded_files VALUES (old.key);
+  END;
+
+  CREATE TRIGGER writing_has_no_conversation BEFORE DELETE ON conversations BEGIN
+    DELETE FROM drafts WHERE conversation_id = old.id;
+    DELETE FROM staged_files WHERE conversation_id = old.id;
+  END;
+  CREATE TRIGGER writing_has_no_account AFTER DELETE ON accounts BEGIN
+    DELETE FROM drafts WHERE account_key = old.id;
+    DELETE FROM staged_files WHERE account_key = old.id;
+  END;
+  CREATE TRIGGER writing_has_no_service AFTER DELETE ON service_accounts BEGIN
+    DELETE FROM drafts WHERE account_key = old.key;
+    DELETE FROM staged_files WHERE account_key = old.key;
+  END;
+  -- Messages that waited for their files in a page are what was typed ahead.
+  UPDATE typed_texts SET place = 'typed ahead/' || substr(place, 9),
+      texts = json_object('words', coalesce(texts ->> '$.content.text', ''))
+    WHERE place GLOB 'leaving/*' AND json_valid(texts);
+  `,
 ];

@@ -1,150 +1,136 @@
-// Drafts that a service doesn't have yet, and files that were taken out of them. They wait here for
-// it. Drafts are with all else that is typed and not saved: nothing can ask for them again.
+// Drafts of an account at a service. What is written here is this computer's own, and stays until it
+// is sent, deleted, or replaced by words that somebody went on with elsewhere. The service only hears
+// of it, for the person's other computers, and tells what was written there.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { DraftData } from "@orvane/protocol/records/drafts";
-import { keepTypedText } from "../account/typed-texts.ts";
-import { knownToSend } from "../conversation/joined-draft.ts";
-import { type Arguments, optionalText, record, texts } from "../input.ts";
+import type { DraftData, StoredDraft } from "@orvane/protocol/records/drafts";
+import { dropWords, HERE, latestDraft, writeDraft, writtenIn } from "../conversation/drafts.ts";
+import { type Arguments, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
-import type { SeenAnswers } from "./seen-answers.ts";
 
-const FOLDER = "draft/";
+const ELSEWHERE = "elsewhere";
 
-export interface KeptDraft {
-  /** As it is to be saved. */
-  readonly args: Arguments;
-  /**
-   * What the service had when this was begun, and what it may have got from here since, though no
-   * answer came. Any other words there came from elsewhere.
-   */
-  readonly known: readonly string[];
-}
+const empty: StoredDraft = { text: "", entities: [], quote: null, reply_to: null };
 
-interface Places {
-  readonly store: Store;
-  readonly seen: SeenAnswers;
+interface KeptRow {
+  readonly workspace_id: string;
+  readonly stream_id: ConvStreamId;
+  readonly version: string;
+  readonly draft: string;
+  readonly replaces: string | null;
 }
 
 export class KeptDrafts {
   readonly #store: Store;
-  readonly #seen: SeenAnswers;
   readonly #accountKey: string;
 
-  constructor({ store, seen }: Places, accountKey: string) {
+  constructor(store: Store, accountKey: string) {
     this.#store = store;
-    this.#seen = seen;
     this.#accountKey = accountKey;
-    // Earlier versions had them among the answers, which may be thrown away.
-    const earlier = record(JSON.parse(seen.get(accountKey, "drafts") ?? "{}"));
-    for (const [streamId, args] of Object.entries(earlier))
-      this.keep(streamId, record(args), false);
-    if (Object.keys(earlier).length > 0) seen.drop(accountKey, ["drafts"]);
   }
 
-  get streams(): readonly ConvStreamId[] {
-    return this.#all().map(({ place }) => place.slice(FOLDER.length));
+  of(streamId: ConvStreamId): StoredDraft | null {
+    return latestDraft(this.#store, this.#accountKey, streamId);
   }
 
-  #all(): readonly { readonly place: string; readonly texts: string }[] {
-    return this.#store.all(
-      "SELECT place, texts FROM typed_texts WHERE account_key = ? AND place GLOB ? || '*'",
+  keep(args: Arguments): void {
+    const written = { ...writtenIn(args), computer: HERE, isTold: false };
+    writeDraft(this.#store, this.#placeOf(args), written);
+  }
+
+  #placeOf(args: Arguments) {
+    const [workspaceId, streamId] = [text(args, "workspaceId"), text(args, "convStreamId")];
+    return { accountKey: this.#accountKey, workspaceId, streamId };
+  }
+
+  /** What the service tells. Answers whether pages have to know. */
+  hear(place: Arguments, { draft, emptied = null }: DraftData): boolean {
+    const { streamId } = this.#placeOf(place);
+    const before = this.of(streamId)?.version;
+    dropWords(this.#store, this.#accountKey, streamId, emptied, ELSEWHERE);
+    const { version = "", ...words } = draft ?? {};
+    const known = this.#store.value<string>(
+      "SELECT version FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
       this.#accountKey,
-      FOLDER,
+      streamId,
+      ELSEWHERE,
+    );
+    // An answer may be older than what was written here in place of these words.
+    if ((known ?? "") !== version)
+      writeDraft(this.#store, this.#placeOf(place), {
+        computer: ELSEWHERE,
+        version,
+        draft: draft && (words as StoredDraft),
+        replaces: null,
+      });
+    return this.of(streamId)?.version !== before;
+  }
+
+  /** What the service hasn't heard of yet, as it is to be saved there. */
+  get untold(): readonly Arguments[] {
+    return this.#store
+      .all<KeptRow>(
+        "SELECT * FROM drafts WHERE account_key = ? AND computer = ? AND NOT is_told",
+        this.#accountKey,
+        HERE,
+      )
+      .map(({ workspace_id: workspaceId, stream_id: convStreamId, version, draft, replaces }) => {
+        const { reply_to: replyTo, ...words } = (JSON.parse(draft) as StoredDraft | null) ?? empty;
+        const named = { version, ...(replaces !== null && { replaces }) };
+        return { workspaceId, convStreamId, ...words, replyTo, ...named };
+      });
+  }
+
+  /** Where somebody has begun to write on this computer. */
+  get places(): readonly Arguments[] {
+    return this.#store.all(
+      `SELECT workspace_id AS workspaceId, stream_id AS convStreamId FROM drafts
+       WHERE account_key = ? AND computer = ? AND draft <> 'null'`,
+      this.#accountKey,
+      HERE,
     );
   }
 
-  of(streamId: ConvStreamId): KeptDraft | undefined {
-    const found = this.#all().find(({ place }) => place === FOLDER + streamId);
-    return found && (JSON.parse(found.texts) as KeptDraft);
+  noteTold({ version }: Arguments): void {
+    const sql =
+      "UPDATE drafts SET is_told = 1 WHERE account_key = ? AND computer = ? AND version = ?";
+    this.#store.run(sql, this.#accountKey, HERE, String(version));
   }
 
+  /** The beginnings of texts, by their place; "" for one that the service still has. */
   textsIn(workspaceId: string): ReadonlyMap<ConvStreamId, string> {
-    const own = this.#all().flatMap(({ place, texts }) => {
-      const { args } = JSON.parse(texts) as KeptDraft;
-      return args.workspaceId === workspaceId
-        ? [[place.slice(FOLDER.length), optionalText(args, "text") ?? ""] as const]
-        : [];
+    const own = this.#store.all<{ readonly stream_id: ConvStreamId; readonly words: string }>(
+      `SELECT stream_id, coalesce(draft ->> '$.text', '') AS words FROM drafts
+       WHERE account_key = ? AND workspace_id = ? AND computer = ?
+         AND (draft <> 'null' OR NOT is_told)`,
+      this.#accountKey,
+      workspaceId,
+      HERE,
+    );
+    return new Map(own.map(({ stream_id, words }) => [stream_id, words]));
+  }
+
+  /** Drafts of a conversation, or of all in a workspace. */
+  about(placeId: string): readonly (Arguments & { readonly text: string })[] {
+    const places = this.#store.all<{ readonly convStreamId: ConvStreamId }>(
+      `SELECT DISTINCT workspace_id AS workspaceId, stream_id AS convStreamId FROM drafts
+       WHERE account_key = ? AND (workspace_id = ? OR instr(stream_id, ?))`,
+      this.#accountKey,
+      placeId,
+      placeId,
+    );
+    return places.flatMap((place) => {
+      const draft = this.of(place.convStreamId);
+      return draft ? [{ ...place, text: draft.text }] : [];
     });
-    return new Map(own);
   }
 
-  /** Drafts of a conversation, or of all in a workspace. Ours are newer than what the service told. */
-  about(placeId: string): readonly Arguments[] {
-    const asked = this.#seen.about(this.#accountKey, "conv.getDraft", placeId);
-    const told = asked.map((question): Arguments => {
-      const text = this.told(question)?.draft?.text ?? "";
-      return { ...record(JSON.parse(question)), text };
-    });
-    const own = this.#all().map(({ texts }) => (JSON.parse(texts) as KeptDraft).args);
-    const isAbout = ({ convStreamId, workspaceId }: Arguments) =>
-      workspaceId === placeId || String(convStreamId).includes(placeId);
-    const byStream = [...told, ...own]
-      .filter(isAbout)
-      .map((draft) => [draft.convStreamId, draft] as const);
-    return [...new Map(byStream).values()];
+  dropAbout(placeId: string): void {
+    this.#store.run(
+      "DELETE FROM drafts WHERE account_key = ? AND (workspace_id = ? OR instr(stream_id, ?))",
+      this.#accountKey,
+      placeId,
+      placeId,
+    );
   }
-
-  /** The draft as the service last told it, which is asked for in the same words as its conversation. */
-  told(argsText: string): DraftData | undefined {
-    const draft = this.#seen.get(this.#accountKey, `conv.getDraft ${argsText}`);
-    return draft === undefined ? undefined : (JSON.parse(draft) as { data: DraftData }).data;
-  }
-
-  keep(streamId: ConvStreamId, args: Arguments, isSent: boolean): KeptDraft {
-    const [shown = this.told(placeOf(args))?.draft?.text ?? ""] = texts(args, "known");
-    const [first = shown, ...sent] = this.of(streamId)?.known ?? [];
-    // The latest come first, and hardly more than one is on its way at a time.
-    if (isSent) sent.unshift(optionalText(args, "text") ?? "");
-    const kept: KeptDraft = { args, known: [first, ...sent.slice(0, 3)] };
-    this.#write(streamId, JSON.stringify(kept));
-    return kept;
-  }
-
-  /** Unless something else was written since. */
-  forget(streamId: ConvStreamId, { args }: KeptDraft): void {
-    const kept = this.of(streamId);
-    if (JSON.stringify(kept?.args) === JSON.stringify(args)) this.#write(streamId, "");
-  }
-
-  #write(streamId: ConvStreamId, texts: string): void {
-    keepTypedText(this.#store, { account_key: this.#accountKey, place: FOLDER + streamId, texts });
-  }
-
-  /** As they were to be taken out. */
-  get dropped(): readonly Arguments[] {
-    return JSON.parse(this.#seen.get(this.#accountKey, "dropped files") ?? "[]");
-  }
-
-  drop(file: Arguments): void {
-    this.#keepDropped([...this.dropped, file]);
-  }
-
-  forgetDropped({ localId }: Arguments): void {
-    this.#keepDropped(this.dropped.filter((file) => file.localId !== localId));
-  }
-
-  #keepDropped(files: readonly Arguments[]): void {
-    this.#seen.keep(this.#accountKey, "dropped files", JSON.stringify(files));
-  }
-}
-
-export const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
-  JSON.stringify({ workspaceId, convStreamId });
-
-/** As it is sent: with all texts that it may replace, the latest first. */
-export function draftToSend({ args, known: [first = "", ...sent] }: KeptDraft): Arguments {
-  const known = new Set([...sent, ...texts(args, "known"), first]);
-  known.delete(optionalText(args, "text") ?? "");
-  return { ...args, known: knownToSend([...known]) };
-}
-
-/** As the service would tell it. */
-export function draftFrom(args: Arguments): DraftData["draft"] {
-  const content = optionalText(args, "text") ?? "";
-  const quote = optionalText(args, "quote");
-  const reply_to = (args.replyTo ?? null) as NonNullable<DraftData["draft"]>["reply_to"];
-  if (content === "" && quote === null && reply_to === null) return null;
-  const entities = (args.entities ?? []) as NonNullable<DraftData["draft"]>["entities"];
-  return { text: content, entities, quote, reply_to };
 }

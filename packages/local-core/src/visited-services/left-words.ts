@@ -38,15 +38,3 @@ export function keepLeftWords(
 /** What is about a conversation goes with it, and is found by its name. */
 const placeOf = (streamId: ConvStreamId, id: string) =>
   LEFT_WORDS + createHash("sha256").update(`${streamId} ${id}`).digest("hex").slice(0, 32);
-
-/** The words of a message are in a draft, and would be offered with that once more. */
-export function dropLeftWords(
-  store: Store,
-  accountKey: string,
-  streamId: ConvStreamId,
-  id: string,
-): TypedText {
-  const typed: TypedText = { account_key: accountKey, place: placeOf(streamId, id), texts: "" };
-  keepTypedText(store, typed);
-  return typed;
-}

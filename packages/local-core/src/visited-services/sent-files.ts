@@ -25,29 +25,44 @@ export class SentFiles {
     this.#isConnected = isConnected;
   }
 
-  async send(source: Arguments, handle: string, streamId: unknown): Promise<Sent> {
-    const open = contentOf(source);
-    if (!open) return "refused";
+  async #send({ open, handle }: Outgoing, streamId: unknown, isWanted = () => true): Promise<Sent> {
     if (isPrivate(String(streamId))) await this.#ownWords.noteFile(open);
-    return upload(this.#access, handle, open, this.#isConnected);
+    return upload(this.#access, handle, open, () => this.#isConnected() && isWanted());
+  }
+
+  /** Until one of them fails: whoever waits for it hears of that, or loses patience. */
+  async sendAll(
+    files: readonly Outgoing[],
+    streamId: unknown,
+    isWanted: () => boolean,
+  ): Promise<void> {
+    for (const file of files)
+      if (!isWanted() || (await this.#send(file, streamId, isWanted)) !== "whole") return;
   }
 
   /** Sends the file that these arguments describe, and gives them as the service is to get them. */
   sendFrom(args: Arguments): Arguments {
     const handle = randomUUID();
-    if (contentOf(args)) void this.send(args, handle, args.convStreamId);
+    const open = contentOf(args);
+    if (open) void this.#send({ open, handle }, args.convStreamId);
     return toldFile(args, handle);
   }
 }
 
+interface Outgoing {
+  readonly open: () => FileContent;
+  /** The name by which the service waits for it. */
+  readonly handle: string;
+}
+
 /** Undefined for what describes no file. */
-export function contentOf({ localPath, data }: Arguments): (() => FileContent) | undefined {
+function contentOf({ localPath, data }: Arguments): (() => FileContent) | undefined {
   if (typeof localPath === "string") return () => streamFile(localPath);
   return typeof data === "string" ? () => piecesOf(Buffer.from(data, "base64")) : undefined;
 }
 
 /** Without its bytes, and without its place on this disk. */
-export function toldFile(source: Arguments, fileHandle: string): Arguments {
+function toldFile(source: Arguments, fileHandle: string): Arguments {
   const { localPath: _path, data: _data, ...told } = source;
   return contentOf(source) ? { ...told, fileHandle } : told;
 }

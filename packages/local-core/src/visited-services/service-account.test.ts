@@ -9,6 +9,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
+import { StagedFiles } from "../conversation/staged-files.ts";
+import { FileStore } from "../files/file-store.ts";
 import { Store } from "../store/store.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { ServiceAccount } from "./service-account.ts";
@@ -69,12 +71,26 @@ const watch = {
   follow: () => undefined,
 };
 
+/** The files of an account that has this store. */
+function filesIn(store: Store) {
+  const files = new FileStore(mkdtempSync(join(tmpdir(), "orvane-files-")), store);
+  return { files, staged: new StagedFiles(store, files, (file) => account.fileCame(file)) };
+}
+
+const emptyStore = {
+  run: () => 0,
+  all: () => [],
+  get: () => undefined,
+  value: () => undefined,
+  values: () => [],
+} as unknown as Store;
+
 beforeEach(async () => {
   service = new WebSocketServer({ port: 0, host: "127.0.0.1" });
   await once(service, "listening");
   const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
   const row = { key: "a", origin, user_id: "a", token: "t", shell: '{"identity":{}}' };
-  const store = { run: () => 0, all: () => [], get: () => undefined } as unknown as Store;
+  const store = emptyStore;
   const seen = {
     get: (_key: string, question: string) => {
       if (question === agentList)
@@ -87,7 +103,7 @@ beforeEach(async () => {
     dropAbout: left,
     drop: forgotten,
   } as unknown as SeenAnswers;
-  account = new ServiceAccount(row, { store, seen, ...watch });
+  account = new ServiceAccount(row, { store, seen, ...watch, ...filesIn(store) });
 });
 afterEach(() => {
   account.close();
@@ -231,6 +247,13 @@ test("an ended sign-in is told as one, and not as a missing connection", async (
   expect(await codes()).toEqual(["reauth_required", "reauth_required"]);
 });
 
+const addAccount = (store: Store) =>
+  store.run(
+    `INSERT INTO service_accounts (key, origin, user_id, token, added_at)
+     VALUES ('a', ?, 'a', 't', 1)`,
+    account.row.origin,
+  );
+
 function openStore(): Store {
   const folder = mkdtempSync(join(tmpdir(), "orvane-account-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -254,16 +277,19 @@ test.each(["a new message", "an earlier message", "a file"])(
         JSON.stringify(message),
       );
     const seen = { get: () => undefined } as unknown as SeenAnswers;
-    account = new ServiceAccount(account.row, { store, seen, ...watch });
+    account = new ServiceAccount(account.row, { store, seen, ...watch, ...filesIn(store) });
     const heard = vi.fn();
     service.on("connection", (socket) => socket.on("message", (data) => heard(String(data))));
     const file = { ...message, files: [{ name: "a", data: "QQ==" }] };
-    if (what === "a file") await account.command("{}", "conv.stageAttachment", file);
     account.link.connect();
     await connected();
-    const isNew = what === "a new message";
-    const sent = isNew && account.command("{}", "conv.sendMessage", message);
-    const name = what === "a file" ? "conv.stageAttachment" : "conv.sendMessage";
+    if (what === "a file") {
+      const staged = await account.command("{}", "conv.stageAttachment", file);
+      const attachmentIds = [JSON.parse(staged).data[0].local_id];
+      await account.command("{}", "conv.sendMessage", { ...message, attachmentIds });
+    }
+    if (what === "a new message") await account.command("{}", "conv.sendMessage", message);
+    const name = "conv.sendMessage";
     await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(expect.stringContaining(name)));
     const failed = vi.fn();
     process.on("unhandledRejection", failed);
@@ -271,7 +297,7 @@ test.each(["a new message", "an earlier message", "a file"])(
     const ended = [...service.clients].map((client) => once(client, "close"));
     account.close();
     store.close();
-    await Promise.all([sent, ...ended]);
+    await Promise.all(ended);
     await new Promise(setImmediate);
     expect(failed.mock.calls).toEqual([]);
   },
@@ -285,61 +311,73 @@ test("a message never waits beside a draft that still has its words", async () =
      VALUES ('a', 'http://127.0.0.1:9', 'a', 't', 1)`,
   );
   store.run(
-    `CREATE TRIGGER cut_off BEFORE INSERT ON typed_texts BEGIN SELECT RAISE(ABORT, 'cut off'); END`,
+    `CREATE TRIGGER cut_off BEFORE INSERT ON drafts BEGIN SELECT RAISE(ABORT, 'cut off'); END`,
   );
   const seen = { get: () => undefined } as unknown as SeenAnswers;
-  account = new ServiceAccount(account.row, { store, seen, ...watch });
+  account = new ServiceAccount(account.row, { store, seen, ...watch, ...filesIn(store) });
   const message = { workspaceId: "w", convStreamId: "session:a", content: "Hi", clearDraft: true };
   await expect(account.command("{}", "conv.sendMessage", message)).rejects.toThrow("cut off");
   expect(store.values("SELECT id FROM posts")).toEqual([]);
 });
 
-test.each([
-  ["were shortened", "Whe", false],
-  ["were sent", "", false],
-  ["an earlier version had sent", "", true],
-])("what a service has of words that %s doesn't come back", async (...[, text, isEarlier]) => {
+test("a draft goes by its own sending, or by words that went on from it, and by nothing else", async () => {
   const store = openStore();
   onTestFinished(() => store.close());
-  const typed = ["When", "When do", "When do we", "When do we go", "When do we leave?"];
+  addAccount(store);
+  const seen = { get: () => undefined, keep: () => undefined } as unknown as SeenAnswers;
+  account = new ServiceAccount(account.row, { store, seen, ...watch, ...filesIn(store) });
   const place = { workspaceId: "w", convStreamId: "session:a" };
-  const toldDraft = (words = "") => {
-    const data = { draft: { text: words, entities: [], quote: null, reply_to: null }, staged: [] };
-    return JSON.stringify({ ok: true, rev: 1, data });
-  };
-  const earlier = new Map([
-    ["drafts", JSON.stringify({ "session:a": { ...place, text } })],
-    [`conv.getDraft ${JSON.stringify(place)}`, toldDraft(typed.at(-1))],
-  ]);
-  const get = (_key: string, question: string) => (isEarlier ? earlier.get(question) : undefined);
-  const seen = { get, keep: () => undefined, drop: () => undefined } as unknown as SeenAnswers;
-  account = new ServiceAccount(account.row, { store, seen, ...watch });
-  const saved = isEarlier ? typed.slice(1) : [];
+  const saved: { readonly text: string; readonly version: string }[] = [];
+  let asked = 0;
+  /** What the service says of this person's other computers. */
+  let elsewhere: object = { draft: null, emptied: null };
   service.on("connection", (socket) =>
     socket.on("message", (said) => {
-      if (socket.readyState !== socket.OPEN) return;
-      const { id, args } = JSON.parse(String(said)) as { id: number; args: readonly string[] };
-      if (args[1] === "conv.saveDraft") saved.push(JSON.parse(args[2] ?? "").text);
-      // The line breaks before the first answer, and before the last words.
-      if (saved.length === 4 && args[1] === "conv.saveDraft") socket.terminate();
-      else if (saved.length > 3) {
-        const other = JSON.stringify({ ok: true, rev: 1, data: answerTo(args[1] ?? "") });
-        const value = args[1] === "conv.getDraft" ? toldDraft(saved.at(-1)) : other;
-        socket.send(JSON.stringify({ kind: "answer", id, value }));
-      }
+      const { id, args = [] } = JSON.parse(String(said)) as { id: number; args?: string[] };
+      if (args[1] === "conv.saveDraft") saved.push(JSON.parse(args[2] ?? ""));
+      const isAsked = args[1] === "conv.getDraft";
+      if (isAsked) asked += 1;
+      const data = isAsked ? { staged: [], ...elsewhere } : answerTo(String(said));
+      const value = JSON.stringify({ ok: true, rev: 1, data });
+      if (id !== null) socket.send(JSON.stringify({ kind: "answer", id, value }));
     }),
   );
   account.link.connect();
-  await connected();
-  if (!isEarlier) {
-    const save = (words: string) =>
-      account.command("{}", "conv.saveDraft", { ...place, text: words });
-    await Promise.all(typed.map(save));
-    await save(text);
-    account.link.renew();
-  }
-  await vi.waitFor(() => expect(saved).toHaveLength(5));
-  expect(saved.at(-1)).toBe(text);
+  const socket = await connected();
+  const write = (text: string, more = {}) =>
+    account.command("{}", "conv.saveDraft", { ...place, text, entities: [], ...more });
+  const shown = async () =>
+    JSON.parse(await account.query("{}", "conv.getDraft", JSON.stringify(place))).data.draft;
+  /** Resolves once the account has asked what there is, and was told. */
+  const hear = async (news: object) => {
+    const before = asked;
+    elsewhere = news;
+    const text = { rev: 2, topic: "conv:session:a", kind: "draft_changed", payload: place };
+    socket.send(JSON.stringify({ kind: "event", text: JSON.stringify(text) }));
+    await vi.waitFor(() => expect(asked).toBeGreaterThan(before));
+    await account.command("{}", "conv.close", place);
+  };
+  expect(await shown()).toBeNull();
+  await write("Dear Ben");
+  await vi.waitFor(() => expect(saved.at(-1)?.text).toBe("Dear Ben"));
+  // The service may go on from an older copy, and know nothing of it.
+  await hear({ draft: null, emptied: null });
+  expect(await shown()).toMatchObject({ text: "Dear Ben" });
+
+  const theirs = { text: "Dear Ben, hello", entities: [], quote: null, reply_to: null };
+  await hear({ draft: { ...theirs, version: "b1" }, emptied: saved.at(-1)?.version });
+  await vi.waitFor(async () => expect(await shown()).toMatchObject({ text: "Dear Ben, hello" }));
+  await write("Dear Ben, hello there", { replaces: "b1" });
+  await write("");
+  // An answer that was on its way brings nothing back.
+  await hear({ draft: { ...theirs, version: "b1" }, emptied: null });
+  expect(await shown()).toBeNull();
+  // Later words stay apart until then.
+  await write("Mine");
+  await hear({ draft: { ...theirs, text: "Later", version: "b2" }, emptied: null });
+  expect(await shown()).toMatchObject({ text: "Mine" });
+  await write("");
+  expect(await shown()).toMatchObject({ text: "Later" });
 });
 
 test.each([
@@ -357,8 +395,8 @@ test.each([
 });
 
 test.each([
-  ["0", "older"],
-  ["2", "newer"],
+  ["1", "older"],
+  ["3", "newer"],
 ])("a service that speaks version %s is %s, and what was seen stays", async (version, state) => {
   const other = createServer().listen(0, "127.0.0.1");
   await once(other, "listening");
@@ -368,11 +406,11 @@ test.each([
   const origin = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
   const shell = JSON.stringify(shellWith());
   const row = { key: "b", origin, user_id: "b", token: "t", shell };
-  const store = { run: () => 0, all: () => [], get: () => undefined } as unknown as Store;
+  const store = emptyStore;
   const answer = '{"ok":true,"rev":7,"data":{"members":[]}}';
   const get = (_key: string, question: string) => (question === "drafts" ? undefined : answer);
   const seen = { get, keep: () => undefined } as unknown as SeenAnswers;
-  const stranger = new ServiceAccount(row, { store, seen, ...watch });
+  const stranger = new ServiceAccount(row, { store, seen, ...watch, ...filesIn(store) });
   stranger.link.connect();
   await vi.waitFor(() =>
     expect(stranger.currentShell).toMatchObject({ online: false, service_version: state }),
@@ -417,9 +455,10 @@ test("a message goes on once the disk has room to note that the one before has a
      VALUES ('a', 'http://a', 'a', 't', 1)`,
   );
   const sent: unknown[] = [];
-  const outbox = new ServiceOutbox(store, "a", {
-    async send(request) {
-      sent.push(JSON.parse(request).content);
+  const { staged } = filesIn(store);
+  const outbox = new ServiceOutbox(store, staged, "a", {
+    async send({ content }) {
+      sent.push(content);
       return { ok: true, rev: 1, data: {} };
     },
     changed: () => undefined,
@@ -433,7 +472,9 @@ test("a message goes on once the disk has room to note that the one before has a
   });
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
-  await outbox.post({ convStreamId: "group:a", workspaceId: "w", content: "One" });
+  outbox.post({ convStreamId: "group:a", workspaceId: "w", content: "One" }, "m", []);
+  outbox.deliver();
+  await vi.advanceTimersByTimeAsync(0);
   isFull = false;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(sent).toEqual(["One", "One"]);
@@ -441,104 +482,51 @@ test("a message goes on once the disk has room to note that the one before has a
   outbox.close();
 });
 
-test("a refused message outlives the application until it is back in a draft", async () => {
+test("a film holds up no other conversation, and what is refused waits for its sender", async () => {
   const store = openStore();
   onTestFinished(() => store.close());
+  addAccount(store);
   const seen = { get: () => undefined, keep: () => undefined } as unknown as SeenAnswers;
-  const begin = () => {
-    account.close();
-    account = new ServiceAccount(account.row, { store, seen, ...watch });
-  };
-  store.run(
-    `INSERT INTO service_accounts (key, origin, user_id, token, added_at)
-     VALUES ('a', ?, 'a', 't', 1)`,
-    account.row.origin,
-  );
-  begin();
-  service.on("connection", (socket) =>
-    socket.on("message", (said) => {
-      const { id } = JSON.parse(String(said)) as { readonly id: number | null };
-      const value = JSON.stringify({ ok: false, error: { category: "quota", code: "too_many" } });
-      if (id !== null) socket.send(JSON.stringify({ kind: "answer", id, value }));
-    }),
-  );
-  account.link.connect();
-  await connected();
-  const place = { workspaceId: "w", convStreamId: "session:a" };
-  const send = (messageId: string, comesBack = {}) =>
-    account.command("{}", "conv.sendMessage", { ...place, messageId, content: "Hi", ...comesBack });
-  const waiting = () => store.all("SELECT id, error IS NOT NULL AS isRefused FROM posts");
-  expect(await send("n")).toContain("too_many");
-  expect(waiting()).toEqual([]);
-  expect(await send("m", { comesBack: true })).toContain("too_many");
-  begin();
-  expect(waiting()).toEqual([{ id: "m", isRefused: 1 }]);
-  const draft = { ...place, text: "Hi", entities: [], takenBack: ["m"] };
-  await account.command("{}", "conv.saveDraft", draft);
-  expect(waiting()).toEqual([]);
-});
-
-test("a file that waited goes once, when its person still wants it, and while there is a place for it", async () => {
-  const store = openStore();
-  onTestFinished(() => store.close());
-  vi.spyOn(console, "warn").mockReturnValue();
-  const seen = { get: () => undefined, keep: () => undefined, about: () => [] };
-  store.run(
-    `INSERT INTO service_accounts (key, origin, user_id, token, added_at)
-     VALUES ('a', ?, 'a', 't', 1)`,
-    account.row.origin,
-  );
-  account.close();
-  account = new ServiceAccount(account.row, {
-    store,
-    seen: { ...seen, dropConversation: dropped } as unknown as SeenAnswers,
-    ...watch,
-  });
-  const place = { workspaceId: "w", convStreamId: "group:a" };
-  const files = ["one", "two", "three"].map((name) => ({ name, data: "QQ==" }));
-  const attached = await account.command("{}", "conv.stageAttachment", { ...place, files });
-  const [one, two] = (JSON.parse(attached).data as { local_id: string }[]).map((file) => ({
-    ...place,
-    localId: file.local_id,
-  }));
-
-  // The service was told of it before the application ended.
-  store.run("UPDATE waiting_files SET service_name = 'known' WHERE name = 'three'");
-
+  account = new ServiceAccount(account.row, { store, seen, ...watch, ...filesIn(store) });
   const heard: { readonly id: number; readonly said: string }[] = [];
   service.on("connection", (socket) =>
     socket.on("message", (data) => {
       const said = String(data);
-      if (/conv\.(?:stage|cancel|getDraft)/.test(said))
-        heard.push({ id: JSON.parse(said).id, said });
+      if (said.includes("conv.sendMessage")) heard.push({ id: JSON.parse(said).id, said });
     }),
   );
   account.link.connect();
   const socket = await connected();
-  const next = async (words: string, result: object) => {
-    await vi.waitFor(() => expect(heard[0]?.said).toContain(words));
-    const { id } = heard.shift() ?? {};
+  const answer = (words: string, result: object) => {
+    const { id } = heard.find(({ said }) => said.includes(words)) ?? {};
     socket.send(JSON.stringify({ kind: "answer", id, value: JSON.stringify(result) }));
   };
-  const full = { ok: false, error: { category: "quota", code: "too_many_attachments" } };
-  await next('one\\"', full);
-  await vi.waitFor(() => expect(heard[0]?.said).toContain('two\\"'));
-  await account.command("{}", "conv.retryStagedAttachment", one ?? {});
-  await account.command("{}", "conv.cancelStagedAttachment", two ?? {});
-  const facts = { name: "one", mime_type: "", size_bytes: 1, status: "uploading" };
-  await next("conv.stageAttachment", {
-    ok: true,
-    rev: 1,
-    data: [{ local_id: "theirs", ...facts }],
-  });
-  await next('theirs\\"', { ok: true, rev: 1, data: {} });
-  await next('one\\"', full);
-  // Another computer has sent it since, or taken it out.
-  await next("conv.getDraft", { ok: true, rev: 1, data: { draft: null, staged: [] } });
-  const left = () => store.all("SELECT name, status FROM waiting_files");
-  await vi.waitFor(() => expect(left()).toEqual([{ name: "one", status: "failed" }]));
-  const draft = account.query("{}", "conv.getDraft", JSON.stringify(place));
-  await next("conv.getDraft", { ok: false, error: { category: "not_found", code: "not_found" } });
-  await draft;
-  expect(left()).toEqual([]);
+  const send = (convStreamId: string, content: string, more = {}) =>
+    account.command("{}", "conv.sendMessage", { workspaceId: "w", convStreamId, content, ...more });
+  const film = { workspaceId: "w", convStreamId: "group:a", files: [{ name: "f", data: "QQ==" }] };
+  const staged = JSON.parse(await account.command("{}", "conv.stageAttachment", film)).data;
+  await send("group:a", "A film", { attachmentIds: [staged[0].local_id] });
+  await send("group:a", "Behind it");
+  await send("group:b", "Elsewhere");
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  expect(heard.map(({ said }) => /A film|Elsewhere/.exec(said)?.[0]).sort()).toEqual([
+    "A film",
+    "Elsewhere",
+  ]);
+  answer("A film", { ok: false, error: { category: "quota", code: "too_many_attachments" } });
+  await vi.waitFor(() => expect(heard.at(-1)?.said).toContain("Behind it"));
+  answer("Behind it", { ok: true, rev: 1, data: {} });
+  answer("Elsewhere", { ok: true, rev: 1, data: {} });
+  const waiting = () =>
+    store.all("SELECT request ->> '$.content' AS content, error IS NULL AS isSending FROM posts");
+  await vi.waitFor(() => expect(waiting()).toEqual([{ content: "A film", isSending: 0 }]));
+  const localId = store.value<string>("SELECT id FROM posts");
+  await account.command("{}", "conv.retryOutbox", { workspaceId: "w", localId });
+  await vi.waitFor(() => expect(heard).toHaveLength(4));
+  expect(JSON.parse(JSON.parse(heard.at(-1)?.said ?? "").args[2]).files).toMatchObject([
+    { name: "f" },
+  ]);
+  await account.command("{}", "conv.deleteOutbox", { workspaceId: "w", localId });
+  expect(waiting()).toEqual([]);
+  expect(store.all("SELECT key FROM staged_files")).toEqual([]);
 });

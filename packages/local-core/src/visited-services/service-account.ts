@@ -17,41 +17,41 @@ import {
   type PayloadOf,
 } from "@orvane/protocol/core-events";
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
-import { type CoreFailure, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import type { CoreError, CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
+import { cutText } from "@orvane/protocol/cut-text";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
+import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import { readEvent } from "@orvane/protocol/reading";
-import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
+import type { ConversationSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
-import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import type { ToldLanguage } from "../account/person-language.ts";
 import { dropTypedFor } from "../account/typed-texts.ts";
+import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
 import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
-import { fileKeyIn } from "../files/file-store.ts";
+import type { FileStore } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
-import { DraftFiles } from "./draft-files.ts";
-import { draftFrom, draftToSend, type KeptDraft, KeptDrafts, placeOf } from "./kept-drafts.ts";
+import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
-import { dropLeftWords, keepLeftWords } from "./left-words.ts";
+import { keepLeftWords } from "./left-words.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import { readSaid } from "./said.ts";
 import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
-import { contentOf, SentFiles } from "./sent-files.ts";
+import { SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
 import { idsIn, ServiceOutbox } from "./service-outbox.ts";
 import { readShell } from "./told-shell.ts";
-import { WaitingFiles } from "./waiting-files.ts";
 
 export interface ServiceAccountRow {
   readonly key: string;
@@ -64,6 +64,8 @@ export interface ServiceAccountRow {
 export interface ServiceAccountWatch {
   readonly store: Store;
   readonly seen: SeenAnswers;
+  readonly files: FileStore;
+  readonly staged: StagedFiles;
   /** Tells the pages while they show this account, and gives the revision. */
   tell(account: ServiceAccount, event: CoreNews): number;
   revision(): number;
@@ -85,7 +87,6 @@ const MOST_FORGOTTEN = 20;
 const TOLD_CHOICE = "told choice";
 const AGENT = /^\/api\/app\/agents\/([^/?]+)(\/resources\/)?/;
 const DELETED_CONVERSATION = /^\/api\/app\/(?:sessions|groups)\/([^/]+)$/;
-const CANCEL_FILE = "conv.cancelStagedAttachment";
 /** What a service has to say about. All else is about this computer, and its own core's. */
 const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
   auth_state_changed: false,
@@ -145,7 +146,8 @@ export class ServiceAccount {
   /** Conversations that this person deleted from here. */
   readonly #deletedHere = new Set<string>();
   readonly #files: SentFiles;
-  readonly #draftFiles: DraftFiles;
+  /** Conversations of whose drafts the service was asked on this connection, and their workspaces. */
+  readonly #followedDrafts = new Map<ConvStreamId, string>();
   readonly #connected = deferred<void>();
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
@@ -158,43 +160,19 @@ export class ServiceAccount {
   constructor(row: ServiceAccountRow, watch: ServiceAccountWatch) {
     this.row = row;
     this.#watch = watch;
-    this.#drafts = new KeptDrafts(watch, row.key);
+    this.#drafts = new KeptDrafts(watch.store, row.key);
     this.keptWords = new KeptWords(watch.seen, row.key);
     this.ownWords = new OwnWords(watch.store, row.key);
-    const isConnected = () => this.link.state === "connected";
-    this.#files = new SentFiles(row, this.ownWords, isConnected);
-    this.#draftFiles = new DraftFiles(new WaitingFiles(watch.store, row.key), this.#files, {
-      isConnected,
-      command: async (name, args, context = ownContext()) => {
-        const answer = await this.#forward(context, name, JSON.stringify(args));
-        return answer === offline ? undefined : answer;
-      },
-      look: (place) => this.#lookAtDraft(place),
-      changed: (streamId) => this.#tellDraft(streamId),
-      arrived: (file, source) => void this.#keepPicture(file, source),
-    });
+    this.#files = new SentFiles(row, this.ownWords, () => this.link.state === "connected");
     this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(record(JSON.parse(this.keptWords.tell(text)))),
       onState: (state) => this.#enter(state),
     });
-    this.#outbox = new ServiceOutbox(watch.store, row.key, {
-      send: async (request) => {
-        const { convStreamId, messageId, content } = record(JSON.parse(request));
-        this.ownQuestions.note(String(convStreamId), String(messageId), String(content));
-        if (isPrivate(String(convStreamId))) this.ownWords.note(String(content));
-        try {
-          const name = "conv.sendMessage";
-          const said = await this.link.call("command", ownContext(), name, request);
-          return JSON.parse(this.#read(name, request, said)) as CoreResult;
-        } catch (error) {
-          if (error instanceof CoreFailureError) return { ok: false, error: error.failure };
-          throw error;
-        }
-      },
+    this.#outbox = new ServiceOutbox(watch.store, watch.staged, row.key, {
+      send: (message) => this.#send(message),
       changed: (streamId, workspaceId) => {
         this.#tell(`conv:${streamId}`, "outbox_changed");
-        this.#tellDraft(streamId);
         this.#tell(`inbox:${workspaceId}`, "inbox_changed");
       },
       // Its conversation may be closed to this person, or just one of its files gone.
@@ -286,7 +264,18 @@ export class ServiceAccount {
     }
     if (news.kind === "notification_due" || news.kind === "notification_over")
       told = { ...news, payload: { ...news.payload, accountKey: this.row.key } } as CoreNews;
-    if (news.kind === "draft_changed") this.#draftFiles.heardOf(news.payload.convStreamId);
+    if (news.kind === "draft_changed") {
+      // Pages hear of it when it is other than what was written here.
+      const { convStreamId } = news.payload;
+      const workspaceId = this.#followedDrafts.get(convStreamId);
+      if (workspaceId !== undefined) void this.#lookAtDraft({ workspaceId, convStreamId });
+      return;
+    }
+    if (news.kind === "inbox_changed" && "draft" in news.payload) {
+      const { convStreamId } = news.payload.draft;
+      const { text: own } = this.#drafts.of(convStreamId) ?? {};
+      if (own) told = { ...news, payload: { draft: draftPreview(convStreamId, own) } };
+    }
     if (news.kind === "badge_changed") this.#badge = news.payload.count;
     for (const question of this.#asked.get(news.topic) ?? [])
       this.#watch.seen.change(this.row.key, question, (answer) => {
@@ -305,11 +294,12 @@ export class ServiceAccount {
       void this.tellLanguage();
       this.#connected.resolve();
       this.#watch.follow(this);
-      this.#draftFiles.reconnected();
-      void this.#outbox.deliver().then(() => this.#sendDrafts());
-      const leaving = "SELECT place FROM typed_texts WHERE account_key = ? AND place GLOB ?";
-      const pieces = this.#watch.store.all<TypedText>(leaving, this.row.key, "leaving/*");
-      for (const { place } of pieces) this.reserveFiles(place);
+      this.#outbox.deliver();
+      this.#followedDrafts.clear();
+      void this.#tellDrafts().then(() => {
+        // They may have been replaced elsewhere, and the inbox shows them.
+        for (const place of this.#drafts.places) void this.#lookAtDraft(place);
+      });
       this.askAgain();
     }
     if (state === "signed_out") this.#watch.follow(this);
@@ -340,6 +330,7 @@ export class ServiceAccount {
   }
 
   async query(context: Context, name: string, argsText: string): Promise<string> {
+    if (name === "conv.getDraft") return this.#draftFor(record(JSON.parse(argsText)));
     const question = `${name} ${argsText}`;
     const { key } = this.row;
     const { seen } = this.#watch;
@@ -350,22 +341,16 @@ export class ServiceAccount {
         await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
       this.#follow(name, argsText, question);
       const asked = withKnown(context, known);
-      const streamOfDraft = name === "conv.getDraft" && record(JSON.parse(argsText)).convStreamId;
-      const toldFiles = streamOfDraft ? this.#draftFiles.toldIn(String(streamOfDraft)) : new Map();
       const said = await this.#watched(this.link.call("query", asked, name, argsText));
       const whole = withKnownAnswer(String(said), known);
       const told = this.#read(name, argsText, whole);
       if (SUCCESS.test(told)) {
         if (!showsOlder(name, told)) seen.keep(key, question, told);
-        if (toldFiles.size > 0)
-          this.#draftFiles.settle(toldFiles, (JSON.parse(told) as { data: DraftData }).data.staged);
         if (name === "conv.open") this.#noteAgent(argsText, told);
         if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
         if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, whole);
       } else {
-        const { category, code } = (JSON.parse(told) as CoreFailure).error;
-        // An older service lacks the question, and not the conversation that it is about.
-        if (category === "not_found" && code !== "unknown_operation")
+        if (isGone((JSON.parse(told) as CoreFailure).error))
           this.#forgetConversation(record(JSON.parse(argsText)));
       }
       answer = this.#withOurRevision(told);
@@ -375,6 +360,7 @@ export class ServiceAccount {
         SUCCESS,
         `{"ok":true,"rev":${this.#watch.revision()}`,
       );
+      if (name === "conv.open") answer ??= this.#threadBegunHere(record(JSON.parse(argsText)));
     }
     if (answer !== undefined) this.#noteAnswered(question);
     return answer === undefined
@@ -400,6 +386,24 @@ export class ServiceAccount {
     } catch {
       return undefined;
     }
+  }
+
+  /** What was sent to a thread that was never seen before is on its way. */
+  #threadBegunHere({ convStreamId }: Arguments): string | undefined {
+    const streamId = String(convStreamId);
+    if (!streamId.startsWith("thread:") || this.#outbox.of(streamId, new Set()).length === 0)
+      return undefined;
+    const thread: GroupSnapshot = {
+      conv_stream_id: streamId,
+      meta: null,
+      messages: [],
+      outbox: [],
+      has_older: false,
+      loading: false,
+      pending: [],
+      writing: [],
+    };
+    return this.#success(thread);
   }
 
   #noteAnswered(question: string): void {
@@ -430,12 +434,43 @@ export class ServiceAccount {
     }
   }
 
-  /** Also tells whether the conversation is there. */
-  async #lookAtDraft(place: Arguments): Promise<void> {
+  /** People write on this computer, whatever the line is like. Other words come when they do. */
+  #draftFor(args: Arguments): string {
+    const streamId = text(args, "convStreamId");
+    if (!this.#followedDrafts.has(streamId)) void this.#lookAtDraft(args);
+    const { staged } = this.#watch;
+    const data: DraftData = {
+      draft: this.#drafts.of(streamId),
+      staged: [...this.#stagedThere(args), ...staged.beside(this.row.key, streamId)],
+    };
+    return this.#success(data);
+  }
+
+  /** Files that an earlier version sent ahead are beside the draft at the service. */
+  #stagedThere(place: Arguments): DraftData["staged"] {
+    const told = this.#watch.seen.get(this.row.key, `conv.getDraft ${placeOf(place)}`);
+    const { staged } = record(record(JSON.parse(told ?? "{}")).data);
+    return Array.isArray(staged) ? staged : [];
+  }
+
+  /** Asks what was written on other computers. Also tells whether the conversation is there. */
+  async #lookAtDraft({ workspaceId, convStreamId }: Arguments): Promise<void> {
+    const place = { workspaceId, convStreamId };
+    this.#followedDrafts.set(String(convStreamId), String(workspaceId));
     try {
-      await this.query(ownContext(), "conv.getDraft", placeOf(place));
+      const question = placeOf(place);
+      const said = await this.link.call("query", ownContext(), "conv.getDraft", question);
+      const told = this.#read("conv.getDraft", question, said);
+      const result = JSON.parse(told) as CoreResult<DraftData>;
+      if (result.ok) {
+        const files = JSON.stringify(this.#stagedThere(place));
+        this.#watch.seen.keep(this.row.key, `conv.getDraft ${question}`, told);
+        const isNews = this.#drafts.hear(place, result.data);
+        if (isNews || JSON.stringify(this.#stagedThere(place)) !== files) this.#tellDraft(place);
+      } else if (isGone(result.error)) this.#forgetConversation(place);
     } catch (error) {
-      console.warn("[Core] a service was not asked for a draft:", error);
+      if (error instanceof ConnectionLost) this.#followedDrafts.delete(String(convStreamId));
+      else console.warn("[Core] a service was not asked for a draft:", error);
     }
   }
 
@@ -500,7 +535,8 @@ export class ServiceAccount {
 
   #dropConversation(id: string): void {
     this.#watch.seen.dropConversation(this.row.key, id);
-    this.#draftFiles.dropAbout(id);
+    this.#drafts.dropAbout(id);
+    this.#watch.staged.dropAbout(this.row.key, id);
     dropTypedFor(this.#watch.store, this.row.key, id);
   }
 
@@ -512,7 +548,8 @@ export class ServiceAccount {
   /** An agent, or a whole workspace. */
   #forgetAbout(id: string): void {
     this.#watch.seen.dropAbout(this.row.key, id);
-    this.#draftFiles.dropAbout(id);
+    this.#drafts.dropAbout(id);
+    this.#watch.staged.dropAbout(this.row.key, id);
     dropTypedFor(this.#watch.store, this.row.key, id);
   }
 
@@ -547,12 +584,11 @@ export class ServiceAccount {
         });
       case "conv.open": {
         const streamId = text(record(JSON.parse(argsText)), "convStreamId");
-        if (this.#outbox.of(streamId, new Set(), []).length === 0) return answer;
-        const staged = this.#stagedFor(argsText);
+        if (this.#outbox.of(streamId, new Set()).length === 0) return answer;
         return change<{ readonly messages: unknown; readonly outbox: readonly unknown[] }>(
           (data) => ({
             ...data,
-            outbox: [...data.outbox, ...this.#outbox.of(streamId, idsIn(data.messages), staged)],
+            outbox: [...data.outbox, ...this.#outbox.of(streamId, idsIn(data.messages))],
           }),
         );
       }
@@ -562,23 +598,6 @@ export class ServiceAccount {
         const drafts = this.#drafts.textsIn(workspaceId);
         if (refused.size + drafts.size === 0) return answer;
         return change<InboxSnapshot>((inbox) => withKeptPreviews(inbox, refused, drafts));
-      }
-      case "conv.getDraft": {
-        const streamId = text(record(JSON.parse(argsText)), "convStreamId");
-        const kept = this.#drafts.of(streamId);
-        return change<DraftData>(({ draft, staged }) => {
-          const unsent = this.#outbox.of(streamId, new Set(), staged);
-          const leaving = unsent.flatMap((one) => one.attachments_preview.map(({ id }) => id));
-          const dropped = this.#drafts.dropped.map(({ localId }) => localId);
-          const listed = staged.filter(
-            ({ local_id, attachment_id: id = "" }) =>
-              !leaving.includes(id) && !dropped.includes(local_id),
-          );
-          return {
-            draft: kept ? draftFrom(kept.args) : draft,
-            staged: this.#draftFiles.listed(streamId, listed),
-          };
-        });
       }
       default:
         return answer;
@@ -606,39 +625,21 @@ export class ServiceAccount {
   }
 
   async #carryOut(context: Context, name: string, args: Arguments): Promise<string> {
-    const success = (data: unknown = {}) =>
-      JSON.stringify({ ok: true, rev: this.#watch.revision(), data });
     switch (name) {
-      case "conv.sendMessage": {
-        requireSendable(args);
-        // It may arrive late, or be tried again, when something else is written there.
-        const { clearDraft, known, ...message } = args;
-        const { workspaceId, convStreamId } = args;
-        const emptied = { workspaceId, convStreamId, text: "", entities: [], known };
-        let kept: KeptDraft | undefined;
-        const posted = this.#outbox.post(message, () => {
-          if (clearDraft === true) kept = this.#keepDraft(emptied);
-        });
-        if (kept)
-          this.#tellKept(context, kept).catch((error) =>
-            console.warn("[Core] a service kept the draft of a message:", error),
-          );
-        const result = await posted;
-        return result && !result.ok ? JSON.stringify(result) : success();
-      }
+      case "conv.sendMessage":
+        this.#post(args);
+        return this.#success();
       case "conv.retryOutbox":
-        if (this.#outbox.retry(text(args, "localId"))) return success();
+        if (this.#outbox.retry(text(args, "localId"))) return this.#success();
         break;
-      case "conv.deleteOutbox": {
-        const localId = text(args, "localId");
-        await this.#dropFiles(context, this.#outbox.requestOf(localId));
-        if (this.#outbox.remove(localId)) return success();
+      case "conv.deleteOutbox":
+        if (this.#outbox.remove(text(args, "localId"))) return this.#success();
         break;
-      }
-      case "conv.saveDraft": {
-        const answer = await this.#saveDraft(context, args);
-        return answer === offline ? success() : answer;
-      }
+      case "conv.saveDraft":
+        this.#drafts.keep(args);
+        this.#tellDraft(args);
+        void this.#tellDrafts();
+        return this.#success();
       case "api.request":
         this.ownWords.noteRequest(args);
         break;
@@ -652,17 +653,20 @@ export class ServiceAccount {
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;
       case "conv.stageAttachment": {
-        const staged = await this.#draftFiles.stage(context, args);
-        return typeof staged === "object" ? success(staged) : (staged ?? offline);
-      }
-      case "conv.cancelStagedAttachment": {
-        const localId = this.#draftFiles.drop(text(args, "localId"));
-        this.#tellDraft(text(args, "convStreamId"));
-        if (localId === undefined) return success();
-        return (await this.#dropFile(context, { ...args, localId })) ?? success();
+        const [workspaceId, streamId] = [text(args, "workspaceId"), text(args, "convStreamId")];
+        const place = { accountKey: this.row.key, workspaceId, streamId };
+        const staged = this.#watch.staged.add(place, args.files);
+        this.#tellDraft(args);
+        return this.#success(staged);
       }
       case "conv.retryStagedAttachment":
-        return this.#draftFiles.retry(text(args, "localId")) ? success() : chooseAgain;
+        this.#watch.staged.retry(this.row.key, text(args, "localId"));
+        this.#tellDraft(args);
+        return this.#success();
+      case "conv.cancelStagedAttachment":
+        if (!this.#watch.staged.takeOut(this.row.key, text(args, "localId"))) break;
+        this.#tellDraft(args);
+        return this.#success();
       case "transfer.upload":
         return this.#forward(context, name, JSON.stringify(this.#files.sendFrom(args)));
       case "speech.transcribeFile":
@@ -673,9 +677,84 @@ export class ServiceAccount {
     return this.#forward(context, name, JSON.stringify(args));
   }
 
-  /** Every window may show the same message box. */
-  #tellDraft(convStreamId: string): void {
-    this.#tell(`conv:${convStreamId}`, "draft_changed", { convStreamId });
+  #success(data: unknown = {}): string {
+    return JSON.stringify({ ok: true, rev: this.#watch.revision(), data });
+  }
+
+  /** Every window may show the same message box, and the inbox the beginning of its text. */
+  #tellDraft({ workspaceId, convStreamId }: Arguments): void {
+    const streamId = String(convStreamId);
+    this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
+    const draft = draftPreview(streamId, this.#drafts.of(streamId)?.text);
+    this.#tell(`inbox:${workspaceId}`, "inbox_changed", { draft });
+  }
+
+  /** The file is on this disk, or can't be read. */
+  fileCame({ workspace_id: workspaceId, stream_id: convStreamId }: StagedFile): void {
+    this.#tellDraft({ workspaceId, convStreamId });
+    this.#outbox.deliver();
+  }
+
+  /** Whatever ends the application, the words are in their draft or on their way. */
+  #post(args: Arguments): void {
+    requireSendable(args);
+    const { clearDraft, replaces, messageId, attachmentIds: _files, ...message } = args;
+    this.#watch.store.transaction(() => {
+      const id = typeof messageId === "string" ? messageId : randomUUID();
+      this.#outbox.post(message, id, texts(args, "attachmentIds"));
+      const { workspaceId, convStreamId } = args;
+      if (clearDraft === true) this.#drafts.keep({ workspaceId, convStreamId, text: "", replaces });
+    });
+    this.#tell(`conv:${text(args, "convStreamId")}`, "outbox_changed");
+    this.#tellDraft(args);
+    void this.#tellDrafts();
+    this.#outbox.deliver();
+  }
+
+  async #send(message: Arguments): Promise<CoreResult> {
+    const { convStreamId, messageId, content } = message;
+    this.ownQuestions.note(String(convStreamId), String(messageId), String(content));
+    if (isPrivate(String(convStreamId))) this.ownWords.note(String(content));
+    const staged = this.#watch.staged.of(String(messageId));
+    const files = staged.map(({ name, mime_type: mimeType }) => ({
+      name,
+      mimeType,
+      fileHandle: randomUUID(),
+    }));
+    const request = JSON.stringify({ ...message, files });
+    let isWanted = true;
+    try {
+      const answer = this.link.call("command", ownContext(), "conv.sendMessage", request);
+      // The service waits for them, one after the other.
+      void this.#files.sendAll(
+        staged.map(({ key }, index) => ({
+          open: () => this.#watch.files.read({ key }),
+          handle: files[index]?.fileHandle ?? "",
+        })),
+        convStreamId,
+        () => isWanted,
+      );
+      const said = this.#read("conv.sendMessage", request, await answer);
+      const result = JSON.parse(said) as CoreResult;
+      if (result.ok) await this.#keepPictures(staged, result.data);
+      return result;
+    } catch (error) {
+      if (error instanceof CoreFailureError) return { ok: false, error: error.failure };
+      throw error;
+    } finally {
+      isWanted = false;
+    }
+  }
+
+  /** They stand in the conversation under other names, also without a connection. */
+  async #keepPictures(staged: readonly StagedFile[], answer: unknown): Promise<void> {
+    const keys = texts({ files: record(answer).files }, "files");
+    for (const [index, { key, mime_type, size }] of staged.entries()) {
+      const name = keys[index];
+      if (!name || !mime_type.startsWith("image/") || size > LARGEST_PICTURE) continue;
+      const bytes = await buffer(this.#watch.files.read({ key })).catch(() => undefined);
+      if (bytes) this.#watch.seen.keepPicture(this.row.key, name, mime_type, [bytes]);
+    }
   }
 
   async #forward(context: Context, name: string, argsText: string): Promise<string> {
@@ -688,147 +767,25 @@ export class ServiceAccount {
     }
   }
 
-  /** Without their message, its files would be back in the composer. */
-  async #dropFiles(context: Context, message: Arguments): Promise<void> {
-    const { workspaceId, convStreamId } = message;
-    const ids = texts(message, "attachmentIds");
-    if (ids.length === 0) return;
-    const staged = this.#stagedFor(JSON.stringify({ workspaceId, convStreamId }));
-    for (const { local_id: localId, attachment_id: id = "" } of staged)
-      if (ids.includes(id)) await this.#dropFile(context, { workspaceId, convStreamId, localId });
-  }
-
-  /** Without a connection, the service hears of it later. */
-  async #dropFile(context: Context, file: Arguments): Promise<string | undefined> {
-    const told = await this.#forward(context, CANCEL_FILE, JSON.stringify(file));
-    if (told !== offline) return told;
-    this.#drafts.drop(file);
-    this.#tellDraft(text(file, "convStreamId"));
-    return undefined;
-  }
-
-  /** Pages show what was chosen from memory, and don't ask for it before they begin anew. */
-  async #keepPicture(file: DraftData["staged"][number], source: Arguments): Promise<void> {
-    const { mime_type, size_bytes, preview_url = "" } = file;
-    const [key, open] = [fileKeyIn(preview_url), contentOf(source)];
-    if (!key || !open || !mime_type.startsWith("image/") || size_bytes > LARGEST_PICTURE) return;
-    const bytes = await buffer(open()).catch(() => undefined);
-    if (bytes) this.#watch.seen.keepPicture(this.row.key, key, mime_type, [bytes]);
-  }
-
-  #stagedFor(argsText: string): DraftData["staged"] {
-    return this.#drafts.told(argsText)?.staged ?? [];
-  }
-
-  /** It is on this disk until the service has it. */
-  async #saveDraft(context: Context, args: Arguments): Promise<string> {
-    const { takenBack, ...draft } = args;
-    const messageIds = texts({ takenBack }, "takenBack");
-    const { store } = this.#watch;
-    const { kept, dropped } = store.transaction(() => {
-      this.#outbox.takenBack(messageIds);
-      const streamId = text(draft, "convStreamId");
-      return {
-        kept: this.#keepDraft(draft),
-        dropped: messageIds.map((id) => dropLeftWords(store, this.row.key, streamId, id)),
-      };
-    });
-    for (const words of dropped) this.#tell("typed", "typed_changed", words);
-    return this.#tellKept(context, kept);
-  }
-
-  #keepDraft(draft: Arguments): KeptDraft {
-    return this.#drafts.keep(text(draft, "convStreamId"), draft, this.link.state === "connected");
-  }
-
-  async #tellKept(context: Context, kept: KeptDraft): Promise<string> {
-    const answer = await this.#sendDraft(context, kept);
-    if (answer === offline) {
-      const streamId = text(kept.args, "convStreamId");
-      const preview = optionalText(kept.args, "text") ?? "";
-      const news = { draft: { convStreamId: streamId, preview } };
-      // Another window may show the same message box.
-      this.#tellDraft(streamId);
-      this.#tell(`inbox:${text(kept.args, "workspaceId")}`, "inbox_changed", news);
+  /** The person's other computers are to know what was written here. */
+  async #tellDrafts(): Promise<void> {
+    try {
+      for (const draft of this.#drafts.untold) await this.#tellServiceOf(draft);
+    } catch (error) {
+      // The application may have ended meanwhile, and its store with it.
+      console.warn("[Core] a service was not told of a draft:", error);
     }
-    return answer;
   }
 
-  async #sendDraft(context: Context, kept: KeptDraft): Promise<string> {
-    const answer = await this.#forward(
-      context,
-      "conv.saveDraft",
-      JSON.stringify(draftToSend(kept)),
-    );
-    if (answer === offline) return offline;
+  async #tellServiceOf(draft: Arguments): Promise<void> {
+    const answer = await this.#forward(ownContext(), "conv.saveDraft", JSON.stringify(draft));
+    if (answer === offline) return;
     const result = JSON.parse(answer) as CoreResult;
-    // What is too long waits until somebody shortens it.
-    const { category, code } = result.ok ? {} : result.error;
-    if (category === "internal" || code === "message_too_long") return answer;
-    this.#drafts.forget(text(kept.args, "convStreamId"), kept);
-    if (category === "not_found") this.#keepUnsent({ ...kept.args, words: kept.args.text });
-    const question = `conv.getDraft ${placeOf(kept.args)}`;
-    const told = this.#watch.seen.get(this.row.key, question);
-    if (result.ok && told) {
-      // Without a connection, this is what the service has.
-      const known = record(JSON.parse(told));
-      const data = { ...record(known.data), draft: draftFrom(kept.args) };
-      this.#watch.seen.keep(this.row.key, question, JSON.stringify({ ...known, data }));
+    if (result.ok) this.#drafts.noteTold(draft);
+    else if (isGone(result.error)) {
+      this.#keepUnsent({ ...draft, words: draft.text });
+      this.#drafts.dropAbout(String(draft.convStreamId));
     }
-    return answer;
-  }
-
-  /**
-   * Messages wait in their pages until their files have arrived. Until then no other computer of
-   * this person is to take these along.
-   */
-  reserveFiles(typedPlace: string): void {
-    const place = leavingPlaceOf(typedPlace);
-    if (!place || this.link.state !== "connected") return;
-    const localIds = this.#watch.store.values<string>(
-      `SELECT f.value FROM typed_texts t, json_each(t.texts, '$.files') f
-       WHERE t.account_key = ? AND t.place GLOB 'leaving/*' AND instr(t.place, ?)`,
-      this.row.key,
-      place.convStreamId,
-    );
-    void this.#tellOfPerson("conv.reserveAttachments", { ...place, localIds });
-  }
-
-  async #sendDrafts(): Promise<void> {
-    // The application may have ended while messages were on their way, and its store with it.
-    if (this.link.state !== "connected") return;
-    for (const file of this.#drafts.dropped) {
-      if ((await this.#forward(ownContext(), CANCEL_FILE, JSON.stringify(file))) === offline)
-        return;
-      this.#drafts.forgetDropped(file);
-    }
-    for (const streamId of this.#drafts.streams)
-      try {
-        const kept = await this.#joinDraft(streamId);
-        if (kept && (await this.#sendDraft(ownContext(), kept)) === offline) return;
-      } catch (error) {
-        // Those behind it are sent all the same.
-        console.warn("[Core] a draft could not be sent on:", error);
-      }
-  }
-
-  /** The same person may have written there on another computer meanwhile. */
-  async #joinDraft(streamId: string): Promise<KeptDraft | undefined> {
-    const place = placeOf(this.#drafts.of(streamId)?.args ?? {});
-    const answer = await this.link
-      .call("query", ownContext(), "conv.getDraft", place)
-      .then((said) => this.#read("conv.getDraft", place, said))
-      .catch(() => offline);
-    const result = JSON.parse(answer) as CoreResult<DraftData>;
-    const theirs = result.ok && !result.data.joins ? result.data.draft : null;
-    const kept = this.#drafts.of(streamId);
-    if (!kept) return undefined;
-    const ours = optionalText(kept.args, "text") ?? "";
-    if (!theirs?.text || kept.known.includes(theirs.text) || ours.includes(theirs.text))
-      return this.#drafts.keep(streamId, kept.args, true);
-    const { reply_to: replyTo, ...others } = theirs;
-    const joined = ours ? { text: `${ours}\n${theirs.text}` } : { ...others, replyTo };
-    return this.#drafts.keep(streamId, { ...kept.args, ...joined }, true);
   }
 
   async endSignIn(): Promise<void> {
@@ -887,9 +844,18 @@ export class ServiceAccount {
 }
 
 const offline = noAnswer("connecting");
-const chooseAgain = JSON.stringify(
-  coreFailure("validation", "file_unreadable", "The file has to be chosen again"),
-);
+
+const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
+  JSON.stringify({ workspaceId, convStreamId });
+
+const draftPreview = (convStreamId: ConvStreamId, words = "") => ({
+  convStreamId,
+  preview: cutText(words, PREVIEW_LENGTH),
+});
+
+/** An older service lacks the question, and not the conversation that it is about. */
+const isGone = ({ category, code }: CoreError) =>
+  category === "not_found" && code !== "unknown_operation";
 
 /** Undefined where the service names none that make sense: nobody is gone because of that. */
 function agentsIn(answer: string): ReadonlySet<string> | undefined {
@@ -916,14 +882,6 @@ function showsOlder(name: string, answer: string): boolean {
     answer.includes('"newer":{') &&
     (JSON.parse(answer) as { readonly data: ConversationSnapshot }).data.newer !== undefined
   );
-}
-
-/** Pages keep what waits for its files under a name of theirs, and that of the conversation. */
-function leavingPlaceOf(typedPlace: string) {
-  const [, workspaceId, convStreamId] = /^leaving\/[^/]+\/([^ ]*) (.+)$/.exec(typedPlace) ?? [];
-  return workspaceId === undefined || convStreamId === undefined
-    ? undefined
-    : { workspaceId, convStreamId };
 }
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });

@@ -1,11 +1,11 @@
-// Messages on their way to a service. Each is on this disk before it is sent, and goes
-// once the service has it. They go in their order; one sent twice arrives once.
+// Messages on their way to a service. Each is on this disk from the moment in which it was sent, and
+// goes once the service has it. In a conversation they go in their order, each with its files; no
+// conversation waits for another one. One that is sent twice arrives once.
 
-import { randomUUID } from "node:crypto";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
-import type { StagedAttachment } from "@orvane/protocol/records/drafts";
-import type { OutboxAttachment, OutboxItem } from "@orvane/protocol/records/messages";
-import { type Arguments, optionalText, record, text, texts } from "../input.ts";
+import type { OutboxItem } from "@orvane/protocol/records/messages";
+import { previewsOf, type StagedFiles, unreadable } from "../conversation/staged-files.ts";
+import { type Arguments, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { ConnectionLost } from "./service-link.ts";
 
@@ -16,122 +16,112 @@ interface PostRow {
   readonly error: string | null;
 }
 
-/** Longer than that, the composer doesn't wait: the message shows as being sent. */
-const PATIENCE_MS = 3000;
-const MOST_AT_ONCE = 50;
 /** A full disk, which can't note what has arrived, may have room again. */
 const AGAIN_MS = 10_000;
 
 export interface Delivery {
   /** Fails with `ConnectionLost` when nobody knows whether it arrived. */
-  send(request: string): Promise<CoreResult>;
+  send(request: Arguments): Promise<CoreResult>;
   changed(streamId: string, workspaceId: string): void;
-  /** It is kept, with nobody waiting for the answer. */
   refused(request: Arguments, error: CoreError): void;
 }
 
 export class ServiceOutbox {
-  readonly #waiting = new Map<string, (result: CoreResult | undefined) => void>();
-  #isDelivering = false;
+  /** Conversations whose messages are being sent. */
+  readonly #busy = new Set<string>();
   #isClosed = false;
 
   readonly #store: Store;
+  readonly #staged: StagedFiles;
   readonly #accountKey: string;
   readonly #delivery: Delivery;
 
-  constructor(store: Store, accountKey: string, delivery: Delivery) {
+  constructor(store: Store, staged: StagedFiles, accountKey: string, delivery: Delivery) {
     this.#store = store;
+    this.#staged = staged;
     this.#accountKey = accountKey;
     this.#delivery = delivery;
   }
 
-  /**
-   * The service's word when it comes soon; undefined for one that waits. `leaveDraft` takes the words
-   * out of their draft: whatever ends the application, they are in one of the two.
-   */
-  async post(args: Arguments, leaveDraft = () => {}): Promise<CoreResult | undefined> {
-    const id = optionalText(args, "messageId") ?? randomUUID();
-    this.#store.transaction(() => {
-      this.#store.run(
-        "INSERT INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",
-        id,
-        this.#accountKey,
-        text(args, "convStreamId"),
-        JSON.stringify({ ...args, messageId: id }),
-      );
-      leaveDraft();
-    });
-    const answer = new Promise<CoreResult | undefined>((resolve) => {
-      this.#waiting.set(id, resolve);
-      setTimeout(() => this.#letGo(id), PATIENCE_MS).unref();
-    });
-    void this.deliver();
-    return answer;
-  }
-
-  async deliver(): Promise<void> {
-    if (this.#isDelivering) return;
-    this.#isDelivering = true;
-    try {
-      for (let posts = this.#next(); posts.length > 0; posts = this.#next()) {
-        const answers = posts.map(({ request }) => this.#delivery.send(request));
-        // The first that fails speaks for those behind it.
-        for (const answer of answers) answer.catch(() => undefined);
-        for (const [index, post] of posts.entries())
-          this.#settle(post, (await answers[index]) as CoreResult);
-      }
-    } catch (error) {
-      if (!(error instanceof ConnectionLost || this.#isClosed)) {
-        console.error("[Core] a message could not be sent on:", error);
-        setTimeout(() => this.#isClosed || void this.deliver(), AGAIN_MS).unref();
-      }
-      this.#letAllGo();
-    } finally {
-      this.#isDelivering = false;
-    }
-  }
-
-  /** The service takes them in the order in which they are sent. */
-  #next(): PostRow[] {
-    return this.#store.all<PostRow>(
-      "SELECT * FROM posts WHERE account_key = ? AND error IS NULL ORDER BY position LIMIT ?",
+  /** The message is this computer's from here on. It takes along what is beside its draft. */
+  post(message: Arguments, messageId: string, files: readonly string[]): void {
+    const streamId = text(message, "convStreamId");
+    const place = {
+      accountKey: this.#accountKey,
+      workspaceId: text(message, "workspaceId"),
+      streamId,
+    };
+    // What an earlier version sent ahead is there already.
+    const attachmentIds = this.#staged.hand(place, files, messageId);
+    this.#store.run(
+      "INSERT OR IGNORE INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",
+      messageId,
       this.#accountKey,
-      MOST_AT_ONCE,
+      streamId,
+      JSON.stringify({ ...message, messageId, attachmentIds }),
     );
   }
 
-  #settle({ id, request }: PostRow, result: CoreResult): void {
-    const tell = this.#waiting.get(id);
-    // Whoever still waits hears why it didn't go. A composer needs a moment to have it back.
-    const isOver = tell && (JSON.parse(request) as Arguments).comesBack !== true;
-    if (result.ok || isOver) this.#store.run("DELETE FROM posts WHERE id = ?", id);
-    else
-      this.#store.run("UPDATE posts SET error = ? WHERE id = ?", JSON.stringify(result.error), id);
-    // Not before that is on the disk: without room there, nobody would ever be told.
-    this.#waiting.delete(id);
-    tell?.(result);
-    if (tell) return;
-    this.#tell(request);
-    if (!result.ok) this.#delivery.refused(JSON.parse(request) as Arguments, result.error);
+  /** All that waits goes, as far as it can. */
+  deliver(): void {
+    const streams = this.#store.values<string>(
+      "SELECT DISTINCT stream_id FROM posts WHERE account_key = ? AND error IS NULL",
+      this.#accountKey,
+    );
+    for (const streamId of streams) void this.#deliverIn(streamId);
   }
 
-  /** Nobody waits any longer. The messages stay until the service has them. */
+  async #deliverIn(streamId: string): Promise<void> {
+    if (this.#busy.has(streamId)) return;
+    this.#busy.add(streamId);
+    try {
+      for (let post = this.#next(streamId); post; post = this.#next(streamId))
+        this.#settle(post, await this.#delivery.send(record(JSON.parse(post.request))));
+    } catch (error) {
+      if (!(error instanceof ConnectionLost || this.#isClosed)) {
+        console.error("[Core] a message could not be sent on:", error);
+        setTimeout(() => this.#isClosed || this.deliver(), AGAIN_MS).unref();
+      }
+    } finally {
+      this.#busy.delete(streamId);
+    }
+  }
+
+  /** Undefined also while its files are being copied. */
+  #next(streamId: string): PostRow | undefined {
+    for (;;) {
+      const post = this.#store.get<PostRow>(
+        `SELECT * FROM posts WHERE account_key = ? AND stream_id = ? AND error IS NULL
+         ORDER BY position LIMIT 1`,
+        this.#accountKey,
+        streamId,
+      );
+      const states = post ? this.#staged.of(post.id).map(({ status }) => status) : [];
+      if (!post || states.includes("uploading")) return undefined;
+      if (!states.includes("failed")) return post;
+      this.#settle(post, { ok: false, error: unreadable });
+    }
+  }
+
+  #settle({ id, request }: PostRow, result: CoreResult): void {
+    this.#store.transaction(() => {
+      if (result.ok) {
+        this.#store.run("DELETE FROM posts WHERE id = ?", id);
+        this.#staged.drop(id);
+      } else
+        this.#store.run(
+          "UPDATE posts SET error = ? WHERE id = ?",
+          JSON.stringify(result.error),
+          id,
+        );
+    });
+    this.#tell(request);
+    if (!result.ok) this.#delivery.refused(record(JSON.parse(request)), result.error);
+  }
+
+  /** The messages stay until the service has them. */
   close(): void {
     this.#isClosed = true;
-    this.#letAllGo();
-  }
-
-  #letAllGo(): void {
-    for (const id of [...this.#waiting.keys()]) this.#letGo(id);
-  }
-
-  #letGo(id: string): void {
-    const tell = this.#waiting.get(id);
-    if (!tell) return;
-    this.#waiting.delete(id);
-    const request = this.#store.value<string>("SELECT request FROM posts WHERE id = ?", id);
-    if (request !== undefined) this.#tell(request);
-    tell(undefined);
   }
 
   #tell(request: string): void {
@@ -139,30 +129,22 @@ export class ServiceOutbox {
     this.#delivery.changed(convStreamId ?? "", workspaceId ?? "");
   }
 
-  /**
-   * Those that somebody would miss: what the conversation holds already is no longer on its way.
-   * Their files are `staged` until the service has them.
-   */
-  of(
-    streamId: string,
-    shown: ReadonlySet<string>,
-    staged: readonly StagedAttachment[],
-  ): OutboxItem[] {
+  /** What the conversation holds already is no longer on its way. */
+  of(streamId: string, shown: ReadonlySet<string>): OutboxItem[] {
     return this.#store
       .all<PostRow>(
         "SELECT * FROM posts WHERE account_key = ? AND stream_id = ? ORDER BY position",
         this.#accountKey,
         streamId,
       )
-      .filter(({ id }) => !shown.has(id) && !this.#waiting.has(id))
+      .filter(({ id }) => !shown.has(id))
       .map(({ id, request, error }) => {
-        const args = JSON.parse(request) as Arguments;
-        const { content, entities, replyTo } = args;
+        const { content, entities, replyTo } = JSON.parse(request) as Arguments;
         return {
           local_id: id,
           content: String(content),
           entities: (entities ?? []) as OutboxItem["entities"],
-          attachments_preview: filesOf(args, staged),
+          attachments_preview: previewsOf(this.#staged.of(id)),
           reply_to: (replyTo ?? null) as OutboxItem["reply_to"],
           status: error === null ? "sending" : "failed",
           error: error === null ? null : (JSON.parse(error) as CoreError),
@@ -182,12 +164,6 @@ export class ServiceOutbox {
     return new Map(posts.map(({ stream_id, words }) => [stream_id, words]));
   }
 
-  /** Their words are back in a draft. */
-  takenBack(ids: readonly string[]): void {
-    for (const id of ids)
-      this.#store.run("DELETE FROM posts WHERE id = ? AND error IS NOT NULL", id);
-  }
-
   /** All that is for a conversation or a workspace. */
   about(placeId: string): readonly Arguments[] {
     return this.#store
@@ -203,48 +179,44 @@ export class ServiceOutbox {
 
   /** Gives up what wasn't taken in a conversation or a workspace. */
   takeRefused(placeId: string): readonly Arguments[] {
-    return this.#store
-      .all<Pick<PostRow, "request">>(
-        `DELETE FROM posts WHERE account_key = ? AND error IS NOT NULL
-           AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)
-         RETURNING request`,
-        this.#accountKey,
-        placeId,
-        placeId,
-      )
-      .map(({ request }) => JSON.parse(request) as Arguments);
+    const refused = this.#store.all<PostRow>(
+      `DELETE FROM posts WHERE account_key = ? AND error IS NOT NULL
+         AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)
+       RETURNING *`,
+      this.#accountKey,
+      placeId,
+      placeId,
+    );
+    for (const { id } of refused) this.#staged.drop(id);
+    return refused.map(({ request }) => JSON.parse(request) as Arguments);
   }
 
   /** Tells whether it was one of these. */
   retry(id: string): boolean {
-    return this.#change("UPDATE posts SET error = NULL WHERE id = ? RETURNING request", id);
-  }
-
-  requestOf(id: string): Arguments {
-    const request = this.#store.value<string>("SELECT request FROM posts WHERE id = ?", id);
-    return request === undefined ? {} : (JSON.parse(request) as Arguments);
+    const request = this.#store.value<string>(
+      "UPDATE posts SET error = NULL WHERE id = ? AND account_key = ? RETURNING request",
+      id,
+      this.#accountKey,
+    );
+    if (request === undefined) return false;
+    this.#staged.retryOf(id);
+    this.#tell(request);
+    this.deliver();
+    return true;
   }
 
   remove(id: string): boolean {
-    return this.#change("DELETE FROM posts WHERE id = ? RETURNING request", id);
-  }
-
-  #change(sql: string, id: string): boolean {
-    const request = this.#store.value<string>(sql, id);
+    const request = this.#store.value<string>(
+      "DELETE FROM posts WHERE id = ? AND account_key = ? RETURNING request",
+      id,
+      this.#accountKey,
+    );
     if (request === undefined) return false;
+    this.#staged.drop(id);
     this.#tell(request);
-    void this.deliver();
+    this.deliver();
     return true;
   }
-}
-
-function filesOf(args: Arguments, staged: readonly StagedAttachment[]): OutboxAttachment[] {
-  return texts(args, "attachmentIds").flatMap((id) => {
-    const file = staged.find(({ attachment_id }) => attachment_id === id);
-    if (!file) return [];
-    const { name, mime_type, size_bytes, preview_url: url = "" } = file;
-    return [{ id, url, name, mime_type, size_bytes }];
-  });
 }
 
 export const idsIn = (messages: unknown): ReadonlySet<string> =>

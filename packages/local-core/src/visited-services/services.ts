@@ -11,6 +11,7 @@ import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { localTimeZone } from "@orvane/protocol/time-zones";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import { isSameSecret, oneTimeSecret } from "../browser-pages/page-server.ts";
+import type { StagedFiles } from "../conversation/staged-files.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
@@ -35,6 +36,11 @@ interface Attempt {
   readonly endsAt: number;
 }
 
+interface ServiceNeeds extends LendingNeeds {
+  readonly signIn: SignIn;
+  readonly staged: StagedFiles;
+}
+
 export interface InviteCheck {
   readonly valid: boolean | null;
   readonly refusal?: InviteRefusal;
@@ -48,15 +54,29 @@ export class Services {
   #attempt: Attempt | undefined;
   #timeZone = localTimeZone();
 
-  readonly #core: CoreWith<LendingNeeds & { signIn: SignIn }>;
+  readonly #core: CoreWith<ServiceNeeds>;
 
-  constructor(core: CoreWith<LendingNeeds & { signIn: SignIn }>) {
+  constructor(core: CoreWith<ServiceNeeds>) {
     this.#core = core;
     this.#seen = new SeenAnswers(core.config.v2DataDir);
     const rows = core.store.all<ServiceAccountRow>(
       "SELECT * FROM service_accounts ORDER BY added_at",
     );
+    this.#takeWaitingFiles();
     for (const row of rows) this.#add(row).link.connect();
+  }
+
+  /** Earlier versions kept files beside drafts by their place on the disk, or with their bytes. */
+  #takeWaitingFiles(): void {
+    const { store, staged } = this.#core;
+    const waiting = store.all<{ readonly account_key: string; readonly request: string }>(
+      "SELECT account_key, request FROM waiting_files ORDER BY position",
+    );
+    for (const { account_key: accountKey, request } of waiting) {
+      const { workspaceId, convStreamId: streamId, files } = JSON.parse(request);
+      staged.add({ accountKey, workspaceId, streamId }, files);
+    }
+    store.run("DELETE FROM waiting_files");
   }
 
   /** The account in use, when it is one at a service. */
@@ -93,6 +113,8 @@ export class Services {
     const account = new ServiceAccount(row, {
       store: this.#core.store,
       seen: this.#seen,
+      files: this.#core.files,
+      staged: this.#core.staged,
       revision: () => this.#core.events.rev,
       language: () => this.#core.preferences.toldLanguage,
       tell: (teller, event) => this.#tell(teller, event),
@@ -290,10 +312,9 @@ export class Services {
   hasUnsent(key: string): boolean {
     const found = this.#core.store.value(
       `SELECT EXISTS (SELECT 1 FROM posts WHERE account_key = @key)
-         OR EXISTS (SELECT 1 FROM waiting_files WHERE account_key = @key)
-         OR EXISTS (SELECT 1 FROM typed_texts WHERE account_key = @key AND (
-           place GLOB @left || '*'
-           OR (place GLOB 'draft/*' AND coalesce(texts ->> '$.args.text', '') <> '')))`,
+         OR EXISTS (SELECT 1 FROM staged_files WHERE account_key = @key)
+         OR EXISTS (SELECT 1 FROM drafts WHERE account_key = @key AND draft <> 'null' AND NOT is_told)
+         OR EXISTS (SELECT 1 FROM typed_texts WHERE account_key = @key AND place GLOB @left || '*')`,
       { key, left: LEFT_WORDS },
     );
     return found === 1;

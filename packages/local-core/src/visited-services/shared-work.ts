@@ -7,7 +7,10 @@ import { sharedCommands, sharedQueries, sharedRoutes } from "../reach.ts";
 import { findRoute } from "../routes/api-request.ts";
 
 /** Services don't offer them: the account's stand-in knows how. */
-const byStandIn: ReadonlySet<string> = new Set<keyof CoreCommands>(["conv.retryStagedAttachment"]);
+const byStandIn: ReadonlySet<string> = new Set<keyof CoreCommands>([
+  "conv.stageAttachment",
+  "conv.retryStagedAttachment",
+]);
 
 /** This computer is told first, and tells all services. */
 const byThisComputer: ReadonlySet<string> = new Set<keyof CoreCommands>([

@@ -23,13 +23,15 @@ export interface StoredDraft {
   /** The quotes in the composer, as JSON. */
   readonly quote: string | null;
   readonly reply_to: ReplyTarget | null;
+  /** Whoever goes on from these words tells it, so that they are replaced. */
+  readonly version?: string;
 }
 
 export interface DraftData {
   readonly draft: StoredDraft | null;
   readonly staged: readonly StagedAttachment[];
-  /** Services from before replace what they have by whatever they are given. */
-  readonly joins?: true;
+  /** Another computer's own words of this version were replaced, sent or deleted. */
+  readonly emptied?: string | null;
 }
 
 /** A file in the composer that no message has taken along yet. */

@@ -5,6 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { say } from "../../design/spoken.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
+import { SlowCore } from "../../dev/slow-core.ts";
 import { message, sessionRow, snapshot, workspaceAnswers } from "../../dev/workspace-answers.ts";
 
 let remove = () => undefined as unknown;
@@ -158,11 +159,10 @@ test.each([
   },
 );
 
-test("Who goes on writing in another window has the words there, however far the core is", async () => {
-  const core = await open();
+test("Who goes on writing in another window has the words there", async () => {
+  const core = await open(new SlowCore(0));
   const removeOther = showApplication(core);
   onTestFinished(() => removeOther());
-  const release = core.hold("conv.saveDraft");
   const [one, other] = [composer().first(), composer().last()];
   let written = "";
   for (const [field, words] of [
@@ -174,34 +174,31 @@ test("Who goes on writing in another window has the words there, however far the
     await field.click();
     await userEvent.keyboard(words);
     written += words;
+    dispatchEvent(new Event("blur"));
   }
   await expect.element(other).toHaveValue("When do we leave?");
-  release();
   await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("When do we leave?"));
 });
 
-test.each([
-  ["nothing", "", "First"],
-  ["something", "then this", "First\nthen this"],
-])(
-  "A message that fails comes back in every window, where %s is written",
-  async (_case, since, all) => {
-    const core = await open();
-    core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");
-    const removeOther = showApplication(core);
-    onTestFinished(() => removeOther());
-    const release = core.hold("conv.sendMessage");
-    await composer().first().click();
-    await userEvent.keyboard("First{Enter}");
-    await expect.element(composer().last()).toHaveValue("");
-    await composer().last().click();
-    if (since) await userEvent.keyboard(since);
-    release();
-    for (const field of [composer().first(), composer().last()])
-      await expect.element(field).toHaveValue(all);
-    await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(all));
-  },
-);
+test("Who goes on from another computer's words says which, and later ones stay apart", async () => {
+  const core = await open();
+  const elsewhere = (text: string, version: string) => {
+    const draft = { text, entities: [], quote: null, reply_to: null, version };
+    core.answers["conv.getDraft"] = { draft, staged: [] };
+    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  };
+  elsewhere("Dear Ben", "b1");
+  await expect.element(composer()).toHaveValue("Dear Ben");
+  const release = core.hold("conv.saveDraft");
+  await composer().fill("Dear Ben, hello");
+  elsewhere("Dear Ben, good morning", "b2");
+  release();
+  await vi.waitFor(() =>
+    expect(core.called("conv.saveDraft")).toMatchObject([
+      { text: "Dear Ben, hello", replaces: "b1" },
+    ]),
+  );
+});
 
 test("A draft follows other windows until somebody types here", async () => {
   const core = await open();

@@ -1,6 +1,7 @@
 // Drafts of messages on their way to the core. A draft counts as saved when the core says so.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
 import {
@@ -11,9 +12,6 @@ import {
   draftOf,
 } from "./draft-content.ts";
 
-/** Those that the core may still have, though later ones are on their way. */
-const MOST_KNOWN = 4;
-
 const placeOf = (id: ConvStreamId) => `composer ${id}`;
 
 export class DraftKeeper {
@@ -21,10 +19,10 @@ export class DraftKeeper {
     ConvStreamId,
     { readonly draft: ComposerDraft; readonly rev: number }
   >();
-  /** Texts of each draft that were shown here, the latest first. */
-  readonly #known = new Map<ConvStreamId, readonly string[]>();
-  /** Messages whose words are back in a draft that isn't saved yet. */
-  readonly #takenBack = new Map<ConvStreamId, readonly string[]>();
+  /** The words of the core that were shown here last, by their version. */
+  readonly #shown = new Map<ConvStreamId, string>();
+  /** Places whose messages have yet to go to the core. */
+  readonly #held = new Set<ConvStreamId>();
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;
 
@@ -49,20 +47,20 @@ export class DraftKeeper {
     return this.waiting(id) ?? (saved && saved.rev > rev ? saved.draft : undefined);
   }
 
-  /** The person has seen this text in the composer: it can be replaced. */
-  noteShown(id: ConvStreamId, text: string): void {
-    const others = this.known(id).filter((known) => known !== text);
-    this.#known.set(id, [text, ...others].slice(0, MOST_KNOWN));
+  /** The person has seen these words in the composer, and goes on from them. */
+  noteShown(id: ConvStreamId, draft: StoredDraft | null | undefined): void {
+    if (draft?.version !== undefined) this.#shown.set(id, draft.version);
   }
 
-  known(id: ConvStreamId): readonly string[] {
-    return this.#known.get(id) ?? [];
+  replacedBy(id: ConvStreamId): { readonly replaces?: string } {
+    const replaces = this.#shown.get(id);
+    return replaces === undefined ? {} : { replaces };
   }
 
-  noteTakenBack(id: ConvStreamId, messageIds: readonly string[]): void {
-    // They are new to the draft, which may have been emptied of them.
-    this.noteShown(id, "");
-    this.#takenBack.set(id, [...(this.#takenBack.get(id) ?? []), ...messageIds]);
+  /** What was written since comes to the core behind the messages that wait there. */
+  hold(id: ConvStreamId, isHeld: boolean): void {
+    if (isHeld) this.#held.add(id);
+    else if (this.#held.delete(id)) void this.flush(id);
   }
 
   keep(draft: ComposerDraft): void {
@@ -85,23 +83,17 @@ export class DraftKeeper {
     const read = await this.#transport.query("conv.getDraft", place);
     if (!read.ok) return read.error.category === "not_found";
     const before = contentOf(read.data.draft);
-    this.noteShown(convStreamId, before.text);
+    this.noteShown(convStreamId, read.data.draft);
     return this.#save(draftOf(place, step(before)));
   }
 
   async #save(draft: ComposerDraft): Promise<boolean> {
     const { convStreamId: id } = draft;
-    const known = this.known(id);
-    const takenBack = this.#takenBack.get(id);
-    this.noteShown(id, draft.text);
-    const result = await this.#transport.command("conv.saveDraft", {
-      ...draft,
-      known,
-      ...(takenBack && { takenBack }),
-    });
+    if (this.#held.has(id)) return false;
+    const saved = { ...draft, ...this.replacedBy(id) };
+    const result = await this.#transport.command("conv.saveDraft", saved);
     if (result.ok) {
-      if (takenBack === this.#takenBack.get(id)) this.#takenBack.delete(id);
-      this.#saved.set(draft.convStreamId, { draft, rev: result.rev });
+      this.#saved.set(id, { draft, rev: result.rev });
       return true;
     }
     // Any other failure: the conversation is gone, or not ours any more.

@@ -53,7 +53,7 @@ export function useMessageDraft({ place, core, takesReplies, onCaretMove }: Mess
       words.holdCaret((position) => position + added);
       show(content);
     });
-  const { flush, save } = useDraftSaving({
+  const { flush, keep } = useDraftSaving({
     shown: draftOf(place, contentNow()),
     core,
     isComposing: words.isComposing,
@@ -65,11 +65,10 @@ export function useMessageDraft({ place, core, takesReplies, onCaretMove }: Mess
       };
       return { draft: draftOf(place, content), show: showNews };
     },
-    onReturned: addBefore,
   });
-  /** A message that failed stands before what was written since. */
+  /** What didn't go stands before what was written since. The composer may have been left. */
   const takeBack = useLatest((returned: DraftContent) => {
-    save(draftOf(place, contentBefore(returned, contentNow())), returned);
+    keep(draftOf(place, contentBefore(returned, contentNow())));
     addBefore(returned);
   });
   const answer = (reply: ReplyTarget) => {

@@ -1,5 +1,5 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
-import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
@@ -67,50 +67,46 @@ test.each([0, 100, 2000])(
   },
 );
 
-test("A message that waits for its file is in no draft, which others may send, and is kept", async () => {
+test("A message is the core's from its Enter, whatever is written until it has the files", async () => {
   const core = await open(new SlowCore(0));
-  const saved = () => core.called("conv.saveDraft").at(-1)?.text;
-  const kept = () => JSON.stringify(core.called("typed.keep").at(-1) ?? null);
-  const release = core.hold("conv.stageAttachment");
+  let copied = () => undefined as unknown;
+  core.copying = new Promise((resolve) => {
+    copied = () => resolve(undefined);
+  });
   paste(picture("two.png"));
   await userEvent.keyboard("Two{Enter}And more{Enter}Then");
-  await vi.waitFor(() => expect(saved()).toBe("Then"));
-  const texts = core.called("conv.saveDraft").map(({ text }) => text);
-  expect(texts.filter((text) => String(text).includes("\n"))).toEqual([]);
-  expect(kept()).toContain("Two\\\\nAnd more");
-  release();
+  // Its page may go now.
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(2));
+  expect(said(core)).toEqual([]);
+  for (const words of ["Two", "And more"]) expect(page.getByText(words).elements()).toHaveLength(1);
+  copied();
   await vi.waitFor(() => expect(said(core)).toEqual([["Two", "two.png"], ["And more"]]));
-  await vi.waitFor(() => expect(kept()).toContain('"texts":""'));
+  await vi.waitFor(() => expect(core.called("conv.saveDraft").at(-1)?.text).toBe("Then"));
+  // No draft had the words once more that had left it.
+  const names = core.calls.map(({ name }) => name);
+  const since = core.calls.slice(names.lastIndexOf("conv.sendMessage"));
+  expect(JSON.stringify(since.filter(({ name }) => name === "conv.saveDraft"))).not.toMatch(
+    /Two|And/,
+  );
   await expect.element(composer()).toHaveValue("Then");
 });
 
-test("What waited for its file in a page that has died is in the draft of the next", async () => {
-  const core = new SlowCore(0);
-  const content = { text: "Two", ranges: [], quotes: [], replyTo: null };
-  const files = [{ name: "two.png", mimeType: "image/png" }];
-  const staged = await core.bridge.command("conv.stageAttachment", { files } as never);
-  const [{ local_id = "" } = {}] = (staged as { data?: { local_id: string }[] }).data ?? [];
-  const place = "leaving/another page/w1 session:s1";
-  const { identity } = core.answers["workspace.getShell"] as WorkspaceShell;
-  const { account_key } = identity;
-  const texts = JSON.stringify({ content, files: [local_id] });
-  await core.bridge.command("typed.keep", { account_key, place, texts });
-  let die = () => undefined as unknown;
-  const death = new Promise((resolve) => {
-    die = () => resolve(undefined);
-  });
-  void navigator.locks.request("messages of another page", () => death);
-  await open(core);
-  await userEvent.keyboard("Mine{Enter}Then");
-  await vi.waitFor(() => expect(core.called("conv.saveDraft").at(-1)?.text).toBe("Then"));
-  // Its file is no other message's.
-  await vi.waitFor(() => expect(said(core)).toEqual([["Mine"]]));
-  const file = page.getByRole("button", { name: "Remove" });
-  await expect.element(file).not.toBeInTheDocument();
-  die();
-  await expect.element(file).toBeVisible();
-  await expect.element(composer()).toHaveValue("Two\nThen");
-  await vi.waitFor(() => expect(core.called("typed.keep").at(-1)?.texts).toBe(""));
+test("A message shows until an answer holds it, and not a moment longer", async () => {
+  const core = await open(new SlowCore(0));
+  // The line to a service is silent: no answer comes, and nothing says so.
+  const release = core.hold("conv.open");
+  await userEvent.keyboard("Still there?{Enter}");
+  await vi.waitFor(() => expect(said(core)).toEqual([["Still there?"]]));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.element(page.getByText("Still there?")).toBeVisible();
+  await expect.element(page.getByRole("status", { name: "Sending" })).toBeVisible();
+  release();
+  await expect.element(page.getByRole("status", { name: "Sending" })).not.toBeInTheDocument();
+  expect(page.getByText("Still there?").elements()).toHaveLength(1);
+  // It doesn't come back when its conversation no longer shows it.
+  core.messages = core.messages.slice(0, 1);
+  core.emit("conv:session:s1", "conversation_changed", { convStreamId: "session:s1" });
+  await expect.element(page.getByText("Still there?")).not.toBeInTheDocument();
 });
 
 test("A message that waits for its file goes, also when its writer chooses another language", async () => {

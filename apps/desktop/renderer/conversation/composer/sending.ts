@@ -1,19 +1,16 @@
-// A message leaves its composer at once, and comes back into it when it fails.
+// A message leaves its composer at once, and is the core's from then on.
 
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { ATTACHMENT_LIMIT, LONGEST_MESSAGE } from "@orvane/protocol/records/drafts";
 import { useEffect } from "react";
-import { useCoreTransport, useScopeKey, useWriterTransport } from "../../data/core-provider.tsx";
+import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
-import { acquireSharedQuery, sharedQueryEntry } from "../../data/shared-queries.ts";
-import { useTypedTexts } from "../../data/typed-texts.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { DraftFile } from "./chosen-files.ts";
 import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
 import type { MessageDraft } from "./message-draft.ts";
 import { outgoingOf, type WrittenMessage } from "./outgoing.ts";
 import type { useStaging } from "./staging.ts";
-import { keepLeaving } from "./waiting-words.ts";
 
 interface SendingOptions {
   readonly place: DraftPlace;
@@ -32,9 +29,6 @@ export function useSending(options: SendingOptions) {
   const { files } = staging;
   const { takeBack } = draft;
   const { t } = useI18n();
-  const transport = useCoreTransport();
-  const scopeKey = useScopeKey();
-  const texts = useTypedTexts();
   const outgoing = outgoingOf(useWriterTransport());
   useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
   const tellFailure = useTellFailure();
@@ -51,19 +45,13 @@ export function useSending(options: SendingOptions) {
     (text.trim() !== "" || quotes.length > 0 || files.length > 0) &&
     files.every(({ status }) => status !== "failed");
   const hand = (message: Pick<WrittenMessage, "content" | "files" | "leavesDraft">) => {
-    const topics = [`conv:${convStreamId}`] as const;
-    const draftEntry = sharedQueryEntry(transport, scopeKey, "conv.getDraft", place, topics);
     outgoing.send({
       ...message,
       workspaceId,
       convStreamId,
       threadRootId: threadRootId ?? null,
       hasVoiceInput: hasVoiceInput && !message.leavesDraft,
-      draft: draftEntry.controller,
-      holdDraft: () => acquireSharedQuery(transport, draftEntry),
-      keepLeaving: (leaving) => keepLeaving(texts, place, leaving),
       onFailed: tellNotSent,
-      onFilesLost: staging.tellLost,
     });
   };
   const send = () => {

@@ -14,7 +14,6 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./chosen-files.ts";
 import type { DraftPlace } from "./draft-content.ts";
 import { outgoingOf } from "./outgoing.ts";
-import { useLeavingFiles } from "./waiting-words.ts";
 
 /**
  * Answers what is taken, on its way. A long pasted text shows as its first line. `onRefused` is
@@ -41,14 +40,13 @@ function useDraftFiles(
   const outgoing = outgoingOf(transport);
   const chosen = useSyncExternalStore(chosenFiles.subscribe, chosenFiles.getSnapshot);
   const sent = useSyncExternalStore(outgoing.subscribe, outgoing.getSnapshot);
-  const leaving = useLeavingFiles();
   useEffect(() => chosenFiles.see(staged), [chosenFiles, staged]);
   return useMemo(() => {
     const gone = new Set(sent.flatMap(({ files }) => files.map(({ key }) => key)));
     return draftFiles(convStreamId, staged, chosen).filter(
-      ({ key, local_id }) => !gone.has(key) && !leaving.has(local_id),
+      ({ key, local_id }) => !gone.has(key) && !outgoing.sentFiles.has(local_id),
     );
-  }, [convStreamId, staged, chosen, sent, leaving]);
+  }, [convStreamId, staged, chosen, sent, outgoing]);
 }
 
 /** Takes files to a draft, be its composer there or not. `free` says how many more it may have. */

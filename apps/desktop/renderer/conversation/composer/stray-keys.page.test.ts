@@ -205,11 +205,13 @@ test("What is typed ahead is sent without the draft that was there, which stays"
   await userEvent.keyboard("{Enter}and");
   release();
   await expect.element(composer("Moss")).toHaveValue("Not yet: and");
-  await vi.waitFor(() => expect(core.called("conv.stageAttachment")).toHaveLength(1));
-  expect(core.called("conv.sendMessage")).toMatchObject([
-    { convStreamId: "session:s2", content: "hello", attachmentIds: [] },
-  ]);
-  expect(core.called("conv.sendMessage")[0]).not.toHaveProperty("clearDraft");
+  await vi.waitFor(() =>
+    expect(core.called("conv.sendMessage")).toMatchObject([
+      { convStreamId: "session:s2", content: "hello", attachmentIds: [] },
+      { convStreamId: "session:s2", content: "", attachmentIds: [expect.any(String)] },
+    ]),
+  );
+  for (const sent of core.called("conv.sendMessage")) expect(sent).not.toHaveProperty("clearDraft");
   await expect
     .element(page.getByRole("button", { name: "Remove ripe.png" }))
     .not.toBeInTheDocument();

@@ -1,19 +1,14 @@
-// Words that are to be in a draft, and aren't yet: those for a conversation that was left before it
-// came, and those of a message that waited for its files in a page that has ended. Each piece is
+// Words that are to be in a draft, and aren't yet, as their conversation was left before it came. Each piece is
 // kept by itself until the draft of its conversation has it. All windows know of all pieces:
 // whichever comes first adds one while the others wait. If the page ends before that, the next page
 // does it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import { useMemo } from "react";
-import { type OwnTexts, useTypedIn } from "../../data/typed-texts.ts";
-import { contentBefore, type DraftContent, type DraftPlace } from "./draft-content.ts";
+import type { OwnTexts } from "../../data/typed-texts.ts";
+import type { DraftPlace } from "./draft-content.ts";
 import type { DraftKeeper } from "./draft-keeper.ts";
 
 const FOLDER = "typed ahead/";
-const LEAVING = "leaving/";
-/** Its lock is free once the page has ended, however that came about. */
-const PAGE = crypto.randomUUID();
 const FIRST_RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 30_000;
 
@@ -31,41 +26,6 @@ interface WaitingWordsOptions {
 const pieceFor = ({ workspaceId, convStreamId }: DraftPlace) =>
   `${FOLDER}${Date.now()}-${crypto.randomUUID()}/${workspaceId} ${convStreamId}`;
 
-export interface Leaving {
-  readonly content: DraftContent;
-  /** The core's names for its files, as far as they have any. */
-  readonly files: readonly string[];
-}
-
-/** Files that belong to a message of some window already. No other message takes them along. */
-export function useLeavingFiles(): ReadonlySet<string> {
-  const leaving = useTypedIn(LEAVING);
-  return useMemo(
-    () => new Set(leaving.flatMap((one) => (one as Partial<Leaving>).files ?? [])),
-    [leaving],
-  );
-}
-
-const lockOf = (page: string) => `messages of ${page}`;
-let isLocked = false;
-
-/**
- * What waits for its files is in its page alone, and in no draft, which other windows show. Should
- * the page end, its words go into the draft. Undefined once they have gone.
- */
-export function keepLeaving(
-  texts: OwnTexts,
-  { workspaceId, convStreamId }: DraftPlace,
-  leaving: Leaving | undefined,
-): void {
-  const piece = `${LEAVING}${PAGE}/${workspaceId} ${convStreamId}`;
-  if (!isLocked) void navigator.locks.request(lockOf(PAGE), () => new Promise(() => undefined));
-  isLocked = true;
-  texts.keep(piece, leaving ?? {});
-  // The draft without them is saved later.
-  void texts.flush(piece);
-}
-
 function placeOf(piece: string): DraftPlace {
   const [workspaceId = "", convStreamId = ""] = piece.split("/").slice(2).join("/").split(" ");
   return { workspaceId, convStreamId };
@@ -80,10 +40,6 @@ export class WaitingWords {
   constructor(options: WaitingWordsOptions) {
     this.#options = options;
     for (const piece of options.texts.places(FOLDER)) this.#take(piece);
-    for (const piece of options.texts.places(LEAVING)) {
-      const [, page = ""] = piece.split("/");
-      if (page !== PAGE) void navigator.locks.request(lockOf(page), () => this.#take(piece));
-    }
   }
 
   /** Nobody may type into this draft meanwhile. */
@@ -136,19 +92,14 @@ export class WaitingWords {
     const isKept = await texts.isKept(piece);
     if (!isKept) return isKept === false;
     const place = placeOf(piece);
-    const { words = "", content } = texts.read(piece) as {
-      readonly words?: string;
-      readonly content?: DraftContent;
-    };
-    const isSaved = await drafts.change(place, (draft) =>
-      content ? contentBefore(content, draft) : { ...draft, text: draft.text + words },
-    );
+    const { words = "" } = texts.read(piece) as { readonly words?: string };
+    const isSaved = await drafts.change(place, (draft) => ({
+      ...draft,
+      text: draft.text + words,
+    }));
     if (!isSaved) return false;
     texts.keep(piece, {});
-    await Promise.all([
-      texts.flush(piece),
-      isShown(place.convStreamId, content ? content.text : words),
-    ]);
+    await Promise.all([texts.flush(piece), isShown(place.convStreamId, words)]);
     return true;
   }
 }

@@ -154,7 +154,7 @@ export function useChat(workspaceId: string, convStreamId: ConvStreamId): Chat {
   const { agent, peer } = identity;
   const record = useAgentMap(workspaceId).get(agent?.id ?? "");
   const profile = useAgentsById().get(agent?.id ?? "");
-  const outbox = useOutbox(convStreamId, snapshot);
+  const outbox = useOutbox({ workspaceId, convStreamId }, snapshot);
   const messages = snapshot?.messages ?? noMessages;
   const grouped = useMemo(() => groupAgentRuns(messages), [messages]);
   const archived = Boolean(record?.archived_at);

@@ -67,7 +67,7 @@ export function GroupConversationPane({
     (one) => one.kind === "group" && `group:${one.group_id}` === convStreamId,
   );
   const agents = useAgentsById();
-  const outbox = useOutbox(convStreamId, data);
+  const outbox = useOutbox({ workspaceId, convStreamId }, data);
   const state = useMemo(() => ({ ...(data ?? emptyGroup), outbox }), [data, outbox]);
   const { messages } = state;
   const meta = data?.meta as GroupMeta | null | undefined;

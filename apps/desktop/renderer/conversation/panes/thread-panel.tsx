@@ -50,7 +50,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
     workspaceId,
     convStreamId,
   });
-  const outbox = useOutbox(convStreamId, data);
+  const outbox = useOutbox({ workspaceId, convStreamId }, data);
   const state = useMemo(() => ({ ...(data ?? emptyGroup), outbox }), [data, outbox]);
   const root = (data?.meta as GroupMessage | null | undefined) ?? seedRoot;
   const shown = useMemo(

@@ -13,12 +13,10 @@ import { type OwnTool, record, text } from "./tool-schema.ts";
 const MOST_PICTURE_BYTES = 8 * 1024 * 1024;
 const MOST_NAMES = 20;
 
-/** The latest first. What somebody has yet to send is not there for anybody else. */
+/** The latest first. */
 const sentFiles = ({ store }: CoreBase, { place }: Task) =>
   store.all<FileRow>(
-    `SELECT * FROM files f WHERE conversation_id = ?
-       AND NOT EXISTS (SELECT 1 FROM staged_files s WHERE s.file_key = f.key)
-     ORDER BY created_at DESC, rowid DESC`,
+    "SELECT * FROM files WHERE conversation_id = ? ORDER BY created_at DESC, rowid DESC",
     place.conversation.id,
   );
 
