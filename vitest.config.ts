@@ -67,6 +67,8 @@ export default defineConfig({
         },
       },
       {
+        // Otherwise each file of tests asks again for every module of the application.
+        ...(isOneRun && { server: { headers: { "Cache-Control": "max-age=3600" } } }),
         plugins: [react(), tailwindcss(), isOneRun && bundledWorkers(), asManyPages],
         // Workers and what loads late import them. Found only then, they would reload pages whose
         // tests are running.
