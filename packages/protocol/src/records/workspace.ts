@@ -42,7 +42,7 @@ export interface WorkspaceShell {
   readonly auth_state: string;
   /** False at a service for those who have no workspace of their own there. */
   readonly can_create_workspaces?: boolean;
-  /** The service can't be spoken with: it is older or newer than this application, or says nonsense. */
+  /** The service can't be spoken with: it is older or newer than this application, or unclear. */
   readonly service_version?: "older" | "newer" | "unclear";
   /** What a repair could not bring back. It stands here until the person has read of it. */
   readonly store_loss?: StoreLoss;
