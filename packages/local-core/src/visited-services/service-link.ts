@@ -185,8 +185,9 @@ export class ServiceLink {
       this.#watch.onEvent(news.text);
       return;
     }
-    if (news.kind === "answer" && typeof news.value === "object" && news.value !== null)
-      throw new TypeError("Every answer is a text, or a plain yes or no");
+    const texts = news.kind === "answer" ? Object.values(Object(news.value)) : [];
+    if (texts.some((one) => typeof one !== "string"))
+      throw new TypeError("Every answer is a text, a plain yes or no, or a record of texts");
     const waiting = this.#waiting.get(news.id);
     this.#waiting.delete(news.id);
     if (news.kind === "answer") waiting?.resolve(news.value);
