@@ -78,6 +78,14 @@ test("words that are looked for in a file on its way wait for its viewer, and no
   views.ready({ kind: "viewReady", view: "next" });
   expect(call).toHaveBeenCalledExactlyOnceWith("next");
   await userEvent.keyboard("s");
+  const menu = document.createElement("p");
+  menu.style.cssText = `${panel.style.cssText}; z-index: 50`;
+  document.body.append(menu);
+  const heard = vi.fn();
+  panel.addEventListener("keydown", heard);
+  await userEvent.keyboard("{ArrowDown}");
+  expect(heard).toHaveBeenCalled();
+  menu.remove();
   const taken = views.takeKeys("next");
   dispatchEvent(new Event("blur"));
   const words = ["f", "o", "a", "k", "k", "Backspace", "s"];

@@ -105,6 +105,11 @@ export class PageViews {
     if (!activeElement || activeElement === document.body) return undefined;
     const frame = this.#searchedFrame;
     if (frame) return this.#asking.has(frame) ? "viewer" : "browser";
+    // What lies over a view has the keys.
+    const isCovering = [...this.#frames.values()].some((each) =>
+      this.#isAround(activeElement, each),
+    );
+    if (isCovering) return undefined;
     const place = awaiting(activeElement);
     return place && (place.getAttribute(AWAITS_VIEW) === "viewer" ? "viewer" : "browser");
   }
