@@ -10,6 +10,7 @@ import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { LocalCore } from "./core.ts";
+import { remind } from "./test-reminders.ts";
 
 export class TestCore {
   core: LocalCore;
@@ -163,6 +164,16 @@ export class TestCore {
       attachmentIds: [],
       ...more,
     });
+  }
+
+  /** Asks for a reminder, and presses the button of its card. The workspace may be another core's. */
+  remind(
+    workspaceId: string,
+    convStreamId: string,
+    text: string,
+    { store } = this.core,
+  ): Promise<void> {
+    return remind(store, (said) => this.send(workspaceId, convStreamId, said), text);
   }
 
   async until(condition: () => boolean | Promise<boolean>, timeoutMs = 50_000): Promise<void> {

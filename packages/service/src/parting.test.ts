@@ -2,6 +2,7 @@
 
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import { remind } from "@orvane/local-core/test-reminders";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -140,7 +141,11 @@ test("whoever was removed says yes to nothing there, and nobody runs what they h
     (await vi.waitFor(() => store.value<string>(sql) ?? Promise.reject(sql), 60_000)) as string;
   await ben.send(workspaceId, "session:bens", "I need a new teammate");
   const card = `/api/app/marketplace-approvals/${await found("SELECT id FROM approvals")}`;
-  await ben.send(workspaceId, "session:bens", "Remind me every day at 9 to rest");
+  await remind(
+    store,
+    (text) => ben.send(workspaceId, "session:bens", text),
+    "Remind me tomorrow at 9:00 to rest",
+  );
   const job = `/api/app/scheduled-tasks/${await found("SELECT id FROM scheduled_tasks")}`;
   await out(ann, ben);
 

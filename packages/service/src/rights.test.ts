@@ -7,6 +7,7 @@ import { randomUUID } from "node:crypto";
 import { commands, lastingCommands, queries } from "@orvane/local-core/operations";
 import { sharedCommands, sharedQueries, sharedRoutes } from "@orvane/local-core/reach";
 import { routes } from "@orvane/local-core/routes/api-request";
+import { remind } from "@orvane/local-core/test-reminders";
 import type { ServiceFunctions } from "@orvane/protocol/core-messages";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { readAnswer, readAsked, readEvent } from "@orvane/protocol/reading";
@@ -120,7 +121,11 @@ async function settle({ link, id, token }: Person, others: readonly Person[]): P
   // Earlier versions sent files ahead.
   const ahead = { accountKey: id, workspaceId, streamId: place.convStreamId };
   const [staged] = house.service.core.staged.add(ahead, [{ name: "ahead.txt", data: "QQ==" }]);
-  await link.send(workspaceId, session, `Remind me every day at 9: ${secret}`);
+  await remind(
+    house.service.core.store,
+    (text) => link.send(workspaceId, session, text),
+    `Remind me tomorrow at 9:00: ${secret}`,
+  );
   const task = await found("SELECT id FROM scheduled_tasks WHERE owner_id = ?", id);
   await link.send(workspaceId, session, "I need a new teammate");
   const computer = await link.call("connectComputer", workspaceId, aboutComputer(known));

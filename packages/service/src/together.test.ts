@@ -113,7 +113,12 @@ test("nine o'clock is nine where the person is, not where the service runs", asy
     return next.toLocaleTimeString("en-GB", { timeZone, timeStyle: "short" });
   };
   await clockIn("Asia/Tokyo");
-  await ann.send(workspaceId, convStreamId, "Remind me every day at 9 to rest");
+  await ann.remind(
+    workspaceId,
+    convStreamId,
+    "Remind me every day at 9:00 to rest",
+    house.service.core,
+  );
   await ann.until(async () => (await task()) !== undefined);
   expect(await clockIn("Asia/Tokyo")).toBe("09:00");
   expect(await clockIn("America/Lima")).toBe("09:00");

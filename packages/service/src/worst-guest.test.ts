@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { remind } from "@orvane/local-core/test-reminders";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fillHouse, type House } from "./test-house.ts";
 import { TestService } from "./test-service.ts";
@@ -135,8 +136,9 @@ test("a person's jobs have an end, and nobody is told of one that wasn't planned
   const askFor = async (what: string) => {
     const said = () => store.value<number>("SELECT count(*) FROM messages") ?? 0;
     const before = said();
-    await eve.send(workspaceId, convStreamId, `Remind me every day at 9: ${what}`);
-    await vi.waitFor(() => expect(said()).toBe(before + 2), 10_000);
+    const send = (text: string) => eve.send(workspaceId, convStreamId, text);
+    await remind(store, send, `Remind me every day at 9:00: ${what}`);
+    await vi.waitFor(() => expect(said()).toBe(before + 4), 10_000);
   };
   await askFor("stretch");
   expect(planned()).toBe(1);

@@ -2,12 +2,12 @@
 
 import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
 import type { UiState } from "@orvane/protocol/cards/expression/values";
+import type { UiInputs } from "@orvane/protocol/cards/form-fields";
 import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { type NamespacedText, useNamespacedT } from "../i18n/provider.tsx";
 import type { LinkNavigation } from "../prose/prose-context.ts";
 import type { ToldTick } from "../prose/submit-context.ts";
-import type { UiInputs } from "./form-fields.ts";
 
 export interface UiNodeEnv {
   readonly scope: UiState;

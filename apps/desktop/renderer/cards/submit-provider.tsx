@@ -1,3 +1,4 @@
+import { collectSubmissions, submissionTexts } from "@orvane/protocol/cards/form-submission";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo, useState } from "react";
@@ -5,7 +6,6 @@ import { useCoreCommand } from "../data/hooks.ts";
 import { mergePreservingIdentity } from "../data/merge.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { type ToldTick, UiSubmitContext } from "../prose/submit-context.ts";
-import { collectSubmissions, submissionTexts } from "./form-submission.ts";
 import { toldTicks } from "./told-ticks.ts";
 
 interface UiSubmitProviderProps {

@@ -415,7 +415,7 @@ test("a clock that was years ahead leaves its mark on neither lists nor reminder
   const day = 24 * 60 * 60 * 1000;
   const nextRun = () =>
     core.core.store.value<number>("SELECT next_run_at FROM scheduled_tasks") ?? 0;
-  await core.send(workspaceId, early, "Remind me every Monday to water the plants");
+  await core.remind(workspaceId, early, "Remind me every Monday at 9:00 to water the plants");
   await core.until(() => nextRun() > 0);
   const now = Date.now();
   // On a Monday, today's reminder would be made up for.

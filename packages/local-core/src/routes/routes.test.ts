@@ -63,7 +63,7 @@ test("a task ends with the account that gave it", async () => {
   const workspaceId = await core.signIn("a@x.y", "Ann");
   const invite = await core.invite(workspaceId);
   await core.signIn("b@x.y", "Ben", invite.code);
-  await core.send(
+  await core.remind(
     workspaceId,
     await core.session(workspaceId, "Orvane"),
     "Remind me every Monday at 8:30 to rest.",
@@ -376,7 +376,11 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   const convStreamId = await core.session(workspaceId, "Orvane");
   const tasks = async () =>
     (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
-  await core.send(workspaceId, convStreamId, "Remind me every Monday at 8:30 to water the plants.");
+  await core.remind(
+    workspaceId,
+    convStreamId,
+    "Remind me every Monday at 8:30 to water the plants.",
+  );
   await core.until(async () => (await tasks()).length === 1);
   const [task] = await tasks();
   expect(task).toMatchObject({ title: "water the plants", schedule: "30 8 * * 1", enabled: true });
@@ -420,7 +424,11 @@ test("what an archived agent was to do by the clock waits for its return", async
   const convStreamId = await core.session(workspaceId, "Fern");
   const tasks = async () =>
     (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
-  await core.send(workspaceId, convStreamId, "Remind me every Monday at 8:30 to water the plants.");
+  await core.remind(
+    workspaceId,
+    convStreamId,
+    "Remind me every Monday at 8:30 to water the plants.",
+  );
   await core.until(async () => (await tasks()).length === 1);
   const [{ id } = { id: "" }] = await tasks();
   const path = `/api/app/scheduled-tasks/${id}`;
@@ -442,7 +450,7 @@ test("what an archived agent was to do by the clock waits for its return", async
 test("reminders of earlier versions keep their moment, and late ones say when they were due", async () => {
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId, "Orvane");
-  await core.send(workspaceId, convStreamId, "Remind me in 2 days to rest");
+  await core.remind(workspaceId, convStreamId, "Remind me in 2 hours to rest");
   const { store } = core.core;
   await core.until(() => store.value("SELECT count(*) FROM scheduled_tasks") === 1);
   // Paused over its time, and switched on again, it was moved by a year.

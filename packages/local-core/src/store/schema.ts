@@ -629,7 +629,7 @@ export const schemaSteps: readonly string[] = [
     OR (title LIKE '%…' AND instr(prompt, rtrim(title, '…')) = 1);
   `,
   `
-  -- The message that last told somebody of their reminder: "make that at four" is about that one.
+  -- The message that last told somebody of their reminder: the card below it is about that one.
   ALTER TABLE scheduled_tasks ADD COLUMN told_in TEXT;
   `,
   `

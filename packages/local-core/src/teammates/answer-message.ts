@@ -47,8 +47,9 @@ export function leaveAnswer(
   const askerId = askerOf(store, turn);
   // Whoever has left the workspace meanwhile plans nothing there, nor does anybody in their place.
   if (askerId === undefined || roleIn(store, conversation.workspace_id, askerId)) {
-    const told = reply.corrects && tasks.lastTold(place, agent, keeperId);
-    if (told && reply.corrects) tasks.correct(told, reply.corrects, id, changes);
+    const { corrects } = reply;
+    const told = corrects && tasks.toldIn(corrects.toldIn, keeperId);
+    if (told) tasks.correct(told, corrects.to, id, changes);
     for (const task of reply.tasks ?? [])
       tasks.add(conversation, agent, keeperId, task, id, changes);
   }

@@ -7,9 +7,11 @@ import {
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
 import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
+import type { ChatMessage } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
+import { pressed } from "../test-reminders.ts";
 
 const machine = vi.hoisted(() => ({ sleptMs: 0 }));
 vi.mock(import("node:os"), async (load) => {
@@ -211,7 +213,7 @@ test("a reminder is said in its own words, whether a model was lent meanwhile or
   const thinkWith = (model: string | null) =>
     core.core.store.run("UPDATE agents SET model = ?", model);
   thinkWith(SCRIPTED_MODEL);
-  await core.send(workspaceId, convStreamId, "Remind me every Monday at 9 to call the bakery");
+  await core.remind(workspaceId, convStreamId, "Remind me every Monday at 9:00 to call the bakery");
   await core.until(async () => (await tasks()).length === 1);
   thinkWith(null);
   await core.core.models.refresh();
@@ -238,48 +240,25 @@ test("a model moves and ends what it planned for whoever asks, and nothing of ot
   expect(await tasks()).toMatchObject([{ enabled: false, next_run_at: null }]);
 });
 
-test("a reminder that was just booked moves, ends and comes back as its person says", async () => {
+test("a reminder that was booked moves and ends by the cards below it, each time the last", async () => {
   core.core.store.run("UPDATE agents SET model = ?", SCRIPTED_MODEL);
-  const say = (text: string) => core.send(workspaceId, convStreamId, text);
-  const hourOfTask = async () => new Date((await tasks())[0]?.next_run_at ?? 0).getHours();
-  // The second message comes before the first is answered.
-  await say("Remind me in 2 days at 3 to call the bakery");
-  await say("Sorry, make that at 4");
+  await core.remind(workspaceId, convStreamId, "Remind me tomorrow at 9:00 to call the bakery");
   await idle();
-  expect([(await tasks()).length, await hourOfTask()]).toEqual([1, 16]);
-  await say("Forget it");
-  await idle();
-  expect(await tasks()).toMatchObject([{ enabled: false, next_run_at: null }]);
-  await say("Actually, make that 5");
-  await idle();
-  expect([(await tasks()).length, await hourOfTask()]).toEqual([1, 17]);
-  // Once something else was said, it may be about that.
-  await say("Hello");
-  await idle();
-  await say("Forget it");
-  await idle();
-  expect(await tasks()).toMatchObject([{ enabled: true }]);
-}, 60_000);
-
-test("in a group, whoever booked a reminder hears that it moves, and only from its person, while there", async () => {
-  core.core.store.run("UPDATE agents SET model = ?", SCRIPTED_MODEL);
-  const group = `group:${core.core.store.value("SELECT id FROM groups")}`;
-  const say = async (text: string) => {
-    await core.send(workspaceId, group, text);
+  const change = async (soon: string) => {
+    const { messages } = await core.get<{ messages: ChatMessage[] }>("conv.open", {
+      workspaceId,
+      convStreamId,
+    });
+    const card = messages.at(-1)?.blocks.find((block) => block.type === "ui");
+    if (card?.type !== "ui") throw new Error("There is no card");
+    await core.send(workspaceId, convStreamId, pressed(card.spec, card.id, { isOpen: true, soon }));
     await idle();
   };
-  await say("@Milo remind all of us every Monday at 9 to rest");
-  expect(await tasks()).toMatchObject([{ title: "rest", schedule: "0 9 * * 1" }]);
-  core.core.store.run("UPDATE scheduled_tasks SET owner_id = 'somebody'");
-  await say("Make that at 10");
-  core.core.store.run("UPDATE scheduled_tasks SET owner_id = (SELECT id FROM accounts)");
-  expect(await tasks()).toMatchObject([{ schedule: "0 9 * * 1" }]);
-  await say("@Milo remind me every Friday at 9 to rest");
-  await say("Make that at 10");
-  const schedules = async () => (await tasks()).map(({ schedule }) => schedule);
-  expect(await schedules()).toEqual(["0 10 * * 5", "0 9 * * 1"]);
-  const [{ agent_id: milo = "" } = {}] = await tasks();
-  await core.call("PATCH", `/api/app/agents/${milo}`, { archived: true });
-  await say("Make that at 11");
-  expect(await schedules()).toEqual(["0 10 * * 5", "0 9 * * 1"]);
+  await change("+60");
+  await change("+10");
+  const [moved, ...others] = await tasks();
+  expect(others).toEqual([]);
+  expect((moved?.next_run_at ?? 0) - Date.now()).toBeLessThan(10 * 60_000);
+  await change("off");
+  expect(await tasks()).toMatchObject([{ enabled: false, next_run_at: null }]);
 }, 60_000);

@@ -10,7 +10,7 @@ import { localTimeZone, wallTimeAt } from "@orvane/protocol/time-zones";
 import { accountById } from "../account/accounts.ts";
 import { timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
-import { type ConversationPlace, conversationById, placeIn } from "../conversation/access.ts";
+import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
@@ -44,10 +44,10 @@ import {
   movedTo,
   nextRun,
   type TaskTimes,
+  type When,
 } from "./task-times.ts";
 import type { Turns } from "./turns.ts";
-import type { When } from "./when/reckon.ts";
-import { whenText } from "./when/wording.ts";
+import { whenText } from "./when-text.ts";
 
 export interface TaskRow extends TaskTimes {
   readonly id: string;
@@ -310,27 +310,23 @@ export class ScheduledTasks {
     changes.afterwards(() => this.#wait());
   }
 
-  /** The reminder that the agent's last message there told this person of. */
-  lastTold({ conversation, threadRootId }: ConversationPlace, agent: AgentRow, ownerId: string) {
+  /** The reminder that this message told its person of: a card below it can move it. */
+  toldIn(messageId: string, ownerId: string): TaskRow | undefined {
     return this.#core.store.get<TaskRow>(
-      `SELECT * FROM scheduled_tasks WHERE owner_id = ? AND is_reminder = 1 AND told_in = (
-         SELECT id FROM messages WHERE conversation_id = ? AND thread_root_id IS ? AND author_id = ?
-         ORDER BY seq DESC LIMIT 1)`,
+      "SELECT * FROM scheduled_tasks WHERE told_in = ? AND owner_id = ? AND is_reminder = 1",
+      messageId,
       ownerId,
-      conversation.id,
-      threadRootId,
-      agent.id,
     );
   }
 
   correct(
     task: TaskRow,
-    { isOff, when }: NonNullable<Reply["corrects"]>,
+    to: NonNullable<Reply["corrects"]>["to"],
     toldIn: string,
     changes: Changes,
   ): void {
-    if (isOff) this.enable(task, false, changes);
-    else this.move(task, when, changes);
+    if (to === "off") this.enable(task, false, changes);
+    else if (to !== "same") this.move(task, to, changes);
     this.#core.store.run("UPDATE scheduled_tasks SET told_in = ? WHERE id = ?", toldIn, task.id);
   }
 

@@ -5,6 +5,11 @@
 import { wallTimeAt } from "@orvane/protocol/time-zones";
 import { latestTime, momentOf, nextTime } from "./schedule.ts";
 
+export type When =
+  | { readonly kind: "once"; readonly at: number }
+  /** Five fields: minute, hour, day of the month, month, weekday. */
+  | { readonly kind: "often"; readonly schedule: string };
+
 export interface TaskTimes {
   readonly schedule: string;
   /** The moment of what happens once. All else has null. */

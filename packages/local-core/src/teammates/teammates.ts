@@ -25,10 +25,11 @@ import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
 import { isEmpty, leaveAnswer, leaveError } from "./answer-message.ts";
+import { answeredCard } from "./answered-card.ts";
 import type { Answering, Matter } from "./answering.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
-import type { Booked, Question, Reply } from "./answers/reply.ts";
+import type { Question, Reply } from "./answers/reply.ts";
 import { agreement, isOtherAnswer } from "./answers/small-talk.ts";
 import { endApproval, endCutOffQuestions } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
@@ -50,7 +51,6 @@ import { stopUnwanted } from "./stop-unwanted.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import { isUnseen, type NewTurn, type Turn, type Turns } from "./turns.ts";
-import { readCorrection } from "./when/correction.ts";
 
 /** Programs of this computer answer at once, or not at all. */
 const LOOKING_MS = 400;
@@ -73,11 +73,10 @@ export class Teammates implements Answering {
   hear(place: ConversationPlace, heard: Heard, changes: Changes): void {
     const core = this.#core;
     const { agents, note } = agentsAsked(core, place, heard);
-    const asked = agents.length > 0 ? agents : corrected(core, place, heard);
     const answerPlace = this.#placeOfAnswer(place, heard);
     const { messageId, personId } = heard;
     const [thinking, scripted] = [true, false].map((wanted) =>
-      asked.filter((agent) => thinks(core, agent) === wanted),
+      agents.filter((agent) => thinks(core, agent) === wanted),
     ) as [AgentRow[], AgentRow[]];
     const about = { answersId: messageId, note: null };
     for (const agent of thinking) {
@@ -85,8 +84,11 @@ export class Teammates implements Answering {
       this.think(answerPlace, agent, { ...about, note }, changes);
     }
     if (scripted.length === 0) return;
+    const card = answeredCard(core.store, place, heard.content);
+    const isBooked = card && core.tasks.toldIn(card.messageId, personId) !== undefined;
     const question = {
       ...heard,
+      card: card && { ...card, isBooked: isBooked === true },
       locale: personLocale(core, personId),
       isStuck: isStuck(core, place),
       ...situationOf(core, place.conversation, personId),
@@ -94,8 +96,7 @@ export class Teammates implements Answering {
       timeZone: timeZoneOf(core.store, personId),
       tools: offeredTools(core, place.conversation, personId),
     };
-    const booked = (agent: AgentRow) => lastBooked(core, answerPlace, agent, personId);
-    for (const { agent, reply } of answersOf(scripted, question, booked))
+    for (const { agent, reply } of answersOf(scripted, question))
       this.speak(answerPlace, agent, { ...reply, personId }, changes, about);
   }
 
@@ -340,48 +341,6 @@ function isMissed({ turns }: CoreWith<Needs>, turn: Turn, reply: Reply): boolean
   return awaited.length === 1 && awaited[0] === turn;
 }
 
-/** "Make that at four" is for whoever has just booked a reminder, also where many talk. */
-function corrected(
-  core: CoreWith<Needs>,
-  place: ConversationPlace,
-  { messageId, personId, content }: Heard,
-): readonly AgentRow[] {
-  const { store } = core;
-  const { conversation, threadRootId } = place;
-  if (conversation.kind !== "group") return [];
-  const present = core.shownToAll.peopleOf(groupById(store, conversation.group_id ?? ""));
-  const agent = store.get<AgentRow>(
-    `SELECT * FROM agents WHERE id = (SELECT author_id FROM messages
-       WHERE conversation_id = ? AND thread_root_id IS ? AND id <> ? ORDER BY seq DESC LIMIT 1)`,
-    conversation.id,
-    threadRootId,
-    messageId,
-  );
-  if (!agent || !present.some(({ id }) => id === agent.id)) return [];
-  const booked = !thinks(core, agent) && lastBooked(core, place, agent, personId);
-  const timeZone = timeZoneOf(store, personId);
-  return booked && readCorrection(content, booked.when, Date.now(), timeZone) ? [agent] : [];
-}
-
-/** Of two quick messages, the first may still be on its way to be answered. */
-function lastBooked(
-  { tasks, turns }: CoreWith<Needs>,
-  place: ConversationPlace,
-  agent: AgentRow,
-  personId: string,
-): Booked | undefined {
-  const { kind, id } = place.conversation;
-  const before = kind === "session" ? turns.in(id).at(-1)?.reply : undefined;
-  if (before) {
-    const [planned, ...more] = before.tasks ?? [];
-    return planned && more.length === 0 ? { ...planned, when: planned } : before.corrects;
-  }
-  const task = tasks.lastTold(place, agent, personId);
-  if (!task) return undefined;
-  const { run_at: at, schedule, prompt, locale } = task;
-  return { prompt, locale, when: at === null ? { kind: "often", schedule } : { kind: "once", at } };
-}
-
 const isThere = (store: Store, { id }: ConversationRow): boolean =>
   store.value("SELECT 1 FROM conversations WHERE id = ?", id) !== undefined;
 
@@ -414,18 +373,14 @@ function tellEnd(turns: Turns, { place }: Turn, changes: Changes): void {
 }
 
 /** Asked together, the one who knows answers, and the others leave it at a word. */
-function answersOf(
-  agents: readonly AgentRow[],
-  heard: Heard & Omit<Question, "script" | "booked">,
-  bookedBy: (agent: AgentRow) => Booked | undefined,
-) {
+function answersOf(agents: readonly AgentRow[], heard: Heard & Omit<Question, "script">) {
   const expert = expertFor(heard.content);
   const hasExpert = agents.length > 1 && agents.some(({ script }) => script === expert);
   const rank = ({ script }: AgentRow) => Number(hasExpert && script !== expert);
   return [...agents]
     .sort((left, right) => rank(left) - rank(right))
     .map((agent) => {
-      const question = { ...heard, script: agent.script as Script, booked: bookedBy(agent) };
+      const question = { ...heard, script: agent.script as Script };
       return { agent, reply: rank(agent) === 0 ? replyTo(question) : agreement(question) };
     });
 }

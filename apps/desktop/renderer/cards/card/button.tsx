@@ -3,12 +3,12 @@
 
 import { evaluateUiExpression, uiCondition } from "@orvane/protocol/cards/expression/evaluate";
 import type { UiState, UiValue } from "@orvane/protocol/cards/expression/values";
+import { uiPlainSendText, uiSubmissionFields } from "@orvane/protocol/cards/form-fields";
+import { formatUiSubmit } from "@orvane/protocol/cards/form-submission";
 import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { Check, SendHorizontal } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { Button } from "../../design/button.tsx";
-import { uiPlainSendText, uiSubmissionFields } from "../form-fields.ts";
-import { formatUiSubmit } from "../form-submission.ts";
 import { type UiNodeEnv, uiTemplateText, useThreadsText } from "../node-env.ts";
 
 const SENT_SHOWN_MS = 1500;

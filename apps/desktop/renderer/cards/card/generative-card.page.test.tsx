@@ -3,11 +3,11 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../../design/styles.css";
+import { parseUiSubmit } from "@orvane/protocol/cards/form-submission";
 import { CoreProvider } from "../../data/core-provider.tsx";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { LocaleProvider } from "../../i18n/provider.tsx";
 import { type UiSubmit, UiSubmitContext } from "../../prose/submit-context.ts";
-import { parseUiSubmit } from "../form-submission.ts";
 import { GenerativeUiCard } from "./generative-card.tsx";
 
 const core = new CoreDouble({});

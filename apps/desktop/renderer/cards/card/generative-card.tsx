@@ -3,6 +3,7 @@
 
 import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
 import type { UiState } from "@orvane/protocol/cards/expression/values";
+import { collectUiInputs, restoreUiState } from "@orvane/protocol/cards/form-fields";
 import {
   firstUiTitle,
   hasVisibleUiContent,
@@ -19,7 +20,6 @@ import { FoldArrow, useFold } from "../../design/fold.tsx";
 import { UiCardErrorBoundary } from "../../prose/error-boundaries.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { UiSubmitContext } from "../../prose/submit-context.ts";
-import { collectUiInputs, restoreUiState } from "../form-fields.ts";
 import { type UiNodeEnv, useThreadsText } from "../node-env.ts";
 import { UiNodeList } from "./nodes.tsx";
 import { type KeptCard, useKeptCard } from "./state-cache.ts";

@@ -1,10 +1,10 @@
 // What the user sent and the service has not confirmed yet.
 
+import { parseUiSubmit } from "@orvane/protocol/cards/form-submission";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { CircleAlert, Reply } from "lucide-react";
-import { parseUiSubmit } from "../../cards/form-submission.ts";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
 import { imageAvatar } from "../../data/avatar-image.ts";
 import { coreErrorText } from "../../data/errors.ts";

@@ -1,9 +1,9 @@
 // The rows of sessions and direct conversations.
 
+import { parseUiSubmit } from "@orvane/protocol/cards/form-submission";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { memo, type ReactElement, type ReactNode } from "react";
-import { parseUiSubmit } from "../../cards/form-submission.ts";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";

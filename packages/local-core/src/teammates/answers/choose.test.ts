@@ -123,14 +123,3 @@ test.each([
   if (text) expect(reply.text).toMatch(text);
   expect(reply).toMatchObject(others);
 });
-
-test("a long reminder is kept to its last word, also where its time is chosen first", () => {
-  const what = `send Ines ${"the list of open invoices, ".repeat(3)}and the plan`;
-  const [task] = ask(`Remind me every day at 17:00 to ${what}`).tasks ?? [];
-  expect(task).toMatchObject({ prompt: what, title: expect.stringMatching(/^send.{70,76}…$/) });
-  const { card } = ask(`Remind me every day at 6 to ${what}`) as {
-    card: { children: { label: string }[] };
-  };
-  const chosen = card.children.map(({ label }) => ask(label).tasks?.[0]?.prompt);
-  expect(chosen).toEqual([what, what]);
-});

@@ -7,7 +7,7 @@ import { say } from "../spoken/spoken.ts";
 import { pageAnswer } from "./code.ts";
 import { spreadsheetAnswer } from "./numbers.ts";
 import { planAnswer } from "./plans.ts";
-import { correctionAnswer, reminderAnswer } from "./reminder.ts";
+import { chosenReminder, reminderAnswer } from "./reminder.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 import { otherAnswer } from "./small-talk.ts";
 import { newServerAnswer, toolAnswer } from "./tools.ts";
@@ -30,8 +30,8 @@ const isOfLaunch =
 
 export function replyTo(asked: Question): Reply {
   const content = asked.content.replace(/[@＠][^\s,.:!?]+[\s,.:]*/gu, "").trim();
-  const correction = correctionAnswer({ ...asked, content });
-  if (correction) return correction;
+  const chosen = chosenReminder(asked);
+  if (chosen) return chosen;
   const found = topicOf(content, asked.locale);
   const locale = found?.locale ?? languageOf(content, asked.locale);
   const question = { ...asked, locale };

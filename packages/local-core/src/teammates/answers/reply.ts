@@ -4,9 +4,10 @@ import type { ToolUse } from "@orvane/model-servers";
 import type { ConnectorRequestNotice } from "@orvane/protocol/records/approvals";
 import type { MessageBlock, MetricItem } from "@orvane/protocol/records/messages";
 import type { Pause } from "../../workspace/spending.ts";
+import type { AnsweredCard } from "../answered-card.ts";
 import type { OfferedTool } from "../offered-tools.ts";
 import type { Script } from "../personas.ts";
-import type { When } from "../when/reckon.ts";
+import type { When } from "../task-times.ts";
 
 /** What an answer depends on. */
 export interface Question {
@@ -19,8 +20,8 @@ export interface Question {
   readonly firstName: string;
   /** The time zone of that person. */
   readonly timeZone: string;
-  /** What the teammate told them last was that it booked this. */
-  readonly booked?: Booked | undefined;
+  /** The form that the message answers, and whether it stands below a reminder that was booked. */
+  readonly card?: (AnsweredCard & { readonly isBooked: boolean }) | undefined;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly inGroup?: boolean;
   /** The teammate has said in this conversation before that it doesn't know such things. */
@@ -75,15 +76,8 @@ export interface Reply {
   readonly personId?: string;
   /** What the teammate promises to do later. */
   readonly tasks?: readonly PlannedTask[];
-  /** The reminder that was booked last moves to this time, or is off. */
-  readonly corrects?: Booked & { readonly isOff: boolean };
-}
-
-/** A reminder that was booked here last, as far as "make that at four" is about it. */
-export interface Booked {
-  readonly when: When;
-  readonly prompt: string;
-  readonly locale: string;
+  /** The reminder that this message told of moves to another time, is off, or stays for now. */
+  readonly corrects?: { readonly toldIn: string; readonly to: When | "off" | "same" };
 }
 
 export type PlannedTask = When & {

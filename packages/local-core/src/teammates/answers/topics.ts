@@ -11,7 +11,8 @@ import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer } from "./code.ts";
 import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
 import { calendarAnswer, folderAnswer, postAnswer, setupAnswer } from "./permissions.ts";
 import { helpAnswer, newTeammateAnswer, planAnswer } from "./plans.ts";
-import { isReminder, reminderAnswer } from "./reminder.ts";
+import { reminderAnswer } from "./reminder.ts";
+import { asksForReminder } from "./reminder-request.ts";
 import type { Answer } from "./reply.ts";
 import { choiceAnswer, helloAnswer, thanksAnswer } from "./small-talk.ts";
 import { toolListAnswer } from "./tools.ts";
@@ -38,9 +39,8 @@ const topic = (
 
 // A greeting or thanks that goes on to ask for something is answered by what it asks for.
 const topics: readonly Topic[] = [
-  // A reminder may also be one that somebody chose on a card.
-  topic({ test: isReminder }, undefined, reminderAnswer, "guide"),
   topic({ test: isCardAnswer }, undefined, choiceAnswer),
+  topic(asksForReminder, undefined, reminderAnswer, "guide"),
   topic(/\bfail(?:ed)? (?:this |on )?(?:turn|purpose)\b/i, undefined, brokenTurn),
   topic(
     /\b(?:what|which|list|show)\b.*\btools\b/i,

@@ -21,7 +21,7 @@ import { plainName } from "../names.ts";
 import { momentOf, nextTime } from "../schedule.ts";
 import { languageOf } from "../spoken/language-of.ts";
 import { personLocale } from "../spoken/person-locale.ts";
-import type { When } from "../when/reckon.ts";
+import type { When } from "../task-times.ts";
 import { filesToHandOn } from "./attachments.ts";
 import { colleaguesOf } from "./colleagues.ts";
 import type { MadeThings } from "./made-things.ts";

@@ -4,7 +4,7 @@
 export const english = {
   "ask.help": "What can you all do?",
   "ask.plan": "Plan our launch week",
-  "ask.reminder": "Remind me every Monday to send the update",
+  "ask.reminder": "Remind me every Monday at 9:00 to send the update",
   "ask.announcement": "Write the announcement for our launch",
   "ask.brief": "Put it on one page for the team",
   "ask.slides": "Make slides for Monday's meeting",

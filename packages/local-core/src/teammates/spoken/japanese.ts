@@ -3,7 +3,7 @@ import type { Spoken } from "./english.ts";
 export const japanese: Spoken = {
   "ask.help": "みなさんは何ができますか？",
   "ask.plan": "ローンチ週の計画を立てて",
-  "ask.reminder": "毎週月曜日に進捗の送信をリマインドして",
+  "ask.reminder": "毎週月曜日9:00に進捗の送信をリマインドして",
   "ask.announcement": "ローンチのお知らせを書いて",
   "ask.brief": "チーム向けに1ページにまとめて",
   "ask.slides": "月曜日の会議用にスライドを作って",

@@ -3,7 +3,7 @@ import type { Spoken } from "./english.ts";
 export const korean: Spoken = {
   "ask.help": "여러분은 무엇을 할 수 있나요?",
   "ask.plan": "출시 주간 계획을 세워 주세요",
-  "ask.reminder": "매주 월요일에 진행 상황 보내라고 알려줘",
+  "ask.reminder": "매주 월요일 9:00에 진행 상황 보내라고 알려줘",
   "ask.announcement": "출시 공지를 써 주세요",
   "ask.brief": "팀을 위해 한 페이지로 정리해 주세요",
   "ask.slides": "월요일 회의용 슬라이드를 만들어 주세요",

@@ -4,7 +4,7 @@
 const MOST_READ = 500;
 
 /** Letters that no other language has. */
-export const ownLetters = {
+const ownLetters = {
   ja: /[\u3040-\u30ff]/,
   ko: /[\uac00-\ud7af]/,
   th: /[\u0e00-\u0e7f]/,
@@ -16,7 +16,7 @@ const TRADITIONAL =
 const SIMPLIFIED =
   /[后点个钟时间请电话买开会给几这样们为写记联系么吗里发页网资档谁价团队帮数试脑连传进国说对来过还问题学东长当动经现实觉让应关无业员产见语视门难风车软转运钱错类愿显体验图书报计划单读听从务处备种总变号]/;
 
-export const isTraditional = (text: string): boolean => TRADITIONAL.test(text);
+const isTraditional = (text: string): boolean => TRADITIONAL.test(text);
 
 const smallWords: Readonly<Record<string, ReadonlySet<string>>> = {
   en: words(

@@ -3,7 +3,7 @@ import type { Spoken } from "./english.ts";
 export const portuguese: Spoken = {
   "ask.help": "O que vocês sabem fazer?",
   "ask.plan": "Planeje nossa semana de lançamento",
-  "ask.reminder": "Lembre-me toda segunda-feira de enviar as novidades",
+  "ask.reminder": "Lembre-me a cada segunda-feira às 9:00 de enviar as novidades",
   "ask.announcement": "Escreva o anúncio do nosso lançamento",
   "ask.brief": "Resuma em uma página para a equipe",
   "ask.slides": "Faça slides para a reunião de segunda",

@@ -3,7 +3,7 @@ import type { Spoken } from "./english.ts";
 export const simplifiedChinese: Spoken = {
   "ask.help": "你们都会做什么？",
   "ask.plan": "帮我们规划发布周",
-  "ask.reminder": "每周一提醒我发送进展",
+  "ask.reminder": "每星期一9:00提醒我发送进展",
   "ask.announcement": "为我们的发布写一篇公告",
   "ask.brief": "整理成一页给团队看",
   "ask.slides": "为周一的会议做幻灯片",

@@ -3,7 +3,7 @@ import type { Spoken } from "./english.ts";
 export const spanish: Spoken = {
   "ask.help": "¿Qué se puede hacer aquí?",
   "ask.plan": "Planifica nuestra semana de lanzamiento",
-  "ask.reminder": "Recuérdame cada lunes enviar las novedades",
+  "ask.reminder": "Recuérdame cada lunes a las 9:00 enviar las novedades",
   "ask.announcement": "Escribe el anuncio de nuestro lanzamiento",
   "ask.brief": "Resúmelo en una página para el equipo",
   "ask.slides": "Prepara diapositivas para la reunión del lunes",

@@ -3,7 +3,7 @@ import type { Spoken } from "./english.ts";
 export const thai: Spoken = {
   "ask.help": "พวกคุณทำอะไรได้บ้าง",
   "ask.plan": "ช่วยวางแผนสัปดาห์เปิดตัว",
-  "ask.reminder": "เตือนฉันทุกวันจันทร์ให้ส่งความคืบหน้า",
+  "ask.reminder": "เตือนฉันทุกวันจันทร์เวลา 9:00 ให้ส่งความคืบหน้า",
   "ask.announcement": "ช่วยเขียนประกาศเปิดตัว",
   "ask.brief": "สรุปให้ทีมในหน้าเดียว",
   "ask.slides": "ทำสไลด์สำหรับประชุมวันจันทร์",

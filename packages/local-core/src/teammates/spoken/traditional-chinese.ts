@@ -3,7 +3,7 @@ import type { Spoken } from "./english.ts";
 export const traditionalChinese: Spoken = {
   "ask.help": "你們都會做甚麼？",
   "ask.plan": "幫我們規劃發佈週",
-  "ask.reminder": "每星期一提醒我傳送進度",
+  "ask.reminder": "每星期一9:00提醒我傳送進度",
   "ask.announcement": "為我們的發佈寫一篇公告",
   "ask.brief": "整理成一頁給團隊看",
   "ask.slides": "為星期一的會議做簡報",

@@ -391,7 +391,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.schedule.monthly":
     "{count, plural, =1 {No dia} other {Nos dias}} {day} de cada mês {time}",
   "desktop.schedule.weekdays": "De segunda a sexta {time}",
-  "desktop.schedule.weekly": "Semanalmente, {day}, {time}",
+  "desktop.schedule.weekly": "A cada {day} {time}",
   "desktop.schedule.yearly": "Todos os anos em {date} {time}",
   "desktop.search.close": "Fechar busca",
   "desktop.search.hint": "Busca nas mensagens guardadas neste computador, mesmo sem conexão.",

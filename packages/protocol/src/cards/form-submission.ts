@@ -1,8 +1,8 @@
 // The answer to a form inside a message is itself a message: a first line that
 // names the form, then one line for each field.
 
-import { isCardAnswer } from "@orvane/protocol/card-answer";
-import type { ChatMessage, OutboxItem, UiSubmission } from "@orvane/protocol/records/messages";
+import { isCardAnswer } from "../card-answer.ts";
+import type { ChatMessage, OutboxItem, UiSubmission } from "../records/messages.ts";
 
 const firstLine = /^\[ui-submit ref=([A-Za-z\d_:.-]{1,128}) rev=(\d{1,4})\] ?(.*)$/;
 

@@ -1,6 +1,5 @@
-import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
-import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { expect, test } from "vitest";
+import type { ChatMessage, OutboxItem } from "../records/messages.ts";
 import {
   collectUiInputs,
   restoreUiState,
@@ -13,6 +12,7 @@ import {
   parseUiSubmit,
   submissionTexts,
 } from "./form-submission.ts";
+import type { UiNode, UiNodeOf } from "./spec/nodes.ts";
 
 const nodes: readonly UiNode[] = [
   {

@@ -1,21 +1,11 @@
 // The fields of a card's form: what a button submits of the state, and how the
 // state comes back from what was submitted.
 
-import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
-import {
-  formatUiNumber,
-  toUiText,
-  type UiState,
-  type UiValue,
-} from "@orvane/protocol/cards/expression/values";
-import {
-  childLists,
-  type UiNode,
-  type UiNodeOf,
-  type UiOption,
-} from "@orvane/protocol/cards/spec/nodes";
-import type { UiSubmission } from "@orvane/protocol/records/messages";
+import type { UiSubmission } from "../records/messages.ts";
+import { fillTemplate } from "./expression/evaluate.ts";
+import { formatUiNumber, toUiText, type UiState, type UiValue } from "./expression/values.ts";
 import { fieldLines, oneLine } from "./form-submission.ts";
+import { childLists, type UiNode, type UiNodeOf, type UiOption } from "./spec/nodes.ts";
 
 interface UiInputInfo {
   readonly type: UiNode["type"];
