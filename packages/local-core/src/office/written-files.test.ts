@@ -419,6 +419,17 @@ test.each<[string, string[], unknown[][], string[], RegExp?]>([
     /^D2: money times hours is too little/,
   ],
   [
+    "whoever works until the next morning has hours below zero, which a model is told",
+    ["In", "Out", "Hours"],
+    [
+      ["9:00", "17:30", "=B2-A2"],
+      ["22:00", "6:00", "=(B3-A3)*24"],
+      ["22:00", "6:00", "=MOD(B4-A4,1)"],
+    ],
+    ["C4: 8:00 "],
+    /^C3: below zero.* write MOD\(B3-A3,1\)/,
+  ],
+  [
     "parts of a total are shares",
     ["Item", "Price", "Part"],
     [

@@ -55,6 +55,7 @@ export function knownCells(
     }),
   );
   tellDailyPrices(formulas, leftOut);
+  tellNightShifts(rows, (column, row) => found.at(column, row).kind === "time", leftOut);
   const columns = written.map((column, at) =>
     column.kind !== undefined || figures.has(at)
       ? column
@@ -214,10 +215,40 @@ function tellDailyPrices(
   const cells = formulas.flatMap((row, at) =>
     row.flatMap((found, column) => (found?.isDaily ? [addressOf(column, at)] : [])),
   );
-  const [first] = cells;
-  if (first !== undefined)
+  if (cells.length > 0)
     leftOut.push(
-      `${first}${cells.length > 1 ? ` and ${cells.length - 1} more` : ""}: money times hours is too little, as times are parts of a day. Multiply by 24, too.`,
+      `${firstOf(cells)}: money times hours is too little, as times are parts of a day. Multiply by 24, too.`,
+    );
+}
+
+const firstOf = ([first, ...more]: readonly string[]) =>
+  more.length > 0 ? `${first} and ${more.length} more` : first;
+
+const difference = /(?<![A-Z$])\$?([A-Z]+)\$?(\d+)-\$?([A-Z]+)\$?(\d+)(?!\d)/i;
+
+/** From 22:00 to 6:00, the end is the smaller number. */
+function tellNightShifts(
+  rows: Rows,
+  isTime: (column: number, row: number) => boolean,
+  leftOut: string[],
+): void {
+  const isTimeAt = (letters = "", row = "") => {
+    const column = rows[0]?.findIndex((_, at) => columnName(at) === letters.toUpperCase()) ?? -1;
+    return isTime(column, Number(row) - 2);
+  };
+  const shifts = rows.flatMap((cells, row) =>
+    cells.flatMap(({ value, formula, filledBy }, column) => {
+      const [said, end, endRow, start, startRow] = difference.exec(formula ?? filledBy ?? "") ?? [];
+      const isShift = typeof value === "number" && value < 0 && said !== undefined;
+      return isShift && isTimeAt(end, endRow) && isTimeAt(start, startRow)
+        ? [{ cell: addressOf(column, row), said }]
+        : [];
+    }),
+  );
+  const [first] = shifts;
+  if (first)
+    leftOut.push(
+      `${firstOf(shifts.map(({ cell }) => cell))}: below zero. If the end is on the next day, write MOD(${first.said},1) instead of ${first.said}, in every row.`,
     );
 }
 
