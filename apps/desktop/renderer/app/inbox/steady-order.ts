@@ -6,7 +6,17 @@ import { inboxRowKey } from "@orvane/protocol/list-news";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { useEffect, useReducer, useRef } from "react";
 
-const RESTING_MS = 400;
+const RESTING_MS = 500;
+
+declare global {
+  interface Navigator {
+    /** Of Chromium alone. */
+    readonly scheduling?: { isInputPending(of: { readonly includeContinuous: boolean }): boolean };
+  }
+}
+
+/** A busy page hears late that the hand moves, or has pressed. */
+const isMoving = () => navigator.scheduling?.isInputPending({ includeContinuous: true }) === true;
 
 /** New ones come last. */
 function inOrderOf(before: readonly InboxRow[], rows: readonly InboxRow[]): readonly InboxRow[] {
@@ -30,7 +40,7 @@ export function useSteadyOrder(rows: readonly InboxRow[]): readonly InboxRow[] {
     };
   }, []);
 
-  const isAiming = performance.now() - movedAt.current < RESTING_MS;
+  const isAiming = performance.now() - movedAt.current < RESTING_MS || isMoving();
   const steady = isAiming ? inOrderOf(shown.current, rows) : rows;
   const isLate = steady.some((row, index) => row !== rows[index]);
   useEffect(() => {
