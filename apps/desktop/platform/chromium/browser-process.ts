@@ -47,6 +47,8 @@ const quiet = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
+  // What is typed before a page has drawn its first frame is for that page.
+  "--allow-pre-commit-input",
   // The third would have people asked whether pages may use this machine's network. The next two
   // are pages for the address bar, which nobody sees: without a display they load at each start.
   // The last puts a button above PDFs that uploads them to an account which this browser never has.
