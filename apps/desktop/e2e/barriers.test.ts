@@ -17,8 +17,6 @@ test("no screen keeps anybody out, nor does an open file", async () => {
       const hasView = ["slides", "document", "sheet", "model"].includes(name);
       if (hasView) await app.until("document.querySelector('canvas')", "view");
       await new Promise((resolve) => setTimeout(resolve, readyMs));
-      // The field for words that are typed ahead stays for a moment.
-      await app.until("!document.querySelector('[data-ahead]')");
       for (const window of hasView ? ([0, "view"] as const) : [0]) {
         const { violations } = await app.evaluate<AxeResults>(inspect, window);
         for (const { id, nodes } of violations)

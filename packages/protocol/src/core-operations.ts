@@ -127,6 +127,8 @@ interface DraftToKeep extends InConversation {
   readonly replaces?: string;
   /** What another computer calls these words. */
   readonly version?: string;
+  /** It was written before the draft there could be seen, and belongs behind that. */
+  readonly goesOn?: true;
 }
 
 interface SpeechStream {

@@ -2,6 +2,8 @@ import type { ReactElement } from "react";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
+import { LeftInSight } from "../conversation/panes/left-in-sight.tsx";
+import { ConversationAhead } from "../conversation/panes/skeleton.tsx";
 import { LastPlaceKeeper } from "../data/last-place.ts";
 import { ScreenTracker } from "../data/screens.ts";
 import { useWorkbenchState, useWorkspaceId } from "../data/store/workbench-store.tsx";
@@ -42,29 +44,50 @@ export function MainWorkbench() {
 
 function MainArea(): ReactElement {
   const page = useWorkbenchState((state) => state.page);
-  const activeWorkspaceId = useWorkspaceId();
-  const activeConvStreamId = useWorkbenchState((state) => state.activeConvStreamId);
+  const workspaceId = useWorkspaceId();
+  const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
+  const isGoing = useWorkbenchState((state) => state.goingTo !== null);
+  if (isGoing)
+    return (
+      <LeftInSight key="ahead">
+        <ConversationAhead />
+      </LeftInSight>
+    );
   switch (page?.kind) {
     // One view for all: the directory keeps its place, and what is looked for in it.
     case "members":
     case "agent-detail":
     case "person-detail":
       return (
-        <MembersView
-          activeAgentId={page.kind === "agent-detail" ? page.agentId : undefined}
-          atTexts={page.kind === "agent-detail" && page.atTexts}
-          activePersonId={page.kind === "person-detail" ? page.userId : undefined}
-        />
+        <LeftInSight key="members">
+          <MembersView
+            activeAgentId={page.kind === "agent-detail" ? page.agentId : undefined}
+            atTexts={page.kind === "agent-detail" && page.atTexts}
+            activePersonId={page.kind === "person-detail" ? page.userId : undefined}
+          />
+        </LeftInSight>
       );
     case "marketplace":
-      return <AgentMarketplace />;
+      return (
+        <LeftInSight key="marketplace">
+          <AgentMarketplace />
+        </LeftInSight>
+      );
     case "scheduled":
-      return <ScheduledTasksPage />;
+      return (
+        <LeftInSight key="scheduled">
+          <ScheduledTasksPage />
+        </LeftInSight>
+      );
     case undefined:
-      return activeConvStreamId ? (
-        <ConversationPane workspaceId={activeWorkspaceId} convStreamId={activeConvStreamId} />
-      ) : (
-        <HomeRedirect />
+      return (
+        <LeftInSight key={convStreamId}>
+          {convStreamId ? (
+            <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} />
+          ) : (
+            <HomeRedirect />
+          )}
+        </LeftInSight>
       );
   }
 }

@@ -3,6 +3,7 @@
 import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { OpeningBox, useOpeningWindow } from "../conversation/composer/opening-box.tsx";
 import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
 import { useOpenDetached } from "../data/open-conversation.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
@@ -58,7 +59,7 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
   const canRead = sent !== null && progress.kind !== "sent" && progress.kind !== "waiting";
   const openDetached = useOpenDetached();
   const shortcut = useQuickAskShortcut();
-  const { execute: toggle } = useCoreCommand("window.toggleQuickAsk");
+  const { opening, forget: forgetOpening } = useOpeningWindow();
   const field = useRef<HTMLTextAreaElement>(null);
   const focusField = useCallback(() => field.current?.focus(), []);
   // Where the panel closes meanwhile, half a question was kept. People go on behind it.
@@ -82,7 +83,6 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
     if (!sent) return;
     openDetached(sent.workspaceId, sent.convStreamId, sent.name);
     question.forgetSent();
-    void toggle({});
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.shiftKey || isComposingEvent(event.nativeEvent)) return;
@@ -110,18 +110,28 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
         />
       </header>
       {banners}
-      <BodyTextarea
-        ref={field}
-        data-composer=""
-        autoFocus
-        rows={5}
-        aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}
-        placeholder={t("desktop.quick_ask.placeholder", { name: agent.name })}
-        value={text}
-        onChange={(event) => question.write(event.target.value)}
-        onKeyDown={onKeyDown}
-        className="min-h-0 grow rounded-none border-0 bg-transparent px-4 py-3 focus-visible:ring-0"
-      />
+      {opening ? (
+        // The panel hides once that window has the focus.
+        <OpeningBox
+          opening={opening}
+          onEnd={forgetOpening}
+          aria-label={t("settings.agents.profile_start_thread")}
+          className="min-h-0 grow resize-none bg-transparent px-4 py-3 text-prose outline-none"
+        />
+      ) : (
+        <BodyTextarea
+          ref={field}
+          data-composer=""
+          autoFocus
+          rows={5}
+          aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}
+          placeholder={t("desktop.quick_ask.placeholder", { name: agent.name })}
+          value={text}
+          onChange={(event) => question.write(event.target.value)}
+          onKeyDown={onKeyDown}
+          className="min-h-0 grow rounded-none border-0 bg-transparent px-4 py-3 focus-visible:ring-0"
+        />
+      )}
       {sent && (
         <div className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">
           <AgentAvatar name={sent.name} avatar={sent.avatar} size="xs" />

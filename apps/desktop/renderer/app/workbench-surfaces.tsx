@@ -3,10 +3,12 @@
 import { type ConvStreamId, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { type PropsWithChildren, useEffect } from "react";
 import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
-import { type TypingWindow, useTypingAhead } from "../conversation/composer/typed-ahead.ts";
+import { OpeningBox, useOpeningWindow } from "../conversation/composer/opening-box.tsx";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
+import { LeftInSight } from "../conversation/panes/left-in-sight.tsx";
+import { useWriterTransport } from "../data/core-provider.tsx";
 import { useCoreEvents } from "../data/hooks.ts";
 import { ScreenTracker } from "../data/screens.ts";
 import {
@@ -16,12 +18,14 @@ import {
   useWorkspaceId,
   WorkbenchStoreProvider,
 } from "../data/store/workbench-store.tsx";
+import { unsavedOf } from "../data/unsaved.ts";
 import { useWorkspaceIdentity, useWorkspaceShell } from "../data/workspace.ts";
 import { keepFocus } from "../design/focus.ts";
 import { platformName } from "../design/keys.ts";
 import { usePanelHotkey } from "../design/panel-hotkey.ts";
+import { catchStrayKeys } from "../design/stray-keys.ts";
 import { useTypingForMain } from "../design/typed-for-main.ts";
-import { HomeTexts } from "../i18n/provider.tsx";
+import { HomeTexts, useI18n } from "../i18n/provider.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
 import { useBanners } from "./workbench/banners.tsx";
@@ -40,17 +44,21 @@ export default function WorkbenchSurface({
 }: SurfaceProps) {
   useEffect(keepFocus, []);
   useEffect(refuseStrayFiles, []);
+  useEffect(catchStrayKeys, []);
+  const writer = useWriterTransport();
+  // Another account may have taken the page without a word.
+  useEffect(() => () => void unsavedOf(writer).leave(), [writer]);
   return (
     <WorkbenchStoreProvider
       initialWorkspaceId={initialWorkspaceId}
       initialConvStreamId={initialConvStreamId}
     >
-      <TypingAhead openedFor={surface === "detached" ? initialConvStreamId : undefined} />
+      <WindowOpening />
       <TextsOfWorkspace>
         {surface === "detached" ? (
           <main className="flex h-screen flex-col overflow-hidden">
             <Banners />
-            <div className="flex min-h-0 grow">
+            <div className="relative flex min-h-0 grow">
               <DetachedConversation />
             </div>
             <ScreenTracker />
@@ -72,10 +80,20 @@ function TextsOfWorkspace({ children }: PropsWithChildren) {
   return <HomeTexts isAtHome={isAtHome}>{children}</HomeTexts>;
 }
 
-/** Draws nothing. */
-function TypingAhead(window: TypingWindow) {
-  useTypingAhead(window);
-  return null;
+function WindowOpening() {
+  const { t } = useI18n();
+  const { opening, forget } = useOpeningWindow();
+  return (
+    opening && (
+      <OpeningBox
+        key={opening.convStreamId}
+        opening={opening}
+        onEnd={forget}
+        aria-label={t("settings.agents.profile_start_thread")}
+        className="pointer-events-none fixed bottom-0 left-1/2 h-12 w-60 resize-none opacity-0"
+      />
+    )
+  );
 }
 
 /** Whoever works here may not see the main window. A Mac draws its buttons over the first one. */
@@ -102,7 +120,9 @@ function DetachedConversation() {
   usePanelHotkey("forward", "forward", () => stepHistory(1), { navigation: true });
   return (
     convStreamId && (
-      <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />
+      <LeftInSight key={convStreamId}>
+        <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />
+      </LeftInSight>
     )
   );
 }

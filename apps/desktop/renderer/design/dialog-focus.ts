@@ -17,23 +17,31 @@ export function useDialogFocusReturn(
   handedOff?: HandOff,
 ): () => HTMLElement | boolean {
   const before = useRef<Element>(null);
+  const composerBefore = useRef<Element>(null);
   const wasOpen = useRef(false);
   if (open !== wasOpen.current) {
     wasOpen.current = open;
     if (open) {
       before.current = openerOf(document.activeElement);
+      composerBefore.current = composerOf(null);
       if (handedOff) handedOff.current = false;
     }
   }
   return () => {
-    // Whoever writes already, for a conversation that has opened meanwhile or is about to, goes on.
-    const isWriting = document.activeElement?.matches("[data-composer], [data-ahead]") === true;
+    // Who has chosen a conversation meanwhile writes there.
+    const isWriting = document.activeElement?.matches("[data-composer]") === true;
     if (handedOff?.current || isWriting) return false;
-    // Whoever wrote ahead of a conversation finds it there.
-    const isAhead = before.current?.matches("[data-ahead]") === true;
-    const element = isAhead ? composerOf(null) : before.current;
-    if (element instanceof HTMLElement && element.isConnected && element !== document.body)
-      return !(element.matches("[data-composer]") && comeBack(element)) && element;
+    const composer = composerOf(null);
+    if (composer && composer !== composerBefore.current) {
+      composer.focus({ preventScroll: true });
+      return false;
+    }
+    const element = before.current;
+    if (element instanceof HTMLElement && element.isConnected && element !== document.body) {
+      if (!element.matches("[data-composer]")) return element;
+      comeBack(element);
+      return false;
+    }
     focusWhatShows();
     return false;
   };

@@ -21,11 +21,6 @@ export function moveFocusQuietly(move: () => void): void {
   for (const name of events) removeEventListener(name, hush, true);
 }
 
-/** Words that wait for a message box take the focus along once they go there. */
-export function isWritingAhead(): boolean {
-  return document.activeElement?.matches("[data-ahead]") === true;
-}
-
 export type ComposerSurface = "main" | "thread";
 
 export function focusComposer(surface: ComposerSurface): void {
@@ -36,49 +31,28 @@ export function focusComposer(surface: ComposerSurface): void {
   const composer = find();
   composer?.focus();
   if (!composer || document.activeElement !== composer)
-    requestAnimationFrame(() => isWritingAhead() || find()?.focus());
+    requestAnimationFrame(() => find()?.focus());
 }
 
 /**
  * Whoever comes back from a frame or a dialog has the page first, and then a field of it. A screen
  * reader that finds the focus in the message box when it hears of the page says nothing, and goes on
- * taking letters for its commands: so the box waits until the page was heard of, or the person goes
- * on.
+ * taking letters for its commands: so the box waits until the page was heard of, or the next key.
  */
 const PAGE_HEARD_MS = 400;
-let backSince = Number.NEGATIVE_INFINITY;
-type StandIn = (composer: HTMLElement) => void;
-const standIns = new Set<StandIn>();
 
-const endWait = () => {
-  backSince = Number.NEGATIVE_INFINITY;
-};
-
-/** `take` gives the focus to a field that takes the keys for a message box while that waits. */
-export function standInForComposer(take: StandIn): () => void {
-  standIns.add(take);
-  return () => void standIns.delete(take);
+/** Gives the focus to what is around the message box, and then to that. */
+export function comeBack(composer: HTMLElement): void {
+  const around = composer.closest("section") ?? document.body;
+  around.tabIndex = -1;
+  around.focus({ preventScroll: true });
+  around.addEventListener("blur", () => around.removeAttribute("tabindex"), { once: true });
+  setTimeout(() => {
+    if (document.activeElement === around || isLost()) composer.focus({ preventScroll: true });
+  }, PAGE_HEARD_MS);
 }
 
-/** Has the keys taken for a message box that is still to come, or waits. */
-export function writeAhead(composer: HTMLElement): void {
-  for (const take of standIns) take(composer);
-}
-
-/** Answers whether the message box waits, and has the focus a little later. */
-export function comeBack(composer?: HTMLElement): boolean {
-  backSince = performance.now();
-  // Not all words come by keys.
-  for (const name of ["keydown", "pointerdown", "beforeinput"])
-    addEventListener(name, endWait, { capture: true, once: true });
-  if (composer) writeAhead(composer);
-  return isWritingAhead();
-}
-
-export const isJustBack = () => performance.now() - backSince < PAGE_HEARD_MS;
-
-/** A composer, or what stands in its place until its draft is read. That one is disabled. */
-const COMPOSER = "textarea:is([data-composer], [data-composer-soon])";
+const COMPOSER = "textarea[data-composer]";
 
 /** The composer of the conversation that the element is part of; null where there is none. */
 export function composerNear(element: Element | null): HTMLTextAreaElement | null {

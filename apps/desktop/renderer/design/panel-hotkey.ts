@@ -12,26 +12,6 @@ import { isComposingEvent, isComposingText, matchesShortcut } from "./keys.ts";
 
 const navigationTopic = ["navigation"] as const;
 
-export type MenuKey = Pick<
-  KeyboardEvent,
-  "key" | "code" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey"
->;
-
-/** Panels whose key was pressed in another window, and answered before the shell tells of it. */
-const answered = new Map<string, number>();
-const SHELL_TELLS_WITHIN_MS = 10_000;
-
-export function answerAhead(panel: string, key: MenuKey): void {
-  answered.set(panel, performance.now());
-  document.dispatchEvent(new KeyboardEvent(MENU_KEY, { ...key, bubbles: true, cancelable: true }));
-}
-
-export function isAnswered(panel: string): boolean {
-  const since = answered.get(panel);
-  answered.delete(panel);
-  return since !== undefined && performance.now() - since < SHELL_TELLS_WITHIN_MS;
-}
-
 type Answer = (event: KeyboardEvent) => boolean;
 
 const answers = new Set<Answer>();
@@ -75,7 +55,7 @@ export function usePanelHotkey(
     if (!navigation || !isComposingText()) handler();
   };
   useCoreEvents(navigationTopic, ({ kind, payload }) => {
-    if (kind === "navigate_to" && payload.panel === panel && !isAnswered(panel)) run();
+    if (kind === "navigate_to" && payload.panel === panel) run();
   });
   useMenuKeys((event) => {
     const isMeant = matchesShortcut(event, shortcut);

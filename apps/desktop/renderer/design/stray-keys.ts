@@ -29,7 +29,7 @@ const fields =
 const isClosing = (element: Element | null) => Boolean(element?.closest("[data-closed]"));
 
 /** A field, or anything in a popup. One that is just closing no longer counts. */
-export function takesKeys(element: Element | null): boolean {
+function takesKeys(element: Element | null): boolean {
   if (!(element instanceof HTMLElement) || isClosing(element)) return false;
   return (
     element.isContentEditable ||
@@ -47,27 +47,27 @@ const pressedButton = "button:not([role], [aria-expanded=true], [data-popup-open
 /** These change, send or read no text. */
 const otherKeys = /^(?:Control|Shift|Alt|AltGraph|Meta|CapsLock|Tab|Escape|F\d+)$/;
 
-/**
- * `standIn` gives the field that takes the keys for a message box that isn't there yet. It is
- * asked for the element that has the focus.
- */
-export function catchStrayKeys(
-  standIn: (focused: Element | null) => HTMLTextAreaElement | null = () => null,
-): () => void {
-  // What is being left or closed may still have the focus, and mustn't even hear of the key.
+/** A message box, where there is one. Answers whether it has the focus. */
+function goToComposer(focused: Element | null): boolean {
+  const composer = composerOf(focused);
+  composer?.focus({ preventScroll: true });
+  return composer !== null && document.activeElement === composer;
+}
+
+export function catchStrayKeys(): () => void {
+  // What is closing may still have the focus, and mustn't even hear of the key.
   const onCapture = (event: KeyboardEvent) => {
-    if (!event.isTrusted || isComposingEvent(event) || otherKeys.test(event.key)) return;
     const focused = document.activeElement;
-    const isLeft = focused?.matches("[data-composer]") || isClosing(focused);
-    const field = isLeft ? standIn(focused) : null;
-    if (!field) return;
+    if (!event.isTrusted || isComposingEvent(event) || otherKeys.test(event.key)) return;
+    if (!isClosing(focused) || isCovered() || !goToComposer(null)) return;
     event.stopImmediatePropagation();
-    field.focus({ preventScroll: true });
+    // It belonged to what closes, and would begin a line here.
+    if (event.key === "Enter") event.preventDefault();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const focused = document.activeElement;
     if (event.defaultPrevented || !beginsText(event) || takesKeys(focused) || isCovered()) return;
-    (standIn(focused) ?? composerOf(focused))?.focus();
+    goToComposer(focused);
   };
   // Other input methods begin a word only in a field: it needs the focus before the first letter.
   const onClick = ({ detail }: MouseEvent) => {
@@ -78,8 +78,7 @@ export function catchStrayKeys(
       const focused = document.activeElement;
       if (!focused?.matches(pressedButton) || takesKeys(focused) || isCovered()) return;
       // Keys go on meaning the file beside the conversation, such as those that close it.
-      if (focusZoneOf(focused) === "artifact") return;
-      (standIn(focused) ?? composerOf(focused))?.focus({ preventScroll: true });
+      if (focusZoneOf(focused) !== "artifact") goToComposer(focused);
     });
   };
   addEventListener("click", onClick);

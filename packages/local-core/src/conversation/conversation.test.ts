@@ -390,6 +390,19 @@ test("at one computer, a draft is what was written last, whatever its pages reme
   expect(await kept()).toBeUndefined();
 });
 
+test("what was written before the draft could be seen goes behind it", async () => {
+  const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+  const save = (text: string, more: object = {}) =>
+    core.run("conv.saveDraft", { ...place, text, entities: [], ...more });
+  const kept = async () => (await core.get<DraftData>("conv.getDraft", place)).draft;
+  const wren = { kind: "agent", id: "a1", name: "Wren", offset: 1, length: 5 };
+  await save(" @Wren", { entities: [wren], goesOn: true });
+  expect(await kept()).toMatchObject({ text: " @Wren", entities: [{ offset: 1 }] });
+  await save("Dear");
+  await save(" @Wren", { entities: [wren], goesOn: true });
+  expect(await kept()).toMatchObject({ text: "Dear @Wren", entities: [{ offset: 5 }] });
+});
+
 test("an agent's row leads to the topic in which somebody has begun to write", async () => {
   const [older, newer] = [await core.session(workspaceId), await core.session(workspaceId)];
   for (const id of [older, newer]) {

@@ -8,7 +8,7 @@ import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import type { Call, Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { type Arguments, optionalText, record, text } from "../input.ts";
+import { type Arguments, flag, optionalText, record, text } from "../input.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
@@ -33,6 +33,8 @@ export interface WrittenDraft {
   readonly draft: StoredDraft | null;
   /** The words of another computer that these went on from. */
   readonly replaces: string | null;
+  /** It was written before what is there could be seen, and belongs behind that. */
+  readonly goesOn?: boolean;
   readonly isTold?: boolean;
 }
 
@@ -110,6 +112,7 @@ export function writtenIn(args: Arguments): Omit<WrittenDraft, "computer"> {
     draft: isEmpty ? null : draft,
     version: optionalText(args, "version") ?? randomUUID(),
     replaces: optionalText(args, "replaces"),
+    goesOn: flag(args, "goesOn") === true,
   };
 }
 
@@ -131,12 +134,24 @@ export const dropWords = (
     computer,
   );
 
+function behind(before: StoredDraft, written: StoredDraft): StoredDraft {
+  const { length } = before.text;
+  const entities = written.entities.map((one) => ({ ...one, offset: one.offset + length }));
+  return {
+    text: before.text + written.text,
+    entities: [...before.entities, ...entities],
+    quote: before.quote ?? written.quote,
+    reply_to: before.reply_to ?? written.reply_to,
+  };
+}
+
 /** Answers whether anything has changed. */
-export function writeDraft(
-  store: Store,
-  { accountKey, workspaceId, streamId }: WritingPlace,
-  { computer, version, draft, replaces, isTold = true }: WrittenDraft,
-): boolean {
+export function writeDraft(store: Store, place: WritingPlace, written: WrittenDraft): boolean {
+  const { accountKey, workspaceId, streamId } = place;
+  const { computer, version, goesOn = false, isTold = true } = written;
+  const there = goesOn ? latestDraft(store, accountKey, streamId, { own: computer }) : null;
+  const draft = there && written.draft ? behind(there, written.draft) : written.draft;
+  const replaces = there?.version ?? written.replaces;
   const words = draft ? draftText(draft) : EMPTIED;
   const replaced = dropWords(store, accountKey, streamId, replaces, computer);
   const before = store.value<string>(
@@ -159,7 +174,7 @@ export function writeDraft(
     version,
     words,
     Date.now(),
-    replaces,
+    replaced > 0 ? replaces : written.replaces,
     Number(isTold),
   );
   return replaced > 0 || (before ?? EMPTIED) !== words;

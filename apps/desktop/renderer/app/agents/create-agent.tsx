@@ -2,13 +2,13 @@
 
 import { nameFrom, readName } from "@orvane/protocol/names";
 import {
-  type AgentRecord,
   LONGEST_AGENT_DESCRIPTION,
   LONGEST_AGENT_NAME,
   LONGEST_AGENT_TAGLINE,
   type NewAgent,
 } from "@orvane/protocol/records/agents";
-import { type FormEvent, useEffect, useId, useRef, useState } from "react";
+import { type FormEvent, useId, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useComputersList } from "../../data/computers.ts";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { resolveModelId, useModelsQuery } from "../../data/models.ts";
@@ -50,19 +50,50 @@ export function CreateAgentDialog() {
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   const { setCreateAgentOpen, openSettings } = useWorkbenchActions();
-  const close = () => setCreateAgentOpen(false);
-  const startWith = ({ id, callsign, avatar, runtime_kind, model }: AgentRecord) => {
-    close();
-    const agent = { id, name: callsign, avatar, runtime_kind, model_id: model };
+  const text = useAgentText();
+  const { t } = useI18n();
+  const creation = useCoreCommand("POST /api/app/agents", {
+    failed: text("create.create_failed"),
+    reasons: {
+      callsign_taken: t("agent-marketplace.local.name_taken"),
+      agent_limit_reached: t("agent-marketplace.limit_reached"),
+      computer_offline: t("agent-marketplace.local.computer_offline"),
+    },
+    shownHere: true,
+  });
+  const [refused, setRefused] = useState<Refused>();
+  const close = () => {
+    creation.reset();
+    setRefused(undefined);
+    setCreateAgentOpen(false);
+  };
+  const create = (body: NewAgent, choices: Choices, forget: () => void) => {
+    // The message box takes no keys from below a dialog.
+    flushSync(close);
     // What is typed from here on is for the new agent.
-    goTo({ find: () => prepareSession(core, workspaceId, agent) });
+    goTo({
+      find: async () => {
+        const result = await creation.execute({ workspaceId, body });
+        if (!result.ok) {
+          setRefused({ choices, code: result.error.code });
+          setCreateAgentOpen(true);
+          return undefined;
+        }
+        forget();
+        const { id, callsign, avatar, runtime_kind, model } = result.data.agent;
+        const agent = { id, name: callsign, avatar, runtime_kind, model_id: model };
+        return prepareSession(core, workspaceId, agent);
+      },
+    });
   };
   return (
-    <Dialog open={open} onOpenChange={setCreateAgentOpen}>
+    <Dialog open={open} onOpenChange={close}>
       <DialogContent showCloseButton={false} className="overflow-hidden sm:max-w-xl">
         <CreateAgentForm
           key={workspaceId}
-          onCreated={startWith}
+          refused={refused}
+          problem={creation.problem}
+          onCreate={create}
           onBrowseAgentMarketplace={() => {
             close();
             goTo({ page: { kind: "marketplace" } });
@@ -77,8 +108,30 @@ export function CreateAgentDialog() {
   );
 }
 
+interface Choices {
+  readonly kind: RuntimeKind;
+  readonly wanted: typeof noBinding;
+  readonly model: string | null;
+  readonly thinkingLevel: string | null;
+}
+
+interface Refused {
+  readonly choices: Choices;
+  readonly code: string;
+}
+
+const firstChoices: Choices = {
+  kind: "cloud",
+  wanted: noBinding,
+  model: null,
+  thinkingLevel: null,
+};
+
 interface CreateAgentFormProps {
-  readonly onCreated: (agent: AgentRecord) => void;
+  /** An agent that could not be made, and why. */
+  readonly refused: Refused | undefined;
+  readonly problem: string | null;
+  readonly onCreate: (agent: NewAgent, choices: Choices, forget: () => void) => void;
   readonly onBrowseAgentMarketplace: () => void;
   readonly onConnectRuntime: () => void;
 }
@@ -87,7 +140,9 @@ interface CreateAgentFormProps {
 const runtimeFailures = ["computer_offline", "computer_capability_missing"];
 
 function CreateAgentForm({
-  onCreated,
+  refused,
+  problem,
+  onCreate,
   onBrowseAgentMarketplace,
   onConnectRuntime,
 }: CreateAgentFormProps) {
@@ -95,33 +150,24 @@ function CreateAgentForm({
   const text = useAgentText();
   const id = useId();
   const workspaceId = useWorkspaceId();
-  const nameTaken = t("agent-marketplace.local.name_taken");
-  const creation = useCoreCommand("POST /api/app/agents", {
-    failed: text("create.create_failed"),
-    reasons: {
-      callsign_taken: nameTaken,
-      agent_limit_reached: t("agent-marketplace.limit_reached"),
-      computer_offline: t("agent-marketplace.local.computer_offline"),
-    },
-    shownHere: true,
-  });
   const computers = useComputersList();
   const defaultModel = useModelsQuery()?.default_model_id;
   const taken = new Set(useWorkspaceAgents().map((agent) => readName(agent.name)));
-  const [kind, setKind] = useState<RuntimeKind>("cloud");
-  const [wanted, setWanted] = useState(noBinding);
-  const [model, setModel] = useState<string | null>(null);
-  const [thinkingLevel, setThinkingLevel] = useState<string | null>(null);
+  const { choices: first, code } = refused ?? { choices: firstChoices, code: "" };
+  const isNameTaken = code === "callsign_taken";
+  const [kind, setKind] = useState(first.kind);
+  // Its computer may offer something else by now.
+  const [wanted, setWanted] = useState(
+    runtimeFailures.includes(code) ? { ...first.wanted, programId: "" } : first.wanted,
+  );
+  const [model, setModel] = useState(first.model);
+  const [thinkingLevel, setThinkingLevel] = useState(first.thinkingLevel);
   const { typed, type, forget } = useTyped<"name" | "tagline" | "description">(
     `new-agent/${workspaceId}`,
   );
   const { tagline = "", description = "" } = typed;
-  const [submitting, setSubmitting] = useState(false);
-  const [nameProblem, setNameProblem] = useState<string>();
+  const [nameProblem, setNameProblem] = useState((isNameTaken && problem) || undefined);
   const nameField = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    if (nameProblem && !submitting) nameField.current?.focus();
-  }, [nameProblem, submitting]);
   useUnsaved(
     Object.values(typed).some((written) => written.trim()),
     forget,
@@ -147,36 +193,27 @@ function CreateAgentForm({
           local_agent_driver: binding.programId,
         }
       : { model, thinking_level: thinkingLevel, local_runtime_id: null, local_agent_driver: null };
-  const submit = async (event: FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (submitting || !isPlaced) return;
+    if (!isPlaced) return;
     const callsign = nameFrom(name);
     setNameProblem(callsign ? undefined : text("create.name_required"));
     if (!callsign) {
       nameField.current?.focus();
       return;
     }
-    setSubmitting(true);
-    const result = await creation.execute({
-      workspaceId,
-      body: {
-        callsign,
-        tagline: tagline.trim(),
-        description: description.trim(),
-        teammate_access: !isLocal,
-        runtime_kind: kind,
-        ...placement(),
-      },
-    });
-    if (result.ok) {
-      forget();
-      onCreated(result.data.agent);
-    } else if (result.error.code === "callsign_taken") setNameProblem(nameTaken);
-    else if (runtimeFailures.includes(result.error.code)) setWanted({ ...binding, programId: "" });
-    setSubmitting(false);
+    const agent = {
+      callsign,
+      tagline: tagline.trim(),
+      description: description.trim(),
+      teammate_access: !isLocal,
+      runtime_kind: kind,
+      ...placement(),
+    };
+    onCreate(agent, { kind, wanted: binding, model, thinkingLevel }, forget);
   };
   return (
-    <form noValidate onSubmit={(event) => void submit(event)} className="flex min-h-0 flex-col">
+    <form noValidate onSubmit={submit} className="flex min-h-0 flex-col">
       <div className="-mx-5 -mt-5 flex min-h-0 flex-col gap-4 overflow-y-auto px-5 pt-5 pb-4">
         <DialogHeader className="pr-0">
           <DialogTitle>{text("create.title")}</DialogTitle>
@@ -185,7 +222,6 @@ function CreateAgentForm({
             {t("agent-marketplace.create_hint")}{" "}
             <button
               type="button"
-              disabled={submitting}
               onClick={onBrowseAgentMarketplace}
               className="text-link hover:underline"
             >
@@ -201,7 +237,6 @@ function CreateAgentForm({
           onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
           onConnect={onConnectRuntime}
           list={computers}
-          disabled={submitting}
         />
         {isLocal && runtime && (
           <LocalRuntimeFields
@@ -209,7 +244,6 @@ function CreateAgentForm({
             computer={runtime}
             binding={binding}
             onChange={setWanted}
-            disabled={submitting}
           />
         )}
         {isLocal && notes && <p className="text-muted-foreground text-xs">{notes}</p>}
@@ -222,7 +256,6 @@ function CreateAgentForm({
             id={`${id}-name`}
             required
             maxLength={LONGEST_AGENT_NAME}
-            disabled={submitting}
             value={name}
             placeholder={text("create.name_placeholder")}
             onChange={(event) => {
@@ -235,7 +268,6 @@ function CreateAgentForm({
           <Input
             id={`${id}-tagline`}
             maxLength={LONGEST_AGENT_TAGLINE}
-            disabled={submitting}
             value={tagline}
             placeholder={text("create.tagline_placeholder")}
             onChange={(event) => type({ tagline: event.target.value })}
@@ -245,7 +277,6 @@ function CreateAgentForm({
           <Textarea
             id={`${id}-description`}
             maxLength={LONGEST_AGENT_DESCRIPTION}
-            disabled={submitting}
             value={description}
             placeholder={text("create.description_placeholder")}
             className="text-ui"
@@ -255,18 +286,12 @@ function CreateAgentForm({
         {!isLocal && (
           <div className="grid gap-4 sm:grid-cols-2">
             <Field label={text("field_model")} htmlFor={`${id}-model`}>
-              <CloudModelSelect
-                id={`${id}-model`}
-                value={modelId}
-                disabled={submitting}
-                onChange={setModel}
-              />
+              <CloudModelSelect id={`${id}-model`} value={modelId} onChange={setModel} />
             </Field>
             <Field label={text("field_thinking_level")}>
               <ThinkingLevelSelect
                 value={thinkingLevel}
                 modelId={modelId}
-                disabled={submitting}
                 onChange={setThinkingLevel}
               />
             </Field>
@@ -274,15 +299,15 @@ function CreateAgentForm({
         )}
       </div>
       <DialogFooter className="items-center">
-        {creation.problem && creation.problem !== nameTaken && (
+        {problem && !isNameTaken && (
           <p role="alert" className="mr-auto text-destructive">
-            {creation.problem}
+            {problem}
           </p>
         )}
-        <DialogClose render={<Button variant="outline" />} disabled={submitting} onClick={forget}>
+        <DialogClose render={<Button variant="outline" />} onClick={forget}>
           {text("create.cancel")}
         </DialogClose>
-        <Button type="submit" loading={submitting} disabled={!isPlaced}>
+        <Button type="submit" disabled={!isPlaced}>
           {text("create.submit")}
         </Button>
       </DialogFooter>

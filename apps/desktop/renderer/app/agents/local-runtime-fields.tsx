@@ -15,14 +15,14 @@ import { LocalThinkingField } from "./thinking-select.tsx";
 const DETECTING_VERSION = [0, 2, 2];
 const DETECTING_AGAIN_VERSION = [0, 4, 13];
 
-interface LocalRuntimeFieldsProps extends BindingFieldProps {
+interface LocalRuntimeFieldsProps extends Omit<BindingFieldProps, "disabled"> {
   readonly computer: ComputerRecord;
 }
 
 export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
   const text = useAgentText();
   const { openSettings } = useWorkbenchActions();
-  const { computer, binding, disabled } = props;
+  const { computer, binding } = props;
   const { detect, isDetecting } = useProgramDetection();
   const isOnline = computer.state === "online";
   const isTooOld = isHostVersionOutdated(computer.version, DETECTING_VERSION);
@@ -48,7 +48,7 @@ export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
           variant="outline"
           size="sm"
           title={isOld ? text("create.local_detection_upgrade") : undefined}
-          disabled={disabled || isDetecting || !isOnline || !computer.can.edit || isOld}
+          disabled={isDetecting || !isOnline || !computer.can.edit || isOld}
           onClick={() => void detect(computer.id)}
         >
           <RotateCw className={mergeClassNames(isDetecting && "animate-spin")} />
@@ -65,8 +65,8 @@ export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
       )}
       {programs.length > 0 ? (
         <>
-          <ProgramFields {...props} detailed />
-          <LocalThinkingField {...props} />
+          <ProgramFields {...props} disabled={false} detailed />
+          <LocalThinkingField {...props} disabled={false} />
           {program && (
             <p className="text-muted-foreground text-xs">
               {text("create.local_agent_execution_note", { agent: program.name })}

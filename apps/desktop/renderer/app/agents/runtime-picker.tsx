@@ -32,7 +32,6 @@ interface RuntimePickerProps {
   readonly onConnect: () => void;
   /** Where the computers come from. */
   readonly list: QueryResult<ComputersAnswer>;
-  readonly disabled: boolean;
 }
 
 export function RuntimePicker({ kind, onKindChange, ...computers }: RuntimePickerProps) {
@@ -46,10 +45,9 @@ export function RuntimePicker({ kind, onKindChange, ...computers }: RuntimePicke
             key={option}
             type="button"
             aria-pressed={option === kind}
-            disabled={computers.disabled}
             onClick={() => onKindChange(option)}
             className={mergeClassNames(
-              "flex items-center gap-3 rounded-xl border px-3 py-2.5 text-left disabled:opacity-50",
+              "flex items-center gap-3 rounded-xl border px-3 py-2.5 text-left",
               option === kind
                 ? "border-ring bg-primary-soft ring-1 ring-ring"
                 : "hover:bg-accent/50",
@@ -78,7 +76,6 @@ function ComputerChoice({
   onRuntimeSelect,
   onConnect,
   list,
-  disabled,
 }: ComputerChoiceProps) {
   const text = useAgentText();
   const { openSettings } = useWorkbenchActions();
@@ -103,7 +100,7 @@ function ComputerChoice({
                 : text("create.runtime_none_hint")}
             </p>
           </div>
-          <Button variant="outline" size="sm" disabled={disabled} onClick={onConnect}>
+          <Button variant="outline" size="sm" onClick={onConnect}>
             {text("create.runtime_connect")}
           </Button>
         </div>
@@ -118,13 +115,12 @@ function ComputerChoice({
           key={computer.id}
           computer={computer}
           selected={computer.id === selectedId}
-          disabled={disabled}
           onSelect={() => onRuntimeSelect(computer.id)}
         />
       ))}
       <div className="flex gap-4 px-2 pt-1">
         {list.data.can_pair !== false && (
-          <Button variant="link" size="sm" className="px-0" disabled={disabled} onClick={onConnect}>
+          <Button variant="link" size="sm" className="px-0" onClick={onConnect}>
             {text("create.runtime_connect_another")}
           </Button>
         )}
@@ -133,7 +129,6 @@ function ComputerChoice({
             variant="link"
             size="sm"
             className="px-0"
-            disabled={disabled}
             onClick={() => openSettings("computers")}
           >
             {text("create.runtime_manage_selected")}
@@ -147,11 +142,10 @@ function ComputerChoice({
 interface ComputerRowProps {
   readonly computer: ComputerRecord;
   readonly selected: boolean;
-  readonly disabled: boolean;
   readonly onSelect: () => void;
 }
 
-function ComputerRow({ computer, selected, disabled, onSelect }: ComputerRowProps) {
+function ComputerRow({ computer, selected, onSelect }: ComputerRowProps) {
   const { t } = useI18n();
   const text = useAgentText();
   const { name, hostname, platform, logo_url, capabilities } = computer;
@@ -161,10 +155,9 @@ function ComputerRow({ computer, selected, disabled, onSelect }: ComputerRowProp
     <button
       type="button"
       aria-pressed={selected}
-      disabled={disabled}
       onClick={onSelect}
       className={mergeClassNames(
-        "flex w-full items-center gap-3 rounded-lg px-2 py-1.5 text-left disabled:opacity-50",
+        "flex w-full items-center gap-3 rounded-lg px-2 py-1.5 text-left",
         selected ? "bg-accent" : "hover:bg-accent/50",
       )}
     >

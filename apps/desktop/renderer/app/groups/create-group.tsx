@@ -11,6 +11,7 @@ import {
   type SetStateAction,
   useState,
 } from "react";
+import { flushSync } from "react-dom";
 import { useCoreCommand } from "../../data/hooks.ts";
 import {
   useGoTo,
@@ -46,8 +47,27 @@ const NAME_ID = "new-group-name";
 export function CreateGroupDialog() {
   const open = useWorkbenchState((state) => state.newChatOpen);
   const { setNewChatOpen } = useWorkbenchActions();
+  const { t } = useI18n();
   const workspaceId = useWorkspaceId();
+  const goTo = useGoTo();
+  const { execute } = useCoreCommand("POST /api/app/groups", {
+    failed: t("settings.chat.action_failed"),
+    reasons: { foreign_member: t("settings.chat.group_member_unavailable") },
+  });
   const [visibility, setVisibility] = useState<GroupVisibility>("private");
+  /** Those of a group that could not be made. */
+  const [refused, setRefused] = useState<ReadonlySet<string>>(new Set());
+  // What is typed from here on is for the new group.
+  const create = ({ forget, picks, ...body }: NewGroup) =>
+    goTo({
+      find: async () => {
+        const result = await execute({ workspaceId, body });
+        setRefused(result.ok ? new Set() : picks);
+        if (result.ok) forget();
+        else setNewChatOpen(true);
+        return result.ok ? `group:${result.data.group.id}` : undefined;
+      },
+    });
   return (
     <Dialog open={open} onOpenChange={setNewChatOpen}>
       <DialogContent className="sm:max-w-lg">
@@ -55,33 +75,45 @@ export function CreateGroupDialog() {
           key={workspaceId}
           visibility={visibility}
           onVisibility={setVisibility}
-          onClose={() => setNewChatOpen(false)}
+          firstPicks={refused}
+          onCreate={create}
+          onClose={() => {
+            setRefused(new Set());
+            setNewChatOpen(false);
+          }}
         />
       </DialogContent>
     </Dialog>
   );
 }
 
+interface NewGroup {
+  readonly name: string;
+  readonly visibility: GroupVisibility;
+  readonly agent_ids: readonly string[];
+  readonly user_ids: readonly string[];
+  readonly picks: ReadonlySet<string>;
+  /** To be called once it exists. */
+  readonly forget: () => void;
+}
+
 interface GroupFormProps {
   readonly visibility: GroupVisibility;
   readonly onVisibility: (visibility: GroupVisibility) => void;
+  readonly firstPicks: ReadonlySet<string>;
+  readonly onCreate: (group: NewGroup) => void;
   readonly onClose: () => void;
 }
 
-function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
+function GroupForm({ visibility, onVisibility, firstPicks, onCreate, onClose }: GroupFormProps) {
   const { t, formatList } = useI18n();
   const workspaceId = useWorkspaceId();
-  const goTo = useGoTo();
-  const { execute, pending } = useCoreCommand("POST /api/app/groups", {
-    failed: t("settings.chat.action_failed"),
-    reasons: { foreign_member: t("settings.chat.group_member_unavailable") },
-  });
   const { agents, people } = usePickable();
   const viewer = useWorkspaceIdentity();
   const { typed, type, forget } = useTyped<"name">(`new-group/${workspaceId}`);
   const { name = "" } = typed;
   const [touched, setTouched] = useState(false);
-  const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
+  const [picks, setPicks] = useState(firstPicks);
   const isPrivate = visibility === "private";
   const isNameless = nameFrom(name) === "";
   useUnsaved(!isNameless || picks.size > 0, forget);
@@ -93,22 +125,20 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
     forget();
     onClose();
   };
-  const create = async (event: FormEvent) => {
+  const create = (event: FormEvent) => {
     event.preventDefault();
     setTouched(true);
-    if (isNameless || pending) return;
-    const result = await execute({
-      workspaceId,
-      body: {
-        name: nameFrom(name),
-        visibility,
-        agent_ids: isPrivate ? pickedAgents.map(({ id }) => id) : [],
-        user_ids: isPrivate ? pickedPeople.map(({ id }) => id) : [],
-      },
+    if (isNameless) return;
+    // The message box takes no keys from below a dialog.
+    flushSync(onClose);
+    onCreate({
+      name: nameFrom(name),
+      visibility,
+      agent_ids: isPrivate ? pickedAgents.map(({ id }) => id) : [],
+      user_ids: isPrivate ? pickedPeople.map(({ id }) => id) : [],
+      picks,
+      forget,
     });
-    if (!result.ok) return;
-    end();
-    goTo({ convStreamId: `group:${result.data.group.id}` });
   };
   const nameHint =
     isNameless && (touched ? "group_name_required_error" : "group_name_required_hint");
@@ -122,7 +152,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
     <form
       noValidate
       onKeyDown={onKeyDown}
-      onSubmit={(event) => void create(event)}
+      onSubmit={create}
       className="flex min-h-0 flex-col gap-4"
     >
       <DialogTitle>{t("settings.chat.new_group")}</DialogTitle>
@@ -183,9 +213,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
         <Button variant="outline" onClick={end}>
           {t("settings.chat.group_cancel")}
         </Button>
-        <Button type="submit" loading={pending}>
-          {t("settings.chat.group_create")}
-        </Button>
+        <Button type="submit">{t("settings.chat.group_create")}</Button>
       </DialogFooter>
     </form>
   );

@@ -1,9 +1,10 @@
 import { nameFrom } from "@orvane/protocol/names";
 import { LONGEST_WORKSPACE_NAME } from "@orvane/protocol/records/workspace";
 import { useState } from "react";
+import { flushSync } from "react-dom";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { useOpenWorkspace } from "../../data/open-conversation.ts";
 import { useModalScreen } from "../../data/screens.ts";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -25,27 +26,34 @@ interface CreateWorkspaceDialogProps {
 export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDialogProps) {
   const t = useNamespacedT("workspace");
   const [name, setName] = useState("");
-  const { execute, pending, problem } = useCoreCommand("POST /api/app/workspaces", {
+  const { execute, problem, reset } = useCoreCommand("POST /api/app/workspaces", {
     failed: t("create_failed"),
     reasons: { free_workspace_limit: t("free_limit_reached") },
     shownHere: true,
   });
-  const openWorkspace = useOpenWorkspace();
+  const { goToNewWorkspace } = useWorkbenchActions();
   useModalScreen("workspace_create", open);
   const wanted = nameFrom(name);
 
-  const create = async () => {
-    if (!wanted || pending) return;
-    const result = await execute({ body: { name: wanted } });
-    if (!result.ok) return;
-    // It exists now, whatever comes of this: a second try would make another one.
-    setName("");
-    onOpenChange(false);
-    void openWorkspace(result.data.workspace.id);
+  const create = () => {
+    if (!wanted) return;
+    // The message box takes no keys from below a dialog.
+    flushSync(() => onOpenChange(false));
+    // What is typed from here on is for the new workspace.
+    void goToNewWorkspace(async () => {
+      const result = await execute({ body: { name: wanted } });
+      if (result.ok) setName("");
+      else onOpenChange(true);
+      return result.ok ? result.data.workspace.id : undefined;
+    });
+  };
+  const change = (isOpen: boolean) => {
+    if (!isOpen) reset();
+    onOpenChange(isOpen);
   };
 
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
+    <Dialog open={open} onOpenChange={change}>
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{t("create")}</DialogTitle>
@@ -55,9 +63,12 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
           value={name}
           maxLength={LONGEST_WORKSPACE_NAME}
           onChange={(event) => setName(event.currentTarget.value)}
-          onKeyDown={(event) =>
-            event.key === "Enter" && !isComposingEvent(event.nativeEvent) && void create()
-          }
+          onKeyDown={(event) => {
+            if (event.key !== "Enter" || isComposingEvent(event.nativeEvent)) return;
+            // It would begin a line where people write next.
+            event.preventDefault();
+            create();
+          }}
           placeholder={t("name_placeholder")}
           aria-label={t("name_label")}
           autoFocus
@@ -68,10 +79,10 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
           </p>
         )}
         <DialogFooter>
-          <Button variant="outline" onClick={() => onOpenChange(false)}>
+          <Button variant="outline" onClick={() => change(false)}>
             {t("cancel")}
           </Button>
-          <Button disabled={!wanted} loading={pending} onClick={() => void create()}>
+          <Button disabled={!wanted} onClick={create}>
             {t("create")}
           </Button>
         </DialogFooter>

@@ -22,8 +22,9 @@ import {
 import { useWorkspaceShell } from "../../data/workspace.ts";
 import { dismissDialogs } from "../../design/focus.ts";
 import { isComposingText, matchesShortcut, platformName } from "../../design/keys.ts";
-import { isAnswered, useMenuKeys, usePanelHotkey } from "../../design/panel-hotkey.ts";
+import { useMenuKeys, usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { useToast } from "../../design/toast.tsx";
+import { writeWhatWasTyped } from "../../design/typed-for-main.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CommandPalette } from "../palette.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
@@ -81,6 +82,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
     },
   };
   const goTo = (id: string) => workbench.goTo({ workspaceId: id, page: null });
+  useEffect(writeWhatWasTyped, []);
   useNavigation(openers);
   useOpenerKeys(openers, workspaces, goTo);
   usePanelHotkey("new", "new", () => workbench.openCommandPalette("new"));
@@ -120,7 +122,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
         >
           {banners}
           <main
-            className="flex min-h-0 grow data-list-collapsed:[&>:first-child>:first-child>header,&>:first-child>header]:pl-9"
+            className="relative flex min-h-0 grow data-list-collapsed:[&>*>:first-child>:first-child>header,&>*>:first-child>header]:pl-9"
             data-list-collapsed={
               (platformName === "macos" && collapsed && !banners.length) || undefined
             }
@@ -228,8 +230,8 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
     if (kind !== "navigate_to") return;
     const { workspaceId, convStreamId, settingsTab, panel } = payload;
     if (workspaceId && !convStreamId && !settingsTab && isComposingText()) return;
-    if (panel === "command_palette" && !isAnswered(panel)) openCommandPalette("jump");
-    if (panel === "search" && !isAnswered(panel)) search();
+    if (panel === "command_palette") openCommandPalette("jump");
+    if (panel === "search") search();
     if (panel === "shortcuts") shortcuts();
     if (workspaceId === "" || !leadElsewhere(payload)) await open(payload);
   });

@@ -81,8 +81,7 @@ test("Whoever has no conversation yet is led to the members", async () => {
 
 test("Selecting all takes what was written, and nothing of the lists beside it", async () => {
   await open();
-  // The composer gets the focus once all is heard that was typed meanwhile.
-  await vi.waitFor(() => expect(document.activeElement?.matches("[data-composer]")).toBe(true));
+  await shown("Fern was here");
   (document.activeElement as HTMLElement | null)?.blur();
   await userEvent.keyboard("{Control>}a{/Control}");
   const selected = getSelection()?.toString();

@@ -7,7 +7,7 @@ import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workben
 import { Button } from "../../design/button.tsx";
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
-import { comeBack, focusComposer } from "../../design/focus.ts";
+import { comeBack, composerOf, focusComposer } from "../../design/focus.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -108,8 +108,9 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   const leaveView = useLatest(() => {
     if (hasBackToThread) goBack();
     else {
-      comeBack();
       onClose();
+      const composer = composerOf(null);
+      if (composer) comeBack(composer);
     }
   });
   const onKeyDown = (event: KeyboardEvent) => {

@@ -17,7 +17,7 @@ import {
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { isCovered, isWritingAhead } from "../../design/focus.ts";
+import { isCovered } from "../../design/focus.ts";
 import { isComposingEvent, isComposingText } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
@@ -26,6 +26,7 @@ import { RecordingLayer } from "../voice/recording-bar.tsx";
 import { useRecordingKeys, useRecordingShape } from "../voice/recording-frame.ts";
 import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
+import { takeTypedEarly } from "./box-ahead.tsx";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
 import type { CoreDraft } from "./draft-saving.ts";
 import { DropHint } from "./drop-hint.tsx";
@@ -38,12 +39,7 @@ import {
   validMentionRanges,
 } from "./mention-edits.ts";
 import { MentionMenu, mentionOptionId } from "./mention-menu.tsx";
-import {
-  type ComposerSurface,
-  findMentionQuery,
-  isGroupLikeKind,
-  type MentionMember,
-} from "./mention-query.ts";
+import { type ComposerSurface, isGroupLikeKind, type MentionMember } from "./mention-query.ts";
 import { useMentioning } from "./mentioning.ts";
 import { useMessageDraft } from "./message-draft.ts";
 import { usePasting } from "./pasting.ts";
@@ -52,13 +48,13 @@ import { StagedAttachmentTray } from "./staged-tray.tsx";
 import { type StageFiles, useStaging } from "./staging.ts";
 import { ComposerTextArea } from "./text-area.tsx";
 import { ComposerToolbar } from "./toolbar.tsx";
-import { sendsAhead, type WrittenAhead } from "./words-ahead.ts";
 
 export interface MessageComposerProps {
   readonly workspaceId: string;
   readonly convStreamId: ConvStreamId;
   readonly surface: ComposerSurface;
-  readonly coreDraft: CoreDraft;
+  /** Undefined until it is read. What is typed meanwhile goes behind it. */
+  readonly coreDraft: CoreDraft | undefined;
   readonly staged?: readonly StagedAttachment[] | undefined;
   readonly members?: readonly MentionMember[];
   readonly pendingReply?: ReplyTarget | null;
@@ -172,7 +168,7 @@ export function MessageComposer(props: MessageComposerProps) {
   };
 
   const isHeld = sendDisabled || voice.phase !== "idle";
-  const { canSend, send, sendBeside } = useSending({
+  const { canSend, send, sendAhead } = useSending({
     place,
     threadRootId: props.threadRootId,
     draft,
@@ -217,19 +213,7 @@ export function MessageComposer(props: MessageComposerProps) {
       send();
     }
   };
-  const { attachPasted, onPaste } = usePasting(files, staging.stageFiles, draft.takeBack);
-  const sendAhead = useLatest(({ text: own, pasted }: WrittenAhead) => {
-    // Behind an "@" an Enter chooses a name.
-    const isNaming = isGroupLike && findMentionQuery(own, own.length, []) !== null;
-    const isEmpty = own.trim() === "" && pasted.length === 0;
-    if (isHeld || isNaming || isEmpty) return false;
-    const ownFiles = pasted.flatMap((data) => attachPasted(data) ?? []);
-    sendBeside(own, ownFiles);
-    return true;
-  });
-  useLayoutEffect(() => {
-    if (area.current) sendsAhead(area.current, sendAhead);
-  }, [area, sendAhead]);
+  const { onPaste } = usePasting(files, staging.stageFiles, draft.takeBack);
   const { isDragOver, dropZoneProps } = useFileDropZone({
     disabled: isRecording,
     stopPropagation: true,
@@ -256,15 +240,20 @@ export function MessageComposer(props: MessageComposerProps) {
   useEffect(() => {
     if (pendingQuote) takeQuote(pendingQuote);
   }, [pendingQuote, takeQuote]);
-  useEffect(() => {
-    if (props.autoFocus && !isCovered() && !isWritingAhead()) area.current?.focus();
+  useLayoutEffect(() => {
+    if (props.autoFocus && !isCovered()) area.current?.focus();
   }, [props.autoFocus, area]);
   // Chosen once more, the conversation that is open is there to be written in, too.
   const arrivals = useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival may have been here
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (isCovered() || isComposingText()) return;
-    if (workbench.takeJustSelected(convStreamId) && !isWritingAhead()) area.current?.focus();
+    const ahead = workbench.takeTyped(convStreamId);
+    if (!workbench.takeJustSelected(convStreamId)) return;
+    for (const message of ahead.sent) sendAhead(message);
+    const typed = takeTypedEarly() + ahead.typed;
+    area.current?.focus();
+    if (typed) words.edit(text.length, text.length, typed);
   }, [workbench, convStreamId, area, arrivals]);
 
   return (

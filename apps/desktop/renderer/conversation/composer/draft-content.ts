@@ -45,8 +45,12 @@ export function draftOf({ workspaceId, convStreamId }: DraftPlace, content: Draf
 }
 
 /** What comes back stands before what was written since, on lines of its own. */
-export function contentBefore(returned: DraftContent, written: DraftContent): DraftContent {
-  const lead = returned.text && written.text ? `${returned.text}\n` : returned.text;
+export function contentBefore(
+  returned: DraftContent,
+  written: DraftContent,
+  between = "\n",
+): DraftContent {
+  const lead = returned.text && written.text ? returned.text + between : returned.text;
   const added = { a: 0, b: 0, n: lead.length };
   return {
     text: lead + written.text,

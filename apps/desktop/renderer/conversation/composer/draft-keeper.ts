@@ -4,13 +4,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
-import {
-  type ComposerDraft,
-  contentOf,
-  type DraftContent,
-  type DraftPlace,
-  draftOf,
-} from "./draft-content.ts";
+import type { ComposerDraft } from "./draft-content.ts";
 
 const placeOf = (id: ConvStreamId) => `composer ${id}`;
 
@@ -72,19 +66,11 @@ export class DraftKeeper {
     return this.#unsaved.flush(placeOf(id));
   }
 
-  /** Changes the draft of a place that may not be open. True once nothing is left to do. */
-  async change(
-    { workspaceId, convStreamId }: DraftPlace,
-    step: (before: DraftContent) => DraftContent,
-  ): Promise<boolean> {
-    await this.flush(convStreamId);
-    if (this.waiting(convStreamId)) return false;
-    const place = { workspaceId, convStreamId };
-    const read = await this.#transport.query("conv.getDraft", place);
-    if (!read.ok) return read.error.category === "not_found";
-    const before = contentOf(read.data.draft);
-    this.noteShown(convStreamId, read.data.draft);
-    return this.#save(draftOf(place, step(before)));
+  /** Somebody has written there, and left before the draft was read. It goes on with their words. */
+  async addTo(written: ComposerDraft): Promise<void> {
+    const { text, quote, replyTo } = written;
+    if (text === "" && quote === null && replyTo === null) return;
+    await this.#transport.command("conv.saveDraft", { ...written, goesOn: true });
   }
 
   async #save(draft: ComposerDraft): Promise<boolean> {

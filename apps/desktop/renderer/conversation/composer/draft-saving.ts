@@ -1,12 +1,14 @@
 // Keeps a composer and the core's draft the same. What is typed here goes to the core, which is on
 // this computer. What changes there, in another window or at another computer, shows here as long as
-// nobody types.
+// nobody types. The message box is there before its draft is read, which then comes to stand before
+// what was typed since.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
+import { unsavedOf } from "../../data/unsaved.ts";
 import type { ComposerDraft } from "./draft-content.ts";
 import { draftKeeperOf } from "./draft-keeper.ts";
 
@@ -16,30 +18,44 @@ export interface CoreDraft {
   readonly rev: number;
 }
 
+interface FirstDraft {
+  readonly draft: StoredDraft | null | undefined;
+  /** False while the core is asked for it. */
+  readonly isRead: boolean;
+}
+
 /** What a composer begins with: the core may not have the latest yet. */
-export function useFirstDraft(
-  id: ConvStreamId,
-  { draft, rev }: CoreDraft,
-): StoredDraft | null | undefined {
+export function useFirstDraft(id: ConvStreamId, core: CoreDraft | undefined): FirstDraft {
   const keeper = draftKeeperOf(useWriterTransport());
   const [first] = useState(() => {
-    const newer = keeper.newerThan(id, rev);
-    if (newer) return { ...newer, reply_to: newer.replyTo };
-    keeper.noteShown(id, draft);
-    return draft;
+    const newer = core ? keeper.newerThan(id, core.rev) : keeper.waiting(id);
+    if (newer) return { draft: { ...newer, reply_to: newer.replyTo }, isRead: true };
+    if (core) keeper.noteShown(id, core.draft);
+    return { draft: core?.draft, isRead: core !== undefined };
   });
   return first;
 }
 
 interface DraftSavingOptions {
   readonly shown: ComposerDraft;
-  readonly core: CoreDraft;
+  readonly core: CoreDraft | undefined;
+  readonly isReadFirst: boolean;
   readonly isComposing: () => boolean;
-  /** Reads a draft of the core, and gives the way to show it. */
-  readonly read: (draft: StoredDraft | null) => { readonly draft: ComposerDraft; show(): void };
+  readonly whenComposed: (change: () => void) => void;
+  /**
+   * Reads a draft of the core, and gives the ways to show it: in place of what is shown, or before
+   * that.
+   */
+  readonly read: (draft: StoredDraft | null) => {
+    readonly draft: ComposerDraft;
+    show(): void;
+    showBefore(): void;
+  };
 }
 
 interface DraftSaving {
+  /** Whether the draft is still to come. What is written doesn't hold it. */
+  readonly isUnread: () => boolean;
   /** Saves at once, and resolves when the core has answered. */
   readonly flush: () => Promise<void>;
   /** The composer is about to show this draft, or has been left. */
@@ -49,15 +65,29 @@ interface DraftSaving {
 export function useDraftSaving({
   shown,
   core,
+  isReadFirst,
   isComposing,
+  whenComposed,
   read,
 }: DraftSavingOptions): DraftSaving {
-  const keeper = draftKeeperOf(useWriterTransport());
+  const writer = useWriterTransport();
+  const keeper = draftKeeperOf(writer);
   const id = shown.convStreamId;
   const key = JSON.stringify(shown);
-  /** The draft as the core has it, or is about to. */
-  const knownKey = useRef(key);
+  /** The draft as the core has it, or is about to. Until it is read, nothing takes its place. */
+  const knownKey = useRef(isReadFirst ? key : undefined);
+  const isUnread = useCallback(() => knownKey.current === undefined, []);
+  const [hasFirst, noteFirst] = useState(isReadFirst);
 
+  const takeFirst = useLatest((draft: StoredDraft | null) =>
+    whenComposed(() => {
+      const first = read(draft);
+      keeper.noteShown(id, draft);
+      knownKey.current = JSON.stringify(first.draft);
+      first.showBefore();
+      noteFirst(true);
+    }),
+  );
   const takeNews = useLatest((draft: StoredDraft | null, rev: number) => {
     if (!keeper.isNews(id, rev) || isComposing() || key !== knownKey.current) return;
     const news = read(draft);
@@ -65,33 +95,39 @@ export function useDraftSaving({
     knownKey.current = JSON.stringify(news.draft);
     if (knownKey.current !== key) news.show();
   });
-  const { draft, rev } = core;
+  const { draft, rev = 0 } = core ?? {};
+  const isRead = core !== undefined;
   useEffect(() => {
-    if (draft !== undefined) takeNews(draft, rev);
-  }, [draft, rev, takeNews]);
+    if (isRead && isUnread()) takeFirst(draft ?? null);
+    else if (draft !== undefined) takeNews(draft, rev);
+  }, [isRead, draft, rev, isUnread, takeFirst, takeNews]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells when the draft has changed
   useEffect(() => {
-    if (knownKey.current === key) return;
+    if (isUnread() || knownKey.current === key) return;
     knownKey.current = key;
     keeper.keep(shown);
-  }, [key, keeper]);
+  }, [key, hasFirst, keeper]);
 
   const flush = useCallback(() => keeper.flush(id), [keeper, id]);
+  const leave = useLatest(() => void (isUnread() ? keeper.addTo(shown) : flush()));
   useEffect(() => {
     // Whoever turns to another window goes on with the same words there.
     addEventListener("blur", flush);
+    const stopLeaving = unsavedOf(writer).beforeLeaving(leave);
     return () => {
       removeEventListener("blur", flush);
-      void flush();
+      stopLeaving();
+      leave();
     };
-  }, [flush]);
+  }, [writer, flush, leave]);
   const keep = useCallback(
-    (draft: ComposerDraft) => {
-      knownKey.current = JSON.stringify(draft);
-      keeper.keep(draft);
+    (next: ComposerDraft) => {
+      if (isUnread()) return;
+      knownKey.current = JSON.stringify(next);
+      keeper.keep(next);
     },
-    [keeper],
+    [keeper, isUnread],
   );
-  return { flush, keep };
+  return { isUnread, flush, keep };
 }

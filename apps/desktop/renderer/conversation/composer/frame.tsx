@@ -23,23 +23,4 @@ export function ComposerFrame({ compact = false, className, children }: Composer
 }
 
 export const composerBox =
-  "relative flex flex-col rounded-2xl border border-input bg-card [anchor-name:--composer] shadow-[0_1px_3px_rgb(var(--shadow)/0.06)] transition-[border-color,height,border-radius] duration-270 ease-[cubic-bezier(0.22,1,0.36,1)] focus-within:border-ring has-data-laid-under:border-ring";
-
-/** Keeps the layout still while the draft is read. */
-export function ComposerSkeleton({ convStreamId = "" }: { readonly convStreamId?: string }) {
-  return (
-    <div aria-hidden="true" className={composerBox}>
-      <textarea
-        data-composer-soon={convStreamId}
-        disabled
-        rows={1}
-        tabIndex={-1}
-        className="min-h-[50px] resize-none bg-transparent px-4 pt-3.5"
-      />
-      <div className="flex h-10 items-center justify-between px-2 pb-2">
-        <span className="size-8" />
-        <span className="size-8 rounded-full bg-muted opacity-50" />
-      </div>
-    </div>
-  );
-}
+  "relative flex flex-col rounded-2xl border border-input bg-card [anchor-name:--composer] shadow-[0_1px_3px_rgb(var(--shadow)/0.06)] transition-[border-color,height,border-radius] duration-270 ease-[cubic-bezier(0.22,1,0.36,1)] focus-within:border-ring";

@@ -18,7 +18,8 @@ import { makeQuote } from "./quotes.ts";
 
 interface MessageDraftOptions {
   readonly place: DraftPlace;
-  readonly core: CoreDraft;
+  /** Undefined until it is read. */
+  readonly core: CoreDraft | undefined;
   /** Whether the message can answer a single other one. */
   readonly takesReplies: boolean;
   readonly onCaretMove: () => void;
@@ -28,11 +29,11 @@ export type MessageDraft = ReturnType<typeof useMessageDraft>;
 
 export function useMessageDraft({ place, core, takesReplies, onCaretMove }: MessageDraftOptions) {
   const stored = useFirstDraft(place.convStreamId, core);
-  const read = (kept: typeof stored): DraftContent => {
+  const read = (kept: typeof stored.draft): DraftContent => {
     const content = contentOf(kept);
     return takesReplies ? content : { ...content, replyTo: null };
   };
-  const [first] = useState(() => read(stored));
+  const [first] = useState(() => read(stored.draft));
   const words = useDraftText(first, onCaretMove);
   const [quotes, setQuotes] = useState(first.quotes);
   const [replyTo, setReplyTo] = useState(first.replyTo);
@@ -46,24 +47,27 @@ export function useMessageDraft({ place, core, takesReplies, onCaretMove }: Mess
     setQuotes(besideIt.quotes);
     setReplyTo(besideIt.replyTo);
   };
-  const addBefore = (returned: DraftContent) =>
+  const addBefore = (returned: DraftContent, between?: string) =>
     words.whenComposed(() => {
-      const content = contentBefore(returned, contentNow());
+      const content = contentBefore(returned, contentNow(), between);
       const added = content.text.length - words.latest().text.length;
-      words.holdCaret((position) => position + added);
+      if (added > 0) words.holdCaret((position) => position + added);
       show(content);
     });
-  const { flush, keep } = useDraftSaving({
+  const { isUnread, flush, keep } = useDraftSaving({
     shown: draftOf(place, contentNow()),
     core,
+    isReadFirst: stored.isRead,
     isComposing: words.isComposing,
+    whenComposed: words.whenComposed,
     read(kept) {
       const content = read(kept);
       const showNews = () => {
         words.holdPlace(content.text);
         show(content);
       };
-      return { draft: draftOf(place, content), show: showNews };
+      const showBefore = () => addBefore(content, "");
+      return { draft: draftOf(place, content), show: showNews, showBefore };
     },
   });
   /** What didn't go stands before what was written since. The composer may have been left. */
@@ -88,6 +92,7 @@ export function useMessageDraft({ place, core, takesReplies, onCaretMove }: Mess
     replyTo,
     contentNow,
     show,
+    isUnread,
     flush,
     takeBack,
     answer,

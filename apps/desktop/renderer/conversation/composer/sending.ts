@@ -6,7 +6,6 @@ import { useEffect } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import type { DraftFile } from "./chosen-files.ts";
 import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
 import type { MessageDraft } from "./message-draft.ts";
 import { outgoingOf, type WrittenMessage } from "./outgoing.ts";
@@ -57,11 +56,12 @@ export function useSending(options: SendingOptions) {
   const send = () => {
     const content = draft.contentNow();
     if (!canSend(content)) return;
-    hand({ content, files, leavesDraft: false });
+    hand({ content, files, leavesDraft: draft.isUnread() });
     draft.show(emptyContent);
     onSent();
   };
-  const sendBeside = (text: string, ownFiles: readonly DraftFile[]) =>
-    hand({ content: { ...emptyContent, text }, files: ownFiles, leavesDraft: true });
-  return { canSend, send, sendBeside };
+  /** It was written before this message box was there, and is no part of the draft. */
+  const sendAhead = (text: string) =>
+    hand({ content: { ...emptyContent, text }, files: [], leavesDraft: true });
+  return { canSend, send, sendAhead };
 }

@@ -50,7 +50,7 @@ function useDraftFiles(
 }
 
 /** Takes files to a draft, be its composer there or not. `free` says how many more it may have. */
-export function useFilesFor() {
+function useFilesFor() {
   const { t } = useI18n();
   const toast = useToast();
   const chosenFiles = chosenFilesOf(useWriterTransport());

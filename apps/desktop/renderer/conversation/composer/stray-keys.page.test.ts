@@ -1,10 +1,8 @@
-import { coreFailure } from "@orvane/protocol/core-protocol";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
 import { SlowCore } from "../../dev/slow-core.ts";
 import { message, sessionRow, snapshot } from "../../dev/workspace-answers.ts";
-import { WordsForWindow, WordsFromWindow } from "./words-for-window.ts";
 
 let remove = () => undefined as unknown;
 afterEach(() => void remove());
@@ -67,7 +65,7 @@ test("Behind a dialog the focus takes a step that screen readers notice, and no 
   await openDialog();
   await userEvent.keyboard("{Escape}");
   await expect.element(composer()).toHaveFocus();
-  expect(steps.slice(-2)).toEqual(["Message", composer().element().ariaLabel]);
+  expect(steps.slice(-2)).toEqual(["Fern", composer().element().ariaLabel]);
   await openDialog();
   await userEvent.keyboard("{Escape}so do I");
   await expect.element(composer()).toHaveValue("so do I");
@@ -86,37 +84,23 @@ test("Where words are composed of several keys, a click on a message leads to th
   expect(document.activeElement).toBe(document.querySelector("textarea[data-composer]"));
 });
 
-test("A conversation that comes takes the focus once all is heard that was typed meanwhile", async () => {
-  const core = await open();
-  const release = core.hold("conv.getDraft");
-  await row("Moss").click();
-  await vi.waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(true));
-  // An input method would lose the word that it has begun.
-  let isHeard = false;
-  const drawn = new MutationObserver(() => {
-    if (!document.querySelector("textarea[data-composer='session:s2']:enabled")) return;
-    drawn.disconnect();
-    void scheduler.postTask(() => (isHeard = true), { priority: "background" });
-  });
-  drawn.observe(document.body, { childList: true, subtree: true, attributes: true });
-  const cameAfter: boolean[] = [];
-  const note = ({ target }: FocusEvent) =>
-    (target as Element).matches("[data-composer]") && cameAfter.push(isHeard);
-  addEventListener("focusin", note);
-  onTestFinished(() => removeEventListener("focusin", note));
-  release();
-  await expect.element(composer("Moss")).toHaveFocus();
-  expect(cameAfter).toEqual([true]);
-});
-
-test("What was typed before the page was there is in the composer that it opens with", async () => {
-  const core = new SlowCore(100);
-  Object.assign(core.bridge, { takeTypedEarly: () => "Dear" });
-  remove = showApplication(core);
-  await vi.waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(true));
-  await userEvent.keyboard(" Fern");
-  await expect.element(composer()).toHaveValue("Dear Fern");
-});
+test.each([
+  ["main", "?"],
+  ["own", "?surface=detached&workspaceId=w1&route=/conv/session%3As1"],
+])(
+  "What was typed before the page of a window (%s) was there is in its composer",
+  async (_window, address) => {
+    history.replaceState(null, "", address);
+    onTestFinished(() => history.replaceState(null, "", "?"));
+    const core = new SlowCore(100);
+    const takeTypedEarly = vi.fn(() => "").mockReturnValueOnce("Dear");
+    Object.assign(core.bridge, { takeTypedEarly });
+    remove = showApplication(core);
+    await vi.waitFor(() => expect(document.activeElement?.localName).toBe("textarea"));
+    await userEvent.keyboard(" Fern");
+    await expect.element(composer()).toHaveValue("Dear Fern");
+  },
+);
 
 test("An accent stays where it was typed, and comes with its letter", async () => {
   await open();
@@ -173,7 +157,7 @@ test.each([100, 2000])(
         { convStreamId: "session:s2", content: "Dear Moss" },
       ]),
     );
-    expect(keptIn(core, "session:s1")).toBe("Mine");
+    await vi.waitFor(() => expect(keptIn(core, "session:s1")).toBe("Mine"), 5000);
   },
 );
 
@@ -183,15 +167,12 @@ test("What is typed for a conversation that was left before it came is its draft
   const release = core.hold("conv.getDraft");
   for (const name of ["Moss", "Ivy", "Moss", "Fern"]) {
     await row(name).click();
-    await userEvent.keyboard(`to ${name}{Enter}`);
+    await userEvent.keyboard(`to ${name}`);
   }
   release();
-  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1), 5000);
-  expect(core.called("conv.sendMessage")).toMatchObject([
-    { convStreamId: "session:s1", content: "to Fern" },
-  ]);
-  await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("to Ivy\n"), 5000);
-  expect(keptIn(core, "session:s2")).toContain("to Moss\n");
+  await expect.element(composer()).toHaveValue("to Fern");
+  await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("to Ivy"), 5000);
+  await vi.waitFor(() => expect(keptIn(core, "session:s2")).toContain("to Moss"), 5000);
 });
 
 test("What is typed ahead is sent without the draft that was there, which stays", async () => {
@@ -227,76 +208,37 @@ test("What is typed as a conversation opens in its own window is for that conver
     });
   // It would tell of that draft as if it were the open conversation's.
   core.answers["conv.saveDraft"] = {};
-  const openMoss = async () => {
-    await row("Moss").click({ button: "right" });
-    await page.getByRole("menuitem", { name: "Open in new window" }).click();
-  };
-  await openMoss();
+  await row("Moss").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Open in new window" }).click();
   await userEvent.keyboard("Dear Moss");
-  // The other window has the focus, and no page before this one ends.
-  dispatchEvent(new Event("blur"));
-  dispatchEvent(new Event("pagehide"));
-  await vi.waitFor(() => expect(keptIn(core, "session:s2")).toBe("Dear Moss"), 5000);
-  await expect.element(composer()).toHaveValue("");
-
-  const given: string[] = [];
-  const onOpening = vi.fn();
-  const window = new WordsFromWindow({
-    shown: () => "session:s2",
-    onOpening,
-    onWords: (words) => given.push(words),
-  });
-  onTestFinished(() => window.end());
-  await openMoss();
-  await vi.waitFor(() => expect(window.isAwaited).toBe(true));
-  await userEvent.keyboard("and Ivy");
   // The desktop shows that window, and leaves the focus to this one.
   show();
-  await vi.waitFor(() => expect(window.isAwaited).toBe(false));
-  expect(given).toEqual(["and Ivy"]);
+  await expect.element(composer()).toHaveFocus();
   await userEvent.keyboard("Dear Fern");
   await expect.element(composer()).toHaveValue("Dear Fern");
-  expect(core.called("conv.saveDraft").filter(({ text }) => String(text).includes("Ivy"))).toEqual(
-    [],
-  );
+  await vi.waitFor(() => expect(keptIn(core, "session:s2")).toBe("Dear Moss"), 5000);
 });
 
-test("A window writes what was typed for it elsewhere before what is typed there", async () => {
-  history.replaceState(null, "", "?surface=detached&workspaceId=w1&route=/conv/session%3As1");
-  onTestFinished(() => history.replaceState(null, "", "?"));
-  const keep = vi.fn();
-  const behind = new WordsForWindow("session:s1", keep);
-  // That window has the focus before it can hear of words.
-  behind.give("Dear ");
-  await open();
-  await userEvent.keyboard("Fern{Enter}and");
-  await expect.element(composer()).toHaveValue("");
-  behind.end();
-  await expect.element(composer()).toHaveValue("and");
-  await expect.element(page.getByText("Dear Fern")).toBeVisible();
-  expect(keep).not.toHaveBeenCalled();
-});
-
-test("What is typed for a window that opens isn't written in one that shows the same", async () => {
-  history.replaceState(null, "", "?surface=detached&workspaceId=w1&route=/conv/session%3As1");
-  onTestFinished(() => history.replaceState(null, "", "?"));
-  const core = await open();
-  await expect.element(composer()).toHaveFocus();
-  core.emit("navigation", "navigate_to", { convStreamId: "session:s2" });
-  await expect.element(composer("Moss")).toHaveFocus();
-  const given: string[] = [];
-  const opened = new WordsFromWindow({
-    shown: () => "session:s2",
-    onOpening: () => undefined,
-    onWords: (words) => given.push(words),
-  });
-  onTestFinished(() => opened.end());
-  const behind = new WordsForWindow("session:s2", () => undefined);
-  behind.give("Dear ");
-  behind.end();
-  await vi.waitFor(() => expect(given).toEqual(["Dear "]));
-  await userEvent.keyboard("Moss");
-  await expect.element(composer("Moss")).toHaveValue("Moss");
+test("Nothing flashes on the way from one conversation to the next", async () => {
+  await open(50);
+  await vi.waitFor(() => expect(document.querySelector("[inert]")).toBeNull());
+  const list = page.getByRole("grid", { name: "Messages" }).element();
+  const words = [page.getByText("Hello there"), page.getByText("Hi", { exact: true })];
+  const frames: boolean[] = [];
+  let isOver = false;
+  const look = () => {
+    frames.push(words.some((text) => text.elements().length > 0));
+    if (!isOver) requestAnimationFrame(look);
+  };
+  look();
+  (row("Moss").element() as HTMLElement).click();
+  await Promise.resolve();
+  // What is seen meanwhile is no second conversation.
+  expect(list.closest("[inert]")).not.toBeNull();
+  await expect.element(page.getByText("Hi", { exact: true })).toBeVisible();
+  await vi.waitFor(() => expect(list.isConnected).toBe(false));
+  isOver = true;
+  expect(frames).not.toContain(false);
 });
 
 test("The Enter that opens a conversation, held down, leaves the draft that waits there", async () => {
@@ -333,7 +275,7 @@ test("What is pasted on the way to another conversation waits for it, too", asyn
   await userEvent.keyboard("It is ");
   await userEvent.paste();
   await expect.element(composer("Moss")).toHaveValue("It is Copied");
-  expect(keptIn(core, "session:s1")).toBe("");
+  expect(keptIn(core, "session:s1")).toBeFalsy();
 });
 
 test("What is sent as its conversation comes leaves the palette's field as it is", async () => {
@@ -382,45 +324,6 @@ test("What is typed on a page without conversation reaches none that is chosen l
   await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("Dear Ivy"), 5000);
 });
 
-test("What is typed for a conversation that takes too long is its draft", async () => {
-  const core = await open();
-  const release = core.hold("conv.getDraft");
-  await row("Ivy").click();
-  await userEvent.keyboard("Dear Ivy");
-  let now = performance.now();
-  const clock = vi.spyOn(performance, "now").mockImplementation(() => (now += 20_000));
-  await vi
-    .waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(false), 10_000)
-    .finally(() => clock.mockRestore());
-  release();
-  await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("Dear Ivy"), 5000);
-});
-
-test("What is typed for a conversation that never came, as the page ended, is its draft", async () => {
-  const place = { workspaceId: "w1", convStreamId: "session:s3" };
-  const left = await open();
-  left.hold("conv.getDraft");
-  const names = ["typed.get", "typed.keep"] as const;
-  const stillKept = Object.fromEntries(names.map((name) => [name, left.answers[name]]));
-  await row("Ivy").click();
-  await userEvent.keyboard("Dea{Backspace}ar Ivy");
-  dispatchEvent(new Event("pagehide"));
-  const isSaved = (core: SlowCore) =>
-    vi.waitFor(() =>
-      expect(core.called("conv.saveDraft")[0]).toMatchObject({ ...place, text: "Dear Ivy" }),
-    );
-  await remove();
-  const failure = coreFailure("internal", "internal_error", "The disk is full");
-  const full = await open(0, { ...stillKept, "conv.saveDraft": failure });
-  await isSaved(full);
-  await remove();
-  const core = await open(0, { ...stillKept, "conv.saveDraft": failure });
-  await isSaved(core);
-  core.answers["conv.saveDraft"] = {};
-  const kept = () => core.bridge.query("typed.get", {});
-  await vi.waitFor(async () => expect(await kept()).toMatchObject({ data: [] }), 15_000);
-});
-
 test("Whoever composes words, and not just accents, has the composer after a click on a message", async () => {
   await open();
   const field = composer().element() as HTMLElement;
@@ -460,23 +363,26 @@ test("A word that an input method begins while a button has the focus comes to t
   await expect.element(composer()).toHaveFocus();
 });
 
-test("A word that is composed as its conversation comes is seen where it will stand", async () => {
+test("The next letter is for the conversation that was just chosen, and stands behind its draft", async () => {
   const core = await open();
-  const release = core.hold("conv.getDraft");
-  await row("Moss").click();
-  await vi.waitFor(() => expect(document.activeElement?.matches("[data-ahead]")).toBe(true));
-  const field = document.activeElement as HTMLTextAreaElement;
-  await cdp().send("Input.imeSetComposition", { text: "にほ", selectionStart: 2, selectionEnd: 2 });
-  release();
-  await expect.element(composer("Moss")).toBeVisible();
-  await vi.waitFor(() => {
-    const [own, box] = [field, composer("Moss").element()].map((one) =>
-      one.getBoundingClientRect(),
-    );
-    expect([own?.left, own?.top, own?.width]).toEqual([box?.left, box?.top, box?.width]);
-    expect(getComputedStyle(field).opacity).toBe("1");
-  });
-  await cdp().send("Input.insertText", { text: "日本" });
-  await expect.element(composer("Moss")).toHaveValue("日本");
-  await expect.element(composer("Moss")).toHaveFocus();
+  const draft = { text: "Dear Moss, ", entities: [], quote: null, reply_to: null };
+  core.answers["conv.getDraft"] = { draft, staged: [] };
+  const before = document.activeElement;
+  const releases = ["conv.open", "conv.getDraft"].map((name) => core.hold(name));
+  (row("Moss").element() as HTMLElement).click();
+  await Promise.resolve();
+  const box = document.activeElement;
+  expect(box).not.toBe(before);
+  expect(box).toMatchObject({ localName: "textarea", value: "" });
+  await userEvent.keyboard("how ");
+  await cdp().send("Input.imeSetComposition", { text: "ar", selectionStart: 2, selectionEnd: 2 });
+  for (const release of releases) release();
+  await expect.element(page.getByText("Hi", { exact: true })).toBeVisible();
+  // An input method whose text changes under it writes its word twice.
+  expect(box).toMatchObject({ value: "how ar" });
+  await cdp().send("Input.insertText", { text: "are you" });
+  await expect.element(composer("Moss")).toHaveValue("Dear Moss, how are you");
+  expect(document.activeElement).toBe(box);
+  await vi.waitFor(() => expect(keptIn(core, "session:s2")).toBe("Dear Moss, how are you"));
+  expect(core.called("conv.saveDraft")).toHaveLength(1);
 });

@@ -20,7 +20,7 @@ import { NoConversation, StartConversation } from "./empty-states.tsx";
 import { ConversationHeaderActions, type HeaderActionsProps, HeaderBar } from "./headers.tsx";
 import { useLocalAgentIssue } from "./local-agent.tsx";
 import { SessionHeader } from "./session-header.tsx";
-import { BubblesSkeleton, ConversationSkeleton } from "./skeleton.tsx";
+import { BubblesSkeleton, HeaderSkeleton } from "./skeleton.tsx";
 import { useWindowTitle } from "./window-title.ts";
 
 interface AgentPaneProps {
@@ -69,8 +69,7 @@ export function AgentConversationPane({
   const openDetached = useOpenDetached();
   const setText = useRef<(text: string) => void>(null);
 
-  if (chat.isLoading) return <ConversationSkeleton />;
-  if (chat.isMissing)
+  if (chat.isMissing && !chat.isLoading)
     return <NoConversation workspaceId={workspaceId} convStreamId={convStreamId} />;
 
   const actions = {
@@ -84,8 +83,11 @@ export function AgentConversationPane({
       frame={surface.frame}
       name={name}
       title={chat.title}
+      isLoading={chat.isLoading}
       header={
-        agent ? (
+        chat.isLoading ? (
+          <HeaderSkeleton />
+        ) : agent ? (
           <SessionHeader
             {...actions}
             workspaceId={workspaceId}
@@ -146,7 +148,7 @@ interface EmptyChatProps {
 function EmptyChat({ workspaceId, chat, setTextRef }: EmptyChatProps) {
   const viewer = useWorkspaceIdentity();
   const { agent, record, name, canWrite } = chat;
-  if (chat.isFilling) return <BubblesSkeleton />;
+  if (chat.isLoading || chat.isFilling) return <BubblesSkeleton />;
   if (!agent) return <StartConversation workspaceId={workspaceId} name={name} />;
   return (
     <AgentIntro

@@ -3,7 +3,7 @@ import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import type { ReactNode } from "react";
 import type { QueryResult } from "../../data/hooks.ts";
 import { MessageComposer, type MessageComposerProps } from "../composer/composer.tsx";
-import { ComposerFrame, ComposerSkeleton } from "../composer/frame.tsx";
+import { ComposerFrame } from "../composer/frame.tsx";
 import { LowCreditsReminder } from "./credits-notices.tsx";
 
 interface ComposerDockProps extends Omit<MessageComposerProps, "coreDraft" | "staged"> {
@@ -26,16 +26,12 @@ export function ComposerDock({
     <ComposerFrame compact={compact}>
       {billing && <LowCreditsReminder status={billing} workspaceId={composer.workspaceId} />}
       {notice}
-      {draft.isLoading && !data ? (
-        <ComposerSkeleton convStreamId={composer.convStreamId} />
-      ) : (
-        <MessageComposer
-          key={composer.convStreamId}
-          {...composer}
-          coreDraft={{ draft: data?.draft, rev }}
-          staged={data?.staged}
-        />
-      )}
+      <MessageComposer
+        key={composer.convStreamId}
+        {...composer}
+        coreDraft={draft.isLoading && !data ? undefined : { draft: data?.draft, rev }}
+        staged={data?.staged}
+      />
     </ComposerFrame>
   );
 }

@@ -4,11 +4,7 @@ import {
   parseConvStreamId,
 } from "@orvane/protocol/conv-stream-id";
 import { useEffect, useState } from "react";
-import {
-  useWorkbenchActions,
-  useWorkbenchState,
-  useWorkspaceId,
-} from "../../data/store/workbench-store.tsx";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useInbox } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -16,6 +12,7 @@ import { ResettableErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { AgentConversationPane } from "./agent-pane.tsx";
 import { NothingYet } from "./empty-states.tsx";
 import { GroupConversationPane } from "./group-pane.tsx";
+import { ConversationAhead } from "./skeleton.tsx";
 
 interface ConversationPaneProps {
   readonly workspaceId: string;
@@ -66,12 +63,12 @@ export function ConversationPane({
 /** The first conversation of a list opens, if none is open and nobody is on the way to one. */
 export function HomeRedirect() {
   const workspaceId = useWorkspaceId();
-  const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);
   const { redirect, firstOf } = useWorkbenchActions();
   const rows = useInbox(workspaceId).data?.rows;
-  const convStreamId = rows && !isGoing ? firstOf(rows) : null;
+  const convStreamId = rows ? firstOf(rows) : null;
   useEffect(() => {
     if (convStreamId) redirect({ workspaceId, convStreamId });
   }, [workspaceId, convStreamId, redirect]);
-  return rows?.length === 0 && !isGoing ? <NothingYet /> : <div className="grow" />;
+  if (!rows || convStreamId) return <ConversationAhead />;
+  return rows.length === 0 ? <NothingYet /> : <div className="grow" />;
 }

@@ -124,6 +124,7 @@ interface ConversationSurfaceProps {
   readonly name: string;
   /** What it is about, where the name alone doesn't tell it from others. */
   readonly title?: string | null;
+  readonly isLoading?: boolean;
   readonly header: ReactNode;
   /** Whether the shortcut for finding means this conversation; several may be shown. */
   readonly claimFind?: () => boolean;
@@ -137,6 +138,7 @@ export function ConversationSurface({
   frame: { find, failed, goToEndRef, stageFilesRef, takesFiles },
   name,
   title,
+  isLoading = false,
   header,
   claimFind,
   children,
@@ -146,8 +148,9 @@ export function ConversationSurface({
   // The focus that comes along isn't always told, and says nothing of the conversation.
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once, when another one opens
   useEffect(
-    () => say(title ? t("desktop.message.row", { name, text: title }) : name),
-    [find.convStreamId],
+    () =>
+      isLoading ? undefined : say(title ? t("desktop.message.row", { name, text: title }) : name),
+    [find.convStreamId, isLoading],
   );
   const { isDragOver, dropZoneProps } = useFileDropZone({
     disabled: !takesFiles,
@@ -158,6 +161,7 @@ export function ConversationSurface({
     <div className={`flex min-h-0 min-w-0 grow ${hasPanels}`} {...dropZoneProps}>
       <section
         aria-label={name}
+        aria-busy={isLoading}
         className={`relative flex min-w-[min(380px,38%)] grow flex-col ${givesWay}`}
       >
         {header}

@@ -161,6 +161,27 @@ test("Whoever writes or is called under a colleague's name is told by address", 
   await expect.element(page.getByRole("checkbox", { name: /1@x\.y/ })).toBeVisible();
 });
 
+test("What is typed while a group is made is in its message box", async () => {
+  const { "api.request": answer } = core.answers as Record<string, (request: object) => object>;
+  core.answers["api.request"] = (request: { readonly method: string }) =>
+    request.method === "POST" ? { group: { id: "picnic" } } : answer?.(request);
+  await page.getByRole("button", { name: "New", exact: true }).click();
+  await page.getByRole("menuitem", { name: "New group chat" }).click();
+  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("textbox", { name: "Group name" })).toHaveFocus();
+  const release = core.hold("api.request");
+  await userEvent.keyboard("Picnic{Enter}Dear all");
+  expect(document.activeElement).toMatchObject({ localName: "textarea", value: "Dear all" });
+  release();
+  await expect.element(composer()).toHaveValue("Dear all");
+  await expect.element(composer()).toHaveFocus();
+  await vi.waitFor(() =>
+    expect(core.called("conv.saveDraft")).toMatchObject([
+      { convStreamId: "group:picnic", text: "Dear all" },
+    ]),
+  );
+});
+
 test("Names that were sent away come back with the next letter, or with their button", async () => {
   const moss = page.getByRole("option", { name: /Moss/ });
   await composer().click();
@@ -221,25 +242,19 @@ test("Where there is no room for both, a thread stands in its group's place", as
   await expect.element(composer()).toBeVisible();
 });
 
-test("What is typed as a thread opens stays together until its message box is there", async () => {
+test("What is typed as a thread opens is in its message box", async () => {
   answerThreads();
   const release = core.hold("conv.getDraft");
   await page.getByText("The pears are ripe").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Reply in thread" }).click();
-  await userEvent.keyboard("so");
-  // In each frame it looks for the box.
-  for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
-  await userEvent.keyboard(" do I");
-  // A letter whose key was heard before the box took the focus would stand ahead of these words.
-  const written: string[] = [];
-  const note = ({ target }: FocusEvent) =>
-    setTimeout(() => written.push((target as HTMLTextAreaElement).value));
-  addEventListener("focusin", note);
-  onTestFinished(() => removeEventListener("focusin", note));
-  release();
+  await userEvent.keyboard("so do I");
   await expect.element(page.getByPlaceholder("Reply in thread")).toHaveValue("so do I");
-  expect(written[0]).toBe("so do I");
-  await expect.element(composer()).toHaveValue("");
+  release();
+  await vi.waitFor(() =>
+    expect(core.called("conv.saveDraft")).toMatchObject([
+      { convStreamId: "thread:harvest:m1", text: "so do I" },
+    ]),
+  );
 });
 
 test("Whoever comes back to a group writes to the group, not into the thread beside it", async () => {

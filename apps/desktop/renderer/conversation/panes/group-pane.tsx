@@ -26,7 +26,7 @@ import {
   HeaderBar,
   unlessTight,
 } from "./headers.tsx";
-import { ConversationSkeleton } from "./skeleton.tsx";
+import { BubblesSkeleton, HeaderSkeleton } from "./skeleton.tsx";
 import { ThreadPanel } from "./thread-panel.tsx";
 import { useWindowTitle } from "./window-title.ts";
 
@@ -91,8 +91,8 @@ export function GroupConversationPane({
   useEffect(() => {
     if (thread) openThread(thread);
   }, [thread, openThread]);
-  if (isLoading && !data) return <ConversationSkeleton />;
-  if (!data) return <NoConversation workspaceId={workspaceId} convStreamId={convStreamId} />;
+  if (!data && !isLoading)
+    return <NoConversation workspaceId={workspaceId} convStreamId={convStreamId} />;
 
   const groupId = convStreamId.slice("group:".length);
   const openWindow = standaloneWindow
@@ -102,17 +102,22 @@ export function GroupConversationPane({
     <ConversationSurface
       frame={surface.frame}
       name={name}
+      isLoading={!data}
       claimFind={() => !threadClaimsFind()}
       header={
-        <GroupHeader
-          name={name}
-          meta={meta}
-          standaloneWindow={standaloneWindow}
-          actions={{
-            ...surface.search,
-            onOpenWindow: openWindow && (() => openWindow(convStreamId)),
-          }}
-        />
+        data ? (
+          <GroupHeader
+            name={name}
+            meta={meta}
+            standaloneWindow={standaloneWindow}
+            actions={{
+              ...surface.search,
+              onOpenWindow: openWindow && (() => openWindow(convStreamId)),
+            }}
+          />
+        ) : (
+          <HeaderSkeleton />
+        )
       }
       panels={
         <>
@@ -134,27 +139,31 @@ export function GroupConversationPane({
         </>
       }
     >
-      <GroupMessageList
-        {...surface.timeline}
-        key={convStreamId}
-        state={state}
-        members={members}
-        delivery={surface.delivery}
-        onReply={surface.reply}
-        onQuote={surface.quote}
-        onOpenThread={({ id }) => {
-          openThread(id);
-          focusComposer("thread");
-        }}
-        onOpenThreadWindow={openWindow && (({ id }) => openWindow(`thread:${groupId}:${id}`))}
-        openThread={artifact ? null : (threadRootId ?? null)}
-        // Whoever is alone there would wait for answers.
-        head={
-          (messages.length === 0 || members.length < 2) &&
-          !state.loading &&
-          meta && <GroupIntro meta={meta} />
-        }
-      />
+      {data ? (
+        <GroupMessageList
+          {...surface.timeline}
+          key={convStreamId}
+          state={state}
+          members={members}
+          delivery={surface.delivery}
+          onReply={surface.reply}
+          onQuote={surface.quote}
+          onOpenThread={({ id }) => {
+            openThread(id);
+            focusComposer("thread");
+          }}
+          onOpenThreadWindow={openWindow && (({ id }) => openWindow(`thread:${groupId}:${id}`))}
+          openThread={artifact ? null : (threadRootId ?? null)}
+          // Whoever is alone there would wait for answers.
+          head={
+            (messages.length === 0 || members.length < 2) &&
+            !state.loading &&
+            meta && <GroupIntro meta={meta} />
+          }
+        />
+      ) : (
+        <BubblesSkeleton />
+      )}
       {!threadRootId && (
         <GroupConnectorCards
           groupId={groupId}

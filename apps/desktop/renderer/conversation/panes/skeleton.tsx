@@ -1,6 +1,7 @@
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Skeleton } from "../../design/skeleton.tsx";
-import { ComposerFrame, ComposerSkeleton } from "../composer/frame.tsx";
+import { BoxAhead } from "../composer/box-ahead.tsx";
+import { ComposerFrame } from "../composer/frame.tsx";
 
 const bubbles = ["w-3/5 h-16", "w-2/5 h-10 self-end", "w-4/5 h-24", "w-1/3 h-10 self-end"];
 
@@ -17,17 +18,24 @@ export function BubblesSkeleton() {
   );
 }
 
-export function ConversationSkeleton() {
+export function HeaderSkeleton() {
+  return (
+    <div aria-hidden="true" className="flex h-12 items-center gap-3 border-b px-3">
+      <Skeleton className="size-8 rounded-full" />
+      <Skeleton className="h-3.5 w-24" />
+      <Skeleton className="h-3.5 w-32" />
+    </div>
+  );
+}
+
+/** Stands for a conversation that is still being found or made. */
+export function ConversationAhead() {
   return (
     <section className="flex min-w-0 grow flex-col" aria-busy="true">
-      <div className="flex h-12 items-center gap-3 border-b px-3">
-        <Skeleton className="size-8 rounded-full" />
-        <Skeleton className="h-3.5 w-24" />
-        <Skeleton className="h-3.5 w-32" />
-      </div>
+      <HeaderSkeleton />
       <BubblesSkeleton />
       <ComposerFrame>
-        <ComposerSkeleton />
+        <BoxAhead />
       </ComposerFrame>
     </section>
   );

@@ -8,13 +8,7 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useSta
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import {
-  composerNear,
-  focusComposer,
-  isCovered,
-  isWritingAhead,
-  writeAhead,
-} from "../../design/focus.ts";
+import { focusComposer } from "../../design/focus.ts";
 import { headerButton } from "../../design/icon-button-look.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
@@ -84,14 +78,6 @@ export function ThreadPanel(props: ThreadPanelProps) {
   useLayoutEffect(() => {
     if (!panel.current?.previousElementSibling?.checkVisibility()) setTakesFocus(true);
   }, []);
-  // Until its composer is there, whoever has opened the thread writes into the thread.
-  useEffect(() => {
-    const isHere = isWritingAhead() || panel.current?.contains(document.activeElement) === true;
-    if (!takesFocus || isCovered() || isHere) return;
-    panel.current?.focus();
-    const composer = composerNear(panel.current);
-    if (composer) writeAhead(composer);
-  }, [takesFocus]);
   const close = () => {
     onClose();
     focusComposer("main");

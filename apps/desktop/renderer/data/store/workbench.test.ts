@@ -62,13 +62,8 @@ const opened = () =>
     ),
   );
 
-test("a new place shows once it is ready, and holds its queries until it is drawn", async () => {
+test("a conversation is there at once, and holds its queries until it is drawn", () => {
   open("thread:g1:m9");
-  expect(workbench.getState()).toMatchObject({
-    activeConvStreamId: "session:a",
-    goingTo: { workspaceId: "w1", convStreamId: "group:g1" },
-  });
-  await arrive();
   expect(workbench.getState()).toMatchObject({
     activeConvStreamId: "group:g1",
     goingTo: null,
@@ -80,11 +75,39 @@ test("a new place shows once it is ready, and holds its queries until it is draw
 });
 
 test("of quick choices the last one wins, and the others let go", async () => {
-  for (const id of ["session:b", "session:c", "session:c", "session:d"]) open(id);
+  for (const id of ["session:b", "session:c", "session:c", "session:d"])
+    workbench.goTo({ workspaceId: "w2", convStreamId: id });
+  expect(workbench.getState()).toMatchObject({
+    activeWorkspaceId: "w1",
+    goingTo: { workspaceId: "w2", convStreamId: "session:d" },
+  });
   expect(warmings).toHaveLength(3);
   await arrive();
   expect(workbench.getState().activeConvStreamId).toBe("session:d");
-  expect(warmings.map(({ released }) => released)).toEqual([1, 1, 0]);
+  expect(warmings.map(({ released }) => released)).toEqual([1, 1, 0, 0]);
+});
+
+test("what is typed on the way is for the conversation that it leads to", async () => {
+  const make = (id: string) => workbench.goTo({ workspaceId: "w1", find: async () => id });
+  make("session:b");
+  const left = workbench.getJourney();
+  left.typed = "Dear B";
+  make("session:c");
+  workbench.getJourney().typed = "Dear C";
+  expect(await left.end()).toEqual({ workspaceId: "w1", convStreamId: "session:b" });
+  await arrive();
+  const taken = ["session:b", "session:c", "session:c"].map(workbench.takeTyped);
+  expect(taken.map(({ typed }) => typed)).toEqual(["", "Dear C", ""]);
+  expect(left.typed).toBe("Dear B");
+
+  await Promise.all([workbench.goToNewWorkspace(async () => "w2"), arrive()]);
+  await arrive();
+  expect(workbench.getState()).toMatchObject({
+    activeWorkspaceId: "w2",
+    activeConvStreamId: "session:first",
+  });
+  await workbench.goToNewWorkspace(async () => undefined);
+  expect(workbench.getState()).toMatchObject({ activeWorkspaceId: "w2", goingTo: null });
 });
 
 test("one time limit holds for a whole switch", async () => {
@@ -123,7 +146,7 @@ test("a place names its workspace, whatever the user was on the way to", async (
 });
 
 test("a page covers the conversation at once, and ends the way to another", async () => {
-  open("session:b");
+  workbench.goTo({ workspaceId: "w1", find: async () => "session:b" });
   show({ kind: "scheduled" });
   expect(workbench.getState()).toMatchObject({ goingTo: null, page: { kind: "scheduled" } });
   await arrive();
@@ -201,20 +224,14 @@ test("back and forward lead through conversations and views, but not out of the 
   expect(await step(-1)).toBe("session:first");
 });
 
-test("back leads to the place that was chosen before, though it never showed", async () => {
-  const goingTo = () => workbench.getState().goingTo?.convStreamId;
+test("back leads to the place that was chosen before, though it never showed", () => {
+  const next = () => workbench.getState().goingTo?.convStreamId;
   open("session:b");
-  open("session:c");
-  workbench.stepHistory(-1);
-  expect(goingTo()).toBe("session:b");
-  workbench.stepHistory(1);
-  expect(goingTo()).toBe("session:c");
-  await arrive();
   workbench.goTo({ workspaceId: "w1", find: () => new Promise(() => {}) });
   workbench.stepHistory(1);
-  expect(goingTo()).toBeNull();
+  expect(next()).toBeNull();
   workbench.stepHistory(-1);
-  expect(goingTo()).toBe("session:c");
+  expect(workbench.getState()).toMatchObject({ activeConvStreamId: "session:b", goingTo: null });
 });
 
 test("the history keeps the last hundred places", () => {

@@ -1,6 +1,7 @@
 // The view state of one workbench window, and the way from one place to another. There
-// is one way at a time: whoever chooses a place ends the way to the one before. It first
-// fetches what the new place shows, for at most 300 ms, and then changes everything at once.
+// is one way at a time: whoever chooses a place ends the way to the one before. A conversation is
+// there at once, so that the next letter is for it. What must be found or made first, and another
+// workspace, has a way: the lists stay as they are until it can be shown, for at most 300 ms.
 
 import {
   type ConvStreamId,
@@ -73,12 +74,33 @@ export interface WorkbenchState {
 
 /** Begins when somebody chooses a place, and lasts while they are there. */
 export interface Journey {
-  readonly workspaceId: string;
+  /** What is typed before the place is there. Its message box begins with it. */
+  typed: string;
+  /** Each was ended with Enter, before that. */
+  readonly sent: string[];
+  /** A word that is being composed can't go on in another field. */
+  composed?: Promise<void>;
   /**
    * Tells the conversation that it leads to, also when another place was chosen meanwhile. A
    * page is none. Whoever looks for one that doesn't exist stays where they are.
    */
-  readonly end: () => Promise<ConvStreamId | null>;
+  readonly end: () => Promise<JourneysEnd | null>;
+}
+
+interface JourneysEnd {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+}
+
+function journeyIn(
+  workspaceId: string,
+  find: () => Promise<ConvStreamId | null> = async () => null,
+): Journey {
+  const end = async () => {
+    const convStreamId = await find();
+    return convStreamId ? { workspaceId, convStreamId } : null;
+  };
+  return { end, typed: "", sent: [] };
 }
 
 /** What the window needs of the core. */
@@ -115,6 +137,7 @@ export class Workbench {
   #history = emptyHistory;
   readonly #media = new Map<ConvStreamId, readonly MediaItem[]>();
   #way: Place | null = null;
+  #filled = Promise.resolve();
   #journey: Journey;
   #releases: (() => void)[] = [];
   #arrivals = 0;
@@ -160,8 +183,7 @@ export class Workbench {
     };
     if (convStreamId) this.#history = visit(this.#history, convStreamId);
     this.#justSelected = convStreamId;
-    const end = async () => convStreamId ?? this.#firstIn(workspaceId);
-    this.#journey = { workspaceId, end };
+    this.#journey = journeyIn(workspaceId, async () => convStreamId ?? this.#firstIn(workspaceId));
   }
 
   getState = (): WorkbenchState => this.#state;
@@ -169,6 +191,8 @@ export class Workbench {
   getArrivals = (): number => this.#arrivals;
   /** The same for as long as nobody chooses another place. */
   getJourney = (): Journey => this.#journey;
+  /** Resolves when the place that was chosen last has something to show, or takes too long. */
+  whenFilled = (): Promise<void> => this.#filled;
   /** Counts the places that somebody has chosen, be it in a list, a link or a notice. */
   getChoices = (): number => this.#choices;
 
@@ -222,6 +246,25 @@ export class Workbench {
   /** Leads on to the conversation that a workspace opens with, which nobody has chosen. */
   redirect = (place: Place): void => {
     if (!this.#way || !isSamePlace(this.#way, place)) void this.#walk(place, this.#journey);
+  };
+
+  /** Leads to a workspace that is still being made. Whoever gets none stays where they are. */
+  goToNewWorkspace = async (make: () => Promise<string | undefined>): Promise<void> => {
+    this.#choices += 1;
+    const workspaceId = this.#state.activeWorkspaceId;
+    const way: Place = { workspaceId, page: null };
+    this.#way = way;
+    const made = make();
+    const end = async () => {
+      const madeId = await made;
+      return madeId ? journeyIn(madeId, () => this.#firstIn(madeId)).end() : null;
+    };
+    this.#journey = { end, typed: "", sent: [] };
+    this.#update({ goingTo: { workspaceId, convStreamId: null } });
+    const madeId = await made;
+    if (this.#way !== way) return;
+    if (madeId) void this.#walk({ workspaceId: madeId, page: null }, this.#journey);
+    else this.#turnBack();
   };
 
   /**
@@ -338,6 +381,14 @@ export class Workbench {
 
   isJustSelected = (convStreamId: ConvStreamId): boolean => this.#justSelected === convStreamId;
 
+  /** What was typed on the way to the conversation that was selected last. */
+  takeTyped = (convStreamId: ConvStreamId): Pick<Journey, "typed" | "sent"> => {
+    if (!this.isJustSelected(convStreamId)) return { typed: "", sent: [] };
+    const { typed, sent } = this.#journey;
+    this.#journey.typed = "";
+    return { typed, sent: sent.splice(0) };
+  };
+
   /** Answers yes once for the conversation that was selected last. */
   takeJustSelected = (convStreamId: ConvStreamId): boolean => {
     if (this.#justSelected !== convStreamId) return false;
@@ -358,8 +409,8 @@ export class Workbench {
     const { workspaceId } = place;
     const entersWorkspace = workspaceId !== this.#state.activeWorkspaceId;
     if ("page" in place && !entersWorkspace && (place.page || this.#openConversation())) {
-      const shown = place.page ? null : this.#openConversation();
-      this.#journey = { workspaceId, end: async () => shown };
+      this.#journey = journeyIn(workspaceId);
+      this.#filled = Promise.resolve();
       this.#arrive(place, null, false);
       return;
     }
@@ -370,7 +421,20 @@ export class Workbench {
       if ("page" in place) return place.page ? null : this.#firstIn(workspaceId);
       return asked ?? (await found) ?? this.#state.activeConvStreamId;
     };
-    this.#journey = journey ?? { workspaceId, end };
+    this.#journey = journey ?? journeyIn(workspaceId, end);
+    if (asked && !entersWorkspace) {
+      const specs = conversationPreloadSpecs(workspaceId, asked);
+      const { ready, release } = this.#core.preload(specs, SWITCH_BUDGET_MS);
+      this.#filled = ready;
+      this.#releases.push(release);
+      this.#arrive(place, asked, false);
+      return;
+    }
+    let noteArrival: () => void = () => undefined;
+    this.#filled = new Promise((resolve) => {
+      noteArrival = resolve;
+      setTimeout(resolve, SWITCH_BUDGET_MS);
+    });
     this.#update({
       goingTo: { workspaceId, convStreamId: convStreamId && containingConversation(convStreamId) },
     });
@@ -403,12 +467,14 @@ export class Workbench {
     if (convStreamId && this.#way === place)
       await prepare(conversationPreloadSpecs(workspaceId, convStreamId));
     await avatars;
+    await this.#journey.composed;
     if (this.#way !== place) {
       for (const handle of handles) handle.release();
       return;
     }
     this.#releases.push(...handles.map((handle) => () => handle.release()));
     this.#arrive(place, convStreamId, entersWorkspace);
+    noteArrival();
   }
 
   #openConversation(): ConvStreamId | null {
@@ -421,7 +487,7 @@ export class Workbench {
     const open = this.#openConversation();
     if (page || open) {
       this.#way = null;
-      this.#journey = { workspaceId, end: async () => (page ? null : open) };
+      this.#journey = journeyIn(workspaceId);
       this.#update({ goingTo: null });
     } else void this.#walk({ workspaceId, page: null });
   }

@@ -1,0 +1,65 @@
+// The message box of a conversation that is still being found or made. What is written here goes on
+// in its composer, or into its draft, should another place be chosen first.
+
+import { useLayoutEffect, useRef, useSyncExternalStore } from "react";
+import { useWriterTransport } from "../../data/core-provider.tsx";
+import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { isCovered } from "../../design/focus.ts";
+import { isComposingEvent } from "../../design/keys.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { draftOf, emptyContent } from "./draft-content.ts";
+import { draftKeeperOf } from "./draft-keeper.ts";
+import { composerBox } from "./frame.tsx";
+
+/** A window may have the keys before its page can take them. */
+export const takeTypedEarly = (): string => window.orvane?.takeTypedEarly?.() ?? "";
+
+export function BoxAhead() {
+  const { t } = useI18n();
+  const { subscribe, getJourney } = useWorkbenchActions();
+  const keeper = draftKeeperOf(useWriterTransport());
+  const journey = useSyncExternalStore(subscribe, getJourney);
+  const area = useRef<HTMLTextAreaElement>(null);
+  useLayoutEffect(() => {
+    const box = area.current;
+    if (!box) return undefined;
+    journey.typed += takeTypedEarly();
+    box.value = journey.typed;
+    if (!isCovered()) box.focus();
+    return () => {
+      const text = [...journey.sent, journey.typed].join("\n");
+      const written = { ...emptyContent, text };
+      if (getJourney() === journey || !text) return;
+      void journey.end().then((place) => place && keeper.addTo(draftOf(place, written)));
+    };
+  }, [journey, getJourney, keeper]);
+  return (
+    <div data-composer-surface="main" className={composerBox}>
+      <textarea
+        ref={area}
+        data-composer=""
+        dir="auto"
+        rows={1}
+        aria-label={t("settings.agents.profile_start_thread")}
+        onChange={({ target }) => {
+          journey.typed = target.value;
+        }}
+        onKeyDown={(event) => {
+          const { key, shiftKey, nativeEvent, currentTarget } = event;
+          if (key !== "Enter" || shiftKey || isComposingEvent(nativeEvent)) return;
+          event.preventDefault();
+          if (currentTarget.value.trim()) journey.sent.push(currentTarget.value);
+          currentTarget.value = "";
+          journey.typed = "";
+        }}
+        onCompositionStart={({ currentTarget }) => {
+          const { promise, resolve } = Promise.withResolvers<void>();
+          journey.composed = promise;
+          currentTarget.addEventListener("compositionend", () => resolve(), { once: true });
+        }}
+        className="field-sizing-content max-h-[200px] min-h-[50px] w-full resize-none bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none"
+      />
+      <div className="h-10" />
+    </div>
+  );
+}
