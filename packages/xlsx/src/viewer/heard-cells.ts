@@ -1,13 +1,13 @@
-// The cells in sight, for those who hear them: a grid whose rows lie in the canvas, where the
-// browser shows nothing of them. The picked cell is told whenever it is another one. What stays
-// in sight keeps its element: a screen reader whose cell is gone reads out the whole sheet.
+// The picked cell and its neighbours in the row, for those who hear them: a grid in the canvas,
+// where the browser shows nothing of it. Its cells have no size, and screen readers take all such
+// cells for one line: of a grid with every row in sight, they would read out all.
 
 import { columnName } from "@orvane/core/formulas/column-names";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange } from "@orvane/core/models/workbook";
 import type { CellAddress } from "@orvane/parsers/xlsx/cell-places";
 import type { CellBook } from "../sheet/cell-book.ts";
-import { cellsOfRow, type OpenSheet, textOfCell } from "../sheet/open-sheet.ts";
+import { cellsOfRow, mergeAt, type OpenSheet, textOfCell } from "../sheet/open-sheet.ts";
 import { panesOf, type SheetWindow } from "../sheet/sheet-window.ts";
 import type { SheetSurface } from "./sheet-surface.ts";
 
@@ -32,7 +32,7 @@ export class HeardCells {
   #timer: ReturnType<typeof setTimeout> | undefined;
   #told: HeardSheet | undefined;
   #places = "";
-  #cells = new CellElements();
+  #row: HeardRow | undefined;
   #picked: HTMLElement | null = null;
   #entering: ReturnType<typeof setTimeout> | undefined;
 
@@ -68,18 +68,26 @@ export class HeardCells {
 
   #tell(heard: HeardSheet | undefined): void {
     const { host, canvas } = this.#surface;
-    const rows = heard ? rowsInSight(heard) : [];
     const columns = heard ? columnsInSight(heard) : [];
-    const places = JSON.stringify([rows, columns, heard?.focus, heard?.picked]);
+    const places = JSON.stringify([columns, heard?.focus, heard?.picked]);
     // Many paints change nothing of this.
     if (heard?.sheet === this.#told?.sheet && places === this.#places) return;
-    if (heard?.sheet.worksheet.name !== this.#told?.sheet.worksheet.name)
-      this.#cells = new CellElements();
+    const isSameSheet = heard?.sheet.worksheet.name === this.#told?.sheet.worksheet.name;
+    const left = isSameSheet ? this.#row : undefined;
+    this.#row = heard && rowOf(heard, left);
     this.#told = heard;
     this.#places = places;
-    const cells = heard && new CellTeller(heard, rows, this.#cells);
-    keepChildren(canvas, cells ? rows.map((row) => cells.tellRow(row, columns)) : []);
-    this.#cells.forgetOthers(canvas);
+    this.#picked = (heard && this.#row?.tell(heard, columns)) ?? null;
+    if (!this.#row) canvas.replaceChildren();
+    else if (this.#row !== left) {
+      // Whoever is still at a cell that is gone hears nothing of the next one.
+      const rows = left ? [left, this.#row] : [this.#row];
+      rows.sort((one, other) => one.row - other.row);
+      keepChildren(
+        canvas,
+        rows.map(({ element }) => element),
+      );
+    }
     canvas.role = heard ? "rowgroup" : null;
     // Screen readers that browse a page by its text would say nothing on the way into the cells,
     // and keep the arrow keys for themselves.
@@ -92,17 +100,13 @@ export class HeardCells {
       ariaRowCount: lastRow ?? null,
       ariaColCount: lastColumn ?? null,
     });
-    this.#picked = (heard && cells?.elementAt(heard.focus)) ?? null;
     this.#tellPicked();
   }
 }
 
-function rowsInSight({ sheet, window }: HeardSheet): readonly number[] {
-  const { rows, lastRow } = sheet;
-  const places = panesOf(sheet, window).flatMap(({ cellsY, height }) =>
-    rows.shownPlaces(rows.placeAt(cellsY, lastRow), rows.placeAt(cellsY + height, lastRow)),
-  );
-  return [...new Set(places)];
+function rowOf({ sheet, focus }: HeardSheet, left: HeardRow | undefined): HeardRow {
+  const { row } = firstOf(sheet, focus);
+  return left?.row === row ? left : new HeardRow(row);
 }
 
 function columnsInSight({ sheet, window }: HeardSheet): readonly number[] {
@@ -126,79 +130,55 @@ function keepChildren(parent: Element, wanted: readonly Element[]): void {
   }
 }
 
-/** The elements of one sheet, by their places. */
-class CellElements {
-  readonly #elements = new Map<string, HTMLElement>();
+/** Each row is heard by elements of its own: a screen reader says nothing of those that it knows. */
+class HeardRow {
+  readonly element = elementOf("row");
+  /** By the first place of each cell. */
+  readonly #cells = new Map<string, HTMLElement>();
 
-  at(place: string, role: "row" | "gridcell"): HTMLElement {
-    const known = this.#elements.get(place);
-    if (known) return known;
-    const element = document.createElement("div");
-    element.role = role;
-    this.#elements.set(place, element);
-    return element;
+  readonly row: number;
+
+  constructor(row: number) {
+    this.row = row;
+    this.element.ariaRowIndex = String(row);
   }
 
-  forgetOthers(parent: Element): void {
-    for (const [place, element] of this.#elements)
-      if (!parent.contains(element)) this.#elements.delete(place);
-  }
-}
-
-class CellTeller {
-  readonly #heard: HeardSheet;
-  readonly #merged: readonly CellRange[];
-  readonly #elements: CellElements;
-  /** The element of each cell in sight, by its first place. */
-  readonly #told = new Map<string, HTMLElement>();
-
-  constructor(heard: HeardSheet, rows: readonly number[], elements: CellElements) {
-    this.#heard = heard;
-    this.#elements = elements;
-    const [first = 0, last = 0] = [rows[0], rows.at(-1)];
-    this.#merged = heard.sheet.worksheet.mergeCells.filter(
-      ({ startRow, endRow }) => startRow <= last && endRow >= first,
-    );
-  }
-
-  elementAt(place: CellAddress): HTMLElement | null {
-    return this.#told.get(placeName(this.#firstOf(place))) ?? null;
-  }
-
-  tellRow(row: number, columns: readonly number[]): HTMLElement {
-    const element = this.#elements.at(String(row), "row");
-    element.ariaRowIndex = String(row);
-    const cells: HTMLElement[] = [];
+  /** The answer is the picked cell, unless it is out of sight. */
+  tell(heard: HeardSheet, columns: readonly number[]): HTMLElement | undefined {
+    const told = new Set<HTMLElement>();
+    let picked: HTMLElement | undefined;
     for (const col of columns) {
-      const first = this.#firstOf({ row, col });
-      const name = placeName(first);
-      if (this.#told.has(name)) continue;
-      const cell = this.#tellCell(first, name);
-      cell.ariaColIndex = String(col);
-      this.#told.set(name, cell);
-      cells.push(cell);
+      const cell = this.#tellCell(heard, firstOf(heard.sheet, { row: this.row, col }));
+      if (!told.has(cell)) cell.ariaColIndex = String(col);
+      told.add(cell);
+      if (col === heard.focus.col) picked = cell;
     }
-    keepChildren(element, cells);
-    return element;
+    keepChildren(this.element, [...told]);
+    return picked;
   }
 
-  #tellCell({ row, col }: CellAddress, name: string): HTMLElement {
-    const { sheet, cells, picked } = this.#heard;
+  #tellCell({ sheet, cells, picked }: HeardSheet, { row, col }: CellAddress): HTMLElement {
     const own = cellsOfRow(sheet, row).get(col);
     const text = own ? textOfCell(sheet, cells, own, { row, col }) : "";
-    const cell = this.#elements.at(name, "gridcell");
+    const name = `${columnName(col)}${row}`;
+    const cell = this.#cells.get(name) ?? elementOf("gridcell");
+    this.#cells.set(name, cell);
     const words = `${name}${text && `, ${text}`}`;
     if (cell.textContent !== words) cell.textContent = words;
     const isPicked = String(covers(picked, row, col));
     if (cell.ariaSelected !== isPicked) cell.ariaSelected = isPicked;
     return cell;
   }
-
-  /** Merged cells are one. */
-  #firstOf({ row, col }: CellAddress): CellAddress {
-    const merged = this.#merged.find((one) => covers(one, row, col));
-    return merged ? { row: merged.startRow, col: merged.startCol } : { row, col };
-  }
 }
 
-const placeName = ({ row, col }: CellAddress) => `${columnName(col)}${row}`;
+/** Merged cells are one. */
+function firstOf(sheet: OpenSheet, { row, col }: CellAddress): CellAddress {
+  const merged = mergeAt(sheet, row, col);
+  return merged ? { row: merged.startRow, col: merged.startCol } : { row, col };
+}
+
+function elementOf(role: "row" | "gridcell"): HTMLElement {
+  const element = document.createElement("div");
+  element.role = role;
+  return element;
+}

@@ -612,7 +612,7 @@ test("lines from corner to corner, patterns and gradients show as such", async (
   expect(last[2]).toBeGreaterThan(200);
 });
 
-test("who can't see the sheet hears its cells in sight, and the one that keys have picked", async () => {
+test("who can't see the sheet hears the cell that keys have picked, and no other rows", async () => {
   const merged = `${first}<mergeCells><mergeCell ref="A2:A3"/></mergeCells>`;
   await viewer.load(workbookFile({ sheets: [merged, second], styles }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[role=grid], [tabindex]")!;
@@ -628,8 +628,10 @@ test("who can't see the sheet hears its cells in sight, and the one that keys ha
   expect(elements.every((element) => element.isConnected)).toBe(true);
   await userEvent.keyboard("{ArrowLeft}{ArrowDown}{ArrowDown}");
   await vi.waitFor(() => expect(active()).toBe("A2, TRUE"));
+  // The row that was left is still there for a screen reader to come from.
   const rows = [...host.querySelectorAll("[role=row]")];
-  expect(rows[2]!.firstElementChild).toMatchObject({ textContent: "B3", ariaColIndex: "2" });
+  expect(rows.map(({ ariaRowIndex }) => ariaRowIndex)).toEqual(["1", "2"]);
+  expect(rows[1]!.children[1]).toMatchObject({ ariaColIndex: "2" });
   container.querySelectorAll<HTMLElement>("[role=tab]")[1]!.click();
   await vi.waitFor(() => expect(host.ariaLabel).toBe("Sheet 2"));
 });
