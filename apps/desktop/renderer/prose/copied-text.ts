@@ -4,6 +4,7 @@
 
 import type { ClipboardEvent } from "react";
 import { codeInWords, fencedCode } from "./marked-code.ts";
+import { cellsLikeFormulas, markAsWords } from "./table-exports.ts";
 
 function numberOf(item: Element, list: HTMLOListElement): number {
   let number = list.start - 1;
@@ -52,6 +53,18 @@ function inItsList(html: string, list: Element | null, first: Element | undefine
     : `<ul>${html}</ul>`;
 }
 
+/** Cells that were selected within a table come without it, and other programs see none. */
+function inItsTable(cells: Node, place: Element | null): Node {
+  let part = cells;
+  for (let outer = place; outer?.closest("td, th, table")?.tagName === "TABLE"; ) {
+    const shell = outer.cloneNode();
+    shell.appendChild(part);
+    part = shell;
+    outer = outer.parentElement;
+  }
+  return part;
+}
+
 /** Other programs would show buttons, and the name of a code's language, which is hidden here. */
 const notCopied =
   ".select-none, [data-streamdown=code-block-header], [data-streamdown=code-block-actions], [data-streamdown=table-wrapper] button";
@@ -70,18 +83,18 @@ interface CopiedText {
  * part of another message: "# so" would be a heading there.
  */
 export function textWithMarks(selected: Range, marksCode = false): CopiedText | undefined {
+  const { commonAncestorContainer: place } = selected;
+  const around = place instanceof Element ? place : place.parentElement;
   const copy = document.createElement("div");
-  copy.append(selected.cloneContents());
+  copy.append(inItsTable(selected.cloneContents(), around));
   const items = copy.querySelectorAll("li");
   const formulas = copy.querySelectorAll<HTMLElement>("[data-formula]");
   const noteMarks = copy.querySelectorAll<HTMLElement>("[data-note-mark]");
   const blocks = copy.querySelectorAll(standsApart);
   const codes = marksCode ? copy.querySelectorAll("[data-streamdown=inline-code]") : [];
-  const marked = [items, formulas, noteMarks, blocks, codes];
+  const marked = [items, formulas, noteMarks, blocks, codes, cellsLikeFormulas(copy)];
   if (marked.every(({ length }) => length === 0)) return undefined;
 
-  const { commonAncestorContainer: place } = selected;
-  const around = place instanceof Element ? place : place.parentElement;
   const shown = [...(around?.querySelectorAll("li") ?? [])].filter((item) =>
     selected.intersectsNode(item),
   );
@@ -100,6 +113,7 @@ export function textWithMarks(selected: Range, marksCode = false): CopiedText | 
     code.textContent = marksCode ? fencedCode(lines.join("\n")) : lines.join("\n");
   }
   for (const code of codes) code.textContent = codeInWords(code.textContent ?? "");
+  for (const cell of cellsLikeFormulas(copy)) markAsWords(cell);
   const html = inItsList(copy.innerHTML, around, shown[0]);
   for (const [index, item] of items.entries()) {
     const original = shown[index];

@@ -446,6 +446,25 @@ test("Code and tables are copied without their buttons, and apart from what is b
   expect(letter.querySelector("button, svg")).toBeNull();
 });
 
+test("Cells that are copied without their whole table stay words in a spreadsheet", async () => {
+  const container = await show({ content: "| a | b |\n|-|-|\n| =1+1 | -3 % |\n| c | d |" });
+  await vi.waitFor(() => expect(container.querySelectorAll("td")).toHaveLength(4));
+  const [row] = container.querySelectorAll("tbody tr");
+  const selected = document.createRange();
+  selected.selectNodeContents(row!);
+  const copied = textWithMarks(selected);
+  expect(copied?.text.trim()).toBe("=1+1\t-3 %");
+  const pasted = new DOMParser().parseFromString(copied?.html ?? "", "text/html");
+  const cells = Array.from(pasted.querySelectorAll("table td"), (cell) => [
+    cell.textContent,
+    cell.getAttribute("sdnum"),
+  ]);
+  expect(cells).toEqual([
+    ["=1+1", "1033;0;@"],
+    ["-3 %", null],
+  ]);
+});
+
 test("What arrived in pieces is in the end what is drawn of the whole", async () => {
   const content = `${"Some **bold** words.\n\n".repeat(20)}1. **One**\n\n   So[^1] \\(\\ce{H2O}\\) [x][y]\n\n| a | b |\n|-|-|\n| 1 | <b>2</b> |\n\n[^1]: Note\n[y]: https://a.example`;
   const marksOf = (container: HTMLElement) =>

@@ -79,13 +79,17 @@ function tableAsHtml(table: HTMLTableElement): string {
     formula.replaceWith(formula.dataset.formula ?? "");
   for (const mark of copy.querySelectorAll("[data-note-mark]"))
     mark.replaceWith(`[${mark.textContent}]`);
-  // Spreadsheets prefer this text to the other, and each has its own sign for cells of words.
-  for (const cell of copy.querySelectorAll("td, th")) {
-    if (!isFormula(cell.textContent ?? "")) continue;
-    cell.setAttribute("sdnum", "1033;0;@");
-    cell.setAttribute("style", "mso-number-format:'\\@'");
-  }
+  for (const cell of cellsLikeFormulas(copy)) markAsWords(cell);
   return copy.outerHTML;
+}
+
+export const cellsLikeFormulas = (copy: Element): readonly Element[] =>
+  [...copy.querySelectorAll("td, th")].filter(({ textContent }) => isFormula(textContent ?? ""));
+
+/** Spreadsheets prefer marked text to plain text, and each has its own sign for cells of words. */
+export function markAsWords(cell: Element): void {
+  cell.setAttribute("sdnum", "1033;0;@");
+  cell.setAttribute("style", "mso-number-format:'\\@'");
 }
 
 const isFormat = (text: string | null): text is Format =>
