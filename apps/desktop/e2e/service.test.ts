@@ -2,7 +2,6 @@
 
 import { randomUUID } from "node:crypto";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
 import { TestService, type TestVisitor } from "@orvane/service/test-service";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { Application } from "./application.ts";
@@ -81,15 +80,10 @@ test("photos of every size show, also later without a connection", async () => {
     mimeType: "image/png",
     fileHandle,
   }));
-  await ann.ask("command", "conv.stageAttachment", { ...place, files });
+  const sent = ann.send(place.workspaceId, place.convStreamId, "Our hills", { files });
   for (const { fileHandle, body } of photos)
     await house.fetch(token, `/api/uploads/${fileHandle}`, { method: "PUT", body });
-  const staged = async () => (await ann.ask<DraftData>("query", "conv.getDraft", place)).staged;
-  await vi.waitFor(async () =>
-    expect((await staged()).map(({ status }) => status)).toEqual(photos.map(() => "ready")),
-  );
-  const attachmentIds = (await staged()).map(({ attachment_id }) => attachment_id);
-  await ann.send(place.workspaceId, place.convStreamId, "Our hills", { attachmentIds });
+  await sent;
   const allShow = `[...document.querySelectorAll("img[alt='hill.png']")]
     .filter(({ naturalWidth }) => naturalWidth === 1).length === ${photos.length}`;
   await app.until(allShow);
