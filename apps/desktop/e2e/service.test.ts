@@ -49,7 +49,7 @@ test("a guest joins by the pasted link, and what is written without a connection
   const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
   expect((await fetch(await openedPage(app), { method: "POST", body })).status).toBe(200);
 
-  await app.until(shows("Private group created"));
+  await app.until(shows("Ben joined the group"));
   await ann.send(workspaceId, place.convStreamId, "Welcome, Ben");
   await app.until(shows("Welcome, Ben"));
 
@@ -62,7 +62,8 @@ test("a guest joins by the pasted link, and what is written without a connection
   ann = await house.connect(token);
   await vi.waitFor(async () => {
     const { messages } = await ann.ask<GroupSnapshot>("query", "conv.open", place);
-    expect(messages.map(({ content }) => content)).toEqual(["Welcome, Ben", "Written in a tunnel"]);
+    const said = messages.filter(({ system_event }) => !system_event);
+    expect(said.map(({ content }) => content)).toEqual(["Welcome, Ben", "Written in a tunnel"]);
   }, 30_000);
 });
 
