@@ -395,7 +395,7 @@ test("what was written before the draft could be seen goes behind it", async () 
   const save = (text: string, more: object = {}) =>
     core.run("conv.saveDraft", { ...place, text, entities: [], ...more });
   const kept = async () => (await core.get<DraftData>("conv.getDraft", place)).draft;
-  const wren = { kind: "agent", id: "a1", name: "Wren", offset: 1, length: 5 };
+  const wren = { type: "mention", kind: "agent", id: "a1", name: "Wren", offset: 1, length: 5 };
   await save(" @Wren", { entities: [wren], goesOn: true });
   expect(await kept()).toMatchObject({ text: " @Wren", entities: [{ offset: 1 }] });
   await save("Dear");
