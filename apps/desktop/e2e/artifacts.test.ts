@@ -259,7 +259,7 @@ test("office documents that a teammate made open, and are scrolled, copied and s
       await app.until(`${file} && !document.querySelector("[aria-label$='is working']")`);
       await pressOn(file);
     };
-    await ask("I need slides", "monday-meeting.pptx");
+    await ask("Make slides for Monday's meeting", "monday-meeting.pptx");
     await reads("1 / 4");
     // The first slide alone is blue.
     await sees(panel, isBlue, (share) => share > 0.15);
@@ -301,7 +301,7 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     await app.evaluate(`for (const _ of "12") document.querySelector("#next").click()`, "view");
     await reads("3 / 4");
 
-    await ask("I need a one-page brief", "launch-brief.docx");
+    await ask("Put it on one page for the team", "launch-brief.docx");
     await reads("1 / 1");
     await sees(panel, isWhite, (share) => share > 0.4);
 

@@ -357,7 +357,7 @@ describe("in a group", () => {
 test("what was sent or typed outlives the process, once", async () => {
   const id = await core.session(workspaceId);
   await core.run("settings.setAppearance", { locale: "ja" });
-  await core.send(workspaceId, id, "Make a spreadsheet of this");
+  await core.send(workspaceId, id, "Put the numbers in a spreadsheet");
   await core.send(workspaceId, id, "Thanks!");
   const draft = { text: "half a tho", entities: [], quote: null, replyTo: null };
   await core.run("conv.saveDraft", { workspaceId, convStreamId: id, ...draft });

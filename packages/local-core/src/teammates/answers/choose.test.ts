@@ -26,8 +26,8 @@ test.each(
   ),
 )("in %s, %s can do what it offers: %s", (locale, _callsign, content, script) => {
   const reply = ask(content, script);
-  const others = [say(locale, "other.better", { name: "" }), say(locale, "other.sample")];
-  for (const text of others) expect(reply.text).not.toContain(text.trim().slice(0, 12));
+  const other = say(locale, "other.better", { name: "" }).trim().slice(0, 12);
+  expect(reply.text).not.toContain(other);
   expect(isOtherAnswer(reply.text)).toBe(false);
   expect(languageOf(reply.text.replace(/```.*```/s, ""), "")).toBe(locale);
 });
@@ -71,6 +71,18 @@ test.each([
   expect(ask(content).text).toContain(link);
 });
 
+test.each([
+  "Make a spreadsheet of my expenses",
+  "Announce our bakery",
+  "Plan my holidays",
+  "Haz una presentación sobre los volcanes",
+  "経費のスプレッドシートを作って",
+])("%s is not answered with the matters of others", (content) => {
+  const reply = ask(content);
+  expect(reply).toEqual({ text: expect.any(String), card: expect.anything() });
+  expect(reply.text).toBe(say(languageOf(content, "en"), "other.again"));
+});
+
 test("a second question beyond the script gets one line, and what can be pressed", () => {
   const again = ask("Book me a flight", "guide", { isStuck: true });
   expect(again).toMatchObject({
@@ -99,10 +111,9 @@ test.each([
 test.each([
   ["Write a retry helper in TypeScript", { text: /```ts/ }],
   ["Show me the numbers of last week", { figures: {} }],
-  ["make a spreadsheet of it", { files: [{ name: "launch-week.xlsx" }] }],
-  ["I need slides", { files: [{ name: "monday-meeting.pptx" }] }],
-  ["Announce our bakery", { text: /written beforehand/ }],
-  ["Could you build me a web page?", { files: [{ name: "launch-page.html" }] }],
+  ["Put launch week in a spreadsheet", { files: [{ name: "launch-week.xlsx" }] }],
+  ["I need slides on Monday", { files: [{ name: "monday-meeting.pptx" }] }],
+  ["Could you build me a web page for the launch?", { files: [{ name: "launch-page.html" }] }],
   ["Could you design a trophy?", { files: [{ name: "bug-cup.glb" }] }],
   ["connect my browser", { blocks: [{ key: "setup_request", request: { kind: "browser" } }] }],
   [

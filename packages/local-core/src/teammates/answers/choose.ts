@@ -14,7 +14,7 @@ import { newServerAnswer, toolAnswer } from "./tools.ts";
 import { nameOfExpert, topicOf } from "./topics.ts";
 import { announcementAnswer, briefAnswer, slidesAnswer } from "./words.ts";
 
-/** They hold the same whatever was asked for. */
+/** They hold the same whatever was asked for, and so answer only what is about that launch. */
 const ofLaunchWeek: ReadonlySet<Answer> = new Set([
   announcementAnswer,
   briefAnswer,
@@ -39,11 +39,9 @@ export function replyTo(asked: Question): Reply {
   if (tool) return tool;
   if (!found) return otherAnswer(question);
   const { answer, expert } = found.topic;
-  const written = answer({ ...question, content });
   const isElsewhere = ofLaunchWeek.has(answer) && !found.ask && !isOfLaunch.test(content);
-  const reply = isElsewhere
-    ? { ...written, text: `${written.text}\n\n${say(locale, "other.sample")}` }
-    : written;
+  if (isElsewhere) return otherAnswer({ ...question, isStuck: true });
+  const reply = answer({ ...question, content });
   const name = expert !== question.script && nameOfExpert(found.topic);
   // A question back is no start.
   const isQuestion = reply.wish || reply.blocks?.some(({ type }) => type === "notice");

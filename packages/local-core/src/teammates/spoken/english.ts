@@ -106,8 +106,6 @@ When you're ready for something of your own, write it below.`,
   "other.who": "Who should take this? Write **@** and a name, and that one answers.",
   "other.decided": "**{choice}.** Decided, then.",
   "other.better": "{name} does this better than I do, but here's a start.",
-  "other.sample":
-    "(This one is about our launch week: my answers were written beforehand. It shows how I'd go about yours.)",
   "other.alone": "That needs a yes from you alone. Ask me again in a conversation of our own.",
 
   help: `Plenty, {name}. Ask the way you'd ask a colleague:

@@ -105,8 +105,6 @@ Quando quiser algo seu, escreva aqui embaixo.`,
   "other.who": "Quem deve cuidar disso? Escreva **@** e um nome, e essa pessoa responde.",
   "other.decided": "**{choice}.** Decidido, então.",
   "other.better": "{name} faz isso melhor do que eu, mas aqui vai um começo.",
-  "other.sample":
-    "(Este é sobre a nossa semana de lançamento: minhas respostas foram escritas de antemão. Ele mostra como eu faria o seu.)",
   "other.alone": "Isso precisa de um sim só seu. Peça de novo em uma conversa só nossa.",
 
   help: `Muita coisa, {name}. Pergunte como perguntaria a um colega:

@@ -99,8 +99,6 @@ export const simplifiedChinese: Spoken = {
   "other.who": "这件事谁来做？写 **@** 加上名字，那位就会回答。",
   "other.decided": "**{choice}**，那就这么定了。",
   "other.better": "这个 {name} 比我做得好，不过先给你开个头。",
-  "other.sample":
-    "（这份讲的是我们的发布周：我的回答是预先写好的。它能让你看到我会怎样做你的那份。）",
   "other.alone": "这需要你单独同意。请在我们两个人的对话里再问我一次。",
 
   help: `很多，{name}。像问同事那样问就行：

@@ -106,8 +106,6 @@ Cuando quieras algo tuyo, escríbelo abajo.`,
   "other.who": "¿Quién se encarga? Escribe **@** y un nombre, y te responderá.",
   "other.decided": "**{choice}.** Decidido, entonces.",
   "other.better": "{name} lo hace mejor que yo, pero aquí tienes un comienzo.",
-  "other.sample":
-    "(Este trata de nuestra semana de lanzamiento: mis respuestas están escritas de antemano. Muestra cómo abordaría la tuya.)",
   "other.alone": "Eso necesita un sí solo tuyo. Pídemelo otra vez en una conversación a solas.",
 
   help: `Muchas cosas, {name}. Pregunta como preguntarías a un colega:

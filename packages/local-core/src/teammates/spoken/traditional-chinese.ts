@@ -98,8 +98,6 @@ export const traditionalChinese: Spoken = {
   "other.who": "這件事誰來做？寫 **@** 加上名字，那位就會回答。",
   "other.decided": "**{choice}**，那就這樣定了。",
   "other.better": "這個 {name} 比我做得好，不過先給你起個頭。",
-  "other.sample":
-    "（這份講的是我們的發佈週：我的回答是預先寫好的。它能讓你看到我會怎樣做你的那份。）",
   "other.alone": "這需要你單獨同意。請在我們兩個人的對話裏再問我一次。",
 
   help: `很多，{name}。像問同事那樣問就可以：
