@@ -1,10 +1,10 @@
 // Pictures that stand within another part, written down as text. They go by names that tell
-// where they begin and end there: "word/letter.rtf!/1200-5000.hex.png".
+// where they begin and end there: "word/letter.html!/1200-5000.base64.png".
 
 import { extensionOf } from "./part-names.ts";
 
 /** How the bytes were written. */
-type Writing = "bytes" | "hex" | "base64";
+type Writing = "bytes" | "base64";
 
 export interface WrittenPicture {
   readonly start: number;
@@ -22,7 +22,7 @@ export function writtenPictureName(part: string, picture: WrittenPicture): strin
 /** Nothing for names that don't lead to such a picture within `outer`. */
 export function findWrittenPicture(name: string, outer: string): WrittenPicture | undefined {
   const [, start, end, writing] =
-    /^(\d+)-(\d+)\.(bytes|hex|base64)\.\w+$/.exec(name.slice(outer.length + 2)) ?? [];
+    /^(\d+)-(\d+)\.(bytes|base64)\.\w+$/.exec(name.slice(outer.length + 2)) ?? [];
   if (writing === undefined) return undefined;
   return {
     start: Number(start),
@@ -38,16 +38,13 @@ export function readWrittenPicture(
 ): Uint8Array<ArrayBuffer> {
   const written = part.slice(start, end);
   if (writing === "bytes") return written;
-  const isHex = writing === "hex";
-  const digitBits = isHex ? 4 : 6;
-  const values = isHex ? hexValues : base64Values;
   let [bits, count, length] = [0, 0, 0];
   // Each byte takes more than one letter, so that the result fits where the text was.
   for (const letter of written) {
-    const value = values[letter]!;
+    const value = base64Values[letter]!;
     if (value < 0) continue;
-    bits = (bits << digitBits) | value;
-    count += digitBits;
+    bits = (bits << 6) | value;
+    count += 6;
     if (count < 8) continue;
     count -= 8;
     written[length++] = bits >> count;
@@ -56,13 +53,8 @@ export function readWrittenPicture(
   return written.slice(0, length);
 }
 
-const hexValues = valuesOf("0123456789abcdef", "0123456789ABCDEF");
-const base64Values = valuesOf("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/");
-
+const digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 /** What each letter stands for; -1 for those that stand for nothing. */
-function valuesOf(...alphabets: readonly string[]): Int8Array {
-  const values = new Int8Array(256).fill(-1);
-  for (const digits of alphabets)
-    for (let value = 0; value < digits.length; value++) values[digits.charCodeAt(value)] = value;
-  return values;
-}
+const base64Values = Int8Array.from({ length: 256 }, (_, code) =>
+  digits.indexOf(String.fromCharCode(code)),
+);

@@ -132,14 +132,16 @@ test.each([
     ["[A part of this document can\u2019t be shown]"],
   ],
   [
-    "form.rtf",
-    `{\\rtf1 ${["\\ffres1", "\\ffres25\\ffdefres1", "\\ffres0\\ffdefres1", ""]
-      .map(
-        (value) =>
-          `{\\field{\\*\\fldinst FORMCHECKBOX {\\*\\formfield{\\fftype1${value}{\\*\\ffname a}}}}{\\fldrslt }}`,
-      )
-      .join("")}\\par}`,
-    ["\u2612\u2612\u2610\u2610"],
+    "letter.rtf",
+    String.raw`{\rtf1{\fonttbl{\f0 Arial;}{\f3\fcharset2 Symbol;}{\f4\fcharset204 Arial;}}
+{\listtext\f3 \'b7\tab}\f4 \'c4\'e0\par{\listtext\u-3913\'b7\tab}\f0 b{\*\footnote c}\par
+\trowd\cellx900\cellx1800 d\cell e\cell\row{\shp{\*\shpinst{\sp{\sn a}{\sv 1}}{\shptxt f\par}}{\shprslt f}}}`,
+    ["\u2022\t\u0414\u0430", "\u2022\tb [c]", "d\te", "f"],
+  ],
+  [
+    "picture.rtf",
+    "{\\rtf1 a{\\*\\shppict{\\pict 00}}{\\nonshppict{\\pict 00}}b\\par}",
+    ["ab", "[A part of this document can\u2019t be shown]"],
   ],
   ["hidden.rtf", "{\\rtf1 a{\\v b}{\\deleted c}\\v d\\v0 e}", ["ae"]],
   ["compared.txt", "a <b and c> d", ["a <b and c> d"]],
@@ -169,7 +171,6 @@ test.each([
 
 const picture = Uint8Array.of(0x89, 0x50, 0x4e, 0x47, ...Array.from({ length: 40 }, (_, at) => at));
 const base64 = btoa(String.fromCharCode(...picture));
-const hex = Array.from(picture, (byte) => byte.toString(16).padStart(2, "0")).join("");
 
 test.each([
   [
@@ -183,11 +184,6 @@ test.each([
 --next\nContent-Type: text/html\n
 <h2>Title</h2>a<b>b</b> <img width=96 height=48 src="cid:x"><table><tr><td rowspan=2>c<td>d<tr><td>e</table>
 --next\nContent-Type: image/png\nContent-ID: <x>\nContent-Transfer-Encoding: base64\n\n${base64}\n--next--`,
-  ],
-  [
-    "a.rtf",
-    `{\\rtf1\\outlinelevel1 Title\\par\\pard a{\\b b} {\\*\\shppict{\\pict\\pngblip\\picwgoal1440\\pichgoal720{\\*\\blipuid 0a0b}\n${hex}}}{\\nonshppict{\\pict\\wmetafile8 00}}\\par
-     \\trowd\\clvmgf\\cellx900\\cellx1800\\intbl c\\cell d\\cell\\row\\trowd\\clvmrg\\cellx900\\cellx1800\\cell e\\cell\\row}`,
   ],
 ])("headings, letters, pictures and tables of %s look as they did there", (name, content) => {
   const file = documentFile(chunk, holding(name, content));
@@ -216,26 +212,6 @@ test("photos of turned cameras stand upright in merged web pages", () => {
   expect(body).toMatchObject([{ runs: [shown, shown] }]);
 });
 
-const rtfPicture = `{\\pict\\pngblip\\picwgoal1440\\pichgoal720 ${hex}}`;
-
-test.each([
-  [
-    `{\\shp{\\*\\shpinst{\\sp{\\sn pib}{\\sv ${rtfPicture}}}{\\shptxt b\\par}}{\\shprslt c}}`,
-    1,
-    "b",
-  ],
-  [`{\\header{\\*\\shppict${rtfPicture}}}`, 0, ""],
-  [`{\\*\\unknown{\\*\\shppict${rtfPicture}}{\\*\\shpinst{\\shptxt b}}}`, 0, ""],
-])(
-  "rich text shows what drawings hold, but not what stands elsewhere: %#",
-  (drawing, count, text) => {
-    const { body } = readDocument(chunk, holding("a.rtf", `{\\rtf1 ${drawing}a\\par}`));
-    const runs = body.flatMap((block) => (block.type === "paragraph" ? block.runs : []));
-    expect(runs.filter(({ type }) => type === "image").length).toBe(count);
-    expect(runs.map((run) => (run.type === "text" ? run.text : "")).join("")).toBe(`${text}a`);
-  },
-);
-
 test("a web page may state lines and widths for the cells of a table", () => {
   const page = '<table><tr><td width="96" style="border: 1px solid #000000">a</table>';
   const { body } = readDocument(chunk, holding("a.html", page));
@@ -243,24 +219,6 @@ test("a web page may state lines and widths for the cells of a table", () => {
     { rows: [{ cells: [{ borders: { top: { style: "single" } }, widthPt: 72 }] }] },
   ]);
 });
-
-test.each(["", "\\*"])("notes of rich text stand behind it: %s", (sign) => {
-  const note = (text: string) =>
-    `{\\chftn{${sign}\\footnote\\pard\\qc{\\chftn} ${text}\\par last}}`;
-  const rich = `{\\rtf1 \\pard\\qr a${note("x")}b\\par c${note("y")}\\par d{\\footnote z`;
-  const document = readDocument(chunk, holding("a.rtf", rich));
-  expect(linesOf(document)).toEqual(["a1b", "c2", "d", "1 x", "last", "2 y", "last", "z"]);
-  const sides = document.body.map((block) => block.type === "paragraph" && block.alignment);
-  expect(sides.slice(0, 4)).toEqual(["right", "right", "right", "center"]);
-});
-
-test.each(["note", "note\\*\\foo", "no{\\*\\foo x}te", "note\\fonttbl x"])(
-  "a malformed note of rich text stays a note: %s",
-  (note) => {
-    const rich = `{\\rtf1 a{\\footnote ${note}}b\\par c\\par}`;
-    expect(linesOf(readDocument(chunk, holding("a.rtf", rich)))).toEqual(["ab", "c", "note"]);
-  },
-);
 
 test("cells of a web page are as wide as their columns, and have the room of their table", () => {
   const page = `<table cellpadding=4><colgroup><col span=2 width=96><col style="width:50%">
@@ -422,66 +380,6 @@ test.each([
   expect(body.map((block) => block.type === "table" && block.jc)).toEqual([false, jc]);
 });
 
-test("tables of rich text hold others, stand where they say, and repeat their first rows", () => {
-  const label = "{\\listtext\\pard\\plain -}";
-  const inner = `\\pard\\intbl\\itap2 b\\nestcell c\\nestcell{\\*\\nesttableprops\\trowd\\cellx400\\cellx900\\nestrow}{\\nonesttables\\par}`;
-  const rich = `{\\rtf1\\trowd\\trhdr\\trqc\\rtlrow\\clvertalc\\cellx1000\\cellx3000\\pard\\intbl ${label}a\\par
-    ${inner}\\pard\\intbl d\\cell e\\cell\\row\\pard f\\par}`;
-  const { body } = readDocument(chunk, holding("a.rtf", rich));
-  const [table, behind] = body;
-  expect(table).toMatchObject({ jc: "center", bidiVisual: true });
-  const [row] = table?.type === "table" ? table.rows : [];
-  expect(row).toMatchObject({ isHeader: true, cells: [{ vAlign: "center", widthPt: 50 }, {}] });
-  const [held, next] = row?.cells.map(({ content }) => content) ?? [];
-  expect(held).toMatchObject([
-    { runs: [{ text: "-" }, { text: "a" }] },
-    { rows: [{ cells: [{ widthPt: 20 }, { widthPt: 25 }] }] },
-    { runs: [{ text: "d" }] },
-  ]);
-  expect([...(next ?? []), behind]).toMatchObject([
-    { runs: [{ text: "e" }] },
-    { runs: [{ text: "f" }] },
-  ]);
-});
-
-test("fonts of rich text go by their names, whatever else is told of them", () => {
-  const fonts = String.raw`{\fonttbl{\f0\froman{\*\panose 0202}Times New Roman{\*\falt Times};}{\f3\fcharset2{\*\panose 0505}Symbol;}}`;
-  const rich = String.raw`{\rtf1${fonts}\f0 a{\f3 \'b7}\par}`;
-  const { body } = readDocument(chunk, holding("a.rtf", rich));
-  const runs = [{ fontFamily: "Times New Roman" }, { text: "\uf0b7", fontFamily: "Symbol" }];
-  expect(body).toMatchObject([{ runs }]);
-});
-
-test("labels of rich text leave their item as it is, and sections begin pages", () => {
-  const rich = `{\\rtf1\\qr{\\listtext\\pard\\plain \\u-3913?\\tab}a\\sect\\sectd\\pard\\tldot\\tqr\\tx900 b\\par
-c\\sect\\sbknone d\\par}`;
-  const document = readDocument(chunk, holding("a.rtf", rich));
-  expect(linesOf(document)).toEqual(["\u2022\ta", "b", "c", "d"]);
-  expect(document.body).toMatchObject([
-    { alignment: "right" },
-    { pageBreakBefore: true, tabStops: [{ alignment: "right", leader: "dot" }] },
-    {},
-    {},
-  ]);
-  const begins = document.body.map((block) => "pageBreakBefore" in block);
-  expect(begins).toEqual([false, true, false, false]);
-});
-
-test("cells and paragraphs of rich text have their own lines and ground", () => {
-  const rich = `{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\trowd\\trbrdrl\\brdrs
-    \\clbrdrt\\brdrdb\\brdrw20\\brdrcf1\\clbrdrb\\brdrnone\\cellx900 a\\cell\\row
-    \\pard\\brdrl\\brdrdot\\cbpat1 b\\par\\pard c\\par}`;
-  const { body } = readDocument(chunk, holding("a.rtf", rich));
-  const top = { style: "double", width: 1, color: "FF0000" };
-  expect(body).toMatchObject([
-    { rows: [{ cells: [{ borders: { top } }] }] },
-    { shading: "FF0000", borders: { left: { style: "dotted" } } },
-    { runs: [{ text: "c" }] },
-  ]);
-  expect(body[0]).not.toHaveProperty("borders.left");
-  expect(body[2]).not.toHaveProperty("borders.left");
-});
-
 test("pages of many marks and many rules cost no more than their length", async () => {
   const stepsFor = (count: number) => {
     const rules = Array.from({ length: count }, (_, at) => `b i p { color: #${100_000 + at} }`);
@@ -493,17 +391,11 @@ test("pages of many marks and many rules cost no more than their length", async 
   expect((await stepsFor(2000)) / once).toBeLessThan(5);
 });
 
-test.each([
-  [
-    "a.rtf",
-    "{\\rtf1\\trowd\\trrh-600\\clvertalb\\cellx900\\clvertalc\\cellx1800 a\\cell b\\cell\\row}",
-    "exact",
-  ],
-  ["a.html", "<table><tr height=40><td style='vertical-align:bottom'>a<td>b", "atLeast"],
-])("rows and cells of %s are as high, and their text as low, as there", (name, content, rule) => {
-  const { body } = readDocument(chunk, holding(name, content));
+test("rows and cells of a web page are as high, and their text as low, as there", () => {
+  const page = "<table><tr height=40><td style='vertical-align:bottom'>a<td>b";
+  const { body } = readDocument(chunk, holding("a.html", page));
   const cells = [{ vAlign: "bottom" }, { vAlign: "center" }];
-  expect(body).toMatchObject([{ rows: [{ height: 30, heightRule: rule, cells }] }]);
+  expect(body).toMatchObject([{ rows: [{ height: 30, heightRule: "atLeast", cells }] }]);
 });
 
 test("photos whose page doesn't state their size have their own", () => {
@@ -523,24 +415,6 @@ test("the gap behind a bullet isn't in the font of the bullet", () => {
   const { body } = readDocument(chunk, holding("a.html", page));
   const look = { fontFamily: "times new roman", fontSize: 7 };
   expect(body).toMatchObject([{ runs: [{ fontFamily: "symbol" }, look, { text: "a" }] }]);
-});
-
-test("rich text keeps its tab stops, and the colours behind its cells", () => {
-  const rich =
-    "{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\tx1000\\tqr\\tx2000 a\\tab b\\par\\pard c\\par\\trowd\\clcbpat1\\cellx900 d\\cell\\row}";
-  const { body } = readDocument(chunk, holding("a.rtf", rich));
-  const tabStops = [
-    { pos: 50, alignment: "left" },
-    { pos: 100, alignment: "right" },
-  ];
-  expect(body).toMatchObject([{ tabStops }, {}, { rows: [{ cells: [{ background: "FF0000" }] }] }]);
-  expect(body[1]).not.toHaveProperty("tabStops");
-});
-
-test("cells of rich text reach as far as the cells of other rows that end there", () => {
-  const rows = "\\trowd\\cellx1800 a\\cell\\row\\trowd\\cellx900\\cellx1810 b\\cell c\\cell\\row";
-  const { body } = readDocument(chunk, holding("a.rtf", `{\\rtf1 ${rows}}`));
-  expect(body).toMatchObject([{ rows: [{ cells: [{ colSpan: 2 }] }, { cells: [{}, {}] }] }]);
 });
 
 test("pictures are found beside the page that names them", () => {
@@ -572,11 +446,9 @@ test("signs of two numbers, and letters that join, are one text", () => {
   expect(body).toMatchObject([{ runs: [{ text: "\u{1f600}\u0633\u0644" }] }]);
 });
 
-test.each([
-  ["a.rtf", "{\\rtf1\\rtlpar\\qr\\rtlch a\\par\\pard\\qr b\\par}"],
-  ["a.html", '<p dir=rtl align=right>a</p><p style="text-align:right">b'],
-])("the sides that %s names are those of the page", (name, content) => {
-  const { body } = readDocument(chunk, holding(name, content));
+test("the sides that a web page names are those of the page", () => {
+  const page = '<p dir=rtl align=right>a</p><p style="text-align:right">b';
+  const { body } = readDocument(chunk, holding("a.html", page));
   expect(body).toMatchObject([
     { bidi: true, alignment: "left", runs: [{ rtl: true }] },
     { alignment: "right" },

@@ -23,12 +23,6 @@ export interface LetterLook {
   readonly link?: string;
 }
 
-interface TabStop {
-  readonly position: number;
-  readonly alignment: string;
-  readonly leader?: string | undefined;
-}
-
 /** Lengths are twentieths of a point. */
 export interface ParagraphShape {
   readonly style?: string;
@@ -45,7 +39,6 @@ export interface ParagraphShape {
   readonly line?: number;
   readonly lineRule?: "auto" | "exact" | "atLeast";
   readonly isRightToLeft?: boolean;
-  readonly tabStops?: readonly TabStop[];
   readonly beginsPage?: boolean | undefined;
   readonly isRule?: boolean;
   readonly lines?: WrittenSides<WrittenLine> | undefined;
@@ -68,8 +61,6 @@ export interface WrittenLine {
 
 interface WrittenTable {
   readonly alignment?: string | undefined;
-  /** In twentieths of a point. */
-  readonly indent?: number | undefined;
   /** Its first column stands on the right. */
   readonly isRightToLeft?: boolean | undefined;
   readonly rows: readonly WrittenRow[];
@@ -87,9 +78,8 @@ export type WrittenWidth = { readonly twips: number } | { readonly percent: numb
 export interface WrittenCell {
   readonly blocks: readonly XmlElement[];
   readonly span?: number;
-  /** How it belongs to the cell above it, or beside it. */
+  /** How it belongs to the cell above it. */
   readonly down?: "restart" | "continue";
-  readonly across?: "restart" | "continue";
   readonly width?: WrittenWidth | undefined;
   readonly lines?: WrittenSides<WrittenLine> | undefined;
   /** Between its lines and its text, in twentieths of a point. */
@@ -102,8 +92,6 @@ export interface WrittenCell {
 export interface WrittenRow {
   readonly cells: readonly WrittenCell[];
   readonly heightTwips?: number;
-  /** Its text doesn't make it higher. */
-  readonly isExact?: boolean;
   /** It stands again at the top of each page. */
   readonly isHeader?: boolean;
 }
@@ -167,18 +155,6 @@ export class TextWriter {
     this.#addRun(pieces, look);
   }
 
-  /** What is written from here on stands elsewhere, until the result is called. */
-  beginAside(): () => readonly XmlElement[] {
-    this.#settleLetters();
-    const [blocks, content] = [this.blocks, this.#content];
-    [this.blocks, this.#content] = [[], []];
-    return () => {
-      const aside = this.blocks;
-      [this.blocks, this.#content] = [blocks, content];
-      return aside;
-    };
-  }
-
   breakPage(): void {
     this.#addRun([element("w:br", { "w:type": "page" })], {});
   }
@@ -218,7 +194,7 @@ export class TextWriter {
   }
 
   addTable(table: WrittenTable): void {
-    const { rows, hasGrid, lines, width, alignment, indent, isRightToLeft, room } = table;
+    const { rows, hasGrid, lines, width, alignment, isRightToLeft, room } = table;
     const line = { "w:val": "single", "w:sz": 4 };
     const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
     const grid = sides.map((side) => element(`w:${side}`, line));
@@ -229,7 +205,6 @@ export class TextWriter {
         element("w:tblPr", {}, [
           widthMarkup("w:tblW", width),
           stated("w:jc", alignment),
-          widthMarkup("w:tblInd", indent === undefined ? undefined : { twips: indent }),
           isRightToLeft ? element("w:bidiVisual") : undefined,
           hasGrid ? element("w:tblBorders", {}, grid) : linesMarkup("w:tblBorders", lines),
           roomMarkup("w:tblCellMar", room),
@@ -246,9 +221,9 @@ export class TextWriter {
   }
 }
 
-function rowMarkup({ cells, heightTwips, isExact, isHeader }: WrittenRow): XmlElement {
-  const rule = isExact ? "exact" : "atLeast";
-  const height = heightTwips && element("w:trHeight", { "w:val": heightTwips, "w:hRule": rule });
+function rowMarkup({ cells, heightTwips, isHeader }: WrittenRow): XmlElement {
+  const height =
+    heightTwips && element("w:trHeight", { "w:val": heightTwips, "w:hRule": "atLeast" });
   return element("w:tr", {}, [
     element("w:trPr", {}, [height || undefined, isHeader ? element("w:tblHeader") : undefined]),
     ...cells.map(cellMarkup),
@@ -256,12 +231,11 @@ function rowMarkup({ cells, heightTwips, isExact, isHeader }: WrittenRow): XmlEl
 }
 
 function cellMarkup(cell: WrittenCell): XmlElement {
-  const { blocks, span, down, across, width, lines, room, ground, vertical } = cell;
+  const { blocks, span, down, width, lines, room, ground, vertical } = cell;
   return element("w:tc", {}, [
     element("w:tcPr", {}, [
       widthMarkup("w:tcW", width),
       stated("w:gridSpan", span === 1 ? undefined : span),
-      stated("w:hMerge", across),
       stated("w:vMerge", down),
       linesMarkup("w:tcBorders", lines),
       ground ? groundMarkup(ground) : undefined,
@@ -341,14 +315,6 @@ function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefine
     stated("w:pStyle", shape.style),
     stated("w:pageBreakBefore", shape.beginsPage),
     shape.isRule ? element("w:pBdr", {}, [rule]) : linesMarkup("w:pBdr", shape.lines, 1),
-    shape.tabStops &&
-      element(
-        "w:tabs",
-        {},
-        shape.tabStops.map(({ position, alignment, leader }) =>
-          element("w:tab", { "w:val": alignment, "w:pos": position, "w:leader": leader }),
-        ),
-      ),
     shape.ground ? groundMarkup(shape.ground) : undefined,
     stated("w:bidi", shape.isRightToLeft),
     isSpaced
