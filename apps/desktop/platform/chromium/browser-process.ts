@@ -107,7 +107,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // Else it leaves them among those of the person's own browser.
   const dumps = { BREAKPAD_DUMP_LOCATION: join(options.profileDir, "Crash Reports") };
   const env = { ...process.env, ...locale, ...language, ...dumps };
-  const child = await startAlone(options, [...shared, ...own], env);
+  const child = await startProcess(options.executable, [...shared, ...own], env);
   const output = child.stdio[4] as Readable;
   const connection = new DevToolsConnection(child.stdio[3] as Writable, output);
   const ended = once(child, "exit").then(() => undefined);
@@ -177,39 +177,24 @@ function placementOf({ url, x, y, width, height, isMaximized = false }: FirstWin
   return { [`${hostname}_${pathname}`]: { ...edges, maximized: isMaximized } };
 }
 
-const START_TRIES = 20;
-/** A browser that has failed this often in a row lacks something. */
-const FAILED_TRIES = 3;
 /** The browser has this long to put things away once its pipe is gone. */
 const LEAVE_MS = 2000;
 
-/**
- * A browser on its way out may take the new start for a message to itself: that start
- * ends at once, and another follows.
- */
-async function startAlone(
-  { executable, profileDir }: BrowserOptions,
+async function startProcess(
+  executable: string,
   args: readonly string[],
   env: NodeJS.ProcessEnv,
 ): Promise<ChildProcess> {
-  let failures = 0;
-  for (let attempt = 1; ; attempt += 1) {
-    // In Windows the question takes a second, and a hanging browser holds up nobody.
-    if (attempt > 1 || process.platform !== "win32") await endPredecessor(profileDir);
-    const child = spawn(executable, args, {
-      env,
-      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-    });
-    const words = lastWords(child.stderr as Readable);
-    const answer = await firstAnswer(child);
-    if (answer === "speaks") return child;
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    if (answer instanceof Error) throw new BrowserStartError(executable, answer.message);
-    // One that has handed over its start ends well.
-    failures = child.exitCode === 0 ? 0 : failures + 1;
-    if (failures === FAILED_TRIES || attempt === START_TRIES)
-      throw new BrowserStartError(executable, words());
-  }
+  const child = spawn(executable, args, {
+    env,
+    stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+  });
+  const words = lastWords(child.stderr as Readable);
+  const answer = await firstAnswer(child);
+  if (answer === "speaks") return child;
+  // What it said last may still be on its way. Its helpers can hold that pipe open for longer.
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  throw new BrowserStartError(executable, answer === "ended" ? words() : answer.message);
 }
 
 /** Tells of the browser's own reason, which the person may be able to do something about. */
