@@ -11,7 +11,7 @@ import { standInWeight } from "../fonts/family-weight.ts";
 import { isFamilyInstalled } from "../fonts/installed-family.ts";
 import type { Size } from "./image-limits.ts";
 import { fitWithinLimits } from "./image-targets.ts";
-import { readDrawing } from "./read-drawing.ts";
+import { decodeDrawing } from "./read-drawing.ts";
 import { type SvgDecoder, svgMimeType } from "./svg-picture.ts";
 
 export interface DrawnSvg extends Surface {
@@ -25,7 +25,7 @@ export async function drawSvg(
   part: Blob,
   { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels }: Parameters<SvgDecoder>[1],
 ): Promise<DrawnSvg> {
-  const written = withStyledSize(readDrawing(new Uint8Array(await part.arrayBuffer())));
+  const written = withStyledSize(decodeDrawing(new Uint8Array(await part.arrayBuffer())));
   const markup = await withOwnSpace(withStandInFonts(written));
   const drawn = await drawMarkup(markup, ({ width, height }) => {
     // Large enough both ways, in the picture's own proportions.

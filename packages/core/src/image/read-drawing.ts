@@ -1,17 +1,5 @@
 // The markup of a picture of shapes (SVG), for whoever lets a browser draw it.
 
-import { isHeavyDrawing } from "./drawing-weight.ts";
-
-/**
- * Fails for one that no browser would ever finish. Strangers can make one that takes long to
- * look through, too: what others wait for leaves that to whoever draws.
- */
-export function readDrawing(bytes: Uint8Array): string {
-  const markup = decodeDrawing(bytes);
-  if (isHeavyDrawing(markup)) throw new Error("The drawing shows too many shapes");
-  return markup;
-}
-
 /** The first line names the encoding of what isn't UTF-8. */
 export function decodeDrawing(bytes: Uint8Array): string {
   const text = new TextDecoder().decode(bytes);
