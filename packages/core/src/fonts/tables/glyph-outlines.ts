@@ -9,7 +9,6 @@ export interface GlyphOutlines {
 
 /** Sound fonts need one or two, and the page counts this many in a few milliseconds. */
 const MOST_PARTS = 1_000_000;
-const DEEPEST_PARTS = 16;
 
 /** Glyphs that lie outside the table, or over each other, are a range error. */
 export function readGlyphOutlines(tables: ReadonlyMap<string, Uint8Array>): GlyphOutlines {
@@ -41,29 +40,22 @@ export function* partsOfGlyph({ glyf, starts }: GlyphOutlines, glyph: number): G
   }
 }
 
-/** Whether the page can follow all glyphs to their last parts. */
+/**
+ * Whether the page can follow all glyphs to their last parts. Browsers refuse too many points by
+ * themselves, but not too many parts without any: thirty glyphs of two parts each, around an
+ * empty one, keep them busy for a minute.
+ */
 export function areGlyphsShort(outlines: GlyphOutlines): boolean {
-  const count = outlines.starts.length - 1;
-  const sizes = new Float64Array(count);
-  const depths = new Uint8Array(count);
-  const measure = (glyph: number, depth: number): boolean => {
-    if (sizes[glyph] !== 0) return true;
-    if (depth > DEEPEST_PARTS) return false;
+  const sizes = new Float64Array(outlines.starts.length - 1);
+  // A glyph that is a part of itself overflows the stack, which is a range error.
+  const sizeOf = (glyph: number): number => {
+    if (sizes[glyph] !== 0) return sizes[glyph] ?? Number.POSITIVE_INFINITY;
     let size = 1;
-    let deepest = 0;
-    for (const part of partsOfGlyph(outlines, glyph)) {
-      if (part >= count || !measure(part, depth + 1)) return false;
-      size += sizes[part]!;
-      deepest = Math.max(deepest, depths[part]! + 1);
-    }
+    for (const part of partsOfGlyph(outlines, glyph)) size += sizeOf(part);
     sizes[glyph] = size;
-    depths[glyph] = deepest;
-    return deepest <= DEEPEST_PARTS && size <= MOST_PARTS;
+    return size;
   };
   let all = 0;
-  for (let glyph = 0; glyph < count; glyph++) {
-    if (!measure(glyph, 0)) return false;
-    all += sizes[glyph]!;
-  }
+  for (const glyph of sizes.keys()) all += sizeOf(glyph);
   return all <= MOST_PARTS;
 }

@@ -89,7 +89,11 @@ test.each([
     [2, 3, 4].map((next) => madeOf(...repeat(100, next))),
     false,
   ],
-  ["parts that lie too deep", range(40).map((glyph) => madeOf(glyph + 2)), false],
+  [
+    "two parts again and again, around nothing",
+    range(30).map((glyph) => madeOf(glyph + 2, glyph + 2)),
+    false,
+  ],
 ])("a glyph that is made of %s", (_name, glyphs, isFollowed) => {
   const font = fontOf([words(), ...glyphs, words()], [[0x61, 0x61, 1]]);
   expect(leanFont(font, () => none) !== undefined).toBe(isFollowed);
