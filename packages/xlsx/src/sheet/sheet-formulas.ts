@@ -147,7 +147,10 @@ function isNotUnderstood(trouble: unknown): boolean {
   return trouble instanceof FormulaTrouble || trouble instanceof RangeError;
 }
 
-/** Formulas may take half of the time that passes, and so much at once: the page waits. */
+/**
+ * Formulas may take half of the time that passes, and so much at once: the page waits. Counted
+ * steps don't tell how long that is, as some take a hundred times as long as others.
+ */
 const MOST_MS = 150;
 
 class Patience {
