@@ -43,6 +43,10 @@ function storeFromBefore(): string {
     "INSERT INTO drafts (account_id, conversation_id, stream_id, draft) VALUES ('ann', 'session:a', 'session:a', ?)",
     words("Half a"),
   );
+  store.run(
+    `INSERT INTO typed_texts VALUES ('ann', 'typed ahead/2-x/w session:a', '{"words":"And then"}', 2),
+       ('ann', 'leaving/page/w session:a', '{"content":{"text":"With a film"}}', 1)`,
+  );
   mkdirSync(join(folder, "files"));
   for (const file of [key("a"), key("b")]) {
     writeFileSync(join(folder, "files", file), "Oaks");
@@ -98,11 +102,15 @@ test("drafts, files and refused messages of the version before are there after a
   expect(messages[0]?.blocks).toMatchObject([{ text: "Refused" }, { name: "oaks.txt" }]);
   for (const file of [key("a"), key("b")])
     expect((await core.core.fetchMedia(null, `/_media/files/${file}`, null)).status).toBe(200);
-  // It is replaced by what is written now, and doesn't come up again.
+  // It is replaced by what is written now, and doesn't come up again. What was typed ahead does.
   const { version: replaces } = draft.draft ?? {};
   await core.run("conv.saveDraft", { ...place, text: "Half an oak", entities: [], replaces });
-  await core.run("conv.saveDraft", { ...place, text: "", entities: [] });
-  expect((await core.get<DraftData>("conv.getDraft", place)).draft).toBeNull();
+  for (const ahead of ["With a film", "And then", undefined]) {
+    await core.run("conv.saveDraft", { ...place, text: "", entities: [] });
+    const { draft: next } = await core.get<DraftData>("conv.getDraft", place);
+    expect(next?.text).toBe(ahead);
+    await core.run("conv.saveDraft", { ...place, text: "", entities: [], replaces: next?.version });
+  }
 
   await core.run("auth.useAccount", { accountKey: "ann@there" });
   const there = () =>

@@ -850,4 +850,20 @@ export const schemaSteps: readonly string[] = [
       texts = json_object('words', coalesce(texts ->> '$.content.text', ''))
     WHERE place GLOB 'leaving/*' AND json_valid(texts);
   `,
+  `
+  -- What was typed ahead is a draft of its own: each comes up once the one before it is sent.
+  INSERT INTO drafts
+    SELECT account_key, substr(named, instr(named, '/') + 1, instr(named, ' ') - instr(named, '/') - 1),
+      iif(stream_id GLOB 'thread:*',
+        'group:' || substr(stream_id, 8, instr(substr(stream_id, 8), ':') - 1), stream_id),
+      stream_id, place, lower(hex(randomblob(16))),
+      json_object('text', words, 'entities', json('[]'), 'quote', NULL, 'reply_to', NULL),
+      -typed_at, NULL, 1
+    FROM (
+      SELECT *, substr(place, 13) AS named, substr(place, 13 + instr(substr(place, 13), ' ')) AS stream_id,
+        texts ->> '$.words' AS words
+      FROM typed_texts WHERE place GLOB 'typed ahead/*/* *:*' AND json_valid(texts)
+    ) WHERE words <> '';
+  DELETE FROM typed_texts WHERE place GLOB 'typed ahead/*';
+  `,
 ];
