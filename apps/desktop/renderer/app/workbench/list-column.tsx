@@ -56,6 +56,12 @@ export function ConversationListColumn({
     observer.observe(row);
     return () => observer.disconnect();
   }, []);
+  // What had the focus has made room for the list.
+  useLayoutEffect(() => {
+    if (!fills || collapsed) return;
+    const find = (what: string) => column.current?.querySelector<HTMLElement>(what);
+    (find("[aria-current]") ?? find("[data-scroller] button"))?.focus();
+  }, [fills, collapsed]);
   const room = rowWidth === undefined ? LIST_MAX : rowWidth - (MAIN_MIN + reservedRightWidth);
   const max = Math.max(LIST_MIN, Math.min(LIST_MAX, room));
   const { width, separatorProps } = usePanelResize({

@@ -219,7 +219,8 @@ test("The list of a small window shows its menus, and gives way to what is chose
   await list.click();
   await page.getByRole("button", { name: "Members", exact: true }).click();
   await expect.element(page.getByRole("main")).toBeVisible();
-  await list.click();
+  core.emit("navigation", "navigate_to", { workspaceId: "", panel: "toggle_sidebar" });
+  await vi.waitFor(() => expect(document.activeElement?.closest("aside")).not.toBeNull());
   await page.getByRole("button", { name: "New", exact: true }).click();
   await page.getByRole("menuitem", { name: "New group chat" }).click();
   await expect.element(page.getByRole("dialog")).toBeVisible();
