@@ -91,7 +91,7 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
     else send();
   };
   return (
-    <main className="flex h-screen flex-col overflow-hidden rounded-2xl border bg-card">
+    <main className="flex h-screen flex-col overflow-hidden border bg-card">
       <header className="flex h-11 shrink-0 items-center gap-2 border-b px-4 [-webkit-app-region:drag]">
         <Sparkles className="size-4 text-brand" />
         <h1 className="font-semibold">Orvane Quick Ask</h1>
