@@ -74,7 +74,7 @@ export function MembersNavRow({ active, canInvite, onOpen, onInvite }: MembersNa
         <button
           type="button"
           onClick={onInvite}
-          className={mergeClassNames(pill, "bg-card ring-1 ring-border hover:bg-accent")}
+          className={mergeClassNames(pill, "border bg-card hover:bg-accent")}
         >
           <UserPlus className="@max-3xs:hidden size-3.5" /> {t("workspace.invite_person")}
         </button>

@@ -51,7 +51,7 @@ export function SidebarHeader({ mode, onMode, filter, onFilter, onReadAll }: Sid
         aria-keyshortcuts={ariaKeyShortcuts("commandPalette")}
         onClick={() => openCommandPalette("jump")}
         className={mergeClassNames(
-          "col-span-2 flex h-8 items-center gap-2 rounded-lg bg-card px-2.5 text-muted-foreground ring-1 ring-border hover:ring-input",
+          "col-span-2 flex h-8 items-center gap-2 rounded-lg border bg-card px-2.5 text-muted-foreground hover:border-input",
           isActivity ? "@[440px]:col-span-1" : "@[360px]:col-span-1",
         )}
       >
