@@ -6,17 +6,29 @@ import type { ComponentProps, ReactNode } from "react";
 import { mergeClassNames } from "./class-names.ts";
 
 interface PageHeaderProps {
+  /** Pages of the settings have the one by which they are listed there, and a line below. */
+  readonly icon?: LucideIcon;
   readonly title: string;
   readonly description?: string;
   readonly actions?: ReactNode;
 }
 
-export function PageHeader({ title, description, actions }: PageHeaderProps) {
+export function PageHeader({ icon: Icon, title, description, actions }: PageHeaderProps) {
   return (
-    <div className="flex flex-wrap items-end justify-between gap-x-4 gap-y-2">
+    <div
+      className={mergeClassNames(
+        "flex flex-wrap items-end justify-between gap-x-4 gap-y-2",
+        Icon && "border-b pb-4",
+      )}
+    >
       <div className="min-w-0 flex-1 basis-64">
-        <h1 className="font-semibold text-lg">{title}</h1>
-        {description && <p className="text-muted-foreground text-ui">{description}</p>}
+        <h1 className="flex items-center gap-2 font-semibold text-lg">
+          {Icon && <Icon className="size-4.5 shrink-0 text-muted-foreground" />}
+          {title}
+        </h1>
+        {description && (
+          <p className="mt-1 max-w-prose text-muted-foreground text-ui">{description}</p>
+        )}
       </div>
       {actions && <div className="flex flex-wrap gap-2">{actions}</div>}
     </div>
@@ -44,7 +56,7 @@ export function SettingsSection({
       <header className="border-b pb-4">
         <h2
           className={mergeClassNames(
-            "flex items-center gap-2 font-semibold text-base",
+            "flex items-center gap-2 font-semibold text-lg",
             isDanger && "text-destructive",
           )}
         >

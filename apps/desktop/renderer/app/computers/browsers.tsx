@@ -23,7 +23,7 @@ export function BrowsersSettings() {
   const { data } = query;
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader title={text("nav")} description={text("description")} />
+      <PageHeader icon={AppWindow} title={text("nav")} description={text("description")} />
       <p className="text-muted-foreground">{text("description_safety")}</p>
       {!data && (query.isError ? <LoadFailure query={query} /> : <Skeleton className="h-28" />)}
       {data?.browsers.map((browser) => (

@@ -2,7 +2,7 @@
 
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { nameFilter } from "@orvane/protocol/search-text";
-import { BotMessageSquare } from "lucide-react";
+import { BotMessageSquare, MonitorCog } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useComputersList } from "../../data/computers.ts";
 import { useCoreQuery } from "../../data/hooks.ts";
@@ -93,6 +93,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
     <div className="flex flex-col gap-5">
       {header}
       <PageHeader
+        icon={MonitorCog}
         title={t("settings.computers.title")}
         description={t("settings.computers.description")}
         actions={

@@ -2,6 +2,7 @@
 // is being saved shows at once; afterwards only the service's word counts.
 
 import type { HostStatus, UserComputer } from "@orvane/protocol/records/computers";
+import { Laptop } from "lucide-react";
 import { useState } from "react";
 import { useApiQuery, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
@@ -93,7 +94,11 @@ export function MyComputerSettings() {
   const computer = useMyComputer();
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader title={text("nav")} description={t("desktop.my_computer.description")} />
+      <PageHeader
+        icon={Laptop}
+        title={text("nav")}
+        description={t("desktop.my_computer.description")}
+      />
       <SettingsBox>
         <AccessRow computer={computer} />
         <ApprovalRow computer={computer} />

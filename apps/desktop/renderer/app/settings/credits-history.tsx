@@ -1,7 +1,7 @@
 // Where the workspace's credits came from, and who spent them on what.
 
 import type { BillingMemberRow, LedgerFilter, LedgerPage } from "@orvane/protocol/records/billing";
-import { LockKeyhole } from "lucide-react";
+import { Building2, LockKeyhole } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, isUnpaid, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
@@ -32,6 +32,7 @@ export function CreditsHistory() {
   if (first.data && first.data !== lastSeen) setLastSeen(first.data);
   const text = useNamespacedT("settings.billing");
   const head = {
+    icon: Building2,
     title: text("credits_history_title"),
     description: text("credits_history_description"),
   };

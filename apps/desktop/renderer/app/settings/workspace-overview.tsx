@@ -1,7 +1,7 @@
 // The workspace at a glance, and leaving it or deleting it.
 
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
-import { Check, Copy } from "lucide-react";
+import { Building2, Check, Copy } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, isUnpaid, planIdOf, readAmount } from "../../data/billing.ts";
 import { useComputersList } from "../../data/computers.ts";
@@ -18,7 +18,7 @@ import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { useCopied } from "../../design/copied.ts";
-import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
+import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { OrphanedTasks } from "./orphaned-tasks.tsx";
@@ -39,8 +39,8 @@ export function WorkspaceOverview({ workspace, onOpen }: WorkspaceOverviewProps)
   return (
     <div className="flex flex-col gap-6">
       <div>
-        <p className="mb-3 text-muted-foreground text-xs">{t("workspace.general")}</p>
-        <div className="flex items-center gap-3">
+        <PageHeader icon={Building2} title={t("workspace.general")} />
+        <div className="mt-5 flex items-center gap-3">
           <EntityAvatar kind="workspace" name={name} avatar={avatar} size="md" />
           <div className="mr-auto min-w-0">
             <h2 className="wrap-anywhere font-semibold text-base">{name}</h2>
