@@ -19,6 +19,7 @@ type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "start
 const ATOM = 4;
 const CARDINAL = 6;
 const CREATED = 16;
+const FRAMED = 21;
 const OF_CHILDREN = 0x80000;
 const WINDOW_MANAGER = 0x180000;
 const ADD = 1;
@@ -47,6 +48,9 @@ export class X11Window {
     const client = await connectDisplay();
     const next = new X11Window(client, look);
     client.on("event", ({ type, wid, overrideRedirect, width }: XEvent) => {
+      // The window manager has taken it over, with what the browser wrote over our wishes. They are
+      // told once more when it shows.
+      if (type === FRAMED && wid === next.#window) next.#askForStates(wid).catch(() => undefined);
       if (type !== CREATED || overrideRedirect || width < LEAST_SIZE) return;
       next
         .#found(wid, processId)
@@ -70,14 +74,18 @@ export class X11Window {
   async #show(window: number): Promise<void> {
     await this.#takeKeys(window, true);
     await this.#dress(window);
-    for (const state of this.#states)
-      await this.#ask(window, "_NET_WM_STATE", [ADD, await this.#atom(state), 0, 1, 0]);
+    await this.#askForStates(window);
     if (this.#look.frame === false) await this.#fillFrame(window);
     await this.#setOpacity(window, 0xffffffff);
     if (this.#look.waitsForKeys && this.#look.isLeft?.() !== true)
       await this.#ask(window, "_NET_ACTIVE_WINDOW", [FOR_THE_PERSON, 0, 0, 0, 0]);
     // The answer to one more question says that all before it has arrived.
     await this.#atom("_NET_WM_STATE");
+  }
+
+  async #askForStates(window: number): Promise<void> {
+    for (const state of this.#states)
+      await this.#ask(window, "_NET_WM_STATE", [ADD, await this.#atom(state), 0, 1, 0]);
   }
 
   /** A wish to the window manager, which knows the window already. */
