@@ -88,9 +88,10 @@ export class ChromiumWindow implements HostWindow {
     this.#visible = options.show;
     if (options.startsHidden) this.#state = "minimized";
     page.onDestroyed(() => this.#emit("closed"));
-    // The window stands where it belongs by then.
+    // The window stands where it belongs by then. One with a background waits until its page has
+    // painted it: the browser's own is white.
     page.onNewDocument(() => {
-      if (this.#visible) void this.#held?.reveal();
+      if (this.#visible && !options.background) void this.#held?.reveal();
     });
   }
 
