@@ -65,7 +65,11 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
       const isKnownTooLarge = sizeBytes > mostBytes[kind];
       const failure: PreviewFetchFailure | undefined = isKnownTooLarge
         ? { tooLarge: true }
-        : await probeFile(mediaUrl, mostBytes[kind], stop.signal);
+        : await probeFile(mediaUrl, {
+            mostBytes: mostBytes[kind],
+            isOffice: kind === "office",
+            signal: stop.signal,
+          });
       if (stop.signal.aborted) return;
       if (failure) reportPreviewFetchFailure(tracker, failure);
       else tracker?.loaded();

@@ -2,21 +2,33 @@
 
 import type { PreviewFetchFailure } from "../files/preview-telemetry.ts";
 
+interface Probe {
+  readonly mostBytes?: number;
+  /** Programs give web pages and RTF texts the endings of office files, too. */
+  readonly isOffice?: boolean;
+  readonly signal?: AbortSignal;
+}
+
+/** How texts begin: with a tag, a brace, a byte order mark or a blank. Office files never do. */
+const TEXT_STARTS = [0x3c, 0x7b, 0xef, 0xff, 0x0a, 0x0d, 0x20];
+
 /** Asks for one byte, whose answer tells the size of the whole. */
 export async function probeFile(
   url: string,
-  most = Number.POSITIVE_INFINITY,
-  signal?: AbortSignal,
+  { mostBytes = Number.POSITIVE_INFINITY, isOffice = false, signal }: Probe = {},
 ): Promise<PreviewFetchFailure | undefined> {
   const headers = { Range: "bytes=0-0" };
   const response = await fetch(url, { headers, ...(signal && { signal }) }).catch(() => null);
   if (!response) return { status: 0 };
-  void response.body?.cancel();
+  const reader = response.body?.getReader();
+  const first = isOffice && response.ok ? await reader?.read().catch(() => undefined) : undefined;
+  void reader?.cancel().catch(() => undefined);
   if (response.status === 413) return { tooLarge: true };
   if (!response.ok) return { status: response.status };
   const total = /\/(\d+)$/.exec(response.headers.get("Content-Range") ?? "")?.[1];
   const size = Number(total ?? response.headers.get("Content-Length") ?? 0);
-  return size > most ? { tooLarge: true } : undefined;
+  if (size > mostBytes) return { tooLarge: true };
+  return TEXT_STARTS.includes(first?.value?.[0] ?? 0) ? { status: response.status } : undefined;
 }
 
 /** The shell's answers while the computer that has the file can't be reached. */

@@ -151,8 +151,9 @@ export interface PreviewFetchFailure {
 
 export function reportPreviewFetchFailure(
   tracker: FilePreviewTracker | null,
-  { tooLarge = false, status }: PreviewFetchFailure,
+  { tooLarge = false, status = 0 }: PreviewFetchFailure,
 ): void {
-  if (tooLarge) tracker?.failed("render", "unsupported");
+  const hasCome = status >= 200 && status < 300;
+  if (tooLarge || hasCome) tracker?.failed("render", "unsupported");
   else tracker?.failed("download", httpFailureKind(status));
 }
