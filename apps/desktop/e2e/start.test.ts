@@ -90,12 +90,12 @@ test("a browser that dies comes back with its windows, and the third death in a 
   expect(application.output.join("")).toContain("Orvane had to close");
 });
 
-test("a page whose process dies loads again by itself", async () => {
+test("a page whose process dies loads again by itself, and has the keys that it had", async () => {
   const application = start();
-  await application.until("window.orvane");
+  await application.until("window.orvane && document.hasFocus()");
   await application.evaluate("window.isOld = true");
   void application.protocol("Page.crash").catch(() => undefined);
-  await application.until("window.orvane && !window.isOld");
+  await application.until("window.orvane && !window.isOld && document.hasFocus()");
 });
 
 test("a browser that hangs on from an earlier run is ended by the next", async () => {

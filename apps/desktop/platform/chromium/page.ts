@@ -169,6 +169,7 @@ export class ChromiumPage implements Page {
     session.on("Page.windowOpen", ({ url }) => this.#newWindow.fire(url));
     session.on("Inspector.targetCrashed", () => {
       this.relays.forget(session);
+      if (this.#focused) this.#focusAgain();
       this.#lost("crashed");
       const isFirst = performance.now() - this.#recoveredAt > RECOVERY_MS;
       this.#recoveredAt = performance.now();
@@ -180,6 +181,14 @@ export class ChromiumPage implements Page {
       source: `if (window === window.top) {${openByLink}\n${this.#scripts.bridge}}`,
     });
     session.tell("Runtime.runIfWaitingForDebugger");
+  }
+
+  /** The browser shows a notice of its own in place of a dead page, which takes the focus with it. */
+  #focusAgain(): void {
+    const off = this.#newDocument.on(() => {
+      off();
+      this.focus();
+    });
   }
 
   /** The browser takes Escape as a wish to stop, which would leave the window empty. */
