@@ -1,7 +1,7 @@
 // Applications with folders of their own, and a service between them.
 
 import { randomBytes } from "node:crypto";
-import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
@@ -600,6 +600,14 @@ test("whoever was removed and comes back is shown what was closed to them", asyn
   expect(ben.events.map(({ topic }) => topic)).toContain("resync");
 });
 
+async function leftWords(application: TestCore): Promise<string[]> {
+  const typed = await application.get<readonly TypedText[]>("typed.get");
+  return typed
+    .filter(({ place }) => place.startsWith(LEFT_WORDS))
+    .map(({ texts }) => JSON.parse(texts) as LeftWords)
+    .map(({ where, words }) => `${where}: ${words}`);
+}
+
 test("whoever was removed meanwhile keeps what they wrote there, and nobody else gets it", async () => {
   const ann = await begin("Ann");
   const { code, ...place } = await shareGroup(ann);
@@ -618,13 +626,7 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
 
   const back = new TestCore(ben.folder);
   applications.splice(applications.indexOf(ben), 1, back);
-  const kept = async () => {
-    const typed = await back.get<readonly TypedText[]>("typed.get");
-    return typed
-      .filter(({ place: name }) => name.startsWith(LEFT_WORDS))
-      .map(({ texts }) => JSON.parse(texts) as LeftWords)
-      .map(({ where, words }) => `${where}: ${words}`);
-  };
+  const kept = () => leftWords(back);
   await back.until(async () => (await kept()).length === 3);
   expect((await kept()).sort()).toEqual([
     "Launch: A long one",
@@ -639,4 +641,51 @@ test("whoever was removed meanwhile keeps what they wrote there, and nobody else
   expect(await back.get("auth.hasUnsent")).toBe(true);
   await back.run("auth.signOut");
   expect(await kept()).toEqual([]);
+});
+
+test("a place that closes takes its opened files along, and gives back what was begun in it", async () => {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const ben = await begin("Ben", code);
+  const localPath = join(ann.folder, "plan.txt");
+  writeFileSync(localPath, "A");
+  const attach = async (application: TestCore) => {
+    const files = [{ name: "plan.txt", mimeType: "text/x", localPath }];
+    const [file] = await application.run<DraftData["staged"]>("conv.stageAttachment", {
+      ...place,
+      files,
+    });
+    return { attachmentIds: [file?.attachment_id] };
+  };
+  await ann.send(place.workspaceId, place.convStreamId, "Our plan", await attach(ann));
+  await settled(ann, place);
+  const { messages } = await ben.get<GroupSnapshot>("conv.open", place);
+  const plan = messages.flatMap(({ attachments }) => attachments?.files ?? [])[0];
+  const opened = await ben.run<{ path: string }>("system.quickLookAttachment", { ...plan });
+  expect(readFileSync(opened.path, "utf8")).toBe("A");
+
+  // A disk that takes its time.
+  vi.spyOn(ben.core.files, "copyIn").mockReturnValueOnce(new Promise(() => undefined));
+  await ben.send(place.workspaceId, place.convStreamId, "With a file", await attach(ben));
+  await ben.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
+  const { user_id } = (await shellOf(ben)).identity;
+  const path = `/api/app/workspaces/${place.workspaceId}`;
+  await ann.call("DELETE", `${path}/members/${user_id}`);
+  await ben.until(async () => (await leftWords(ben)).length === 2);
+  expect((await leftWords(ben)).sort()).toEqual(["Launch: Half a", "Launch: With a file"]);
+  expect(existsSync(opened.path)).toBe(false);
+
+  const terms = {
+    max_uses: 1,
+    expires_in_hours: 1,
+    group_id: place.convStreamId.slice("group:".length),
+  };
+  const { invite } = await ann.call<{ invite: { code: string } }>("POST", `${path}/invites`, terms);
+  const inviteCode = `${house.origin}/app/join/${invite.code}`;
+  expect(await ben.run("auth.startBrowserSignIn", { inviteCode })).toMatchObject({
+    joined: place,
+  });
+  const draft = async () => (await ben.get<DraftData>("conv.getDraft", place)).draft?.text;
+  await ben.until(async () => (await draft()) === "Half a");
+  expect(await leftWords(ben)).toEqual(["Launch: With a file"]);
 });

@@ -210,9 +210,9 @@ export class FileStore {
     return this.#copies.of(file, accountKey, write);
   }
 
-  /** The account leaves this computer. */
-  forgetCopiesOf(accountKey: string): void {
-    this.#copies.forgetOf(accountKey);
+  /** The account leaves this computer, or may no longer see some of them. */
+  forgetCopiesOf(accountKey: string, maySee?: (key: string) => boolean): void {
+    this.#copies.forgetOf(accountKey, maySee);
   }
 
   saveAs(file: FileRow, destination: string): Promise<void> {

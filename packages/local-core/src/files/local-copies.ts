@@ -1,6 +1,7 @@
 // Copies of stored files for other programs to open. They are read-only: whoever changes
 // one is asked for a place that lasts. A copy serves as often as its file is asked for,
-// and goes with its file, with the account that opened it, or at the next start.
+// and goes with its file, with the account that opened it, once that account may no longer see it,
+// or at the next start.
 
 import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { chmod } from "node:fs/promises";
@@ -17,11 +18,7 @@ export class LocalCopies {
 
   constructor(folder: string) {
     this.#folder = folder;
-    try {
-      this.#remove(folder);
-    } catch (error) {
-      console.warn("[Core] unused copies of files could not be cleared away:", error);
-    }
+    this.#remove(folder);
   }
 
   async of(
@@ -42,13 +39,19 @@ export class LocalCopies {
     this.#remove(join(this.#folder, key));
   }
 
-  forgetOf(accountKey: string): void {
-    for (const [key, owner] of [...this.#owners]) if (owner === accountKey) this.forget(key);
+  forgetOf(accountKey: string, maySee: (key: string) => boolean = () => false): void {
+    for (const [key, owner] of [...this.#owners])
+      if (owner === accountKey && !maySee(key)) this.forget(key);
   }
 
+  /** A program that has one open may hold on to it until the next start. */
   #remove(folder: string): void {
     if (!existsSync(folder)) return;
-    rmSync(folder, { recursive: true, force: true });
-    dropFromRecent(folder);
+    try {
+      rmSync(folder, { recursive: true, force: true });
+      dropFromRecent(folder);
+    } catch (error) {
+      console.warn("[Core] unused copies of files could not be cleared away:", error);
+    }
   }
 }

@@ -15,13 +15,15 @@ export interface Unsent {
   readonly id?: string;
 }
 
+const DRAFT = "draft";
+
 let lastOrder = 0;
 
 /** Gives what pages are to hear of. */
 export function keepLeftWords(
   store: Store,
   accountKey: string,
-  { streamId, words, id = "draft" }: Unsent,
+  { streamId, words, id = DRAFT }: Unsent,
   where: string,
 ): TypedText | undefined {
   if (words.trim() === "") return undefined;
@@ -33,6 +35,21 @@ export function keepLeftWords(
   };
   keepTypedText(store, typed);
   return typed;
+}
+
+/** What was begun in a conversation when it closed. */
+export const leftDraft = (store: Store, accountKey: string, streamId: ConvStreamId) =>
+  store.value<string>(
+    "SELECT texts ->> '$.words' FROM typed_texts WHERE account_key = ? AND place = ?",
+    accountKey,
+    placeOf(streamId, DRAFT),
+  );
+
+/** Gives what pages are to hear of. */
+export function dropLeftDraft(store: Store, accountKey: string, streamId: ConvStreamId): TypedText {
+  const dropped = { account_key: accountKey, place: placeOf(streamId, DRAFT), texts: "" };
+  keepTypedText(store, dropped);
+  return dropped;
 }
 
 /** What is about a conversation goes with it, and is found by its name. */

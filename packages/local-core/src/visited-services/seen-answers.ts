@@ -104,6 +104,13 @@ export class SeenAnswers {
     });
   }
 
+  /** Whether the file belongs to what this account may see, as far as it was seen. */
+  names(account: string, file: string): boolean {
+    this.#write();
+    const sql = "SELECT 1 FROM answers WHERE account = ? AND instr(answer, ?) LIMIT 1";
+    return this.#attempt(() => this.#database.prepare(sql).get(account, file)) !== undefined;
+  }
+
   /** Without a connection, nothing leads to a file that no answer names. */
   #dropUnnamedFiles(account: string): void {
     const answers = this.#database.prepare("SELECT answer FROM answers WHERE account = ?").pluck();

@@ -41,7 +41,7 @@ import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
-import { keepLeftWords } from "./left-words.ts";
+import { dropLeftDraft, keepLeftWords, leftDraft } from "./left-words.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
@@ -465,13 +465,29 @@ export class ServiceAccount {
       if (result.ok) {
         const files = JSON.stringify(this.#stagedThere(place));
         this.#watch.seen.keep(this.row.key, `conv.getDraft ${question}`, told);
-        const isNews = this.#drafts.hear(place, result.data);
+        const isHeard = this.#drafts.hear(place, result.data);
+        const isNews = this.#takeBackLeft(place) || isHeard;
         if (isNews || JSON.stringify(this.#stagedThere(place)) !== files) this.#tellDraft(place);
       } else if (isGone(result.error)) this.#forgetConversation(place);
     } catch (error) {
       if (error instanceof ConnectionLost) this.#followedDrafts.delete(String(convStreamId));
       else console.warn("[Core] a service was not asked for a draft:", error);
     }
+  }
+
+  /** The conversation is open to this person again, and what they had begun is in its box. */
+  #takeBackLeft(place: Arguments): boolean {
+    const streamId = String(place.convStreamId);
+    const { store } = this.#watch;
+    const words = leftDraft(store, this.row.key, streamId);
+    const begun = this.#drafts.of(streamId)?.text ?? "";
+    if (words === undefined || (begun !== "" && begun !== words)) return false;
+    store.transaction(() => {
+      if (begun === "") this.#drafts.keep({ ...place, text: words });
+      this.#tell("typed", "typed_changed", dropLeftDraft(store, this.row.key, streamId));
+    });
+    void this.#tellDrafts();
+    return begun === "";
   }
 
   /** A question is for the agent whose name stands above it. */
@@ -535,9 +551,7 @@ export class ServiceAccount {
 
   #dropConversation(id: string): void {
     this.#watch.seen.dropConversation(this.row.key, id);
-    this.#drafts.dropAbout(id);
-    this.#watch.staged.dropAbout(this.row.key, id);
-    dropTypedFor(this.#watch.store, this.row.key, id);
+    this.#dropFor(id);
   }
 
   #forgetUnlistedAgents(before: string, now: string): void {
@@ -548,9 +562,22 @@ export class ServiceAccount {
   /** An agent, or a whole workspace. */
   #forgetAbout(id: string): void {
     this.#watch.seen.dropAbout(this.row.key, id);
+    this.#dropFor(id);
+  }
+
+  /** What this person wrote there, and the files that they opened from it. */
+  #dropFor(id: string): void {
+    const { store, seen, files, staged } = this.#watch;
+    const { key: account } = this.row;
     this.#drafts.dropAbout(id);
-    this.#watch.staged.dropAbout(this.row.key, id);
-    dropTypedFor(this.#watch.store, this.row.key, id);
+    staged.dropAbout(account, id);
+    dropTypedFor(store, account, id);
+    // It may open again, with what was written elsewhere meanwhile.
+    for (const [streamId, workspaceId] of [...this.#followedDrafts])
+      if (workspaceId === id || streamId.includes(id)) this.#followedDrafts.delete(streamId);
+    files.forgetCopiesOf(account, (file) => seen.names(account, file));
+    // Messages that waited for a file are refused now, and their words are kept.
+    this.#outbox.deliver();
   }
 
   /** Pages ask but once for what events tell, and it is to be there without a connection. */

@@ -437,7 +437,7 @@ export const desktopEnglish = {
   "desktop.setup.reconnect": "Reconnect",
   "desktop.setup.this_mac": "this Mac",
   "desktop.shell.left_words":
-    "Something you wrote was never sent, and you can no longer open its conversation.",
+    "Something you wrote was never sent: you had lost access to its conversation.",
   "desktop.shell.left_words_action": "Show text",
   "desktop.shell.left_words_hint":
     "It is only on this computer. Copy what you still need, then delete it.",

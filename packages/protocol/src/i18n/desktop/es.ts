@@ -445,7 +445,7 @@ export const spanish: DesktopTranslation = {
   "desktop.setup.reconnect": "Volver a conectar",
   "desktop.setup.this_mac": "este Mac",
   "desktop.shell.left_words":
-    "Algo que escribiste no se llegó a enviar, y ya no puedes abrir esa conversación.",
+    "Algo que escribiste no se llegó a enviar: habías perdido el acceso a esa conversación.",
   "desktop.shell.left_words_action": "Ver texto",
   "desktop.shell.left_words_hint":
     "Solo está en este equipo. Copia lo que aún necesites y después elimínalo.",

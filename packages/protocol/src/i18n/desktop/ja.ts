@@ -446,7 +446,8 @@ export const japanese: DesktopTranslation = {
   "desktop.setup.permissions_missing": "システム設定でまだ許可が必要です：{items}",
   "desktop.setup.reconnect": "再接続",
   "desktop.setup.this_mac": "この Mac",
-  "desktop.shell.left_words": "送信されなかった文章があります。その会話はもう開けません。",
+  "desktop.shell.left_words":
+    "送信されなかった文章があります。その会話を開けなくなっていたためです。",
   "desktop.shell.left_words_action": "文章を見る",
   "desktop.shell.left_words_hint":
     "このコンピューターにだけ残っています。必要な部分をコピーしてから削除してください。",

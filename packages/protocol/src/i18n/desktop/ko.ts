@@ -432,7 +432,7 @@ export const korean: DesktopTranslation = {
   "desktop.setup.permissions_missing": "시스템 설정에서 아직 권한이 필요해요: {items}",
   "desktop.setup.reconnect": "다시 연결",
   "desktop.setup.this_mac": "이 Mac",
-  "desktop.shell.left_words": "보내지 못한 글이 있어요. 그 대화는 이제 열 수 없어요.",
+  "desktop.shell.left_words": "보내지 못한 글이 있어요. 그때 그 대화를 열 수 없었어요.",
   "desktop.shell.left_words_action": "글 보기",
   "desktop.shell.left_words_hint": "이 컴퓨터에만 남아 있어요. 필요한 내용을 복사한 뒤 삭제하세요.",
   "desktop.shell.no_space":

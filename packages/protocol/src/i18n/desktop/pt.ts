@@ -445,7 +445,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.setup.reconnect": "Reconectar",
   "desktop.setup.this_mac": "este Mac",
   "desktop.shell.left_words":
-    "Algo que você escreveu não chegou a ser enviado, e você não pode mais abrir essa conversa.",
+    "Algo que você escreveu não chegou a ser enviado: você tinha perdido o acesso a essa conversa.",
   "desktop.shell.left_words_action": "Ver texto",
   "desktop.shell.left_words_hint":
     "Está só neste computador. Copie o que ainda for útil e depois exclua.",

@@ -409,7 +409,7 @@ export const thai: DesktopTranslation = {
   "desktop.setup.permissions_missing": "ยังต้องให้สิทธิ์ในการตั้งค่าระบบ: {items}",
   "desktop.setup.reconnect": "เชื่อมต่อใหม่",
   "desktop.setup.this_mac": "Mac เครื่องนี้",
-  "desktop.shell.left_words": "มีข้อความที่คุณเขียนแต่ไม่ได้ส่ง และคุณเปิดการสนทนานั้นไม่ได้แล้ว",
+  "desktop.shell.left_words": "มีข้อความที่คุณเขียนแต่ไม่ได้ส่ง เพราะตอนนั้นคุณเปิดการสนทนานั้นไม่ได้",
   "desktop.shell.left_words_action": "ดูข้อความ",
   "desktop.shell.left_words_hint": "ข้อความนี้อยู่ในคอมพิวเตอร์เครื่องนี้เท่านั้น คัดลอกส่วนที่ยังต้องใช้ แล้วลบได้เลย",
   "desktop.shell.no_space": "คุณไม่ได้อยู่ในสเปซใดที่ {host} แล้ว หากต้องการกลับมา ให้เปิดลิงก์เชิญใหม่",

@@ -404,7 +404,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.setup.permissions_missing": "仍需在系统设置中授权：{items}",
   "desktop.setup.reconnect": "重新连接",
   "desktop.setup.this_mac": "这台 Mac",
-  "desktop.shell.left_words": "你写的一些内容没有发出去，而那个对话你已无法打开。",
+  "desktop.shell.left_words": "你写的一些内容没有发出去，因为当时你无法打开那个对话。",
   "desktop.shell.left_words_action": "查看内容",
   "desktop.shell.left_words_hint": "这些内容只保存在这台电脑上。复制仍需要的部分，然后删除。",
   "desktop.shell.no_space": "你已不属于 {host} 的任何空间。如需回来，请打开新的邀请链接。",

@@ -407,7 +407,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.setup.permissions_missing": "仍需在系統設定中授權：{items}",
   "desktop.setup.reconnect": "重新連接",
   "desktop.setup.this_mac": "這部 Mac",
-  "desktop.shell.left_words": "你寫的部分內容未有傳送，而你已無法開啟該對話。",
+  "desktop.shell.left_words": "你寫的部分內容未有傳送，因為當時你無法開啟該對話。",
   "desktop.shell.left_words_action": "查看內容",
   "desktop.shell.left_words_hint": "這些內容只儲存在這部電腦上。複製仍需要的部分，然後刪除。",
   "desktop.shell.no_space": "你已不屬於 {host} 的任何空間。如要返回，請開啟新的邀請連結。",
