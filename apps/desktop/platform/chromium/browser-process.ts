@@ -47,12 +47,13 @@ const quiet = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
-  // What is typed before a page has drawn its first frame is for that page.
+  // What is typed before a page has drawn its first frame is for that page. Most of it would be lost
+  // all the same if each document got a view of its own, which is the first of the features below.
   "--allow-pre-commit-input",
-  // The third would have people asked whether pages may use this machine's network. The next two
+  // The fourth would have people asked whether pages may use this machine's network. The next two
   // are pages for the address bar, which nobody sees: without a display they load at each start.
   // The last puts a button above PDFs that uploads them to an account which this browser never has.
-  "--disable-features=Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup,PdfSaveToDrive",
+  "--disable-features=RenderDocument,Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup,PdfSaveToDrive",
   // Frames that are told so may not take the focus by script, and pages hear when their window moves.
   "--enable-features=BlockingFocusWithoutUserActivation,DesktopPWAsAdditionalWindowingControlsOnMove",
   // Half of what a page or a worker may set aside for new objects, and never gives back: long
