@@ -172,8 +172,13 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
     return () => window.removeEventListener("keydown", note, true);
   }, []);
   useEffect(() => {
-    if (!isStuck || !isOwn || fallback === undefined) return;
+    if (!isStuck || !isOwn) return;
     const { activeWorkspaceId, activeConvStreamId } = getState();
+    if (fallback === undefined) {
+      // Whoever is invited again begins there anew: what was open may be closed to them.
+      if (activeWorkspaceId !== "") goTo({ workspaceId: "", page: null });
+      return;
+    }
     const isTaken = activeWorkspaceId !== "" && !left.has(activeWorkspaceId);
     if (isTaken) {
       const name = lastKnown.current.find(({ id }) => id === activeWorkspaceId)?.name;

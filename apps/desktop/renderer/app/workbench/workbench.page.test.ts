@@ -330,6 +330,28 @@ test("Whoever was removed from all of a service's spaces is told, and sees nothi
   expect(page.getByRole("button", { name: "Members & invites" }).query()).toBeNull();
 });
 
+test("Whoever comes back to the only space finds a conversation that is open to them", async () => {
+  await open();
+  const { "conv.open": conversation } = core.answers;
+  const gone = coreFailure("not_found", "not_found", "Gone");
+  const tell = (shell: object) => {
+    core.answers["workspace.getShell"] = shell;
+    core.emit("shell", "shell_updated", shell);
+  };
+  const identity = { ...orchardShell.identity, at_service: true };
+  core.answers["inbox.open"] = gone;
+  core.answers["conv.open"] = gone;
+  tell({ ...orchardShell, identity, workspaces: [] });
+  await shown("You belong to no space at orvane.app any more");
+  core.answers["conv.open"] = (params: { readonly convStreamId: string }) =>
+    params.convStreamId === "session:fern"
+      ? gone
+      : (conversation as (params: object) => object)(params);
+  core.answers["inbox.open"] = inboxOf([agentRow("Wren")]);
+  tell({ ...orchardShell, identity });
+  await shown("Wren was here");
+});
+
 test("A new space opens once it is made, and the reason shows when it isn't", async () => {
   await open();
   core.answers["api.request"] = ({ method }: { readonly method: string }) =>
