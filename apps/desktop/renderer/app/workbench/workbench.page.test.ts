@@ -283,6 +283,7 @@ test("Whoever was only reading in a workspace that is gone finds the first conve
   core.answers["workspace.getShell"] = next;
   core.emit("shell", "shell_updated", next);
   await shown("Wren was here");
+  await expect.element(page.getByText("Fern was here")).not.toBeInTheDocument();
 });
 
 test("Whoever was writing on a page of a workspace that is gone writes to nobody in the next", async () => {
@@ -349,6 +350,7 @@ test("Whoever comes back to the only space finds a conversation that is open to 
       : (conversation as (params: object) => object)(params);
   core.answers["inbox.open"] = inboxOf([agentRow("Wren")]);
   tell({ ...orchardShell, identity });
+  core.emit("resync", "connected");
   await shown("Wren was here");
 });
 

@@ -15,9 +15,10 @@ export function LeftInSight({ children }: { readonly children: ReactNode }) {
     () => () => {
       const [left, area] = [frame.current, frame.current?.parentElement];
       if (!left || !area) return;
-      const filled = whenFilled();
-      const picture = area.querySelector(`:scope > [${PICTURE}]`) ?? pictureOf(left, area);
-      void filled.then(() => whenFilled() === filled && picture.remove());
+      void removeWhenFilled(
+        whenFilled,
+        area.querySelector(`:scope > [${PICTURE}]`) ?? pictureOf(left, area),
+      );
     },
     [whenFilled],
   );
@@ -26,6 +27,16 @@ export function LeftInSight({ children }: { readonly children: ReactNode }) {
       {children}
     </div>
   );
+}
+
+/** Whoever goes on to another place meanwhile sees it until that one has something to show. */
+async function removeWhenFilled(whenFilled: () => Promise<void>, picture: Element): Promise<void> {
+  let filled: Promise<void>;
+  do {
+    filled = whenFilled();
+    await filled;
+  } while (filled !== whenFilled());
+  picture.remove();
 }
 
 /** The elements themselves: copies would load their pictures anew, and forget how far they were read. */

@@ -293,6 +293,8 @@ export class Workbench {
     const before = this.#activated;
     if (workspaceId === before) return true;
     this.#activated = workspaceId;
+    // Whoever belongs to none has none open.
+    if (workspaceId === "") return true;
     const isOpen = await this.#core.activate(workspaceId);
     if (!isOpen && this.#activated === workspaceId) this.#activated = before;
     return isOpen;
