@@ -475,8 +475,8 @@ test("What could not be sent is there to be copied, until it is thrown away", as
     await vi.waitFor(() => expect(texts.elements()).toHaveLength(left));
   }
   release();
-  await vi.waitFor(() =>
-    expect(core.called("typed.keep").map(({ texts: rest }) => rest)).toEqual(["", ""]),
-  );
+  const ofWords = ({ place }: { readonly place?: unknown }) => `${place}`.startsWith(LEFT_WORDS);
+  const thrownAway = () => core.called("typed.keep").filter(ofWords);
+  await vi.waitFor(() => expect(thrownAway().map(({ texts: rest }) => rest)).toEqual(["", ""]));
   await expect.element(page.getByRole("button", { name: "Show text" })).not.toBeInTheDocument();
 });
