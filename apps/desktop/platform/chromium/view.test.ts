@@ -278,6 +278,38 @@ test.each([
   expect(await owner.evaluate("navigator.userActivation.isActive")).toBe(true);
 });
 
+// What is typed overtakes a click that a busy browser has yet to see, and goes to the last focus.
+test.each([
+  ["adds to its history", "allow-scripts allow-same-origin", "history.pushState(step, ''); go()"],
+  ["has no origin and leads to places in itself", "allow-scripts", "location.hash = step"],
+])("a page that %s all the time is never ahead of the browser", async (_name, sandbox, next) => {
+  const { view } = openView(`<script>
+    let start, step = 0;
+    function go() {
+      step += 1;
+      if (step < 100) { ${next}; return; }
+      const end = performance.now();
+      // The browser answers it when it is done with all that came before.
+      URL.createObjectURL(new Blob());
+      parent.postMessage([end - start, performance.now() - end], "*");
+    }
+    if (location.pathname === "/inner") {
+      onload = () => { start = performance.now(); go(); };
+      onhashchange = go;
+    } else {
+      onmessage = ({ data }) => { times = data; };
+      document.write('<iframe sandbox="${sandbox}" src="/inner"></iframe>');
+    }
+  </script>`);
+  await view.load("/");
+  const [going, catchingUp] = await vi.waitFor(async () => {
+    const times = await view.evaluate("globalThis.times");
+    expect(times).toBeDefined();
+    return times as [number, number];
+  }, 10_000);
+  expect(catchingUp).toBeLessThan(going / 10);
+});
+
 test("words that somebody drops on a field of a page are put in", async () => {
   const { view } = openView('<input id="field" style="width: 180px; height: 100px">');
   view.place({ x: 100, y: 60, width: 200, height: 120 });

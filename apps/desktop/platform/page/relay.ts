@@ -221,6 +221,7 @@ function serveFrame(): void {
   const up = ({ isTrusted }: Event) => isTrusted && report({ kind: "keyUp" });
   addEventListener("keyup", up, { capture: true });
   endActivation(() => report({ kind: "activationEnded" }));
+  keepPace();
   const keys = new PageKeys(report);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
   // browser, one press of the person's opens one link.
@@ -288,6 +289,18 @@ function stayHere(follow: (link: RelayReport) => void): void {
     event.preventDefault();
     follow({ kind: "link", url, newWindow: false });
   });
+}
+
+/**
+ * Each step that a page takes within itself, such as to a new "#fragment", is work for the browser.
+ * What is typed overtakes a click that waits behind it: the letters would go to where the focus was.
+ * So the page waits, too. The browser answers this only once it is done with the steps before.
+ */
+function keepPace(): void {
+  const wait = () => URL.revokeObjectURL(URL.createObjectURL(new Blob()));
+  navigation.addEventListener("navigate", wait);
+  // Pages without an origin, such as those in cards, hear of nothing else.
+  addEventListener("hashchange", wait, { capture: true });
 }
 
 restCaret();
