@@ -240,9 +240,6 @@ export function MessageComposer(props: MessageComposerProps) {
   useEffect(() => {
     if (pendingQuote) takeQuote(pendingQuote);
   }, [pendingQuote, takeQuote]);
-  useLayoutEffect(() => {
-    if (props.autoFocus && !isCovered()) area.current?.focus();
-  }, [props.autoFocus, area]);
   // Chosen once more, the conversation that is open is there to be written in, too.
   const arrivals = useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival may have been here
@@ -255,6 +252,10 @@ export function MessageComposer(props: MessageComposerProps) {
     area.current?.focus();
     if (typed) words.edit(text.length, text.length, typed);
   }, [workbench, convStreamId, area, arrivals]);
+  // It comes second: what was typed early is forgotten once a field has the focus.
+  useLayoutEffect(() => {
+    if (props.autoFocus && !isCovered()) area.current?.focus();
+  }, [props.autoFocus, area]);
 
   return (
     <div

@@ -72,6 +72,10 @@ test("a conversation is there at once, and holds its queries until it is drawn",
   expect(warmings.map(({ released }) => released)).toEqual([0]);
   workbench.afterCommit();
   expect(warmings.map(({ released }) => released)).toEqual([1]);
+  // What was typed on the way is for the thread, and not for its group.
+  workbench.getJourney().typed = "Dear";
+  expect(workbench.takeTyped("group:g1").typed).toBe("");
+  expect(workbench.takeTyped("thread:g1:m9").typed).toBe("Dear");
 });
 
 test("of quick choices the last one wins, and the others let go", async () => {

@@ -6,6 +6,7 @@
 import {
   type ConvStreamId,
   containingConversation,
+  makeConvStreamId,
   parseConvStreamId,
 } from "@orvane/protocol/conv-stream-id";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
@@ -322,7 +323,11 @@ export class Workbench {
   };
 
   openThread = (rootId: string): void => {
-    this.#justSelected = null;
+    const group = parseConvStreamId(containingConversation(this.#state.activeConvStreamId ?? ""));
+    this.#justSelected =
+      group?.kind === "group"
+        ? makeConvStreamId({ kind: "thread", groupId: group.id, rootMessageId: rootId })
+        : null;
     this.#panel({ kind: "open_thread", rootId, convStreamId: this.#state.activeConvStreamId });
   };
   openArtifact = (file: AttachmentOpenRequest): void =>
@@ -530,7 +535,7 @@ export class Workbench {
     const convStreamId = containingConversation(asked);
     const { messageId, words } = "messageId" in place ? place : {};
     this.#gone.delete(convStreamId);
-    this.#justSelected = ref?.kind === "thread" ? null : convStreamId;
+    this.#justSelected = asked;
     if (ref?.kind === "thread") {
       this.#panels = rightPanelReducer(this.#panels, {
         kind: "open_thread",
