@@ -138,14 +138,15 @@ test("it speaks of shared work alone, and nonsense costs it its connection", asy
   expect(told.mock.calls).toEqual([
     [account, expect.objectContaining({ kind: "conversation_changed" })],
   ]);
-  for (const nonsense of ["no record", "null", '{"kind":"event","text":"null"}']) {
+  const endless = `{"kind":"event","text":"{}"}${" ".repeat(16 * 1024 * 1024)}`;
+  for (const nonsense of ["no record", "null", '{"kind":"event","text":"null"}', endless]) {
     const [next = socket] = service.clients;
     next.send(nonsense);
     await vi.waitFor(() => expect(account.link.state).not.toBe("connected"));
     account.link.renew();
     await connected();
   }
-  expect(warned).toHaveBeenCalledTimes(3);
+  expect(warned).toHaveBeenCalledTimes(4);
 });
 
 test("people are told when it is connected, and doesn't answer", async () => {

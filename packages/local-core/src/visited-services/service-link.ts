@@ -47,6 +47,11 @@ const LONGEST_PAUSE_MS = 30_000;
 const SILENCE_MS = 40_000;
 /** What can't be understood twice within this time is put aside for a while. */
 const DOUBT_MS = 60_000;
+/**
+ * The largest answer has two messages of two million letters, each of three bytes. Brackets alone
+ * cost the parser half a second for each of these megabytes, and nobody else is served meanwhile.
+ */
+const MOST_NEWS_BYTES = 16 * 1024 * 1024;
 
 export class ServiceLink {
   state: LinkState = "connecting";
@@ -101,8 +106,9 @@ export class ServiceLink {
       this.takesComputers = headers[COMPUTERS_HEADER] !== undefined;
     });
     socket.on("ping", () => this.#listen());
-    socket.on("message", (data) => {
+    socket.on("message", (data: Buffer) => {
       try {
+        if (data.length > MOST_NEWS_BYTES) throw new RangeError(`It has ${data.length} bytes`);
         this.#receive(JSON.parse(String(data)) as CoreNews);
       } catch (error) {
         this.doubt(error);
