@@ -39,9 +39,10 @@ test("whoever asks without an end waits, and the others don't", async () => {
   }
 });
 
+const mention = { type: "mention", kind: "member", id: "a", name: "A", offset: 0, length: 1 };
 test.each([
   ["a message", "conv.sendMessage", { content: "x".repeat(100_001) }, "message_too_long"],
-  ["mentions", "conv.sendMessage", { entities: Array(1001).fill({}) }, "invalid_argument"],
+  ["mentions", "conv.sendMessage", { entities: Array(1001).fill(mention) }, "invalid_argument"],
   ["a draft", "conv.saveDraft", { text: "x".repeat(600_000) }, "message_too_long"],
   [
     "a picture's address",

@@ -37,7 +37,6 @@ export function post(
   { streamId, conversation }: ConversationPlace,
   message: Outgoing,
   refusal: CoreError | null,
-  changes: Changes,
 ): void {
   store.run(
     `INSERT INTO outbox (local_id, account_id, conversation_id, stream_id, request, error, created_at)
@@ -50,7 +49,10 @@ export function post(
     JSON.stringify(refusal),
     Date.now(),
   );
-  changes.outbox(account.id, streamId, conversation.workspace_id);
+}
+
+export function isPosted(store: Store, localId: string): boolean {
+  return store.value("SELECT 1 FROM outbox WHERE local_id = ?", localId) !== undefined;
 }
 
 const nextIn = (store: Store, accountId: string, streamId: string) =>
@@ -63,20 +65,22 @@ const nextIn = (store: Store, accountId: string, streamId: string) =>
 
 /**
  * The first message that waits there goes, if its files have come. Answers whether the next one may
- * have its turn.
+ * have its turn. Nobody has seen a message wait that was posted in the same step.
  */
 export function deliverNext(
   core: CoreWith<Sending>,
   accountId: string,
   place: ConversationPlace,
   changes: Changes,
+  posted?: string,
 ): boolean {
   const { store, staged } = core;
   const row = nextIn(store, accountId, place.streamId);
   if (!row) return false;
   const files = staged.of(row.local_id);
   if (files.some(({ status }) => status === "uploading")) return false;
-  changes.outbox(accountId, place.streamId, place.conversation.workspace_id);
+  if (row.local_id !== posted)
+    changes.outbox(accountId, place.streamId, place.conversation.workspace_id);
   if (files.some(({ status }) => status === "failed")) {
     refuse(store, row.local_id, unreadable);
     return true;

@@ -11,7 +11,7 @@ import type { Turns } from "../teammates/turns.ts";
 import { findPlace } from "./access.ts";
 import type { Outgoing } from "./delivery.ts";
 import { keepDraft, tellDraft, type WritingPlace } from "./drafts.ts";
-import { deliverNext, post, type Sending } from "./outbox.ts";
+import { deliverNext, isPosted, post, type Sending } from "./outbox.ts";
 import { requireSendable } from "./written.ts";
 
 export const sendMessage: LastingCommand<"conv.sendMessage", Sending> = async (call, args) => {
@@ -44,11 +44,13 @@ export const sendMessage: LastingCommand<"conv.sendMessage", Sending> = async (c
       if (isKnown(call, id)) return false;
       if (core.staged.hand(written, keys, id).length > 0) notFound("An attached file");
       core.staged.handArrived(arrival, id);
-      post(call, place, message, refusal, changes);
+      post(call, place, message, refusal);
       if (flag(args, "clearDraft") === true)
         keepDraft(call, place, { ...args, text: "", entities: [], quote: null, replyTo: null });
       tellDraft(store, account.id, place.conversation, place.streamId, changes);
-      if (!refusal) while (deliverNext(core, account.id, place, changes));
+      if (!refusal) while (deliverNext(core, account.id, place, changes, id));
+      if (isPosted(store, id))
+        changes.outbox(account.id, place.streamId, place.conversation.workspace_id);
       return true;
     });
   try {
