@@ -27,7 +27,7 @@ const APPEND = 2;
 const FOR_THE_PERSON = 2;
 /** Menus and helpers are smaller. */
 const LEAST_SIZE = 200;
-/** A page that isn't ready by then may never be. Its window shows all the same. */
+/** A page that isn't ready by then may never be. Its window shows all the same, without the keys. */
 const LATEST_MS = 5000;
 
 export class X11Window {
@@ -67,7 +67,10 @@ export class X11Window {
     clearTimeout(this.#latest);
     if (this.#isRevealed) return;
     this.#isRevealed = true;
-    if (this.#window !== undefined) await this.#show(this.#window);
+    if (this.#window !== undefined) {
+      await this.#show(this.#window);
+      await this.#giveKeys(this.#window);
+    }
     this.#client.terminate();
   }
 
@@ -77,6 +80,9 @@ export class X11Window {
     await this.#askForStates(window);
     if (this.#look.frame === false) await this.#fillFrame(window);
     await this.#setOpacity(window, 0xffffffff);
+  }
+
+  async #giveKeys(window: number): Promise<void> {
     if (this.#look.waitsForKeys && this.#look.isLeft?.() !== true)
       await this.#ask(window, "_NET_ACTIVE_WINDOW", [FOR_THE_PERSON, 0, 0, 0, 0]);
     // The answer to one more question says that all before it has arrived.
@@ -103,7 +109,7 @@ export class X11Window {
     if (this.#window !== undefined || (await this.#ownerOf(window)) !== processId) return;
     if (this.#isRevealed) return;
     this.#window = window;
-    this.#latest = setTimeout(() => void this.reveal(), LATEST_MS).unref();
+    this.#latest = setTimeout(() => void this.#show(window), LATEST_MS).unref();
     await this.#takeKeys(window, false);
     await this.#setOpacity(window, 0);
     await this.#dress(window);

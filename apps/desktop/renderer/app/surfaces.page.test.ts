@@ -1,7 +1,8 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
+import { holdDraft } from "../data/opening-windows.ts";
 import { inboxOf, orchardCore, orchardShell } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot } from "../dev/workspace-answers.ts";
@@ -30,6 +31,24 @@ test("A long conversation in a window of its own ends at the message box", async
   core.emit("shell", "shell_updated", { ...orchardShell, auth_state: "reauth_required" });
   await expect.element(page.getByRole("button", { name: "Sign in again" })).toBeVisible();
   await expect.element(page.getByRole("textbox")).toBeInViewport({ ratio: 1 });
+});
+
+test("A window begins with all that was written elsewhere until it had the keys", async () => {
+  const route = encodeURIComponent("/conv/session%3Afern");
+  history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
+  const core = orchardCore();
+  const write = (text: string) => {
+    core.answers["conv.getDraft"] = { draft: { text, entities: [] }, staged: [] };
+  };
+  const handOver = holdDraft("session:fern");
+  write("Dear Fern, the ap");
+  remove = showApplication(core);
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  await userEvent.keyboard(" ripe");
+  await expect.element(page.getByRole("textbox")).toHaveValue(" ripe");
+  write("Dear Fern, the apples are");
+  handOver(Promise.resolve());
+  await expect.element(page.getByRole("textbox")).toHaveValue("Dear Fern, the apples are ripe");
 });
 
 test("The window of a topic comes back to it when that is opened again, and goes back", async () => {

@@ -17,6 +17,8 @@ export class DraftKeeper {
   readonly #shown = new Map<ConvStreamId, string>();
   /** Places whose messages have yet to go to the core. */
   readonly #held = new Set<ConvStreamId>();
+  /** Words that were written before their draft was read, on their way to it. */
+  #added: Promise<unknown> = Promise.resolve();
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;
 
@@ -62,15 +64,16 @@ export class DraftKeeper {
   }
 
   /** Resolves when the core has answered, whatever it said. */
-  flush(id: ConvStreamId): Promise<void> {
-    return this.#unsaved.flush(placeOf(id));
+  async flush(id: ConvStreamId): Promise<void> {
+    await Promise.all([this.#unsaved.flush(placeOf(id)), this.#added]);
   }
 
   /** Somebody has written there, and left before the draft was read. It goes on with their words. */
   async addTo(written: ComposerDraft): Promise<void> {
     const { text, quote, replyTo } = written;
     if (text === "" && quote === null && replyTo === null) return;
-    await this.#transport.command("conv.saveDraft", { ...written, goesOn: true });
+    this.#added = this.#transport.command("conv.saveDraft", { ...written, goesOn: true });
+    await this.#added;
   }
 
   async #save(draft: ComposerDraft): Promise<boolean> {

@@ -4,7 +4,7 @@
 import { type ComponentProps, useEffect, useLayoutEffect, useState } from "react";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
-import { type OpeningWindow, onWindowOpening } from "../../data/opening-windows.ts";
+import { holdDraft, type OpeningWindow, onWindowOpening } from "../../data/opening-windows.ts";
 import { useMessageDraft } from "./message-draft.ts";
 
 /**
@@ -29,13 +29,17 @@ export function OpeningBox({ opening, onEnd, ...props }: OpeningBoxProps) {
   const { workspaceId, convStreamId, shown } = opening;
   const place = { workspaceId, convStreamId };
   const { data, isLoading, rev } = useCoreQuery([`conv:${convStreamId}`], "conv.getDraft", place);
-  const { words } = useMessageDraft({
+  const { words, flush } = useMessageDraft({
     place,
     core: isLoading && !data ? undefined : { draft: data?.draft, rev },
     takesReplies: true,
     onCaretMove: () => undefined,
   });
   const { area, text, handlers } = words;
+  useEffect(() => {
+    const handOver = holdDraft(convStreamId);
+    return () => handOver(flush());
+  }, [convStreamId, flush]);
   const end = useLatest(onEnd);
   useLayoutEffect(() => {
     const before = document.activeElement as HTMLElement | null;
