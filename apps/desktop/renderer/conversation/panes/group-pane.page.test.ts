@@ -219,6 +219,26 @@ test("An answer to one message says to which", async () => {
   });
 });
 
+test("Where it is narrow, a message's buttons lie over the ends of its lines", async () => {
+  const hebrew = "האגסים בשלים, והשזיפים כמעט";
+  core.answers["conv.open"] = groupSnapshot([
+    said("m1", "Fern", "The pears are ripe"),
+    said("m2", "Moss", hebrew),
+  ]);
+  core.emit("conv:group:harvest", "conversation_changed");
+  await page.viewport(440, 700);
+  onTestFinished(() => page.viewport(1320, 840));
+  for (const [index, words] of ["The pears are ripe", hebrew].entries()) {
+    await page.getByText(words).hover();
+    const text = document.createRange();
+    text.selectNodeContents(page.getByText(words).element());
+    const button = page.getByRole("button", { name: "Reply", exact: true }).nth(index).element();
+    const { left, right } = button.getBoundingClientRect();
+    const line = text.getBoundingClientRect();
+    expect(right < line.left || left > line.right, words).toBe(true);
+  }
+});
+
 /** Those that nobody has answered in yet. */
 function answerThreads(): void {
   const group = core.answers["conv.open"] as GroupSnapshot;

@@ -29,12 +29,22 @@ export function MessageHoverRail({ size, spacerOnly = false, children }: Message
       ref={rail}
       data-selection-ignore=""
       className={mergeClassNames(
-        "relative w-0 shrink-0 select-none",
+        "w-0 shrink-0 select-none",
         size === "wide" ? "@lg:w-24" : "@sm:w-17",
       )}
     >
       {!isEmpty && (
-        <div ref={bar} className={mergeClassNames(hoverBar, "absolute top-0 right-0 z-10")}>
+        <div
+          ref={bar}
+          className={mergeClassNames(
+            hoverBar,
+            "absolute right-0 z-10",
+            // Where there is no room for the column, it lies over the text: there where lines end.
+            size === "wide"
+              ? "@max-lg:right-to-left:right-auto @max-lg:right-to-left:left-11"
+              : "@max-sm:right-to-left:right-auto @max-sm:right-to-left:left-11",
+          )}
+        >
           {children}
         </div>
       )}
