@@ -175,7 +175,7 @@ export class ChromiumView implements View, Guest {
       else this.lost("broken");
     });
     session.on("Page.domContentEventFired", () => {
-      if (!this.isEmpty) this.#page.relays.order({ kind: "viewReady", view: this.host });
+      if (!this.isEmpty && this.#options.content !== "pdf") this.#hearsKeys();
     });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
       if (frameId === frame) this.#loadEnded();
@@ -190,6 +190,11 @@ export class ChromiumView implements View, Guest {
     if (report.kind === "zoom") this.#zoom(report.step);
     if (report.kind === "scrolled") this.#scroll.fire(report.top);
     if (report.kind === "link") this.#link.fire(report.url);
+    if (report.kind === "pdfRead") this.#hearsKeys();
+  }
+
+  #hearsKeys(): void {
+    this.#page.relays.order({ kind: "viewReady", view: this.host });
   }
 
   #zoom(step: ZoomStep): void {

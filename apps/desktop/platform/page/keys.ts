@@ -76,7 +76,7 @@ export class PageKeys {
     }
     const isMenus = this.#menus?.keyDown(event) === true;
     const searcher = isMenus ? undefined : this.#views?.searcher;
-    if (searcher === "browser" && this.#isFind(event)) {
+    if (searcher === "browser" && this.#views?.isReady && this.#isFind(event)) {
       event.stopImmediatePropagation();
       this.#views?.searched();
       this.#report({ kind: "search" });

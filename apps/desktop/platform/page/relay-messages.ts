@@ -30,6 +30,8 @@ export type RelayReport =
   | { readonly kind: "escape" }
   /** Of the view that the key was pressed in. */
   | { readonly kind: "zoom"; readonly step: ZoomStep }
+  /** All pages of a PDF are there. */
+  | { readonly kind: "pdfRead" }
   /** The browser's search bar opens, for a view. */
   | { readonly kind: "search" }
   /** How far a view's page is scrolled down; in PDFs that is a share of all pages. */

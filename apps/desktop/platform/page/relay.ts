@@ -21,6 +21,7 @@ import { watchLinks } from "./links.ts";
 import { PageMenus } from "./menus.ts";
 import { watchFloods } from "./message-floods.ts";
 import { PageNotices } from "./notices.ts";
+import { onPdfRead } from "./pdf-read.ts";
 import { followPdfZoom } from "./pdf-zoom.ts";
 import type { DeliveryPart, HostOrder, PressedKey, RelayReport } from "./relay-messages.ts";
 import { restCaret } from "./resting-caret.ts";
@@ -238,6 +239,7 @@ function serveFrame(): void {
   const isOfView = () => keys.escape !== undefined;
   watchWheel(isOfView, (step) => keys.escape?.isSearched && report({ kind: "zoom", step }));
   const zoomPdf = isPdfViewer ? followPdfZoom() : undefined;
+  if (isPdfViewer) onPdfRead(() => report({ kind: "pdfRead" }));
   // The pages of a PDF are scrolled in that frame, too.
   const isPdf = [...location.ancestorOrigins].some((origin) =>
     origin.startsWith("chrome-extension:"),

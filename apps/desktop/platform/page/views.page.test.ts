@@ -54,15 +54,18 @@ test("a view with a field gets the focus of whoever opened it, and again when it
   message.remove();
 });
 
+/** A window has one of each, which hear its keys for good. */
+const call = vi.fn();
+const report = vi.fn();
+const views = new PageViews(call);
+const keys = new PageKeys(report, undefined, views);
+const chord = { key: "F", ctrl: true, alt: false, shift: false, meta: false };
+keys.watched = { kind: "watchKeys", keys: [], blocked: [], find: [chord] };
+
 test("words that are looked for in a file on its way wait for its viewer, and no other hears them", async () => {
   const panel = openPanel();
   const placeOf = (slot: string) => `<i ${AWAITS_VIEW}="viewer" ${VIEW_SLOT}="${slot}">Loading</i>`;
   panel.innerHTML = placeOf("before");
-  const call = vi.fn();
-  const views = new PageViews(call);
-  const keys = new PageKeys(() => undefined, undefined, views);
-  const chord = { key: "F", ctrl: true, alt: false, shift: false, meta: false };
-  keys.watched = { kind: "watchKeys", keys: [], blocked: [], find: [chord] };
   const open = (view: string) => {
     views.open({ ...looks, kind: "openView", view, slot: view, url: "about:blank" });
     place(views, view);
@@ -91,5 +94,29 @@ test("words that are looked for in a file on its way wait for its viewer, and no
   const words = ["f", "o", "a", "k", "k", "Backspace", "s"];
   expect((await taken).map(({ key }) => key)).toEqual(words);
   for (const view of ["before", "next"]) views.close({ kind: "closeView", view });
+  panel.remove();
+});
+
+test("a PDF on its way is searched once it has been read", async () => {
+  const panel = openPanel();
+  panel.innerHTML = `<i ${AWAITS_VIEW}="browser" ${VIEW_SLOT}="pdf">Loading</i>`;
+  call.mockClear();
+  panel.focus();
+  await userEvent.keyboard("{Control>}f{/Control}oak");
+  const url = "about:blank";
+  views.open({ ...looks, content: "pdf", kind: "openView", view: "pdf", slot: "pdf", url });
+  place(views, "pdf");
+  await userEvent.keyboard("{Control>}f{/Control}");
+  expect(call).not.toHaveBeenCalled();
+  views.ready({ kind: "viewReady", view: "pdf" });
+  expect(call).toHaveBeenCalledExactlyOnceWith("pdf");
+  expect(report).not.toHaveBeenCalledWith({ kind: "search" });
+  const taken = views.takeKeys("pdf");
+  dispatchEvent(new Event("blur"));
+  // What was typed for the search bar is no business of the file's.
+  expect((await taken).map(({ key }) => key)).toEqual(["f"]);
+  await userEvent.keyboard("{Control>}f{/Control}");
+  expect(report).toHaveBeenCalledWith({ kind: "search" });
+  views.close({ kind: "closeView", view: "pdf" });
   panel.remove();
 });

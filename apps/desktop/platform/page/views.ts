@@ -26,8 +26,8 @@ export class PageViews {
   /** The view that is about to get the focus. */
   #called: HTMLIFrameElement | undefined;
   #endSearch = () => {};
-  /** What the browser was last asked to search: a view, or the place that waits for one. */
-  #searchedPlace: Element | null = null;
+  /** What the browser was last asked to search. */
+  #lastSearched: HTMLIFrameElement | undefined;
   /** Where one was last: the next comes to the same place, and may fill it before it is seen. */
   #size = { width: "480px", height: "100vh" };
   /** The page has its body by the time that it shows anything in it. */
@@ -50,8 +50,16 @@ export class PageViews {
     for (const type of ["pointerdown", "focusin"]) addEventListener(type, turn, { capture: true });
   }
 
+  /** Before that, the browser finds nothing in it, and doesn't look again. */
+  get isReady(): boolean {
+    const frame = this.#searchedFrame;
+    return frame !== undefined && this.#ready.has(frame);
+  }
+
   /** A view gets this key, once it is there and has the focus. */
   send(key: PressedKey, isSearch: boolean): void {
+    // The words are for the browser's search bar, which takes none from us.
+    if (this.#isSearch && this.searcher === "browser") return;
     this.#isSearch ||= isSearch;
     this.#keys.push(key);
     this.#callForKeys();
@@ -132,26 +140,25 @@ export class PageViews {
   }
 
   /** The page's element that a view lies over, or is about to. */
-  #placeOf(view: Element): Element | null {
-    return view instanceof HTMLIFrameElement ? placeOf(this.#slots.get(view)) : view;
+  #placeOf(frame: HTMLIFrameElement): Element | null {
+    return placeOf(this.#slots.get(frame));
   }
 
-  /** The browser is about to search a view, which may be on its way. */
+  /** The browser is about to search a view. */
   searched(): void {
     this.#endSearch();
-    this.#searchedPlace = this.#searchedFrame ?? awaiting(document.activeElement) ?? null;
+    this.#lastSearched = this.#searchedFrame;
     this.#layer ??= new Layer();
-    const place = this.#searchedPlace && this.#placeOf(this.#searchedPlace);
+    const place = this.#lastSearched && this.#placeOf(this.#lastSearched);
     const around = place?.closest<HTMLElement>("[tabindex]") ?? null;
     this.#endSearch = searchAlone(this.#layer, around);
   }
 
-  /** Whether what the browser was last asked to search is there, or still on its way. */
+  /** Whether what the browser was last asked to search is still there. */
   get hasSearched(): boolean {
-    const place = this.#searchedPlace;
-    if (place instanceof HTMLIFrameElement)
-      return place.isConnected && place.style.visibility !== "hidden" && !this.#isLeft(place);
-    return place !== null && awaiting(document)?.getAttribute(AWAITS_VIEW) === "browser";
+    const frame = this.#lastSearched;
+    if (!frame?.isConnected) return false;
+    return frame.style.visibility !== "hidden" && !this.#isLeft(frame);
   }
 
   open(order: Order<"openView">): void {
