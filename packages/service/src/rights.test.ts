@@ -434,6 +434,8 @@ test.each<Trial>([
       hidden
         .flatMap((kind) => [real, madeUp].map((named) => [kind, named[kind]] as const))
         .reduce((rest, [kind, id]) => rest.replaceAll(id, kind), text)
+        // Somebody may have written in between.
+        .replace(/"snapshot":\d+/g, "")
         .replace(/\d{13}|\d{4}-\d\d-\d\dT[\d:.]+Z/g, "a time"),
     );
     expect([name, said]).toEqual([name, wanted]);

@@ -147,14 +147,14 @@ test("When an answer ends, the line that is read and what is selected stay", asy
   expect(String(getSelection())).toBe(selected);
 });
 
-test("A click on another conversation draws that one, once, and the rows that change", async () => {
+test("A click on another conversation draws that one, then its messages, and the rows that change", async () => {
   remove = showApplication(orchardCore());
   await expect.element(page.getByText("Fern was here")).toBeVisible();
   await untilNothingIsDrawn();
   await page.getByRole("button", { name: /^Moss / }).click();
   await expect.element(page.getByText("Moss was here")).toBeVisible();
   const drawn = takeDrawn();
-  expect(drawn.get("AgentConversationPane")).toBe(1);
+  expect(drawn.get("AgentConversationPane")).toBe(2);
   expect(drawn.get("ConversationRow")).toBe(2);
   const others = ["WorkbenchShell", "NavRail", "SidebarHeader", "SidebarFooter", "SettingsDialog"];
   expect(others.filter((name) => drawn.has(name))).toEqual([]);
