@@ -166,6 +166,13 @@ test("damaged points make lists neither long nor wrong", () => {
   expect(others.every(({ values }) => values.length === 0)).toBe(true);
 });
 
+test("a chart of a whole column has the points that are there, not those that it claims", () => {
+  const points = `<c:numRef><c:numCache><c:ptCount val="1048576"/><c:pt idx="2"><c:v>7</c:v></c:pt></c:numCache></c:numRef>`;
+  const chart = readPlot(bars(`<c:ser><c:cat>${points}</c:cat><c:val>${points}</c:val></c:ser>`));
+  expect(chart.series[0]?.values).toEqual([null, null, 7]);
+  expect(chart.categories).toEqual(["", "", "7"]);
+});
+
 test("switches that are left out are on, except in files of the first edition", () => {
   const chart = lines(series(0, [1]) + axes(1, 2)) + axis("catAx", 1) + axis("valAx", 2);
   expect(readPlot(chart, "", { version: "16.0300" })).toMatchObject({

@@ -90,7 +90,9 @@ export function listByPlace(
   limit = MOST_POINTS,
 ): string[] {
   const places = points.map((point, index) => numberAttribute(point, "idx") ?? index);
-  const count = places.reduce((most, place) => Math.max(most, place + 1), statedCount);
+  // A whole column of a worksheet has a million places, and a damaged count any number.
+  const believed = statedCount < MOST_POINTS ? statedCount : 0;
+  const count = places.reduce((most, place) => Math.max(most, place + 1), believed);
   const list = Array<string>(Math.min(limit, Math.max(0, Math.floor(count)))).fill("");
   for (const [index, point] of points.entries()) {
     const place = places[index]!;

@@ -16,10 +16,11 @@ export function chartText(chart: ChartModel): string {
   ];
   const named = axes.filter((axis) => axis);
   const head = `[Chart${title ? `: ${markdownLine(title)}` : ""}${named.length > 0 ? ` (${named.join("; ")})` : ""}]`;
-  const { names, rows } = tableOf(chart);
-  if (rows.length === 0) return head;
-  const table = [["", ...names.map(markdownLine)], ...rows.slice(0, MOST_POINTS)];
-  const rest = rows.length > MOST_POINTS ? `\n\n(${rows.length - MOST_POINTS} more points)` : "";
+  const { names, count, rowAt } = tableOf(chart);
+  if (count === 0) return head;
+  const rows = Array.from({ length: Math.min(count, MOST_POINTS) }, (_, point) => rowAt(point));
+  const table = [["", ...names.map(markdownLine)], ...rows];
+  const rest = count > MOST_POINTS ? `\n\n(${count - MOST_POINTS} more points)` : "";
   return `${head}\n\n${markdownTable(table, names.length + 1)}${rest}`;
 }
 
@@ -29,45 +30,55 @@ const pointText = (value: number | null | undefined, code?: string) =>
 interface ChartTable {
   /** Those of the columns beside the first. */
   readonly names: readonly string[];
-  readonly rows: readonly (readonly string[])[];
+  /** How many rows there are. Only those that are told are written. */
+  readonly count: number;
+  rowAt(point: number): readonly string[];
 }
+
+const tableFrom = <Item>(
+  names: readonly string[],
+  items: readonly Item[],
+  rowOf: (item: Item, at: number) => readonly string[],
+): ChartTable => ({
+  names,
+  count: items.length,
+  rowAt: (at) => rowOf(items[at] as Item, at),
+});
 
 function tableOf(chart: ChartModel): ChartTable {
   const { chartexBox, chartexRegionMap } = chart;
   const leaves = (chart.chartexSunburst ?? chart.chartexTreemap)?.rows;
   if (leaves)
-    return {
-      names: [""],
-      rows: leaves.map(({ path, value }) => [markdownLine(path.join(" / ")), pointText(value)]),
-    };
+    return tableFrom([""], leaves, ({ path, value }) => [
+      markdownLine(path.join(" / ")),
+      pointText(value),
+    ]);
   if (chartexRegionMap)
-    return {
-      names: [""],
-      rows: chartexRegionMap.rows.map(({ region, value }) => [
-        markdownLine(region),
-        pointText(value),
-      ]),
-    };
+    return tableFrom([""], chartexRegionMap.rows, ({ region, value }) => [
+      markdownLine(region),
+      pointText(value),
+    ]);
   if (chartexBox)
-    return {
-      names: chartexBox.series.map(({ name = "" }) => name),
-      rows: chartexBox.categories.map((category, at) => [
+    return tableFrom(
+      chartexBox.series.map(({ name = "" }) => name),
+      chartexBox.categories,
+      (category, at) => [
         markdownLine(category),
         ...chartexBox.series.map(({ valuesByCategory }) =>
           (valuesByCategory[at] ?? []).map((value) => pointText(value)).join(", "),
         ),
-      ]),
-    };
+      ],
+    );
   const { series } = chart;
   if (chart.chartType === "bubble" || !haveSamePlaces(series)) return placesOf(chart);
-  const count = series.reduce((most, { values }) => Math.max(most, values.length), 0);
   const first = series.find((one) => one.categories?.length);
   return {
     names: series.map(({ name = "" }) => name),
-    rows: Array.from({ length: count }, (_, point) => [
+    count: series.reduce((most, { values }) => Math.max(most, values.length), 0),
+    rowAt: (point) => [
       markdownLine(categoryText(chart, first, point).text),
       ...series.map(({ values, valFormatCode }) => pointText(values[point], valFormatCode)),
-    ]),
+    ],
   };
 }
 
@@ -81,13 +92,17 @@ const haveSamePlaces = (series: ChartModel["series"]): boolean => {
 /** Clouds of points have places of their own for each series, and some have sizes. */
 function placesOf(chart: ChartModel): ChartTable {
   const hasSizes = chart.series.some(({ bubbleSizes }) => bubbleSizes?.length);
-  const rows = chart.series.flatMap((one) =>
-    one.values.map((value, point) => [
+  const places = chart.series.flatMap((one) =>
+    one.values.map((value, point) => ({ one, value, point })),
+  );
+  return tableFrom(
+    ["across", "up", ...(hasSizes ? ["size"] : [])],
+    places,
+    ({ one, value, point }) => [
       markdownLine(one.name ?? ""),
       markdownLine(categoryText(chart, one, point).text),
       pointText(value, one.valFormatCode),
       ...(hasSizes ? [pointText(one.bubbleSizes?.[point])] : []),
-    ]),
+    ],
   );
-  return { names: ["across", "up", ...(hasSizes ? ["size"] : [])], rows };
 }
