@@ -189,6 +189,9 @@ test.each(["light", "dark"])(
       expect(document.documentElement.classList.contains("dark")).toBe(theme === "dark"),
     );
     await userEvent.tab();
+    // Colours that are still changing are no colours of ours.
+    const changes = document.getAnimations().filter((one) => one instanceof CSSTransition);
+    await Promise.allSettled(changes.map(({ finished }) => finished));
     const { violations } = await axe.run();
     expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
       [],
