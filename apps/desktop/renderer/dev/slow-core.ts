@@ -12,6 +12,8 @@ interface Sent {
   readonly attachmentIds: readonly string[];
 }
 
+const OWN = "session:s1";
+
 export class SlowCore extends CoreDouble {
   messages: readonly ChatMessage[] = [message("m1", "agent", "Hello there")];
   /** No file is there before this. */
@@ -37,8 +39,10 @@ export class SlowCore extends CoreDouble {
     Object.assign(this.answers, {
       "conv.open": () => snapshot(this.messages, { outbox: this.#outbox.map(waiting) }),
       "conv.getDraft": () => late((): DraftData => ({ draft: this.#draft, staged: this.#staged })),
-      "conv.saveDraft": (draft: StoredDraft) =>
-        late(() => setDraft(isFull(draft) ? { ...draft, reply_to: null } : null)),
+      "conv.saveDraft": ({ convStreamId, ...draft }: StoredDraft & { convStreamId: string }) =>
+        late(() => {
+          if (convStreamId === OWN) setDraft(isFull(draft) ? { ...draft, reply_to: null } : null);
+        }),
       "conv.stageAttachment": ({
         files,
       }: {
@@ -70,7 +74,7 @@ export class SlowCore extends CoreDouble {
   }
 
   #tell(kind: "draft_changed" | "outbox_changed"): void {
-    this.emit("conv:session:s1", kind, { convStreamId: "session:s1" });
+    this.emit(`conv:${OWN}`, kind, { convStreamId: OWN });
   }
 
   #stage(files: readonly { name: string; mimeType: string }[], uploadMs: number) {
