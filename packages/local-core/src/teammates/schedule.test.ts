@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { momentOf, nextTime } from "./schedule.ts";
 import {
-  corrected,
   dueTime,
   isWorthMakingUp,
   movedTo,
   nextRun,
+  plannedAnew,
   type TaskTimes,
 } from "./task-times.ts";
 
@@ -84,48 +84,70 @@ test.each([
   const next = movedTo({ ...daily, ...fields }, timeZone, now);
   expect(next).toBe(Date.parse(expected));
   const there = { ...daily, ...fields, time_zone: timeZone, next_run_at: next };
-  expect(corrected(there, now)).toBe(next);
+  // The computer is started there.
+  expect(plannedAnew(there, now, -1)).toBe(next);
 });
 
+const hour = 60 * 60_000;
+
 test.each([
-  ["an hour ahead, just after a run", "03-04T08:05", {}, "03-05T09:00"],
-  ["a day ahead until the day after", "03-04T08:55", {}, "03-04T09:00", 24 * 60 * 60_000],
-  ["a day ahead", "03-03T09:10", {}, "03-04T09:00"],
-  ["a day ahead, noticed in the evening", "03-03T20:00", {}, "03-04T09:00"],
-  ["a month ahead", "02-04T09:10", {}, "02-05T09:00"],
-  ["a day ahead as it was planned", "03-03T10:10", { last_run_at: null }, "03-04T09:00"],
+  ["an hour ahead, just after a run", 1, "03-04T08:05", {}, "03-05T09:00"],
+  ["nine hours ahead, just after a run", 9, "03-04T07:30", {}, "03-05T09:00"],
+  ["a day ahead until the day after", 24, "03-04T08:55", {}, "03-04T09:00"],
+  ["a day ahead", 24, "03-03T09:10", {}, "03-04T09:00"],
+  ["a day ahead, noticed in the evening", 24, "03-03T20:00", {}, "03-04T09:00"],
+  ["a month ahead", 28 * 24, "02-04T09:10", {}, "02-05T09:00"],
+  ["a day ahead as it was planned", 24, "03-03T10:10", { last_run_at: null }, "03-04T09:00"],
   [
     "an hour ahead, with what comes every hour",
+    1,
     "03-04T08:05",
     { schedule: "0 * * * *", next_run_at: Date.parse("2026-03-04T10:00:00+01:00") },
     "03-04T09:00",
   ],
+  [
+    "a day ahead, with what comes every week",
+    24,
+    "03-03T09:10",
+    { schedule: "0 9 * * 3", next_run_at: Date.parse("2026-03-11T09:00:00+01:00") },
+    "03-04T09:00",
+  ],
+  // It gave today's run, then showed yesterday for a while, for which that run was planned again.
+  [
+    "a day behind",
+    -24,
+    "03-04T10:00",
+    { next_run_at: Date.parse("2026-03-04T09:00:00+01:00"), last_run_at: daily.last_run_at! + 50 },
+    "03-05T09:00",
+  ],
+  [
+    "empty as it was planned",
+    -26 * 365 * 24,
+    "03-04T10:00",
+    { next_run_at: Date.parse("2000-01-01T09:00:00+01:00"), created_at: 0, last_run_at: null },
+    "03-05T09:00",
+  ],
 ])(
   "a clock that was %s costs no run, and brings none twice",
-  (_how, now, fields, expected, ahead?: number) => {
-    const next = corrected({ ...daily, ...fields }, Date.parse(`2026-${now}:00+01:00`), ahead);
-    expect(next).toBe(Date.parse(`2026-${expected}:00+01:00`));
+  (_how, hoursAhead, now, fields, expected) => {
+    const at = (time: string) => Date.parse(`2026-${time}:00+01:00`);
+    const next = plannedAnew({ ...daily, ...fields }, at(now), hoursAhead * hour);
+    expect(next).toBe(at(expected));
   },
 );
 
-test.each([
-  ["today's run was given", "0 9 * * *", "03-04T09:00", "03-05T09:00"],
-  ["today's run is still to be made up for", "0 9 * * *", "03-03T09:00", "03-04T09:00"],
-  ["this week's run was given", "0 9 * * 3", "03-04T09:00", "03-11T09:00"],
-  ["this week's run is still to be made up for", "0 9 * * 3", "02-25T09:00", "03-04T09:00"],
-  ["this month's run was given", "0 9 4 * *", "03-04T09:00", "04-04T09:00+02:00"],
-  ["it was made today, after its time", "0 9 * * *", null, "03-05T09:00"],
-])("once an empty clock is right, and %s, it goes on from there", (_when, schedule, last, next) => {
-  const at = (time: string) => Date.parse(`2026-${time}${time.includes("+") ? "" : "+01:00"}`);
-  const task = {
-    ...daily,
-    schedule,
-    next_run_at: Date.parse("2000-01-01T09:00:00+01:00"),
-    last_run_at: last ? at(last) : null,
-    created_at: at(last ? "02-01T12:00" : "03-04T09:30"),
-  };
-  expect(corrected(task, at("03-04T11:00"))).toBe(at(next));
-});
+test.each(["2026-03-28", "2026-10-24"])(
+  "whoever starts the computer around %s, as clocks change, finds the same plan",
+  (day) => {
+    const from = Date.parse(`${day}T12:00:00Z`);
+    for (const schedule of ["0 9 * * *", "30 2 * * *", "0 * * * *", "15 */6 * * *", "0 3 * * 0"]) {
+      const planned = nextTime(schedule, from, "Europe/Berlin")!;
+      const task = { ...daily, schedule, last_run_at: from, next_run_at: planned };
+      for (let now = from; now < from + 48 * hour; now += hour / 4)
+        expect(plannedAnew(task, now, -hour)).toBe(planned);
+    }
+  },
+);
 
 test("of what was missed, the latest counts, and only on its own day", () => {
   const [monday, evening] = ["2026-03-09T09:05:00+01:00", "2026-03-09T08:00:00+01:00"].map(

@@ -12,6 +12,7 @@ import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/s
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { pressed } from "../test-reminders.ts";
+import type { TaskRow } from "./scheduled-tasks.ts";
 
 const machine = vi.hoisted(() => ({ sleptMs: 0 }));
 vi.mock(import("node:os"), async (load) => {
@@ -140,19 +141,59 @@ test("a clock that was a day ahead until the application closed costs no run", a
 });
 
 test.each([
-  ["while the application runs", [empty]],
-  ["after the application was started anew", [empty, empty]],
-  ["while the application is closed", [empty, right]],
-])("a clock that starts empty, and is set %s, brings no run twice", async (_when, starts) => {
+  ["empty, and is set while the application runs", [empty], 0],
+  ["empty, also the next time", [empty, empty], 0],
+  ["empty, and is set while the application is closed", [empty, right], 0],
+  ["a year ahead", [right + 365 * day], 1],
+  ["a day behind", [right - day], 0],
+  ["a day behind, and then a year ahead", [right - day, right + 365 * day], 1],
+])("a clock that starts %s, costs no run and brings none twice", async (_how, starts, early) => {
   await afterDailyRun(async () => {
+    const { store } = core.core;
+    const moment = right + 2 * day;
+    store.run("CREATE TEMP TABLE other AS SELECT * FROM scheduled_tasks");
+    store.run(
+      "UPDATE other SET id = 'once', run_at = ?, next_run_at = ?, repeat = 1, run_count = 0",
+      moment,
+      moment,
+    );
+    store.run("INSERT INTO scheduled_tasks SELECT * FROM other");
     for (const start of starts) {
       await core.core.shutdown();
       vi.setSystemTime(start);
       await core.restart();
+      core.core.tasks.lookNow();
+      await idle();
     }
     vi.setSystemTime(right);
     core.core.tasks.lookNow();
-    expect((await tasks())[0]).toMatchObject({ next_run_at: due + day, run_count: 1 });
+    const [once, daily] = (await tasks()).sort(({ id }) => (id === "once" ? -1 : 1));
+    expect(daily).toMatchObject({ next_run_at: due + day, run_count: 1 + early });
+    // What the clock called due was said early, and isn't said again.
+    expect(once).toMatchObject({ next_run_at: early ? null : moment, run_count: early });
+  });
+});
+
+test("what is planned, moved or paused under an empty clock goes on from the right time", async () => {
+  await afterDailyRun(async () => {
+    const { store, tasks: planned } = core.core;
+    const [task] = await tasks();
+    vi.setSystemTime(empty);
+    planned.lookNow();
+    const change = (enabled: boolean) => core.call("PATCH", `${path}/${task?.id}`, { enabled });
+    await change(false);
+    vi.setSystemTime(right);
+    planned.lookNow();
+    expect(await tasks()).toMatchObject([{ enabled: false, next_run_at: null }]);
+    vi.setSystemTime(empty);
+    await change(true);
+    const row = store.get<TaskRow>("SELECT * FROM scheduled_tasks")!;
+    core.core.change((changes) =>
+      planned.move(row, { kind: "often", schedule: "30 9 * * *" }, changes),
+    );
+    vi.setSystemTime(right);
+    planned.lookNow();
+    expect(await tasks()).toMatchObject([{ next_run_at: due + day * (1 + 1 / 48), run_count: 1 }]);
   });
 });
 

@@ -2,6 +2,7 @@
 // closed, or the computer slept, only today's is made up for, so that nobody returns to a pile.
 
 import { randomUUID } from "node:crypto";
+import { uptime } from "node:os";
 import type { ModelServers } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
@@ -23,7 +24,6 @@ import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
 import { reminderText } from "./answers/reminder-texts.ts";
 import type { PlannedTask, Reply } from "./answers/reply.ts";
-import { type ClockMark, clockMark, wasAheadBy } from "./clock-mark.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
 import {
@@ -37,12 +37,13 @@ import {
   stopRuns,
 } from "./scheduled-runs.ts";
 import {
-  corrected,
   dueTime,
   isDone,
+  isEmptyClock,
   isWorthMakingUp,
   movedTo,
   nextRun,
+  plannedAnew,
   type TaskTimes,
   type When,
 } from "./task-times.ts";
@@ -75,9 +76,9 @@ const LONGEST_WAIT_MS = 60_000;
 /** Whoever comes back may be in another time zone: their application tells in a moment. */
 const ARRIVAL_MS = 10_000;
 /** Less than that is no more than a clock's usual setting right. */
-const LEAST_AHEAD_MS = 1000;
-/** What the clock showed when the application closed, in the store. */
-const CLOSED = "clock_at_close";
+const CLOCK_IS_SET_MS = 2 * 60_000;
+/** In the store: when the computer was started, by the clock that all plans were made with. */
+const STARTED = "computer_started_at";
 /** A run that is later than this says when it was due. */
 const LATE_MS = 2 * 60_000;
 
@@ -94,12 +95,6 @@ function dateFields(at: number, timeZone: string): string {
   return `${minute} ${hour} ${day} ${month} *`;
 }
 
-interface CorrectedPlan {
-  readonly id: string;
-  readonly before: number | null;
-  readonly after: number | null;
-}
-
 interface Needs {
   readonly models: ModelServers;
   readonly teammates: Answering;
@@ -109,11 +104,7 @@ interface Needs {
 export class ScheduledTasks {
   readonly #core: CoreWith<Needs>;
   #timer: NodeJS.Timeout | undefined;
-  #looked = clockMark();
-  /** What was planned when the clock last went back, which may have been its mistake. */
-  #beforeSetBack:
-    | { readonly clock: ClockMark; readonly plans: readonly CorrectedPlan[] }
-    | undefined;
+  #lookedAt = Date.now();
   /** This is true after a sleep, until the pages had time to tell where the person is. */
   #isArriving = false;
 
@@ -128,10 +119,7 @@ export class ScheduledTasks {
     // The computer may have travelled while the application was closed.
     if (!core.config.isShared)
       core.change((changes) => this.moveComputer(localTimeZone(), changes));
-    const now = Date.now();
     core.change((changes) => this.#endLost(changes));
-    const closed = core.state(CLOSED);
-    this.#correct(now, closed === undefined ? 0 : wasAheadBy(JSON.parse(closed) as ClockMark));
     this.#wait();
   }
 
@@ -169,46 +157,30 @@ export class ScheduledTasks {
     );
   }
 
-  #correct(now: number, ahead: number): void {
-    const { store } = this.#core;
-    const plans: CorrectedPlan[] = [];
-    for (const task of store.all<TaskRow>("SELECT * FROM scheduled_tasks WHERE enabled = 1")) {
-      const { id, next_run_at: before } = task;
-      const after = corrected(task, now, ahead);
-      if (after === before) continue;
-      this.#plan(id, after);
-      plans.push({ id, before, after });
-    }
-    if (ahead > LEAST_AHEAD_MS)
-      this.#beforeSetBack = { clock: { ...clockMark(), shownMs: now + ahead }, plans };
-  }
-
   /**
-   * A computer whose clock has lost its battery starts years back, until the network tells it the
-   * time. What it had planned before holds again then: today's run may have been given already.
+   * Somebody, or the network, may have set the clock, also while the application was closed. The
+   * computer counts how long it has been on by itself: its start seems to move with the clock.
    */
-  #takeUpPlans(): void {
-    const { clock, plans } = this.#beforeSetBack ?? {};
-    if (!clock || !plans || wasAheadBy(clock) > LEAST_AHEAD_MS) return;
-    this.#beforeSetBack = undefined;
-    for (const { id, before, after } of plans)
-      this.#core.store.run(
-        "UPDATE scheduled_tasks SET next_run_at = ? WHERE id = ? AND next_run_at IS ?",
-        before,
-        id,
-        after,
-      );
-  }
-
-  /** Somebody, or the network, may have set the clock since it was last looked at. */
   #lookAtClock(): void {
+    const core = this.#core;
     const now = Date.now();
-    const ahead = wasAheadBy(this.#looked);
-    this.#looked = clockMark();
-    if (Math.abs(ahead) <= LEAST_AHEAD_MS) return;
-    this.#core.attempt(() => {
-      if (ahead < 0) this.#takeUpPlans();
-      this.#correct(now, ahead);
+    this.#lookedAt = now;
+    core.attempt(() => {
+      // Until it is right, what was planned before waits as it is.
+      if (isEmptyClock(now)) {
+        core.setState(STARTED, null);
+        return;
+      }
+      const started = now - uptime() * 1000;
+      const ahead = Number(core.state(STARTED) ?? 0) - started;
+      if (Math.abs(ahead) < CLOCK_IS_SET_MS) return;
+      core.store.transaction(() => {
+        for (const task of core.store.all<TaskRow>(
+          "SELECT * FROM scheduled_tasks WHERE enabled = 1",
+        ))
+          this.#plan(task.id, plannedAnew(task, now, ahead));
+        core.setState(STARTED, String(started));
+      });
     });
   }
 
@@ -218,8 +190,6 @@ export class ScheduledTasks {
 
   stop(): void {
     clearTimeout(this.#timer);
-    const core = this.#core;
-    core.attempt(() => core.setState(CLOSED, JSON.stringify(clockMark())));
   }
 
   /** All who use a computer are where it is. */
@@ -418,7 +388,7 @@ export class ScheduledTasks {
 
   #runDue(): void {
     const now = Date.now();
-    const passed = now - this.#looked.shownMs;
+    const passed = now - this.#lookedAt;
     this.#lookAtClock();
     this.#isArriving = passed > 2 * LONGEST_WAIT_MS;
     if (this.#isArriving) {

@@ -24,7 +24,7 @@ export interface TaskTimes {
 }
 
 const HOUR_MS = 60 * 60_000;
-const YEAR_MS = 365 * 24 * HOUR_MS;
+const DAY_MS = 24 * HOUR_MS;
 
 export const isDone = ({ repeat, run_count }: TaskTimes): boolean =>
   repeat !== null && run_count >= repeat;
@@ -53,38 +53,28 @@ function isSameDay(one: number, other: number, timeZone: string): boolean {
   return left.year === right.year && left.month === right.month && left.day === right.day;
 }
 
-/**
- * A clock that was ahead for a while leaves times further away than the schedule names, and one that
- * was empty leaves times long past. `ahead`: by how much it was, as far as that is known.
- */
-export function corrected(task: TaskTimes, now: number, ahead = 0): number | null {
-  const { next_run_at: next, run_at: moment, schedule, time_zone: timeZone } = task;
-  if (next === null || moment !== null) return next;
-  // Only an empty clock, which starts years back, plans so long before the last run.
-  const lastKnown = Math.max(task.created_at, task.last_run_at ?? 0);
-  if (lastKnown <= now && next < lastKnown - YEAR_MS)
-    return nextTime(schedule, lastKnown, timeZone);
-  const first = nextTime(schedule, now, timeZone);
-  const second = first && nextTime(schedule, first, timeZone);
-  if (!second || next <= first) return next;
-  return next > second || !hasJustRun(task, { next: first, after: second, now, ahead })
-    ? first
-    : next;
-}
+/** Without its battery, a clock starts years back, until the network tells it the time. */
+export const isEmptyClock = (shown: number): boolean => shown < Date.UTC(2026, 0);
 
 /**
- * Whether the run that comes next was given already: before a journey, or by a clock that was
- * somewhat ahead. That clock left the last run in the future. By more, it was on another day.
+ * Somebody has set the clock, which was ahead by so much, or behind. Its last run tells what a task
+ * has given already. What began under an empty clock goes on from now.
  */
-function hasJustRun(
-  { last_run_at: last }: TaskTimes,
-  { next, after, now, ahead }: Readonly<Record<"next" | "after" | "now" | "ahead", number>>,
-): boolean {
-  if (last === null) return false;
-  const pause = after - next;
-  return last > now
-    ? Math.max(last - now, ahead) < Math.min(pause / 4, 6 * HOUR_MS)
-    : next - last < (pause * 3) / 4;
+export function plannedAnew(task: TaskTimes, now: number, ahead: number): number | null {
+  const { next_run_at: next, run_at: moment, last_run_at: last, schedule, time_zone } = task;
+  if (next === null || moment !== null) return next;
+  const first = nextTime(schedule, now, time_zone);
+  if (isEmptyClock(next)) return first;
+  const known = Math.max(task.created_at, last ?? 0);
+  if (next <= known && known <= now) return nextTime(schedule, known, time_zone);
+  const second = first && nextTime(schedule, first, time_zone);
+  if (!second || next <= first) return next;
+  // By less than half a pause ahead, the clock gave what comes next. By more, it gave another one.
+  const isGiven =
+    last !== null &&
+    next <= second &&
+    Math.max(last - now, ahead) < Math.min(second - first, DAY_MS) / 2;
+  return isGiven ? next : first;
 }
 
 /** The task's owner has come to another time zone. */
