@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
 import { text } from "node:stream/consumers";
+import Database from "better-sqlite3";
 import { expect, test, vi } from "vitest";
 import { SeenAnswers } from "./seen-answers.ts";
 
@@ -73,6 +74,24 @@ test("what an answer no longer says is in no file", () => {
   }
   expect(files().join()).not.toContain("otter");
   vi.useRealTimers();
+  seen.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("what an earlier version had in its log as it was killed is there, and then in one file", () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-seen-"));
+  const [running, left] = [join(folder, "running"), join(folder, "left")];
+  mkdirSync(running);
+  new SeenAnswers(running).close();
+  const earlier = new Database(join(running, "seen.db"));
+  earlier.pragma("journal_mode = WAL");
+  earlier.exec("INSERT INTO answers VALUES ('ann', 'inbox.open {}', 'otter', 1)");
+  cpSync(running, left, { recursive: true });
+  earlier.close();
+  expect(readdirSync(left)).toContain("seen.db-wal");
+  const seen = new SeenAnswers(left);
+  expect(seen.get("ann", "inbox.open {}")).toBe("otter");
+  expect(readdirSync(left)).toEqual(["seen.db"]);
   seen.close();
   rmSync(folder, { recursive: true });
 });

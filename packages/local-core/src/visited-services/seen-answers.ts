@@ -85,9 +85,7 @@ export class SeenAnswers {
              AND question NOT GLOB 'inbox.open *' AND (instr(question, ?) OR instr(answer, ?))`,
         )
         .run(account, id, id);
-      if (changes === 0) return;
-      this.#dropUnnamedFiles(account);
-      this.#emptyLog();
+      if (changes > 0) this.#dropUnnamedFiles(account);
     });
   }
 
@@ -98,9 +96,7 @@ export class SeenAnswers {
       const { changes } = this.#database
         .prepare("DELETE FROM answers WHERE account = ? AND instr(question, ?)")
         .run(account, id);
-      if (changes === 0) return;
-      this.#dropUnnamedFiles(account);
-      this.#emptyLog();
+      if (changes > 0) this.#dropUnnamedFiles(account);
     });
   }
 
@@ -121,11 +117,6 @@ export class SeenAnswers {
     const drop = this.#database.prepare("DELETE FROM pictures WHERE account = ? AND key = ?");
     for (const key of keys.all(account) as string[])
       if (key.match(FILE_KEYS)?.[0] === key && !named.has(key)) drop.run(account, key);
-  }
-
-  /** What was deleted or said anew stays in the file until the log is put into it. */
-  #emptyLog(): void {
-    this.#database.pragma("wal_checkpoint(TRUNCATE)");
   }
 
   /** The answer would be another one by now. */
@@ -223,7 +214,6 @@ export class SeenAnswers {
     this.#attempt(() => {
       for (const table of ["answers", "pictures"])
         this.#database.prepare(`DELETE FROM ${table} WHERE account = ?`).run(account);
-      this.#emptyLog();
     });
   }
 
@@ -250,7 +240,6 @@ export class SeenAnswers {
           )
           .run(MOST_KEPT);
       })();
-      this.#emptyLog();
     });
   }
 
@@ -268,7 +257,7 @@ function open(path: string): Database.Database {
   try {
     return prepare(path);
   } catch {
-    for (const ending of ["", "-wal", "-shm"]) rmSync(path + ending, { force: true });
+    for (const ending of ["", "-journal", "-wal", "-shm"]) rmSync(path + ending, { force: true });
     return prepare(path);
   }
 }
@@ -276,7 +265,9 @@ function open(path: string): Database.Database {
 function prepare(path: string): Database.Database {
   const database = new Database(path);
   try {
-    database.pragma("journal_mode = WAL");
+    // A log beside the file would keep what was deleted or said anew. A journal in memory would be
+    // gone with a process that is killed as it writes, and the file would be damaged.
+    database.pragma("journal_mode = DELETE");
     database.pragma("synchronous = OFF");
     database.pragma("secure_delete = ON");
     database.exec(
