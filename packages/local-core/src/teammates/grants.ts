@@ -1,7 +1,6 @@
-// What people allowed ahead of the next question. A yes reaches as far as its button
-// said: a computer or an app within one conversation, a tool of an account wherever its
-// owner talks alone with a teammate. Groups, and teammates that somebody else set up,
-// need grants of their own.
+// What people allowed ahead of the next question. A yes reaches as far as its button said: a
+// computer within one conversation, a tool of an account wherever its owner talks alone with a
+// teammate. Groups, and teammates that somebody else set up, need grants of their own.
 
 import { randomUUID } from "node:crypto";
 import type { Account } from "@orvane/connectors";
@@ -16,7 +15,6 @@ import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { ToolWish, Wish } from "./answers/reply.ts";
-import type { ComputerWish } from "./minds/mind.ts";
 
 /** Who asks, and where. */
 export interface Asking {
@@ -40,9 +38,7 @@ interface Grant {
 export function isAllowed(store: Store, asking: Asking, wish: Wish): boolean {
   switch (wish.kind) {
     case "computer":
-      return computerSubjects(wish).some((subject) =>
-        holds(store, asking, computerGrant(asking, subject)),
-      );
+      return holds(store, asking, computerGrant(asking));
     case "connector":
       return (
         placeOfAccount(store, asking, wish.accountId)?.allowed !== false &&
@@ -92,28 +88,17 @@ function offeredGrant(
   wish: Wish,
   remember: string,
 ): Grant | undefined {
-  if (wish.kind === "computer") {
-    const [narrow = "", wide] = computerSubjects(wish);
-    if (remember === "conversation") return computerGrant(asking, narrow);
-    return remember === "computer" && wide ? computerGrant(asking, wide) : undefined;
-  }
+  if (wish.kind === "computer")
+    return remember === "conversation" ? computerGrant(asking) : undefined;
   if (wish.kind !== "connector") return undefined;
   const isRestricted = placeOfAccount(store, asking, wish.accountId)?.allowed === false;
   if (remember !== (isRestricted ? "account" : "tool")) return undefined;
   return connectorGrant(asking, wish.accountId, isRestricted ? undefined : wish);
 }
 
-const wholeComputer = "computer";
-
-/** What a yes would have to cover, the narrowest first. */
-function computerSubjects({ tool, input }: ComputerWish): readonly string[] {
-  if (tool === "site") return [`site:${input.origin}`];
-  return tool === "app" ? [`app:${input.bundle_id || input.name}`, wholeComputer] : [wholeComputer];
-}
-
-const computerGrant = ({ conversation }: Asking, subject: string): Grant => ({
+const computerGrant = ({ conversation }: Asking): Grant => ({
   kind: "computer",
-  subject,
+  subject: "computer",
   tool: null,
   print: null,
   agentId: null,
@@ -262,16 +247,13 @@ export function computerGrants(
   call: Pick<Call, "store" | "account">,
   workspaceId: string,
 ): readonly ComputerGrant[] {
-  return listGrants(call, workspaceId, "computer").map(({ id, subject, agent, title }) => {
-    const [, kind = "computer", name = ""] = /^(app|site):(.*)$/s.exec(subject) ?? [];
-    return {
-      id,
-      kind: kind as ComputerGrant["kind"],
-      name,
-      agent: agent ?? "",
-      title: title ?? "",
-    };
-  });
+  return listGrants(call, workspaceId, "computer").map(({ id, agent, title }) => ({
+    id,
+    kind: "computer",
+    name: "",
+    agent: agent ?? "",
+    title: title ?? "",
+  }));
 }
 
 /** Where an account may no longer be used, none of its tools is allowed either. */

@@ -154,10 +154,10 @@ export interface HostStatus {
 export interface ComputerGrant {
   readonly id: string;
   /**
-   * The yes covers the whole computer, one application or web site, to know which accounts the
-   * person connected, or only the very same thing again.
+   * The yes covers the whole computer, to know which accounts the person connected, or only the very
+   * same thing again.
    */
-  readonly kind: "computer" | "app" | "site" | "accounts" | "same";
+  readonly kind: "computer" | "accounts" | "same";
   readonly name: string;
   /** The agent that may do it, and the conversation in which it may. */
   readonly agent: string;
