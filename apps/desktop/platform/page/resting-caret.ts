@@ -7,9 +7,10 @@ export function restCaret(): void {
   let rest: Animation | undefined;
   const blink = ({ target }: Event) => {
     rest?.cancel();
-    const keyframe = { caretAnimation: "manual" };
+    // A menu, say, has no caret, and its kit would wait for the end of what moves on it.
+    const hasCaret = target instanceof Element && target.matches(":read-write");
     const delayed = { delay: BLINKS_MS, fill: "forwards" } as const;
-    rest = target instanceof Element ? target.animate(keyframe, delayed) : undefined;
+    rest = hasCaret ? target.animate({ caretAnimation: "manual" }, delayed) : undefined;
   };
   for (const sign of ["focusin", "keydown", "pointerdown"]) addEventListener(sign, blink, true);
 }
