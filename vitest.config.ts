@@ -19,7 +19,8 @@ const ignored = ["**/node_modules/**", "**/dist/**"];
  * These leave no module, clock or global changed behind. A process for each would take longer than
  * its tests. Only where steps are counted, nothing may have run before.
  */
-const documents = "packages/{core,docx,drawing,parsers,pptx,xlsx}/**/!(merged-part).test.ts";
+const documents =
+  "packages/{core,docx,drawing,parsers,pptx,xlsx}/**/!(merged-part|layout-work).test.ts";
 const testFonts = fileURLToPath(new URL("scripts/test-fonts.conf", import.meta.url));
 /** By themselves, pages don't heed the setting. */
 const asManyPages: Plugin = {

@@ -7,6 +7,7 @@ import type { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { FlowingParagraph } from "./paragraph-request.ts";
 
 export interface FrameContent {
+  /** The last ones are missing where no page can hold them all. */
   readonly nodes: readonly ParagraphNode[];
   /** Where each paragraph begins, below the frame's upper edge. */
   readonly topsPt: readonly number[];
@@ -44,12 +45,16 @@ export class FrameContents {
   }
 
   #layOut({ members }: FrameGroup, widthPt: number, asked: FlowingParagraph): FrameContent {
-    const nodes = members.map((member) => this.#layOutMember(member, widthPt, asked));
+    const nodes: ParagraphNode[] = [];
+    const topsPt: number[] = [];
     let heightPt = 0;
-    const topsPt = nodes.map(({ advancePt }) => {
-      heightPt += advancePt;
-      return heightPt - advancePt;
-    });
+    for (const member of members) {
+      if (heightPt > asked.section.geometry.pageHeight) break;
+      const node = this.#layOutMember(member, widthPt, asked);
+      nodes.push(node);
+      topsPt.push(heightPt);
+      heightPt += node.advancePt;
+    }
     return { nodes, topsPt, heightPt };
   }
 

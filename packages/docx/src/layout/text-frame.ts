@@ -52,7 +52,8 @@ export function measureFrameMember(
   // The space below a drop cap would keep one more line away from the margin.
   const contentPt = framePr.dropCap === "none" ? linesPt : textPt;
   const { pageHeight, marginTop, marginBottom } = location.section.geometry;
-  if (contentPt > pageHeight - Math.abs(marginTop) - Math.abs(marginBottom)) return undefined;
+  const roomPt = pageHeight - Math.abs(marginTop) - Math.abs(marginBottom);
+  if (nodes.length < members.length || contentPt > roomPt) return undefined;
   const leastPt = framePr.hRule === "auto" ? 0 : (framePr.h ?? 0);
   const heightPt = Math.max(leastPt, contentPt);
   // Others may stand in the space below its text.

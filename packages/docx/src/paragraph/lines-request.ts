@@ -3,6 +3,7 @@
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { kashidaLineFit, kashidaLineFitEligible } from "../text/lines/line-edge-policy.ts";
 import type { BreakRequest, JustifiedCompression } from "../text/lines/line-records.ts";
+import { textStops } from "../text/lines/tab-stops.ts";
 import type { ParagraphTextRun } from "../text/runs/paragraph-run.ts";
 import { buildSegments } from "../text/segments/build-segments.ts";
 import { isClosingPairAdvanceAdmitted } from "../text/segments/closing-pairs.ts";
@@ -109,7 +110,7 @@ export function breakRequest(
     ...(continuation && { startBoundary: continuation.boundary }),
     tabOrigin: physicalIndentLeftPt,
     marginRight,
-    tabStops: context.tabStops,
+    tabStops: textStops(context.tabStops),
     defaultTab: context.defaultTabPt,
     ...(grid.characterPitchPt !== undefined && { characterGrid: grid }),
     baseRtl,

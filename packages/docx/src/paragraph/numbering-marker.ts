@@ -6,7 +6,7 @@ import type { Numbering, TabStop } from "@orvane/core/models/word-text";
 import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import { greatest } from "../text/extremes.ts";
 import { roundVerticalLength } from "../text/line-heights/line-box-height.ts";
-import { nextTabStop } from "../text/lines/tab-stops.ts";
+import { nextTabStop, textStops } from "../text/lines/tab-stops.ts";
 import { moveClusters } from "../text/placement/move-clusters.ts";
 import { capitalPieces } from "../text/runs/capitals.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
@@ -167,7 +167,7 @@ function tabOffset(
   const indentPt = baseRtl ? physicalIndentRightPt : physicalIndentLeftPt;
   const originPt = frameOriginPt ?? 0;
   const ownStop: TabStop = { pos: Math.max(indentPt, originPt) - originPt, alignment: "num" };
-  const stops = frameOriginPt === undefined ? tabStops : [...tabStops, ownStop];
+  const stops = textStops(frameOriginPt === undefined ? tabStops : [...tabStops, ownStop]);
   const stop = nextTabStop(indentPt + endPt - originPt, stops, defaultTabPt);
   return stop ? stop.pos + originPt - indentPt : endPt;
 }

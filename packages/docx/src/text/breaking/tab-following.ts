@@ -60,6 +60,7 @@ export function mustBreakBeforeUnit(breaker: Breaker, gap: number): boolean {
 /** Old documents let text behind a tab run on over the float that the line stands beside. */
 export function runsOverFloat(breaker: Breaker, tab: TabSegment): boolean {
   const { request, state } = breaker;
+  if (state.runsOverFloat) return true;
   const isTied = !tab.displacedFloatTabFrame || state.gapTransaction?.cursor !== undefined;
   if (isTied || !isNarrowed(breaker)) return false;
   let width = 0;
@@ -68,6 +69,7 @@ export function runsOverFloat(breaker: Breaker, tab: TabSegment): boolean {
     width += followWidth(breaker, item);
     if (width > request.maxWidth) return false;
   }
+  state.runsOverFloat = true;
   return true;
 }
 

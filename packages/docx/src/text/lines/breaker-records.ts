@@ -71,6 +71,8 @@ export interface BreakerState {
   justifiedCompressionPt: number;
   /** The line holds more than fits. Its spaces will be narrowed for that. */
   narrowsSpaces?: "latin" | "mixed";
+  /** Text behind a tab goes on over the float that the line stands beside. */
+  runsOverFloat: boolean;
 }
 
 /** The heights that the items of a line ask for. Each member is the greatest so far. */

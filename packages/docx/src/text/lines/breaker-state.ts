@@ -30,6 +30,7 @@ export function createBreakerState(request: BreakRequest, queue: SegmentQueue): 
     snapBlock: undefined,
     justifiedCompressionPt: 0,
     narrowsSpaces: undefined,
+    runsOverFloat: false,
   };
 }
 
@@ -68,4 +69,5 @@ export function emptyCurrentLine(state: BreakerState): void {
   state.snapBlock = undefined;
   state.justifiedCompressionPt = 0;
   state.narrowsSpaces = undefined;
+  state.runsOverFloat = false;
 }

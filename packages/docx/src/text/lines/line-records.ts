@@ -100,6 +100,7 @@ export interface BreakRequest {
   readonly tabOrigin: number;
   /** The distance from the paragraph's left edge to the column's right one. */
   readonly marginRight: number;
+  /** Those that text goes to, in their order. */
   readonly tabStops: readonly TabStop[];
   readonly defaultTab: number;
   readonly characterGrid?: LineGrid;

@@ -1,9 +1,15 @@
 // Where a tab leads: the nearest stop that the paragraph sets, else the next multiple of
-// the default interval. Points from the tab origin.
+// the default interval. Points from the tab origin. Stops stand in their order here, without
+// bars: a line may hold thousands of tabs, and as many stops.
 
 import type { TabStop } from "@orvane/core/models/word-text";
 
 const LEAST_ADVANCE = 1e-6;
+
+export function textStops(stops: readonly TabStop[]): readonly TabStop[] {
+  const withText = stops.filter(({ alignment }) => alignment !== "bar");
+  return withText.sort((one, other) => one.pos - other.pos);
+}
 
 /** Default stops go on behind the last one of the paragraph's own, and stand before the margin too. */
 export function nextTabStop(
@@ -11,17 +17,24 @@ export function nextTabStop(
   stops: readonly TabStop[],
   interval: number,
 ): TabStop | undefined {
-  let own: TabStop | undefined;
-  let last = position;
-  for (const stop of stops) {
-    if (stop.alignment === "bar") continue;
-    last = Math.max(last, stop.pos);
-    if (stop.pos > position && (!own || stop.pos < own.pos)) own = stop;
-  }
+  const own = stops[countUpTo(position, stops)];
   if (interval <= 0) return own;
+  const last = Math.max(position, lastPlace(stops));
   const pos = Math.ceil((last + LEAST_ADVANCE) / interval) * interval;
   return own && own.pos <= pos ? own : { pos, alignment: "left" };
 }
+
+function countUpTo(position: number, stops: readonly TabStop[]): number {
+  let [low, high] = [0, stops.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (stops[middle]!.pos <= position) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+const lastPlace = (stops: readonly TabStop[]) => stops.at(-1)?.pos ?? Number.NEGATIVE_INFINITY;
 
 /** Beside a float, the paragraph's own stops move along with the line. */
 export function movedTabStop(
@@ -31,8 +44,8 @@ export function movedTabStop(
   shift: number,
 ): TabStop | undefined {
   const stop = nextTabStop(position, stops, interval);
-  const isOwn = stops.some(({ pos, alignment }) => pos === stop?.pos && alignment !== "bar");
-  return stop && shift > 0 && isOwn ? { ...stop, pos: stop.pos + shift } : stop;
+  const isOwn = stop !== undefined && stop.pos <= lastPlace(stops);
+  return isOwn && shift > 0 ? { ...stop, pos: stop.pos + shift } : stop;
 }
 
 export type TabAlignmentClass = "leading" | "center" | "trailing" | "decimal";
