@@ -28,10 +28,10 @@ export async function buildService(folder = join(service, "dist")) {
       minify: false,
       ssr: true,
       rollupOptions: {
-        // The core starts the thread for documents, which lies beside it.
+        // The core starts the program for documents, which lies beside it.
         input: {
           main: join(service, "src", "main.ts"),
-          "office-thread": join(root, "packages/local-core/src/office/office-thread.ts"),
+          "office-program": join(root, "packages/local-core/src/office/office-program.ts"),
         },
         output: { entryFileNames: "[name].js" },
       },

@@ -140,7 +140,7 @@ export function bundlePrograms({
     programs("core", {
       "core-thread.js": "shell/core/core-thread.ts",
       // The core starts it, and looks for it beside itself.
-      "office-thread.js": "../../packages/local-core/src/office/office-thread.ts",
+      "office-program.js": "../../packages/local-core/src/office/office-program.ts",
     }),
     programs("shell", { "spelling-thread.js": "platform/chromium/spelling-thread.ts" }),
     programs("shell", { "start.js": "shell/updates/start-newest.ts" }),

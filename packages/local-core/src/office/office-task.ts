@@ -1,4 +1,4 @@
-// What a thread for documents is given to do, and what it answers.
+// What a program for documents is given to do, and what it answers.
 
 import type { TextDocument } from "./documents/document.ts";
 import type { DocumentKind } from "./reading/file-words.ts";
@@ -32,5 +32,4 @@ export type OfficeAnswer =
   | { readonly kind: "words"; readonly text: string }
   | { readonly kind: "file"; readonly file: WrittenFile }
   | { readonly kind: "picture"; readonly bytes: Uint8Array }
-  | { readonly kind: "failed"; readonly cause: FailureCause; readonly message: string }
-  | { readonly kind: "done" };
+  | { readonly kind: "failed"; readonly cause: FailureCause; readonly message: string };

@@ -1,49 +1,61 @@
-// Documents are read and written in threads of their own, each with a limit of time and of
-// memory: a small file can be made so that it takes minutes, or all the memory there is.
+// Documents are read and written by programs of their own, which the system ends when they take
+// too much: a small file can be made so that it takes minutes, or all the memory there is. A
+// thread would be no wall: its limit counts no arrays, and one that grows too long ends the whole
+// process.
 
+import { type ChildProcess, type SpawnOptions, spawn } from "node:child_process";
 import { dirname, extname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { Worker } from "node:worker_threads";
+import { serialize } from "node:v8";
 import { FairTurns } from "./fair-turns.ts";
 import type { FailureCause, OfficeAnswer, OfficeTask, WritingTask } from "./office-task.ts";
 import type { DocumentKind } from "./reading/file-words.ts";
 import type { WrittenFile } from "./written-file.ts";
 
-/** Long enough for the largest ones that people write, on a slow computer. */
-const MOST_MS = 15_000;
+/** Of the processor's time, so that a busy computer is no fault of a document's. */
+const MOST_SECONDS = 15;
 const MOST_MEBIBYTES = 768;
+/** While a photograph is made smaller, all of it is in the memory. */
+const MOST_MEBIBYTES_OF_PICTURE = 1536;
 
 /** Lies beside this file, be it the source or what was built of it. */
 const here = fileURLToPath(import.meta.url);
-const program = join(dirname(here), `office-thread${extname(here) === ".ts" ? ".ts" : ".js"}`);
+const program = join(dirname(here), `office-program${extname(here) === ".ts" ? ".ts" : ".js"}`);
 
 const turns = new FairTurns(2);
 
 type Ending = "done" | "slow" | "broken";
 
-/** `hear` says whether it has heard enough. */
-const runTask = (task: OfficeTask, hear: (answer: OfficeAnswer) => boolean): Promise<Ending> =>
+function start({ kind }: OfficeTask): ChildProcess {
+  const mebibytes = kind === "picture" ? MOST_MEBIBYTES_OF_PICTURE : MOST_MEBIBYTES;
+  const node = [...process.execArgv, `--max-old-space-size=${MOST_MEBIBYTES}`, program];
+  const options: SpawnOptions = {
+    stdio: ["pipe", "inherit", "inherit", "ipc"],
+    serialization: "advanced",
+  };
+  // It has no such limits: a clock has to do.
+  if (process.platform === "win32")
+    return spawn(process.execPath, node, {
+      ...options,
+      timeout: MOST_SECONDS * 1000,
+      windowsHide: true,
+    });
+  const limits = `ulimit -c 0; ulimit -d ${mebibytes * 1024}; ulimit -S -t ${MOST_SECONDS}`;
+  return spawn("/bin/sh", ["-c", `${limits}; exec "$0" "$@"`, process.execPath, ...node], options);
+}
+
+const runTask = (task: OfficeTask, hear: (answer: OfficeAnswer) => void): Promise<Ending> =>
   new Promise((resolve) => {
-    const worker = new Worker(program, {
-      workerData: task,
-      resourceLimits: { maxOldGenerationSizeMb: MOST_MEBIBYTES },
+    const child = start(task);
+    child.on("message", hear);
+    child.on("error", (error) => console.warn("[Core] no program for documents:", error));
+    // All that it said has been heard by then.
+    child.on("close", (code, signal) => {
+      const isSlow = signal === "SIGXCPU" || signal === "SIGTERM";
+      resolve(isSlow ? "slow" : code === 0 ? "done" : "broken");
     });
-    const end = (ending: Ending) => {
-      clearTimeout(timer);
-      // Whatever it still says comes too late.
-      worker.removeAllListeners("message");
-      void worker.terminate();
-      resolve(ending);
-    };
-    const timer = setTimeout(() => end("slow"), MOST_MS);
-    worker.on("message", (answer: OfficeAnswer) => {
-      if (hear(answer)) end("done");
-    });
-    worker.on("error", (error) => {
-      console.warn("[Core] a thread for documents broke off:", error);
-      end("broken");
-    });
-    worker.on("exit", () => end("broken"));
+    // It may end before it has heard everything.
+    child.stdin?.on("error", () => undefined).end(serialize(task));
   });
 
 /** `owner` is whoever it is done for. */
@@ -53,7 +65,6 @@ export async function writeFile(owner: string, task: WritingTask): Promise<Writt
   const hear = (answer: OfficeAnswer) => {
     if (answer.kind === "file") file = answer.file;
     if (answer.kind === "failed") trouble = answer.message;
-    return true;
   };
   const ending = await turns.run(owner, () => runTask(task, hear));
   if (file) return file;
@@ -68,7 +79,6 @@ export async function shrinkPicture(
   let bytes: Uint8Array | undefined;
   const hear = (answer: OfficeAnswer) => {
     if (answer.kind === "picture") bytes = answer.bytes;
-    return true;
   };
   await turns.run(owner, async () => runTask({ kind: "picture", bytes: await load() }, hear));
   return bytes;
@@ -102,9 +112,7 @@ export async function readWords(
   let trouble: string | undefined;
   const hear = (answer: OfficeAnswer) => {
     if (answer.kind === "failed") trouble = troubleOf(answer.cause, answer.message);
-    if (answer.kind !== "words") return true;
-    text += answer.text;
-    return text.length > mostCharacters;
+    if (answer.kind === "words") text += answer.text;
   };
   const ending = await turns.run(owner, async () =>
     runTask({ kind: "read", document, bytes: await load(), mostCharacters }, hear),

@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { deflateSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { TestCore } from "../../test-core.ts";
 import { wordsOfFile } from "./attached-words.ts";
@@ -14,23 +15,30 @@ const stored = (name: string) =>
   readFileSync(new URL(`../../../../parsers/src/${name}`, import.meta.url));
 
 /** One page that says "Plant an oak.", as plain as the format allows. */
-const pdf = (() => {
-  const text = "BT /F1 12 Tf 72 720 Td (Plant an oak.) Tj ET";
+const pdf = (filter = "", text = "BT /F1 12 Tf 72 720 Td (Plant an oak.) Tj ET") => {
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
     "<</Type/Pages/Kids[3 0 R]/Count 1>>",
     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
-    `<</Length ${text.length}>>stream\n${text}\nendstream`,
+    `<</Length ${text.length}${filter}>>stream\n${text}\nendstream`,
     "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
   ];
   const body = objects.map((object, index) => `${index + 1} 0 obj${object}endobj\n`).join("");
-  return Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`);
-})();
+  return Buffer.from(`%PDF-1.4\n${body}trailer<</Root 1 0 R>>`, "latin1");
+};
+
+/** Two bytes become 128 blanks, after two other filters have made 16 million of a few. */
+const gigabyte = pdf(
+  "/Filter[/FlateDecode/FlateDecode/RunLengthDecode]",
+  deflateSync(deflateSync(Buffer.alloc(2 ** 24, Buffer.of(129, 32)))).toString("latin1"),
+);
 
 const utf16 = Buffer.concat([Buffer.from([0xff, 0xfe]), Buffer.from("Grün", "utf16le")]);
 
+const isLinux = process.platform === "linux";
+
 test.each<[string, string, Uint8Array, string]>([
-  ["a PDF", "plan.pdf", pdf, "Plant an oak."],
+  ["a PDF", "plan.pdf", pdf(), "Plant an oak."],
   ["a document without a type", "plan.doc", stored("doc/fixtures/plan.doc"), "# Quarterly plan"],
   ["a text of another country", "a.csv", Buffer.from("Gr\xfcn;1", "latin1"), "Grün;1"],
   ["a table of text that is named a workbook", "a.xls", Buffer.from("Oak\t3"), "Oak\t3"],
@@ -39,6 +47,8 @@ test.each<[string, string, Uint8Array, string]>([
   ["a long text", "a.log", Buffer.from("ä".repeat(1e5)), "ä\n… (the rest is left out)"],
   ["an empty file", "a.txt", Buffer.from(""), "(There is no text in it.)"],
   ["a program", "a.bin", Buffer.from([1, 0, 2]), "can't be read here: application/octet-stream"],
+  // Other systems let it have its memory, and end it for its time.
+  ["a page that unfolds to a gigabyte", "a.pdf", gigabyte, isLinux ? "more memory" : "too long"],
   ["a document of 1991", "a.doc", Buffer.from([0xdb, 0xa5, 0x2d, 0, 0, 0]), "before 1997"],
   ["a workbook of 1992", "a.xls", Buffer.from([9, 4, 6, 0, 0, 0, 16, 0, 0, 0]), "before 1997"],
   ["a damaged document", "a.docx", Buffer.from("PK\0 no"), "The file can't be read. It is damaged"],

@@ -1,7 +1,8 @@
-// A thread that reads or writes one document and ends. Whoever started it stops it when it
-// takes too long: nobody else waits for what somebody sent.
+// A program that reads or writes one document and ends. The system stops it when it takes too
+// much: nobody else waits for what somebody sent.
 
-import { parentPort, workerData } from "node:worker_threads";
+import { buffer } from "node:stream/consumers";
+import { deserialize } from "node:v8";
 import { errorCode } from "@orvane/core/errors/coded-errors";
 import type {
   FailureCause,
@@ -13,7 +14,7 @@ import type {
 import { fileWords, ProtectedFile } from "./reading/file-words.ts";
 import type { WrittenFile } from "./written-file.ts";
 
-const answer = (told: OfficeAnswer) => parentPort?.postMessage(told);
+const answer = (told: OfficeAnswer) => process.send?.(told);
 
 async function written(task: WritingTask): Promise<WrittenFile> {
   switch (task.kind) {
@@ -44,7 +45,6 @@ async function read({ document, bytes, mostCharacters }: ReadingTask): Promise<v
     if (told > mostCharacters) break;
   }
   answer({ kind: "words", text });
-  answer({ kind: "done" });
 }
 
 async function run(task: OfficeTask): Promise<void> {
@@ -60,6 +60,11 @@ function causeOf(error: Error): FailureCause {
   return errorCode(error) === "legacy-binary-format" ? "tooOld" : "other";
 }
 
-run(workerData as OfficeTask).catch((error: Error) => {
-  answer({ kind: "failed", cause: causeOf(error), message: error.message });
-});
+try {
+  await run(deserialize(await buffer(process.stdin)) as OfficeTask);
+} catch (thrown) {
+  const error = thrown as Error;
+  // Such a file isn't damaged. Whoever asked hears that reading it broke off.
+  if (/allocation failed/.test(error.message)) process.exitCode = 1;
+  else answer({ kind: "failed", cause: causeOf(error), message: error.message });
+}
