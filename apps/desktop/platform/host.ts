@@ -126,6 +126,7 @@ export interface Windows {
 }
 
 export interface WindowOptions {
+  /** Where the window stood. It comes to a screen that is there if that one is gone. */
   readonly x?: number;
   readonly y?: number;
   readonly width: number;
@@ -309,11 +310,6 @@ export interface HostResponse {
 export interface System {
   onSuspend(callback: () => void): void;
   onResume(callback: () => void): void;
-  /**
-   * The part of each display that windows may use. Undefined until a first window
-   * has shown it; no window opens where no display is in any case.
-   */
-  workAreas(): readonly Rect[] | undefined;
   onScreenLock(callback: () => void): void;
   onScreenUnlock(callback: () => void): void;
   online(): boolean;

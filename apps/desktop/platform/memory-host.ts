@@ -174,7 +174,6 @@ export class MemoryHost implements WindowHost {
     onResume: this.resume.on,
     onScreenLock: this.screenLock.on,
     onScreenUnlock: this.screenUnlock.on,
-    workAreas: () => [{ x: 0, y: 0, width: 1920, height: 1080 }],
     online: () => this.isOnline,
     networkInterfaces: () => [],
     clipboardWriteText: (text) => {

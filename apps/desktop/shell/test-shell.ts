@@ -65,7 +65,7 @@ export function createTestShell({
   const windowManager = new WindowManager({
     app: host.app,
     windows: host.windows,
-    stateStore: new WindowStateStore(dataDir, host.system),
+    stateStore: new WindowStateStore(dataDir),
     bridgeScript: "/bridge.js",
     onLastWindowClosed: () => host.app.quit(),
   });

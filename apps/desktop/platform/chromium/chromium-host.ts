@@ -167,7 +167,6 @@ class ChromiumHost implements WindowHost {
     onResume: this.#desktop.session.onResume,
     onScreenLock: this.#desktop.session.onLock,
     onScreenUnlock: this.#desktop.session.onUnlock,
-    workAreas: () => this.#open.screens.workAreas,
     online: isOnline,
     networkInterfaces: networkAddresses,
     clipboardWriteText: (text) => this.#writeClipboard(text),

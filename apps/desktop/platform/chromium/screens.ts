@@ -1,7 +1,6 @@
 // The displays, as far as windows are concerned. Only a window can ask for them.
 
 import type { Rect } from "../host.ts";
-import { isWithinReach } from "../within-reach.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 
 /** Some window managers put a window's title bar above the place that it is given. */
@@ -12,6 +11,10 @@ const LOWER_EDGE = 8;
 
 /** So much of a window below shows its title. */
 const STEP = 32;
+
+/** So much of a window must be on a display for a person to get hold of it. */
+const LEAST_WIDTH = 120;
+const LEAST_HEIGHT = 80;
 
 export type Size = Pick<Rect, "width" | "height">;
 
@@ -92,6 +95,15 @@ export class Screens {
   #areaOf(window: Rect): Rect | undefined {
     return this.workAreas?.find((area) => isWithinReach(window, area));
   }
+}
+
+function isWithinReach(window: Rect, display: Rect): boolean {
+  const shared = (start: number, size: number, otherStart: number, otherSize: number) =>
+    Math.min(start + size, otherStart + otherSize) - Math.max(start, otherStart);
+  return (
+    shared(window.x, window.width, display.x, display.width) >= LEAST_WIDTH &&
+    shared(window.y, window.height, display.y, display.height) >= LEAST_HEIGHT
+  );
 }
 
 function roomFor({ width, height }: Size, area: Rect | undefined): Size {

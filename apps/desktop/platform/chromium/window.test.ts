@@ -1,14 +1,25 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { X11Window } from "../desktop/x11-windows.ts";
 import type { WindowOptions } from "../host.ts";
+import type { DevToolsSession } from "./devtools.ts";
 import type { Hiding } from "./hiding.ts";
 import type { ChromiumPage } from "./page.ts";
-import type { Screens } from "./screens.ts";
+import { Screens } from "./screens.ts";
 import { ChromiumWindow } from "./window.ts";
 
 const ignore = () => undefined;
 const page = { onDestroyed: ignore, onNewDocument: ignore, isDestroyed: () => false };
 const hiding = { isX11: true, ask: async () => undefined, byMinimizing: true };
+
+const open = (options: Partial<WindowOptions> = {}, inUse?: ChromiumWindow) =>
+  new ChromiumWindow(
+    page as unknown as ChromiumPage,
+    { width: 800, height: 600, show: true, ...options } as WindowOptions,
+    new Screens(true),
+    hiding as unknown as Hiding,
+    () => [],
+    () => inUse,
+  );
 
 test("A window that opens leaves the keys to one that somebody has clicked in since", async () => {
   vi.useFakeTimers({ toFake: ["performance"] });
@@ -16,19 +27,10 @@ test("A window that opens leaves the keys to one that somebody has clicked in si
   const born = vi.spyOn(X11Window, "awaitNext").mockRejectedValue("no display");
   onTestFinished(() => born.mockRestore());
   vi.spyOn(console, "warn").mockImplementation(ignore);
-  const open = (inUse?: ChromiumWindow) =>
-    new ChromiumWindow(
-      page as unknown as ChromiumPage,
-      { width: 800, height: 600, show: true } as WindowOptions,
-      {} as Screens,
-      hiding as unknown as Hiding,
-      () => [],
-      () => inUse,
-    );
   const first = open();
   vi.advanceTimersByTime(1000);
   first.pagePressed();
-  const next = open(first);
+  const next = open({}, first);
   await next.awaitBirth(7);
   const isLeft = () => born.mock.lastCall?.[1].isLeft?.();
   vi.advanceTimersByTime(150);
@@ -38,4 +40,20 @@ test("A window that opens leaves the keys to one that somebody has clicked in si
   vi.advanceTimersByTime(1000);
   first.pagePressed();
   expect(isLeft()).toBe(true);
+});
+
+test("The place that is kept for a window is none that the desktop gave it while it opened", async () => {
+  const ordered = vi.fn();
+  const session = { call: async () => ({ windowId: 1 }), tell: ordered };
+  const place = { x: 200, y: 100, width: 800, height: 600 };
+  const window = open(place);
+  await window.attach(session as unknown as DevToolsSession);
+  const { x: left, y: top, width, height } = place;
+  const bounds = { left, top, width, height };
+  expect(ordered.mock.calls).toEqual([["Browser.setWindowBounds", { windowId: 1, bounds }]]);
+  await window.pageMoved({ x: 10, y: 10, width: 1050, height: 980 });
+  expect(window.normalBounds()).toEqual(place);
+  await window.pagePainted();
+  await window.pageMoved({ ...place, x: 300 });
+  expect(window.normalBounds()).toEqual({ ...place, x: 300 });
 });

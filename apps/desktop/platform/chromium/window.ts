@@ -11,11 +11,8 @@ import type { Screens, Size } from "./screens.ts";
 /** While somebody drags an edge, the window changes more often than this. */
 const RESIZE_MS = 300;
 
-/** By then a window is up, and whoever sees it may move it. */
-const PLACING_MS = 600;
-/** A busy browser may not even have made the window in that time. */
-const FEWEST_LOOKS = 8;
-const RETRY_MS = 30;
+/** A calm desktop needs no longer to bring up a minimized window. */
+const COMES_UP_MS = 10;
 
 /** A page that somebody sees draws sooner. */
 const UNSEEN_MS = 800;
@@ -34,10 +31,6 @@ export class ChromiumWindow implements HostWindow {
   #windowId: number | undefined;
   #current: Rect;
   #normal: Rect;
-  /** Where it is being put. What its page tells meanwhile is from the way there. */
-  #goal: Rect | undefined;
-  /** The desktop has put it there instead, and nobody has moved it since. */
-  #strayedTo: Rect | undefined;
   #state: WindowState = "normal";
   #visible: boolean;
   #painted = false;
@@ -129,21 +122,10 @@ export class ChromiumWindow implements HostWindow {
     this.#windowId = windowId;
     await this.#screens.ask(session);
     const place = this.#isPlaced ? this.#screens.fitted(wanted) : this.#screens.centered(wanted);
-    const goal = this.#screens.beside(place, this.#others());
-    this.#normal = goal;
-    this.#goal = goal;
+    this.#normal = this.#screens.beside(place, this.#others());
     this.#isPlaced = true;
     this.#painted = false;
-    const { x: left, y: top, width, height } = goal;
-    await session.call("Browser.setWindowBounds", {
-      windowId,
-      bounds: { left, top, width, height },
-    });
-    if (this.#state === "normal" && this.#hiding.isX11) {
-      void this.#standAt(goal);
-      return;
-    }
-    this.#goal = undefined;
+    this.#placeNormal();
     if (this.#state !== "normal") this.#applyState(this.#state);
   }
 
@@ -204,39 +186,10 @@ export class ChromiumWindow implements HostWindow {
     await this.#screens.ask(this.#session);
     // One that was made unseen may not have had its size yet.
     this.#normal = this.#screens.centered({ ...this.#normal, ...this.#allowed(this.#normal) });
-    await this.#standAt(this.#normal);
-  }
-
-  /**
-   * The browser moves no minimized window, and the window manager has its own idea where one comes
-   * up: it has to be seen in its place for a while.
-   */
-  async #standAt(goal: Rect): Promise<void> {
-    this.#goal = goal;
-    this.#strayedTo = undefined;
-    const { x: left, y: top, width, height } = goal;
-    const end = performance.now() + PLACING_MS;
-    let seenThere = 0;
-    let looks = 0;
-    let last = this.#current;
-    do {
-      looks += 1;
-      const now = await this.#askBounds();
-      if (now) last = { x: now.left, y: now.top, width: now.width, height: now.height };
-      const isThere =
-        now?.windowState === "normal" &&
-        [now.left, now.top, now.width, now.height].join() === [left, top, width, height].join();
-      seenThere = isThere ? seenThere + 1 : 0;
-      if (!isThere) this.#place({ left, top, width, height });
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    } while (
-      (this.#visible || !this.#painted) &&
-      seenThere < 3 &&
-      (looks < FEWEST_LOOKS || performance.now() < end)
-    );
-    if (this.#goal !== goal) return;
-    if (seenThere > 0) this.#goal = undefined;
-    else this.#strayedTo = last;
+    // The browser leaves minimized windows where they are, and doesn't tell when one is up.
+    while (this.#visible && (await this.#askBounds())?.windowState === "minimized")
+      await new Promise((resolve) => setTimeout(resolve, COMES_UP_MS));
+    this.#placeNormal();
   }
 
   minimize(): void {
@@ -301,7 +254,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   bounds = () => this.#current;
-  normalBounds = () => this.#goal ?? this.#normal;
+  normalBounds = () => this.#normal;
 
   /** Chromium's windows have the frame of their system, which we can't change. */
   setButtonsVisible(): void {}
@@ -343,10 +296,6 @@ export class ChromiumWindow implements HostWindow {
   async pageMoved(bounds: Rect): Promise<void> {
     const current = this.#current;
     this.#current = bounds;
-    if (this.#strayedTo && !isSame(this.#strayedTo, bounds)) {
-      this.#strayedTo = undefined;
-      this.#goal = undefined;
-    }
     clearTimeout(this.#resizing);
     // Maximizing by the title bar looks like any other resize from inside.
     if (this.#windowId !== undefined) {
@@ -355,7 +304,8 @@ export class ChromiumWindow implements HostWindow {
       if (this.#current !== bounds) return;
       this.#state = now?.windowState ?? this.#state;
     }
-    if (this.#state === "normal") {
+    // On its way to its place a new window tells of others, which nobody has chosen.
+    if (this.#state === "normal" && this.#painted) {
       this.#normal = bounds;
       this.#keepSize();
     }
@@ -407,17 +357,16 @@ export class ChromiumWindow implements HostWindow {
     this.#place({ windowState: state });
   }
 
+  #placeNormal(): void {
+    const { x: left, y: top, width, height } = this.#normal;
+    this.#place({ left, top, width, height });
+  }
+
   #place(bounds: Readonly<Record<string, unknown>>): void {
     if (this.#windowId === undefined) return;
     this.#session?.tell("Browser.setWindowBounds", { windowId: this.#windowId, bounds });
   }
 }
-
-const isSame = (one: Rect, other: Rect) =>
-  one.x === other.x &&
-  one.y === other.y &&
-  one.width === other.width &&
-  one.height === other.height;
 
 /** "#rrggbb", as shown until the page has painted its own. */
 function readColor(text: string): { r: number; g: number; b: number } | undefined {

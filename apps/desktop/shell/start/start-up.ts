@@ -97,7 +97,7 @@ export async function startApplication(
   const windowManager = new WindowManager({
     app,
     windows: host.windows,
-    stateStore: new WindowStateStore(identity.businessDataDir, host.system),
+    stateStore: new WindowStateStore(identity.businessDataDir),
     bridgeScript: join(shellDir, "bridge.js"),
     pageServer,
     onLastWindowClosed: () => {

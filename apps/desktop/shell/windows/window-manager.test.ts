@@ -26,11 +26,6 @@ test("a conversation has one window, which opens where it stood", () => {
   window.close();
   const later = detach(createTestShell({ dataDir: shell.dataDir }));
   expect(later.bounds()).toEqual({ x: 300, y: 200, width: 700, height: 600 });
-
-  later.moveTo({ x: 5000, y: 200, width: 700, height: 600 });
-  vi.advanceTimersByTime(250);
-  const { options } = detach(createTestShell({ dataDir: shell.dataDir }));
-  expect([options.x, options.width]).toEqual([undefined, 700]);
 });
 
 test("a window that is opened again is told which conversation it is for", async () => {

@@ -3,8 +3,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { writeSettingsFile } from "@orvane/local-core/settings-file";
-import type { HostWindow, System } from "../../platform/host.ts";
-import { isWithinReach } from "../../platform/within-reach.ts";
+import type { HostWindow } from "../../platform/host.ts";
 
 interface SavedWindowState {
   readonly x: number;
@@ -32,10 +31,7 @@ export class WindowStateStore {
   readonly #filePath: string;
   #cache: Record<string, SavedWindowState>;
 
-  readonly #system: Pick<System, "workAreas">;
-
-  constructor(businessDataDir: string, system: Pick<System, "workAreas">) {
-    this.#system = system;
+  constructor(businessDataDir: string) {
     this.#filePath = join(businessDataDir, "window-state.json");
     this.#cache = this.#load();
   }
@@ -45,8 +41,9 @@ export class WindowStateStore {
     if (!saved) return defaults;
     const width = isSize(saved.width) ? saved.width : defaults.width;
     const height = isSize(saved.height) ? saved.height : defaults.height;
-    const state = { ...saved, width, height };
-    return this.#isSeen(state) ? state : { width, height, isMaximized: saved.isMaximized };
+    const size = { width, height, isMaximized: saved.isMaximized };
+    const { x, y } = saved;
+    return typeof x === "number" && typeof y === "number" ? { x, y, ...size } : size;
   }
 
   track(key: string, window: HostWindow): void {
@@ -59,14 +56,6 @@ export class WindowStateStore {
     window.onResize(settle);
     window.onMove(settle);
     window.onClose(settle);
-  }
-
-  #isSeen({ x, y, width, height }: SavedWindowState): boolean {
-    if (typeof x !== "number" || typeof y !== "number") return false;
-    const areas = this.#system.workAreas();
-    return (
-      areas === undefined || areas.some((area) => isWithinReach({ x, y, width, height }, area))
-    );
   }
 
   #save(key: string, window: HostWindow): void {
