@@ -123,8 +123,8 @@ export async function startApplication(
     crashReports.reportFatal(error);
   };
   const longStart = new LongStart(host, identity.businessDataDir, () => installation?.showBusy());
-  const { firstTryAt: from = 0, lastTryAt: to = 0 } = installation?.refused ?? {};
-  const core = openCore(host, identity, events, crashConfig, { from, to }, coreDied);
+  const { failedTry } = installation ?? {};
+  const core = openCore(host, identity, events, crashConfig, failedTry, coreDied);
   const opened = core.opened.catch(failStart);
   // Pages save their last words while they close.
   process.once("exit", () => core.shutdown());

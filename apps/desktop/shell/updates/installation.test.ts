@@ -5,7 +5,7 @@ import { testFolder } from "../test-folder.ts";
 import { Installation } from "./installation.ts";
 import { tryNextRelease } from "./try-release.ts";
 
-afterEach(() => void vi.restoreAllMocks());
+afterEach(() => void vi.useRealTimers().restoreAllMocks());
 
 /** Versions 1.0.0, which runs, and 1.1.0, whose program is the given script. */
 function install(script: string) {
@@ -53,6 +53,7 @@ test.each<[string, string, { code?: number; current: string; next?: string; refu
   old.choose("1.1.0");
   // Only what hangs is to be ended, and not what a busy machine is slow to start.
   const code = await tryNextRelease(old, ["link"], name === "hangs" ? 500 : undefined);
+  if (code === undefined) old.settle();
   const { current, next, refused } = old;
   expect({ code, current, next: next?.version, refused: refused?.version }).toEqual({
     code: undefined,
@@ -63,25 +64,44 @@ test.each<[string, string, { code?: number; current: string; next?: string; refu
 });
 
 test("a release that people had to end three times is tried no more", async () => {
-  vi.spyOn(console, "warn").mockReturnValue();
   const { old } = install("process.kill(process.pid, 'SIGKILL')");
   old.choose("1.1.0");
-  const now = Date.now();
   const codes: unknown[] = [];
-  for (const minute of [1, 2, 3, 4]) {
-    vi.spyOn(Date, "now").mockReturnValue(now + minute * 60_000);
-    codes.push(await tryNextRelease(old, []));
-  }
+  for (let start = 0; start < 4; start += 1) codes.push(await tryNextRelease(old, []));
   expect(codes).toEqual([1, 1, 1, undefined]);
-  expect(old.refused?.version).toBe("1.1.0");
+  old.settle();
+  expect([old.next, old.refused?.version]).toEqual([undefined, "1.1.0"]);
 });
 
-test("a start beside a release at work hands over its link, and ends no try", async () => {
-  const { old } = install("process.exit(process.argv[2] === 'link' ? 0 : 9)");
-  const atWork = { version: "1.1.0", tries: 3, firstTryAt: 1, lastTryAt: 1, busyId: process.pid };
-  old.keepTrying(atWork);
-  expect(await tryNextRelease(old, ["link"])).toBe(0);
-  expect(old.next).toEqual(atWork);
+test("a release that fails while the old one can't show a window either is tried again", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  const { old } = install("process.exit(1)");
+  old.choose("1.1.0");
+  const begin = Date.now();
+  expect(await tryNextRelease(old, [])).toBeUndefined();
+  expect(old.next).toMatchObject({ version: "1.1.0", tries: 1 });
+  // What it made of the store is taken back at once.
+  expect(old.failedTry?.from).toBeGreaterThanOrEqual(begin);
+});
+
+test("a release that says it is at work is left alone, however often people click again", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { folder, old, newer } = install(`
+    if (process.argv[2] === "link") process.exit(0);
+    process.send("busy");
+    setInterval(() => require("fs").existsSync(__dirname + "/done") && process.exit(0), 20);`);
+  old.choose("1.1.0");
+  const first = tryNextRelease(old, []);
+  // Nothing would end it any more.
+  await vi.waitUntil(() => vi.getTimerCount() === 0, 30_000);
+  const codes = [];
+  for (let click = 0; click < 4; click += 1) codes.push(await tryNextRelease(old, ["link"]));
+  // The old version takes the last ones to the release that is at work.
+  expect(codes).toEqual([0, 0, undefined, undefined]);
+  newer.settle();
+  writeFileSync(join(folder, "versions", "1.1.0", "app", "shell", "done"), "");
+  expect(await first).toBe(0);
+  expect(old).toMatchObject({ current: "1.1.0", next: undefined, refused: undefined });
 });
 
 test("the version that has shown its window stays, and only what nobody runs is cleared away", async () => {

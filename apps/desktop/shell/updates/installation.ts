@@ -26,6 +26,7 @@ import {
 import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { promisify } from "node:util";
+import type { FailedTry } from "@orvane/local-core/store/former-store";
 import { isRecord } from "@orvane/protocol/raw-record";
 import { compareVersions } from "./release-manifest.ts";
 
@@ -35,9 +36,8 @@ export interface Candidate {
   /** How often it was started without a window. */
   readonly tries: number;
   readonly firstTryAt: number;
+  /** When it was refused; 0 for one that still has its chance. */
   readonly lastTryAt: number;
-  /** The process that shows that it is busy, and needs no watching; 0 for none. */
-  readonly busyId: number;
 }
 
 const run = promisify(execFile);
@@ -99,6 +99,13 @@ export class Installation {
     return this.next?.version === this.version && this.current !== this.version;
   }
 
+  /** When a newer release was tried and left, if one was: this version takes back what it did. */
+  get failedTry(): FailedTry | undefined {
+    const { next, refused } = this;
+    if (next && next.tries > 0 && !this.isTried) return { from: next.firstTryAt, to: Date.now() };
+    return refused && { from: refused.firstTryAt, to: refused.lastTryAt };
+  }
+
   /** The lock's file of the version that runs. */
   get inUse(): string {
     return join(this.#versions, this.version, IN_USE);
@@ -137,7 +144,7 @@ export class Installation {
 
   /** The next start tries it. */
   choose(version: string): void {
-    this.keepTrying({ version, tries: 0, firstTryAt: 0, lastTryAt: 0, busyId: 0 });
+    this.keepTrying({ version, tries: 0, firstTryAt: 0, lastTryAt: 0 });
   }
 
   keepTrying(candidate: Candidate): void {
@@ -154,17 +161,23 @@ export class Installation {
     rmSync(join(this.#folder, "refused"), { force: true });
   }
 
-  /** People see that the start takes its time. */
+  /** People see that the start takes its time: the version that started this one need not watch. */
   showBusy(): void {
     const { next } = this;
-    if (next && this.isTried) this.keepTrying({ ...next, busyId: process.pid });
+    if (!next || !this.isTried) return;
+    if (process.connected) process.send?.("busy");
+    // Earlier versions open no channel, and look for the process in the file.
+    else this.#write("next", JSON.stringify({ ...next, busyId: process.pid }));
   }
 
   /** This version has shown its window. */
   settle(): void {
+    const { next } = this;
     if (this.isTried) this.#write("current", `${this.version}\n`);
-    if (this.next?.version !== this.version) return;
-    for (const name of ["next", "refused"]) rmSync(join(this.#folder, name), { force: true });
+    if (next?.version === this.version)
+      for (const name of ["next", "refused"]) rmSync(join(this.#folder, name), { force: true });
+    // It was tried before this one, and showed none.
+    else if (next && next.tries > 0) this.refuse(next);
   }
 
   /** Clears away older versions that nobody runs, and what was left unfinished. */
@@ -219,14 +232,13 @@ export class Installation {
 function readCandidate(text: string | undefined): Candidate | undefined {
   try {
     const found: unknown = JSON.parse(text ?? "");
-    const { version, tries, firstTryAt, lastTryAt, busyId } = isRecord(found) ? found : {};
+    const { version, tries, firstTryAt, lastTryAt } = isRecord(found) ? found : {};
     if (typeof version !== "string" || !/^\d+(\.\d+)*$/.test(version)) return undefined;
     return {
       version,
       tries: Number(tries) || 0,
       firstTryAt: Number(firstTryAt) || 0,
       lastTryAt: Number(lastTryAt) || 0,
-      busyId: Number(busyId) || 0,
     };
   } catch {
     return undefined;
@@ -255,9 +267,7 @@ function flushFolder(path: string): void {
   }
 }
 
-export function isRunning(processId: number): boolean {
-  // That number means the whole group of this process.
-  if (processId === 0) return false;
+function isRunning(processId: number): boolean {
   try {
     return process.kill(processId, 0);
   } catch (error) {

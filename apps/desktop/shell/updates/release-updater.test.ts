@@ -67,8 +67,7 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
   };
   const folder = testFolder();
   const installation = new Installation(installVersion(folder, "1.9.0"));
-  if (offer.refused)
-    installation.refuse({ version, tries: 1, firstTryAt: 0, lastTryAt: 0, busyId: 0 });
+  if (offer.refused) installation.refuse({ version, tries: 1, firstTryAt: 0, lastTryAt: 0 });
   const updater = new ReleaseUpdater({
     feed: {
       url: FEED,
