@@ -5,6 +5,7 @@ import { type IncomingMessage, request as plainRequest, type RequestOptions } fr
 import { request as secureRequest } from "node:https";
 import { Readable } from "node:stream";
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
+import { valueLimit } from "@orvane/protocol/limited-json";
 import { ConnectorFailure } from "./failure.ts";
 import { addressesFor, type ResolvedAddress } from "./server-address.ts";
 
@@ -93,13 +94,14 @@ function limited(
   onFlood: AnswerLimits["onFlood"],
 ): Readable {
   let size = 0;
+  const isFew = valueLimit();
   const count = async function* () {
     for await (const chunk of answer as AsyncIterable<Buffer>) {
       size += chunk.length;
-      if (size > mostBytes) {
+      if (size > mostBytes || !isFew(chunk)) {
         const failure = new ConnectorFailure(
           "connector_answer_too_large",
-          `The server sent more than ${mostBytes} bytes`,
+          `The server sent more than an answer of ${mostBytes} bytes can hold`,
         );
         onFlood?.(failure);
         throw failure;

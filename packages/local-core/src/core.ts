@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { Connectors } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
 import { type CallerContext, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import { parseLimited } from "@orvane/protocol/limited-json";
 import { accountById } from "./account/accounts.ts";
 import { isTrustedPort } from "./browser-pages/own-connection.ts";
 import type { Call } from "./call.ts";
@@ -220,7 +221,7 @@ export class LocalCore extends CoreBase {
   ): Promise<string> {
     const context = JSON.parse(contextText) as Partial<CallerContext>;
     try {
-      const asked = readInput(name, "params", JSON.parse(argsText));
+      const asked = readInput(name, "params", parseLimited(argsText));
       const call = this.#callFrom(caller, context);
       const answer = await withLooseEnds(async () => run(call, asked));
       return typeof answer === "string" ? answer : JSON.stringify(answer);

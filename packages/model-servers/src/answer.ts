@@ -1,6 +1,7 @@
 // One answer of a server, as it comes in. Nothing of it is believed: words have an end,
 // numbers are numbers, and pieces of tool calls may come in any order.
 
+import { parseLimited } from "@orvane/protocol/limited-json";
 import OpenAI from "openai";
 import type { APIPromise } from "openai/api-promise";
 import type { ChatCompletionChunk } from "openai/resources/chat/completions";
@@ -152,7 +153,7 @@ export async function* chunksOf(
   const { data, response } = await asked.withResponse();
   const type = response.headers.get("content-type") ?? "";
   if (/\bjson\b/.test(type)) {
-    const whole: unknown = await response.json();
+    const whole = parseLimited(await response.text());
     const { error } = fieldsOf(whole);
     // Some report a failure as if all had gone well.
     if (error) throw new OpenAI.APIError(undefined, Object(error), undefined, response.headers);

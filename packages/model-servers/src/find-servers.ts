@@ -1,6 +1,7 @@
 // Model programs on this computer answer on ports of their own, and are asked only for
 // their list of models.
 
+import { parseLimited } from "@orvane/protocol/limited-json";
 import { countOf, type Fields, fieldsOf } from "./fields.ts";
 import { limitedFetch } from "./limited-fetch.ts";
 import type { ServerSettings, ServerTrouble } from "./settings.ts";
@@ -40,7 +41,7 @@ export async function listModels(
     });
     if (answer.status === 401 || answer.status === 403) return "refused_key";
     if (!answer.ok) return "empty";
-    const { data } = fieldsOf(await answer.json());
+    const { data } = fieldsOf(parseLimited(await answer.text()));
     if (!Array.isArray(data)) return "empty";
     const listed = data.slice(0, MOST_MODELS).map(fieldsOf);
     const names = listed.map(({ id }) => String(id ?? ""));

@@ -6,6 +6,7 @@ import type { LocalCore } from "@orvane/local-core/core";
 import { notFound } from "@orvane/local-core/failure";
 import { unlessKnown } from "@orvane/local-core/visited-services/known-answers";
 import type { CoreNews, FunctionCall, ServiceFunctions } from "@orvane/protocol/core-messages";
+import { parseLimited } from "@orvane/protocol/limited-json";
 import { isRecord } from "@orvane/protocol/raw-record";
 import type { WebSocket } from "ws";
 import { CalmEvents } from "./calm-events.ts";
@@ -121,7 +122,7 @@ const shapes: { readonly [Name in keyof ServiceFunctions]: Shape } = {
 
 function readCall(text: string): Call | undefined {
   try {
-    const call: unknown = JSON.parse(text);
+    const call = parseLimited(text);
     if (!isRecord(call)) return undefined;
     const { id, name, args } = call;
     const isNamed = typeof name === "string" && Object.hasOwn(shapes, name);

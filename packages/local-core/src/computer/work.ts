@@ -3,6 +3,7 @@
 // The service's side are the files that begin with "member", the computer's those with "lent".
 
 import type { PlanEntry, ProgramEvent, Step, StepKind, TroubleKind } from "@orvane/agent-host";
+import { parseLimited } from "@orvane/protocol/limited-json";
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { fail } from "../failure.ts";
 import { type Arguments, flag, optionalText, record, text, texts } from "../input.ts";
@@ -138,7 +139,7 @@ function readProgram(program: Arguments): LocalAgentProgram {
 }
 
 export function readOffer(value: string): Offer {
-  const offer = record(JSON.parse(value));
+  const offer = record(parseLimited(value));
   return {
     computers: list(offer.computers).map((one) => ({
       id: name(one, "id"),
@@ -149,7 +150,7 @@ export function readOffer(value: string): Offer {
 }
 
 export function readWanted(value: string): Wanted {
-  const wanted = record(JSON.parse(value));
+  const wanted = record(parseLimited(value));
   return {
     gone: texts(wanted, "gone"),
     works: list(wanted.works).map((order) => ({
@@ -171,7 +172,7 @@ export function readWanted(value: string): Wanted {
 }
 
 export const readParts = (value: string): SentPart[] =>
-  list(JSON.parse(value)).map((part) =>
+  list(parseLimited(value)).map((part) =>
     part.kind === "file"
       ? {
           kind: "file",
@@ -182,7 +183,7 @@ export const readParts = (value: string): SentPart[] =>
       : { kind: "text", text: text(part, "text") },
   );
 
-export const readNews = (value: string): WorkNews[] => list(JSON.parse(value)).map(readOne);
+export const readNews = (value: string): WorkNews[] => list(parseLimited(value)).map(readOne);
 
 const kinds = [
   "text",

@@ -4,6 +4,7 @@
 // could have its name for them answered.
 
 import { randomBytes } from "node:crypto";
+import { parseLimited } from "@orvane/protocol/limited-json";
 import type { SeenAnswers } from "./seen-answers.ts";
 
 interface KeptBlock {
@@ -34,7 +35,7 @@ export class KeptWords {
       const words = isKept(value) && this.#seen.get(this.#accountKey, keyOf(value.kept));
       return words ? { ...value, code: words } : value;
     };
-    return JSON.stringify(JSON.parse(text, withWords));
+    return JSON.stringify(parseLimited(text, withWords));
   }
 }
 

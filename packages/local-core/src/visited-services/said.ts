@@ -1,6 +1,7 @@
 // What a service answers and tells, as far as it can be understood. Nothing of it is kept or
 // shown that didn't pass here, and neither is what an earlier release has kept.
 
+import { parseLimited } from "@orvane/protocol/limited-json";
 import { readAnswer, readError } from "@orvane/protocol/reading";
 import { optionalText, record } from "../input.ts";
 import { findRoute } from "../routes/api-request.ts";
@@ -8,7 +9,7 @@ import { SUCCESS } from "./known-answers.ts";
 
 /** Fails where an answer makes no sense. */
 export function readSaid(name: string, argsText: string, said: string): string {
-  const answer = record(JSON.parse(said));
+  const answer = record(parseLimited(said));
   const { rev, data: told = {} } = answer;
   const failure = { message: "", retryable: false, ...record(answer.error) };
   const error = answer.ok === false ? readError(failure) : undefined;

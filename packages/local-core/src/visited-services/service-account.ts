@@ -19,6 +19,7 @@ import {
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import type { CoreError, CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { cutText } from "@orvane/protocol/cut-text";
+import { parseLimited } from "@orvane/protocol/limited-json";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
 import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
@@ -166,7 +167,7 @@ export class ServiceAccount {
     this.#files = new SentFiles(row, this.ownWords, () => this.link.state === "connected");
     this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
     this.link = new ServiceLink(row.origin, row.token, {
-      onEvent: (text) => this.#hear(record(JSON.parse(this.keptWords.tell(text)))),
+      onEvent: (text) => this.#hear(record(parseLimited(this.keptWords.tell(text)))),
       onState: (state) => this.#enter(state),
     });
     this.#outbox = new ServiceOutbox(watch.store, watch.staged, row.key, {

@@ -10,6 +10,7 @@ import {
   SERVICE_PROTOCOL,
   type ServiceFunctions,
 } from "@orvane/protocol/core-messages";
+import { parseLimited } from "@orvane/protocol/limited-json";
 import { WebSocket } from "ws";
 import { fail } from "../failure.ts";
 import { answerFor } from "../outlive-errors.ts";
@@ -47,10 +48,7 @@ const LONGEST_PAUSE_MS = 30_000;
 const SILENCE_MS = 40_000;
 /** What can't be understood twice within this time is put aside for a while. */
 const DOUBT_MS = 60_000;
-/**
- * The largest answer has two messages of two million letters, each of three bytes. Brackets alone
- * cost the parser half a second for each of these megabytes, and nobody else is served meanwhile.
- */
+/** The largest answer has two messages of two million letters, each of three bytes. */
 const MOST_NEWS_BYTES = 16 * 1024 * 1024;
 
 export class ServiceLink {
@@ -109,7 +107,7 @@ export class ServiceLink {
     socket.on("message", (data: Buffer) => {
       try {
         if (data.length > MOST_NEWS_BYTES) throw new RangeError(`It has ${data.length} bytes`);
-        this.#receive(JSON.parse(String(data)) as CoreNews);
+        this.#receive(parseLimited(String(data)) as CoreNews);
       } catch (error) {
         this.doubt(error);
       }

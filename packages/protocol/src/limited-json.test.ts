@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { parseLimited, valueLimit } from "./limited-json.ts";
+
+test("what would keep the parser busy is refused, but for long texts", () => {
+  expect(() => parseLimited(`[${"[],".repeat(1e6)}0]`)).toThrow(RangeError);
+  const text = '[{,"\\'.repeat(1e6);
+  expect(parseLimited(JSON.stringify([text, 1]))).toEqual([text, 1]);
+});
+
+test("no text ends where its bytes come in two pieces", () => {
+  const isFew = valueLimit();
+  for (const piece of ['["a\\', `"${"[".repeat(1e6)}`])
+    expect(isFew(Buffer.from(piece))).toBe(true);
+  expect(isFew(Buffer.from(`"${"[".repeat(1e6)}`))).toBe(false);
+});
