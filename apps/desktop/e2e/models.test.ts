@@ -34,10 +34,17 @@ test("A model that somebody lends reads a document, draws a card and makes a she
   })()`);
   await app.until(shows("plan.docx"));
   const stat = { type: "stat", label: "Trees", value: "{{trees * 2}}" };
+  const sheetOf = (tree: string) =>
+    using("make_sheet", {
+      title: "Trees",
+      language: "en",
+      columns: [{ title: "Tree" }],
+      rows: [[tree]],
+    });
   server.answers = [
     using("show_card", { ui: { children: [stat] } }),
     using("show_card", { ui: { state: { trees: 21 }, children: [stat] } }),
-    using("make_sheet", { title: "Trees", columns: [{ title: "Tree" }], rows: [["Oak"]] }),
+    sheetOf("Oak"),
     { text: "An oak it is." },
   ];
   await say(app, "What does it say?");
@@ -48,10 +55,7 @@ test("A model that somebody lends reads a document, draws a card and makes a she
   await app.until("document.querySelector('[aria-label=\"Close preview\"]')");
 
   // What is open is the old one once it was corrected.
-  server.answers = [
-    using("make_sheet", { title: "Trees", columns: [{ title: "Tree" }], rows: [["Elm"]] }),
-    { text: "An elm, then." },
-  ];
+  server.answers = [sheetOf("Elm"), { text: "An elm, then." }];
   await say(app, "Make that an elm");
   await app.until(shows("There is a newer version."));
   await press(app, "Show it");

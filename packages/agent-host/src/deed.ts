@@ -148,7 +148,7 @@ function commandIn(input: Fields): Command | undefined {
 }
 
 /** Some give a command as the list of its words. Empty for what is none. */
-export function commandLine(value: unknown): string {
+function commandLine(value: unknown): string {
   if (Array.isArray(value)) return value.map(quoted).join(" ");
   return typeof value === "string" && value.trim() !== "" ? value : "";
 }

@@ -67,12 +67,12 @@ afterEach(async () => {
 /** It says so much, and then nothing for as long as anybody listens. */
 function endlessAnswer(text: string) {
   const answer = { isOver: false };
-  const rows = [{ Tree: "Oak" }];
+  const sheet = { title: "Trees", language: "en", columns: [{ title: "Tree" }], rows: [["Oak"]] };
   const job = { title: "Trees", prompt: "Count them", schedule: "0 9 * * *" };
   models.answers = [
     {
       tools: [
-        { name: "make_sheet", input: { title: "Trees", rows } },
+        { name: "make_sheet", input: sheet },
         { name: "schedule_task", input: job },
       ],
     },

@@ -72,13 +72,16 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
     using("show_card", { ui: { children: [stat] } }),
     using("show_card", { state: { price: 3 }, children: [stat] }),
     using("show_card", { ui: JSON.stringify({ state: { price: 4 }, children: [stat] }) }),
+    using("make_sheet", { title: "Trees: 2026", rows: [{ Tree: "Oak", Count: 3 }] }),
     using("make_sheet", {
       title: "Trees: 2026",
-      rows: [
-        { Tree: "Oak", Count: 3 },
-        { Count: { formula: "=B2*2", result: 6 }, Tree: "Elm" },
-      ],
-      chart: { title: "Trees", column: 1 },
+      language: "en",
+      columns: [{ title: "Tree", format: null }, { title: "Count" }],
+      rows: JSON.stringify([
+        ["Oak", 3],
+        ["Elm", { value: "=B2*2", format: "number" }],
+      ]),
+      chart: { title: "Trees", column: "Count" },
     }),
     { text: "Here it is." },
   );
@@ -91,11 +94,15 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
     expect.stringContaining("not shown"),
     expect.stringContaining("is shown"),
     expect.stringContaining("is shown"),
+    `That did not work: Mend this and send it whole again:
+- It must have required property 'language'
+- It must have required property 'columns'
+- /rows/0 must be array`,
     "Trees 2026.xlsx is attached to your answer.",
   ]);
   expect(blocks.map(({ type }) => type)).toEqual(["text", "ui", "attachment"]);
   const ledger = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
-  expect(ledger.entries).toHaveLength(5);
+  expect(ledger.entries).toHaveLength(6);
   expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
   await ask(using("read_attachment", { name: "Trees 2026.xlsx" }), { text: "Elms are more." });
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
@@ -292,7 +299,12 @@ test("an answer comes under the name that its agent has by then", async () => {
 
 test("a file that was made for an answer is there after a restart in the middle of it", async () => {
   server.answers = [
-    using("make_sheet", { title: "Trees", language: "en", columns: ["Tree"], rows: [["Oak"]] }),
+    using("make_sheet", {
+      title: "Trees",
+      language: "en",
+      columns: [{ title: "Tree" }],
+      rows: [["Oak"]],
+    }),
     (response) => {
       const choices = [{ index: 0, delta: { content: "Here" }, finish_reason: null }];
       response.write(`data: ${JSON.stringify({ choices })}\n\n`);
@@ -445,7 +457,7 @@ test("a tool waits for all that it needs, and takes a record for its text", asyn
   await answer("approve");
   await core.until(async () => (await chat()).pending === null);
   const told = server.requests.at(-1)!.messages.filter(({ role }) => role === "tool");
-  const missing = expect.stringContaining('"content" is missing');
+  const missing = expect.stringContaining("must have required property 'content'");
   expect(told.map(({ content }) => content)).toEqual([
     missing,
     missing,
@@ -476,10 +488,8 @@ test("a model hears where the text of a command or a file is cut, and each lette
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(
     /^bb(?:\u{1f333}a)+.?\n… \(the middle is left out\)\n.?(?:\u{1f333}a)+\nIt ended with code 0\.$/u,
   );
-  const words = ["printf", "%s", "a  b"];
-  expect(await told("run_command", { command: words })).toMatch(/^a {2}b\n/);
   const coloured = "printf '\\033[32moak\\033[0m'";
-  expect(await told("run_command", { command: [coloured] })).toBe("oak\nIt ended with code 0.");
+  expect(await told("run_command", { command: coloured })).toBe("oak\nIt ended with code 0.");
   const long = `i=0; while [ $i -lt 9000 ]; do ${coloured}; echo; i=$((i+1)); done; echo Elm`;
   expect(await told("run_command", { command: long })).toMatch(
     /^(?:oak\n)+… \(the middle is left out\)\n(?:oak\n)+Elm\n\nIt ended/,
@@ -1101,7 +1111,7 @@ test("a small model with a large service answers, reads on, and tells what it co
 test("a document that was cut off at its longest shows as failed", async () => {
   server.limits = { longestAnswer: 1000 };
   const markdown = "Oaks for 180 each. ".repeat(200);
-  const cut = await ask(using("make_document", { title: "Offer", markdown }), {
+  const cut = await ask(using("make_document", { title: "Offer", language: "en", markdown }), {
     text: "Here it is.",
   });
   expect(cut).toMatchObject([
@@ -1167,7 +1177,7 @@ test("of two groups with one name, the person says which one hears it", async ()
 
 test("files go along with the work: those of the question, and one made for the answer", async () => {
   server.answers = [
-    using("make_document", { title: "Plan", markdown: "Plant elms" }),
+    using("make_document", { title: "Plan", language: "en", markdown: "Plant elms" }),
     using("hand_to_teammates", {
       names: ["Ines"],
       message: "Make it friendlier",
@@ -1201,7 +1211,7 @@ test("a correction builds on the whole of the last document and the last card", 
   });
   for (const tree of ["oak", "elm"])
     await ask(
-      using("make_document", { title: "Trees", markdown: markdown(tree) }),
+      using("make_document", { title: "Trees", language: "en", markdown: markdown(tree) }),
       using("show_card", { ui: card(tree) }),
       { text: "Here." },
     );
@@ -1300,7 +1310,7 @@ test("a model plans by the clock of the person", async () => {
     expect.stringContaining("5 March 2040 at 08:00"),
     "That is planned already.",
     expect.stringContaining("5 March 2040 at 20:00"),
-    expect.stringContaining("whole number"),
+    expect.stringContaining("/times must be integer"),
   ]);
   const chat = await core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
   const steps = chat.messages.flatMap(({ blocks }) => blocks).find(({ type }) => type === "steps");

@@ -1,5 +1,5 @@
 // The cells of a sheet as a model gives them, read for what they are: numbers, dates, links,
-// formulas and texts.
+// formulas and texts. What could be meant in two ways is told, and nothing is guessed.
 
 import { BrokenFormula, readFormula } from "@orvane/core/formulas/formula-tree";
 import type { CellError } from "@orvane/core/formulas/values";
@@ -9,22 +9,29 @@ import { type NumberHabits, readLink, readValue, type ValueKind } from "./cell-v
 import { limitTrouble } from "./formulas/formula-limits.ts";
 import { reachesOutside, withoutSheetName, writtenFormula } from "./formulas/stored-formula.ts";
 import { type CellValue, columnName } from "./sheet.ts";
+import type { Troubles } from "./troubles.ts";
 import { MOST_IN_CELL } from "./workbook.ts";
 
-export interface AskedColumn {
-  readonly title: string;
+/** What somebody says of numbers: of a whole column, or of one cell. */
+export interface SaidFormat {
   readonly format?: ValueKind | "text";
-  /** The currency, as in "EUR" or "€". */
+  /** The currency, as in "EUR". */
   readonly currency?: string;
+}
+
+export interface AskedColumn extends SaidFormat {
+  readonly title: string;
+}
+
+export interface AskedCell extends SaidFormat {
+  /** Texts that begin with "=" are formulas. */
+  readonly value: CellValue;
 }
 
 export interface Draft {
   readonly value: CellValue | CellError;
-  /**
-   * The kind of a number that was written as a text. Those that were given as numbers are
-   * what their column says.
-   */
-  readonly kind?: ValueKind;
+  /** What the cell itself says of its number, be it by its signs, as in "12%". */
+  readonly format?: ValueKind | "text";
   readonly currency?: string;
   readonly decimals?: number;
   readonly formula?: string;
@@ -39,96 +46,90 @@ export const addressOf = (column: number, row: number) => `${columnName(column)}
 
 interface AskedCells {
   readonly columns: readonly AskedColumn[];
-  /** Texts that begin with "=" are formulas. */
-  readonly rows: readonly (readonly CellValue[])[];
+  readonly rows: readonly (readonly AskedCell[])[];
   readonly sheetName: string;
 }
+
+/** Of these, a plain number could be meant in two ways: 3.5 % or 350 %, 8 hours or 8 days. */
+const writtenAs: Readonly<Partial<Record<ValueKind | "text", string>>> = {
+  percent: 'write percentages as texts, like "12%", which formulas read as 0.12',
+  date: 'write dates as texts, like "2026-01-15"',
+  time: 'write times as texts, like "7:30"; numbers of hours have the format number',
+};
+
+export const asText = 'or {"value": "…", "format": "text"}';
 
 export function readCells(
   { columns, rows, sheetName }: AskedCells,
   habits: NumberHabits,
-  leftOut: string[],
+  toMend: Troubles,
 ): readonly (readonly Draft[])[] {
-  const summed = summedRows(rows);
-  const lost: string[] = [];
-  // Beside "12a", "12" is the number of a house; beside "n/a" or above a sum, it is a number.
-  const areNumbers = columns.map(({ title, format }, at) => {
-    if (format !== undefined) return format !== "text";
-    if (summed.has(columnName(at))) return true;
-    if (ofVersions.test(title)) return false;
-    const texts = rows.map((cells) => cells[at]).filter((value) => typeof value === "string");
-    return texts.every((text) => !/\d/.test(text) || isFormula(text) || readValue(text, habits));
-  });
-  let hasLongNumber = false;
-  const read = rows.map((cells, row) =>
-    cells.map((value, at): Draft => {
-      if (
-        typeof value === "number" &&
-        Math.abs(value) > Number.MAX_SAFE_INTEGER &&
-        !hasLongNumber
-      ) {
-        hasLongNumber = true;
-        leftOut.push(`${addressOf(at, row)} lost its last digits: write long numbers as texts.`);
-      }
-      if (typeof value !== "string") return { value };
-      const link = readLink(value);
-      if (link) return { value: link.text, link: link.address };
-      const text = isFormula(value) ? value : plainWords(value);
-      if (isFormula(text)) {
-        const formula = withoutSheetName(writtenFormula(text), sheetName);
-        const trouble = troubleOf(formula);
-        if (trouble === undefined) return { value: null, formula };
-        leftOut.push(`${addressOf(at, row)} is a text: ${trouble}.`);
-        return { value: writable(text) };
-      }
-      const found = columns[at]?.format === "text" ? undefined : readValue(text, habits);
-      if (found && (found.kind !== "number" || areNumbers[at])) {
-        const { number, kind, currency, decimals } = found;
-        return {
-          value: number,
-          ...(decimals && { decimals }),
-          ...((kind !== "number" || isGrouped.test(text)) && { kind }),
-          ...(currency !== undefined && { currency }),
-        };
-      }
-      const sum = summed.get(columnName(at));
-      if (sum && /\d/.test(text) && row + 2 >= sum.from && row + 2 <= sum.to)
-        lost.push(addressOf(at, row));
-      if (text.length > MOST_IN_CELL)
-        leftOut.push(`${addressOf(at, row)} is cut at ${MOST_IN_CELL} letters.`);
-      return { value: writable(text.slice(0, MOST_IN_CELL)) };
+  const areNumbers = columns.map(
+    ({ format }, at) => format !== undefined || lookAlike(rows, at, habits),
+  );
+
+  const checkNumber = (number: number, format: ValueKind | "text" | undefined, address: string) => {
+    const advice = writtenAs[format ?? "text"];
+    if (advice && (number !== 0 || format === "date")) toMend.add(advice, address);
+    if (Math.abs(number) > Number.MAX_SAFE_INTEGER)
+      toMend.add("write long numbers as texts, or their last digits are lost", address);
+  };
+
+  const readText = (written: string, { format, currency }: SaidFormat, at: number, row: number) => {
+    const address = addressOf(at, row);
+    const said = { ...(format && { format }), ...(currency && { currency }) };
+    const link = readLink(written);
+    if (link) return { value: link.text, link: link.address };
+    const text = isFormula(written) ? written : plainWords(written);
+    if (isFormula(text) && format !== "text") {
+      const formula = withoutSheetName(writtenFormula(text), sheetName);
+      const trouble = troubleOf(formula);
+      if (trouble !== undefined) toMend.add(trouble, address);
+      return { value: null, formula, ...said };
+    }
+    const wanted = format ?? columns[at]?.format;
+    const found = wanted === "text" ? undefined : readValue(text, habits);
+    if (found?.kind === "unclear") toMend.add(`${found.advice}, ${asText}`, address);
+    if (text.length > MOST_IN_CELL) toMend.add(`a cell holds ${MOST_IN_CELL} letters`, address);
+    if (!found || found.kind === "unclear" || (found.kind === "number" && !areNumbers[at]))
+      return { value: writable(text), ...said };
+    const { kind, number: value, decimals, currency: sign } = found;
+    if (kind !== "number") return { value, format: kind, ...(sign && { currency: sign }) };
+    checkNumber(value, wanted, address);
+    const isGrouped = wanted === undefined && /\d\D\d{3}(?!\d)/.test(text) && value >= 1000;
+    return {
+      value,
+      ...(decimals && { decimals }),
+      ...(isGrouped && { format: "number" as const }),
+      ...said,
+    };
+  };
+
+  return rows.map((cells, row) =>
+    cells.map(({ value, ...said }, at): Draft => {
+      if (typeof value === "string") return readText(value, said, at, row);
+      if (typeof value === "number")
+        checkNumber(value, said.format ?? columns[at]?.format, addressOf(at, row));
+      return { value, ...said };
     }),
   );
-  if (lost.length > 0)
-    leftOut.push(
-      `${lost[0]}${lost.length > 1 ? ` and ${lost.length - 1} more` : ""}: a text, which sums leave out.`,
-    );
-  return read;
 }
 
-const columnSum = /\b(?:SUM|AVERAGE)\(\$?([A-Z]{1,3})\$?(\d{1,7}):\$?([A-Z]{1,3})\$?(\d{1,7})\)/gi;
-
-/** From the first to the last row that is summed up, by the names of the columns. */
-function summedRows(
-  rows: AskedCells["rows"],
-): ReadonlyMap<string, { readonly from: number; readonly to: number }> {
-  const summed = new Map<string, { readonly from: number; readonly to: number }>();
-  for (const value of rows.flat()) {
-    if (typeof value !== "string" || !isFormula(value)) continue;
-    for (const [, first = "", from, last = "", to] of value.toUpperCase().matchAll(columnSum)) {
-      if (first !== last) continue;
-      const known = summed.get(first) ?? { from: Number(from), to: Number(to) };
-      summed.set(first, {
-        from: Math.min(known.from, Number(from)),
-        to: Math.max(known.to, Number(to)),
-      });
-    }
+/**
+ * Numbers that were written as texts are numbers where they look the same as such: beside "12a",
+ * "12" is the number of a house, and beside "1.10", "1.9" is a version.
+ */
+function lookAlike(rows: AskedCells["rows"], at: number, habits: NumberHabits): boolean {
+  const decimals = new Set<number | undefined>();
+  for (const cells of rows) {
+    const value = cells[at]?.value;
+    if (typeof value !== "string" || !/\d/.test(value) || isFormula(value)) continue;
+    const read = readValue(value, habits);
+    if (!read) return false;
+    if (read.kind === "number") decimals.add(read.decimals);
   }
-  return summed;
+  return decimals.size <= 1;
 }
-
-/** "1.10" comes after "1.9" there. */
-const ofVersions = /\bvers|\brelease|版本|バージョン|버전|เวอร์ชัน/i;
 
 /** No program reads longer ones. */
 const MOST_IN_FORMULA = 8192;
@@ -148,5 +149,4 @@ function troubleOf(formula: string): string | undefined {
   return undefined;
 }
 
-const isGrouped = /[1-9]\d{0,2}[.,'’\s]\d{3}(?!\d)/;
 const isFormula = (text: string) => /^\s*=\s*[^\s=]/.test(text);

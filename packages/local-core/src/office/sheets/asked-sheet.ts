@@ -1,23 +1,31 @@
 // A sheet as a model asks for it. Everything that it names arrives, and is what it looks
-// like: numbers, dates, shares, links, and formulas with their results.
+// like: numbers, dates, shares, links, and formulas with their results. Where a number could be
+// meant in two ways, nothing is written: whoever asked is told, and writes it anew.
 
 import { plainTitle } from "../markdown.ts";
 import { textLanguage } from "../text-language.ts";
 import { writable } from "../writable.ts";
-import type { WrittenFile } from "../written-file.ts";
-import { type AskedColumn, type Draft, readCells } from "./asked-cells.ts";
-import { numberHabits } from "./cell-values.ts";
+import { listed, type WrittenFile } from "../written-file.ts";
+import {
+  type AskedCell,
+  type AskedColumn,
+  addressOf,
+  type Draft,
+  readCells,
+  type SaidFormat,
+} from "./asked-cells.ts";
+import { lookedCells } from "./cell-looks.ts";
+import { currencyOf, numberHabits } from "./cell-values.ts";
 import { withResults } from "./computed-cells.ts";
-import { knownCells } from "./known-cells.ts";
-import { asMeant } from "./meant-numbers.ts";
+import { ResultFormats } from "./result-formats.ts";
 import { type CellValue, columnName, type Sheet } from "./sheet.ts";
+import { Troubles } from "./troubles.ts";
 import { workbook } from "./workbook.ts";
 
 export interface AskedSheet {
   readonly title: string;
   readonly columns: readonly AskedColumn[];
-  /** Texts that begin with "=" are formulas. */
-  readonly rows: readonly (readonly CellValue[])[];
+  readonly rows: readonly (readonly (CellValue | AskedCell)[])[];
   readonly chart?: { readonly title: string; readonly column: number };
   readonly author: string;
   readonly language: string;
@@ -28,30 +36,61 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
   const words = `${asked.title} ${asked.columns.map(({ title }) => title).join(" ")}`;
   const { tag, paper, isRightToLeft } = textLanguage(asked.language, words, asked.personLanguages);
   const leftOut: string[] = [];
+  const toMend = new Troubles();
   const name = sheetName(asked.title);
-  const read = readCells({ ...asked, sheetName: name }, numberHabits(tag), leftOut);
-  const columns = asked.columns.map((column) => ({ ...column, title: plainTitle(column.title) }));
-  const meant = asMeant({ columns, rows: read }, leftOut);
-  const titles = meant.columns.map(({ title }) => title);
-  const drafts = withResults(titles, meant.rows, leftOut);
+  /** What a cell or column says of its numbers, be it by its name. */
+  const saidOf = <Said extends SaidFormat>(said: Said, name: unknown, address: string): Said => {
+    const isShare = typeof name === "string" && ofShares.test(name);
+    if (said.currency === undefined)
+      return isShare && !said.format ? { ...said, format: "percent" } : said;
+    const currency = currencyOf(said.currency.toUpperCase(), tag);
+    if (currency === undefined) toMend.add('name a currency as in "EUR"', address);
+    return { ...said, format: said.format ?? "money", currency };
+  };
+  const named = asked.columns.map((column, at) => ({
+    ...saidOf(column, column.title, addressOf(at, -1)),
+    title: plainTitle(column.title),
+  }));
+  const cells = asked.rows.map((row, at) =>
+    row.map((cell, column) => {
+      const isValue = typeof cell !== "object" || cell === null;
+      return saidOf(isValue ? { value: cell } : cell, column > 0 && row[0], addressOf(column, at));
+    }),
+  );
+  const about = { columns: named, rows: cells, sheetName: name };
+  const read = readCells(about, numberHabits(tag), toMend);
+  mendFirst(toMend);
+  const titles = named.map(({ title }) => title);
+  const drafts = withResults(titles, read, leftOut);
   // Formulas may fill columns that nobody named.
   const width = drafts.reduce((most, { length }) => Math.max(most, length), titles.length);
-  const all = Array.from({ length: width }, (_, at) => meant.columns[at] ?? { title: "" });
-  const known = knownCells(all, drafts, tag, leftOut);
+  const columns = Array.from({ length: width }, (_, at) => named[at] ?? { title: "" });
+  const formats = new ResultFormats(columns, drafts, tag, toMend);
+  const { rows, looks } = lookedCells(columns, drafts, formats, tag);
+  findLeftOut(drafts, formats, toMend);
+  mendFirst(toMend);
   const { chart } = asked;
   const isDrawn = drafts.some((cells) => typeof cells[chart?.column ?? -1]?.value === "number");
   if (chart && !isDrawn)
     leftOut.push(`The chart is left out, as "${titles[chart.column]}" has no numbers.`);
   const sheet: Sheet = {
     name,
-    columns: all.map(({ title }, at) => ({ title, look: known.looks[at] ?? 0 })),
-    rows: known.rows,
+    columns: columns.map(({ title }, at) => ({ title, look: looks[at] ?? 0 })),
+    rows,
     totals: totalsIn(drafts),
     paper,
     isRightToLeft,
     ...(chart && isDrawn && { chart }),
   };
   return { bytes: workbook(sheet, asked.author), leftOut };
+}
+
+/** "Growth %" and "% of sales"; "VAT 20%" is an amount of money. */
+const ofShares = /(?<!\d\s?)%/;
+
+/** Nothing is written that could be wrong. What follows from a trouble is no other one. */
+function mendFirst({ told }: Troubles): void {
+  if (told.length > 0) throw new Error(`Mend this and send it whole again:\n${listed(told)}`);
 }
 
 /** Names of sheets have fewer letters than those of files, and one is taken by old programs. */
@@ -61,6 +100,36 @@ function sheetName(title: string): string {
     .trim();
   const name = writable(plain.slice(0, 31)).trim() || "Sheet";
   return /^history$/i.test(name) ? `${name} 1` : name;
+}
+
+const columnSum = /^(?:SUM|AVERAGE)\(\$?([A-Z]+)\$?(\d+):\$?\1\$?(\d+)\)$/i;
+
+/** A total may miscount its rows, and leave out the first or the last of them. */
+function findLeftOut(
+  rows: readonly (readonly Draft[])[],
+  formats: ResultFormats,
+  toMend: Troubles,
+): void {
+  const formulas = rows.flatMap((cells) => cells.flatMap(({ formula }) => formula ?? [])).join();
+  const isLeftOut = (column: number, row: number, to: number) => {
+    const { value, formula = "" } = rows[row]?.[column] ?? {};
+    const isOther = columnSum.test(formula) || formulas.includes(`${addressOf(column, row)}:`);
+    return (
+      typeof value === "number" && !isOther && formats.at(column, row) === formats.at(column, to)
+    );
+  };
+  for (const [row, cells] of rows.entries())
+    for (const [column, { formula = "" }] of cells.entries()) {
+      const [, name = "", from, to] = columnSum.exec(formula) ?? [];
+      const [first, last] = [Number(from) - 2, Number(to) - 2];
+      if (name.toUpperCase() !== columnName(column) || first > 1 || last >= row) continue;
+      const next = [0, last + 1].find(
+        (at) => (at < first || at > last) && at < row && isLeftOut(column, at, last),
+      );
+      if (next === undefined) continue;
+      const trouble = `it leaves out ${addressOf(column, next)}; if that is meant, write +0 behind it`;
+      toMend.add(trouble, addressOf(column, row));
+    }
 }
 
 /** The last rows, from the first that sums up its columns. */

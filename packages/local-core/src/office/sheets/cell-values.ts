@@ -4,8 +4,7 @@
 import { dateToSerial } from "@orvane/core/excel-number-format/date-serials";
 import { numberSeparators } from "@orvane/core/number-symbols/separators";
 
-/** Points are shares whose numbers are a hundred times as large: 3.5 is 3.5 %. */
-export type ValueKind = "number" | "percent" | "points" | "money" | "date" | "moment" | "time";
+export type ValueKind = "number" | "percent" | "money" | "date" | "time";
 
 export interface ReadValue {
   readonly kind: ValueKind;
@@ -58,11 +57,15 @@ export function currencyOf(sign: string, language: string): string | undefined {
   return currencies.has(name) ? name : undefined;
 }
 
+/** It can be read in two ways, and whoever wrote it is told how to write it instead. */
+export interface UnclearValue {
+  readonly kind: "unclear";
+  readonly advice: string;
+}
+
 export interface NumberHabits {
   /** The sign between a whole number and its tenths. */
   readonly decimal: string;
-  /** The month comes first, as in 1/15/2026. */
-  readonly isMonthFirst: boolean;
   /** Months by their names and short names, in small letters. */
   readonly months: ReadonlyMap<string, number>;
   readonly language: string;
@@ -70,7 +73,6 @@ export interface NumberHabits {
 
 export const numberHabits = (language: string): NumberHabits => ({
   decimal: numberSeparators(language).decimal,
-  isMonthFirst: /\b(?:US|PH)\b/.test(language),
   months: new Map([...monthNames("en"), ...monthNames(language)]),
   language,
 });
@@ -88,7 +90,10 @@ function monthNames(language: string): readonly (readonly [string, number])[] {
 }
 
 /** Undefined for what is a text and nothing else. */
-export function readValue(text: string, habits: NumberHabits): ReadValue | undefined {
+export function readValue(
+  text: string,
+  habits: NumberHabits,
+): ReadValue | UnclearValue | undefined {
   const words = withPlainDigits(text.trim());
   if (words.length > 40 || !/\d/.test(words)) return undefined;
   return readTime(words) ?? readDate(words, habits) ?? readAmount(words, habits);
@@ -113,6 +118,7 @@ function readTime(words: string): ReadValue | undefined {
 /** The year first, as in "2026-01-15T10:30" and "2026/1/15". */
 const yearFirst = /^(\d{4})([-/.])(\d\d?)\2(\d\d?)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?Z?)?$/;
 const yearLast = /^(\d\d?)([./])(\d\d?)\2(\d{4})$/;
+const LAST_MONTH = 12;
 /** These read "Jan 15, 2026", "15 January 2026", "3. März 2026" and "3 de marzo de 2026". */
 const monthBefore = /^([\p{L}\p{M}]{3,12})\.? (\d\d?)(?:st|nd|rd|th)?, (\d{4})$/u;
 const monthAfter =
@@ -129,16 +135,22 @@ function withoutMonthName(text: string, months: NumberHabits["months"]): string 
 /** The years of the Buddhist calendar, which Thai people write, are so many more. */
 const BUDDHIST_YEARS = 543;
 
-function readDate(text: string, habits: NumberHabits): ReadValue | undefined {
-  const { isMonthFirst, months, language } = habits;
+function readDate(text: string, habits: NumberHabits): ReadValue | UnclearValue | undefined {
+  const { months, language } = habits;
   const words = withoutMonthName(text, months).replace(
     /^(\d{4})(?:[年년] ?|\. )(\d\d?)(?:[月월] ?|\. )(\d\d?)[日일.]?$/,
     "$1/$2/$3",
   );
   const [, year, , month, day, ...time] = yearFirst.exec(words) ?? [];
   const [, first, sign, second, lastYear] = yearLast.exec(words) ?? [];
-  const [monthAt, dayAt] = sign === "/" && isMonthFirst ? [first, second] : [second, first];
-  const parts = year ? [year, month, day] : [lastYear, monthAt, dayAt];
+  // Some begin with the month, as in 1/15/2026. Before points stands the day.
+  const isMonthFirst = sign === "/" && Number(second) > LAST_MONTH;
+  const isEither = sign === "/" && !isMonthFirst && Number(first) <= LAST_MONTH;
+  if (isEither && Number(first) !== Number(second))
+    return { kind: "unclear", advice: 'write "2026-01-15"' };
+  const parts = year
+    ? [year, month, day]
+    : [lastYear, ...(isMonthFirst ? [first, second] : [second, first])];
   const [written = 0, m = 0, d = 0] = parts.map((part) => Number(part ?? 0));
   const isBuddhist = /^th\b/i.test(language) && written > 2400 && written < 2700;
   const y = isBuddhist ? written - BUDDHIST_YEARS : written;
@@ -146,23 +158,27 @@ function readDate(text: string, habits: NumberHabits): ReadValue | undefined {
   const moment = new Date(Date.UTC(y, m - 1, d, hour, minute, seconds));
   // There is no 30 February, and no day before 1900.
   if (moment.getUTCDate() !== d || moment.getUTCMonth() !== m - 1 || y < 1900) return undefined;
-  return { kind: time[0] === undefined ? "date" : "moment", number: dateToSerial(moment) };
+  return { kind: "date", number: dateToSerial(moment) };
 }
 
 const amount =
   /^(?<minus>[-−–(△▲])?\s?(?<before>[^\d\s.,()+-]{1,4})?\s?(?<minus2>[-−(])?(?<digits>\d[\d.,'’\s]*)(?<after>%|[^\d\s.,()%]{1,4})?\)?$/u;
 
-function readAmount(words: string, habits: NumberHabits): ReadValue | undefined {
+function readAmount(words: string, habits: NumberHabits): ReadValue | UnclearValue | undefined {
   const { minus, before, minus2, digits = "", after } = amount.exec(words)?.groups ?? {};
   if ((minus === "(" || minus2 === "(") !== words.endsWith(")")) return undefined;
-  const currency = before && after ? undefined : currencyOf(before ?? after ?? "", habits.language);
+  const sign = before ?? after;
+  const isShare = after === "%" && !before;
+  const currency = before && after ? undefined : currencyOf(sign ?? "", habits.language);
+  if (sign !== undefined && !isShare && currency === undefined) return undefined;
   const read = numberFrom(digits.trim(), habits.decimal, currency !== undefined);
-  if (read === undefined) return undefined;
+  if (read === undefined || "kind" in read) return read;
   const { size, decimals } = read;
   const number = minus || minus2 ? -size : size;
-  if (after === "%" && !before) return { kind: "percent", number: shifted(number, -2) };
-  if (!before && !after) return { kind: "number", number, decimals };
-  return currency === undefined ? undefined : { kind: "money", number, currency };
+  if (isShare) return { kind: "percent", number: shifted(number, -2) };
+  return currency === undefined
+    ? { kind: "number", number, decimals }
+    : { kind: "money", number, currency };
 }
 
 /** The point is moved in decimal digits, as 0.07 * 100 is a bit more than 7. */
@@ -180,14 +196,17 @@ function numberFrom(
   digits: string,
   decimal: string,
   isMoney: boolean,
-): { readonly size: number; readonly decimals: number } | undefined {
+): { readonly size: number; readonly decimals: number } | UnclearValue | undefined {
   // Numbers of houses, parts and people begin with zeros, or are too long to count with.
   if (/^0\d/.test(digits) || digits.replace(/\D/g, "").length > 15) return undefined;
   const { whole = "", group, point, tenths = "" } = grouped.exec(digits)?.groups ?? {};
   if (whole === "" || (group !== undefined && group === point)) return undefined;
-  const isSingle = group !== undefined && point === undefined && whole.length < 8;
-  if (isSingle && (whole.startsWith("0") || (group === decimal && !isMoney)))
+  // A single group may be three decimals: models write numbers as in English everywhere.
+  const isSingle = (group === "." || group === ",") && point === undefined && whole.length < 8;
+  if (isSingle && (whole.startsWith("0") || (group === "." && decimal === "." && !isMoney)))
     return { size: Number(whole.replace(group, ".")), decimals: 3 };
+  if (isSingle && (group === decimal || (group === "." && !isMoney)))
+    return { kind: "unclear", advice: "write numbers without quotes and groups" };
   return { size: Number(`${whole.replace(/\D/g, "")}.${tenths}`), decimals: tenths.length };
 }
 

@@ -11,6 +11,7 @@ import {
 import { type Grid, isError } from "@orvane/core/formulas/values";
 import { addressOf, type Draft } from "./asked-cells.ts";
 import { outsideTexts } from "./formulas/stored-formula.ts";
+import { Troubles } from "./troubles.ts";
 
 type Drafts = readonly (readonly Draft[])[];
 
@@ -231,22 +232,4 @@ function finished(
   );
   leftOut.push(...troubles.told);
   return results;
-}
-
-/** Cells with the same trouble are told together, by the first of them. */
-class Troubles {
-  readonly #known = new Map<string, { readonly first: string; count: number }>();
-
-  add(reason: string, cell: string): void {
-    const known = this.#known.get(reason);
-    if (known) known.count += 1;
-    else this.#known.set(reason, { first: cell, count: 1 });
-  }
-
-  get told(): readonly string[] {
-    return [...this.#known].map(
-      ([reason, { first, count }]) =>
-        `${first}${count > 1 ? ` and ${count - 1} more` : ""}: ${reason}.`,
-    );
-  }
 }

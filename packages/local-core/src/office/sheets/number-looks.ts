@@ -10,14 +10,12 @@ export type NumberLook = string | number;
 const PLAIN = 0;
 const DATE_LOOK = 14;
 const MOMENT_LOOK = 22;
-const TIME_LOOK = 20;
-/** Goes on after 24 hours. */
-const durationLook = "[h]:mm";
+/** Goes on after 24 hours, as hours of work add up to more than a day. */
+const timeLook = "[h]:mm";
 
 export const codeOf = (look: NumberLook): string =>
   typeof look === "number" ? builtInFormat(look) : look;
 
-/** Hours of work add up to more than a day; "9:00" is when it begins. */
 export interface LookedAt {
   readonly kind: ValueKind | undefined;
   readonly numbers: readonly number[];
@@ -56,11 +54,9 @@ export function lookOf(looked: LookedAt): NumberLook {
   const decimals = Math.max(decimalsOf(numbers), Math.min(MOST_DECIMALS, looked.decimals ?? 0));
   switch (kind) {
     case "date":
-      return DATE_LOOK;
-    case "moment":
-      return MOMENT_LOOK;
+      return numbers.every(Number.isInteger) ? DATE_LOOK : MOMENT_LOOK;
     case "time":
-      return numbers.some((number) => number >= 1) ? durationLook : TIME_LOOK;
+      return numbers.every(isOfMinutes) ? timeLook : `${timeLook}:ss`;
     case "percent":
       return `${withDecimals(
         "0",
@@ -69,8 +65,6 @@ export function lookOf(looked: LookedAt): NumberLook {
           2,
         ),
       )}%`;
-    case "points":
-      return `${withDecimals("0", Math.min(2, decimals))}"%"`;
     case "money":
       return moneyCode(currency, language);
     case "number": {
@@ -105,6 +99,9 @@ export function lookOfPrices(usual: NumberLook, prices: readonly Price[]): Numbe
     ? undefined
     : codeOf(usual).replace(digits, withDecimals("#,##0", needed));
 }
+
+/** Parts of a day are hardly ever exact. */
+const isOfMinutes = (days: number) => Math.abs(days * 1440 - Math.round(days * 1440)) < 1e-3;
 
 const isYear = (number: number) => Number.isInteger(number) && number >= 1900 && number <= 2100;
 

@@ -87,8 +87,7 @@ export const readingOn = {
   description: "The letter to begin with, to read on in a long one",
 } as const;
 
-/** Some write their numbers as texts. */
-export const countFrom = (value: unknown) => Math.max(0, Math.trunc(Number(value ?? 0)) || 0);
+export const countFrom = (value: unknown) => Math.max(0, Number(value ?? 0));
 
 const whichOf = (place: number) => (place === 0 ? "the latest" : `${place} before the latest`);
 

@@ -1,17 +1,16 @@
-// How models ask for documents, sheets and slides. They send what they like: whatever can be
-// understood is taken as it was meant, and they hear of the rest.
+// How models ask for documents, sheets and slides.
 
 import type { Tool } from "@orvane/model-servers";
+import { cutText } from "@orvane/protocol/cut-text";
 import { unescaped } from "@orvane/protocol/unescaped";
 import type { WritingTask } from "../../office/office-task.ts";
 import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../../office/office-types.ts";
 import { writeFile } from "../../office/office-work.ts";
 import { picturesNamedIn } from "../../office/picture-names.ts";
-import type { AskedColumn } from "../../office/sheets/asked-cells.ts";
-import type { AskedSheet } from "../../office/sheets/asked-sheet.ts";
+import type { AskedCell, AskedColumn } from "../../office/sheets/asked-cells.ts";
 import type { CellValue } from "../../office/sheets/sheet.ts";
-import type { AskedSlides } from "../../office/slides/asked-slides.ts";
-import { type Input, list, listOf, record, text, unpacked } from "./tool-schema.ts";
+import { listed } from "../../office/written-file.ts";
+import { checked, listOf, record, text } from "./tool-schema.ts";
 
 export interface Writer {
   /** The teammate's name. */
@@ -25,37 +24,51 @@ export interface Writer {
   keep(title: string, extension: string, mimeType: string, bytes: Uint8Array): string;
 }
 
-const MOST_REMARKS = 10;
+const formats = ["text", "number", "percent", "money", "date", "time"] as const;
+
+interface Common {
+  readonly title: string;
+  readonly subtitle?: string;
+  readonly language: string;
+}
+
+interface DocumentInput extends Common {
+  readonly markdown: string;
+}
+
+interface SheetInput extends Common {
+  readonly columns: readonly AskedColumn[];
+  readonly rows: readonly (readonly unknown[])[];
+  readonly chart?: { readonly title: string; readonly column: string };
+}
+
+interface SlidesInput extends Common {
+  readonly slides: readonly {
+    readonly title: string;
+    readonly points: readonly string[];
+    readonly notes?: string;
+  }[];
+}
 
 export function fileTools(writer: Writer): Tool[] {
   const { author, personLanguages } = writer;
   const title = text("Also its file name. The same title replaces an earlier file");
   const language = text('Of the text, as in "en-US" or "de": decides paper, direction and numbers');
-  const write = async (
-    task: WritingTask,
-    extension: string,
-    mimeType: string,
-    remarks: readonly string[] = [],
-  ) => {
+  const write = async (task: WritingTask, extension: string, mimeType: string) => {
     const { bytes, leftOut } = await writeFile(writer.personId, task);
     const kept = writer.keep(task.asked.title, extension, mimeType, bytes);
-    const all = [...new Set([...remarks, ...leftOut])];
-    if (all.length === 0) return kept;
-    const rest = all.length > MOST_REMARKS ? [`And ${all.length - MOST_REMARKS} more.`] : [];
-    const told = [...all.slice(0, MOST_REMARKS), ...rest].map((remark) => `- ${remark}`);
-    return `${kept} But not all of it is as you asked:\n${told.join("\n")}`;
+    return leftOut.length === 0
+      ? kept
+      : `${kept} But not all of it is as you asked:\n${listed([...new Set(leftOut)])}`;
   };
-  const common = (input: Input) => ({
+  const common = ({ title, subtitle = "", language }: Common) => ({
     author,
     personLanguages,
-    title:
-      wordsFrom(input.title)
-        .trim()
-        .replace(/\.(?:docx|xlsx|pptx)$/i, "") || "Untitled",
-    subtitle: wordsFrom(input.subtitle),
-    language: wordsFrom(input.language),
+    title: title.trim().replace(/\.(?:docx|xlsx|pptx)$/i, "") || "Untitled",
+    subtitle,
+    language,
   });
-  return [
+  const tools: Tool[] = [
     {
       name: "make_document",
       description:
@@ -67,18 +80,18 @@ export function fileTools(writer: Writer): Tool[] {
         "markdown",
       ),
       run: async (input) => {
-        const markdown = wordsFrom(input.markdown);
+        const asked = input as unknown as DocumentInput;
+        const { markdown } = asked;
         if (markdown.trim() === "") throw new Error('"markdown" is empty: it holds the whole text');
         const pictures = await picturesIn(markdown, writer);
-        const asked = { ...common(input), markdown, pictures };
-        const remarks = unknownParts(input, ["title", "subtitle", "language", "markdown"]);
-        return write({ kind: "document", asked }, ".docx", DOCUMENT_TYPE, remarks);
+        const whole = { ...common(asked), markdown, pictures };
+        return write({ kind: "document", asked: whole }, ".docx", DOCUMENT_TYPE);
       },
     },
     {
       name: "make_sheet",
       description:
-        'Writes a spreadsheet (.xlsx) of one sheet. Its first row is the header, so the rows that you give begin with row 2. Cells are numbers, texts, dates like "2026-01-15", links, and formulas like "=B2*1.2" with English names of functions; their results are computed. Totals are the last rows.',
+        'Writes a spreadsheet (.xlsx) of one sheet. Its first row is the header, so the rows that you give begin with row 2. Cells are numbers, texts, "2026-01-15", "7:30", "12%", links, and formulas like "=B2*1.2" with English names of functions; their results are computed. A cell that differs from its column says so: {"value": "=B2/B3", "format": "percent"}. Totals are the last rows.',
       parameters: record(
         {
           title,
@@ -91,7 +104,7 @@ export function fileTools(writer: Writer): Tool[] {
                   type: "string",
                   enum: formats,
                   description:
-                    'Of its numbers. percent: 0.12 or "12%"; time: "7:30"; hours to be paid are of the format number',
+                    "Of its numbers and results. Hours to be paid are numbers: =MOD(C2-B2,1)*24",
                 },
                 currency: text('Of money, as in "EUR"'),
               },
@@ -111,14 +124,9 @@ export function fileTools(writer: Writer): Tool[] {
         "rows",
       ),
       run: async (input) => {
-        if (list(input.sheets).length > 0)
-          throw new Error(
-            'There is one sheet only, in "columns" and "rows": put the tables below each other, or make several files',
-          );
-        const remarks = unknownParts(input, ["title", "language", "columns", "rows", "chart"]);
-        const asked = { ...common(input), ...sheetFrom(input, remarks) };
-        if (asked.rows.length === 0) throw new Error('"rows" is empty: it is a list of rows');
-        return write({ kind: "sheet", asked }, ".xlsx", WORKBOOK_TYPE, remarks);
+        const asked = input as unknown as SheetInput;
+        const whole = { ...common(asked), ...sheetFrom(asked) };
+        return write({ kind: "sheet", asked: whole }, ".xlsx", WORKBOOK_TYPE);
       },
     },
     {
@@ -139,13 +147,19 @@ export function fileTools(writer: Writer): Tool[] {
         "slides",
       ),
       run: async (input) => {
-        const remarks = unknownParts(input, ["title", "subtitle", "language", "slides"]);
-        const asked = { ...common(input), slides: slidesFrom(input.slides, remarks) };
+        const asked = input as unknown as SlidesInput;
         if (asked.slides.length === 0) throw new Error('"slides" is empty: it is a list of slides');
-        return write({ kind: "slides", asked }, ".pptx", SLIDES_TYPE, remarks);
+        const slides = asked.slides.map(({ title, points, notes = "" }) => ({
+          title,
+          markdown: points.map(listedPoint).join("\n"),
+          notes,
+        }));
+        const whole = { ...common(asked), slides };
+        return write({ kind: "slides", asked: whole }, ".pptx", SLIDES_TYPE);
       },
     },
   ];
+  return tools.map(checked);
 }
 
 const MOST_PICTURES = 20;
@@ -164,161 +178,44 @@ async function picturesIn(
   return pictures;
 }
 
-/** Lists of texts are paragraphs. */
-function wordsFrom(value: unknown): string {
-  if (typeof value === "string") return value;
-  if (Array.isArray(value)) return value.map(wordsFrom).join("\n\n");
-  if (typeof value === "object" && value !== null)
-    return Object.values(value).map(wordsFrom).join("\n\n");
-  return value === undefined || value === null ? "" : String(value);
-}
-
-function unknownParts(input: Input, known: readonly string[], where = "It"): string[] {
-  const others = Object.keys(input).filter((key) => !known.includes(key) && input[key] !== null);
-  return others.length === 0 ? [] : [`${where} takes no ${others.join(", no ")}: left out.`];
-}
-
-const formats = ["text", "number", "percent", "money", "date", "time"] as const;
-/** Other names that models give them. */
-const otherFormats: Readonly<Record<string, (typeof formats)[number]>> = {
-  string: "text",
-  integer: "number",
-  decimal: "number",
-  float: "number",
-  percentage: "percent",
-  currency: "money",
-  duration: "time",
-};
-
-function sheetFrom(
-  input: Input,
-  remarks: string[],
-): Pick<AskedSheet, "columns" | "rows"> & Partial<Pick<AskedSheet, "chart">> {
-  // If there are no columns, the first row names them, or the rows name their cells.
-  const [first, ...others] = list(input.rows);
-  const hasColumns = list(input.columns).length > 0;
-  const named = hasColumns
-    ? list(input.columns)
-    : Array.isArray(first)
-      ? first
-      : [...new Set(list(input.rows).flatMap(namesOfCells))];
-  const columns = named.map((column, index): AskedColumn => {
-    if (typeof column !== "object" || column === null) return { title: wordsFrom(column) };
-    const { title, name, header, format, currency } = column as Input;
-    const wanted = typeof format === "string" ? format.toLowerCase() : "";
-    const known =
-      formats.find((one) => one === wanted) ??
-      (Object.hasOwn(otherFormats, wanted) ? otherFormats[wanted] : undefined);
-    if (format !== undefined && format !== null && !known)
-      remarks.push(
-        `There is no format ${JSON.stringify(format)} for column ${index + 1}. There are: ${formats.join(", ")}.`,
-      );
-    return {
-      title: wordsFrom(title ?? name ?? header),
-      ...(known && { format: known }),
-      ...(typeof currency === "string" && { currency }),
-    };
-  });
+function sheetFrom({ columns, rows, chart }: SheetInput) {
+  if (rows.length === 0) throw new Error('"rows" is empty: it is a list of rows');
+  const width = rows.reduce((most, { length }) => Math.max(most, length), 0);
+  if (width > columns.length)
+    throw new Error(`Rows have up to ${width} cells, and there are ${columns.length} columns`);
   const titles = columns.map(({ title }) => title);
-  const given = hasColumns || !Array.isArray(first) ? list(input.rows) : others;
-  const rows = given.map((row) => cellsOf(row, titles));
-  // Some write the header once more.
-  const isHeader = rows[0] && titles.length > 0 && rows[0].join("\n") === titles.join("\n");
-  const width = rows.reduce((most, { length }) => Math.max(most, length), titles.length);
-  if (width > titles.length && titles.length > 0)
-    remarks.push(
-      `Rows have ${width} cells, and there are ${titles.length} columns: the others have no title.`,
+  if (rows[0]?.join("\n") === titles.join("\n"))
+    throw new Error(
+      "The header is there already: leave it out of the rows, which begin with row 2",
     );
-  const all = [
-    ...columns,
-    ...Array.from({ length: width - columns.length }, () => ({ title: "" })),
-  ];
-  const chart = chartFrom(unpacked(input.chart), titles, remarks);
-  return { columns: all, rows: isHeader ? rows.slice(1) : rows, ...(chart && { chart }) };
+  const column = titles.indexOf(chart?.column ?? "");
+  if (chart && column < 0)
+    throw new Error(`The chart names no column. There are: ${titles.join(", ")}`);
+  return {
+    columns,
+    rows: rows.map((cells) => cells.map(cellFrom)),
+    ...(chart && { chart: { title: chart.title, column } }),
+  };
 }
 
-const namesOfCells = (row: unknown) =>
-  typeof row === "object" && row !== null && !Array.isArray(row) ? Object.keys(row) : [];
-
-/** Some name the cells of a row by their columns. */
-function cellsOf(row: unknown, titles: readonly string[]): CellValue[] {
-  if (Array.isArray(row)) return row.map(cellFrom);
-  if (typeof row !== "object" || row === null) return [cellFrom(row)];
-  const named = row as Input;
-  const others = Object.keys(named).filter((key) => !titles.includes(key));
-  return [...titles, ...others].map((key) => cellFrom(named[key]));
-}
-
-function cellFrom(value: unknown): CellValue {
-  if (typeof value !== "object" || value === null)
-    return typeof value === "number" || typeof value === "boolean"
-      ? value
-      : value === undefined || value === null
-        ? null
-        : String(value);
-  const { formula, value: inner, text: words } = value as Input;
-  if (typeof formula === "string") return `=${formula.replace(/^\s*=/, "")}`;
-  const content = inner ?? words;
-  return typeof content === "object" || content === undefined
-    ? wordsFrom(value).replaceAll("\n\n", ", ")
-    : cellFrom(content);
-}
-
-function chartFrom(
-  value: unknown,
-  titles: readonly string[],
-  remarks: string[],
-): AskedSheet["chart"] | undefined {
-  if (typeof value !== "object" || value === null) return undefined;
-  const { title, column } = value as Input;
-  const named = titles.findIndex(
-    (one) => one.toLowerCase() === String(column).trim().toLowerCase(),
+/** Models are told of cells in words, as a schema of every kind would be longer than all the rest. */
+function cellFrom(cell: unknown): CellValue | AskedCell {
+  if (typeof cell !== "object" || cell === null) return cell as CellValue;
+  const { value = null, format, currency = "", ...others } = cell as Partial<AskedCell>;
+  const isCell =
+    (typeof value !== "object" || value === null) &&
+    (format === undefined || formats.includes(format)) &&
+    typeof currency === "string" &&
+    Object.keys(others).length === 0;
+  if (isCell) return { ...cell, value };
+  throw new Error(
+    `A cell is a value or {"value", "format", "currency"}, and no ${cutText(JSON.stringify(cell), 100)}. There are the formats ${formats.join(", ")}`,
   );
-  const index = named >= 0 ? named : typeof column === "number" ? column : -1;
-  if (titles[index] !== undefined) return { title: wordsFrom(title), column: index };
-  remarks.push(
-    `The chart is left out: there is no column ${JSON.stringify(column)}. There are: ${titles.join(", ")}.`,
-  );
-  return undefined;
 }
 
-function slidesFrom(value: unknown, remarks: string[]): AskedSlides["slides"] {
-  return list(value).map((slide, index) => {
-    if (typeof slide !== "object" || slide === null)
-      return { title: wordsFrom(slide), markdown: "", notes: "" };
-    const { title, points, notes, speaker_notes, speakerNotes, ...others } = slide as Input;
-    // Some names of theirs can only mean points.
-    const named = ["bullets", "content", "text", "body"].filter((name) => name in others);
-    remarks.push(...unknownParts(others, ["heading", ...named], `Slide ${index + 1}`));
-    const texts = [points, ...named.map((name) => others[name])].map((one) => pointsFrom(one, ""));
-    return {
-      title: wordsFrom(title ?? others.heading),
-      markdown: texts.filter((one) => one !== "").join("\n\n"),
-      notes: wordsFrom(notes ?? speaker_notes ?? speakerNotes),
-    };
-  });
-}
-
-/** The points become a list in Markdown, with the points below a point inside it. */
-function pointsFrom(points: unknown, indent: string): string {
-  if (typeof points === "string" && indent === "") return points;
-  return list(typeof points === "string" ? [points] : points)
-    .map((point) => {
-      if (Array.isArray(point)) return pointsFrom(point, `${indent}  `);
-      const { below, words: written } = pointParts(point);
-      const words = written.replace(/^\s*[•▪‣●◦・]\s*/, "");
-      const isListed = /^\s*(?:[-*+]|\d+[.)])\s/.test(words);
-      const lines = words.trimEnd().replaceAll("\n", `\n${indent}  `);
-      const listed = `${indent}${isListed ? "" : "- "}${lines}`;
-      return below === undefined ? listed : `${listed}\n${pointsFrom(below, `${indent}  `)}`;
-    })
-    .join("\n");
-}
-
-function pointParts(point: unknown): { readonly words: string; readonly below?: unknown } {
-  if (typeof point !== "object" || point === null) return { words: wordsFrom(point) };
-  const entries = Object.entries(point);
-  const below = entries.find(([, value]) => Array.isArray(value))?.[1];
-  const words = entries.flatMap(([, value]) => (Array.isArray(value) ? [] : [wordsFrom(value)]));
-  return { words: words.join(": "), ...(below !== undefined && { below }) };
+/** Points hold lists of their own, and some have a mark already. */
+function listedPoint(point: string): string {
+  const words = point.replace(/^\s*[•▪‣●◦・]\s*/, "").trimEnd();
+  const isListed = /^\s*(?:[-*+]|\d+[.)])\s/.test(words);
+  return `${isListed ? "" : "- "}${words.replaceAll("\n", "\n  ")}`;
 }

@@ -56,7 +56,7 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings): Tool {
         title: text(),
         prompt: text("What you are told to do then"),
         schedule: text(),
-        times: { type: "integer", description: "How often in all, as in 1 for once" },
+        times: { type: "integer", minimum: 1, description: "How often in all" },
       },
       "title",
       "prompt",
@@ -64,7 +64,7 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings): Tool {
     ),
     run: async ({ title, prompt, schedule, times }) => {
       const { when, next } = timeFrom(schedule, timeZone);
-      const repeat = countFrom(times);
+      const repeat = times === undefined ? undefined : Number(times);
       const isOnce = when.kind === "once" || repeat === 1;
       if (made.tasks.length >= MOST_TASKS)
         throw new Error("You have planned enough for one answer");
@@ -114,14 +114,6 @@ export function timeFrom(
   const when: When =
     moment === undefined ? { kind: "often", schedule: written } : { kind: "once", at: moment };
   return { when, next };
-}
-
-/** Some write their numbers as texts. What is no number can't stand for "again and again". */
-function countFrom(times: unknown): number | undefined {
-  const count = Number(times ?? 0);
-  if (!Number.isSafeInteger(count) || count < 0)
-    throw new Error(`"times" is a whole number, and left out for again and again`);
-  return count || undefined;
 }
 
 /** A time without an offset is what the person's clock shows. */

@@ -13,7 +13,7 @@ import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import type { MadeFile, PlannedTask, Reply } from "../answers/reply.ts";
 import { cardGuide } from "./card-guide.ts";
 import { fileTools, type Writer } from "./file-tools.ts";
-import { needingAll, record, text, unpacked } from "./tool-schema.ts";
+import { checked, record, text, unpacked } from "./tool-schema.ts";
 
 const MOST_FILES = 10;
 const MOST_NAME_BYTES = 180;
@@ -87,7 +87,7 @@ export class MadeThings {
   tools(): Tool[] {
     return [
       ...fileTools({ ...this.#writer, keep: (...file) => this.#keep(...file) }),
-      needingAll({
+      checked({
         name: "make_page",
         description:
           "Writes a web page of one file, with its styles and scripts inside. It opens beside the conversation, without a network. With a title like contacts.csv, it writes that file of plain text as it is.",

@@ -46,7 +46,7 @@ export function memoryTools(core: CoreBase, task: Task): Tool[] {
         if (content.length > LONGEST_FILE)
           throw new Error(`That is too long: a file holds ${LONGEST_FILE} letters`);
         const path = memoryPath(String(input.path));
-        const isForAll = String(input.everybody) === "true" && path !== PEOPLE_FILE;
+        const isForAll = input.everybody === true && path !== PEOPLE_FILE;
         if (isGroup) keepForGroup(core, task, path, content);
         else keep(core, task, { path, content }, isForAll);
         return content.trim() === "" ? "Forgotten." : "Kept.";

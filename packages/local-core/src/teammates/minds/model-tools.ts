@@ -3,7 +3,7 @@
 
 import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
-import { commandLine, readPlainFile, truePath, wholePath, writeWhole } from "@orvane/agent-host";
+import { readPlainFile, truePath, wholePath, writeWhole } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
@@ -32,15 +32,7 @@ import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
 import { mimeTypeOf } from "./new-files.ts";
 import { type PlannedJobNeeds, plannedJobs } from "./planned-jobs.ts";
-import {
-  type Input,
-  list,
-  needingAll,
-  type OwnTool,
-  record,
-  type Told,
-  text,
-} from "./tool-schema.ts";
+import { checked, type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
 import { FAILED, kept } from "./tool-uses.ts";
 
 export interface ModelToolNeeds extends HandingOnNeeds, PlannedJobNeeds {
@@ -87,8 +79,8 @@ export class ModelTools {
   offered(memory: number): readonly Tool[] {
     const { made } = this;
     this.#room = memory / 2;
-    const handing = handingOn(this.#core, this.#task, made).map(needingAll);
-    const cards = bringingUp(this.#core, this.#task, made).map(needingAll);
+    const handing = handingOn(this.#core, this.#task, made).map(checked);
+    const cards = bringingUp(this.#core, this.#task, made).map(checked);
     const shown = [...made.tools(), ...handing, ...cards];
     const own: readonly OwnTool[] = [
       this.#search(),
@@ -100,7 +92,7 @@ export class ModelTools {
       ...plannedJobs(this.#core, this.#task),
       ...this.#acting(),
     ];
-    const others = [...own.map(needingAll), ...accountTools(this.#core, this.#task, this, memory)];
+    const others = [...own.map(checked), ...accountTools(this.#core, this.#task, this, memory)];
     return [
       ...shown.map((tool) => this.#followed(tool, true)),
       ...others.map((tool) => this.#followed(tool, false)),
@@ -222,11 +214,7 @@ export class ModelTools {
         description: `Runs a shell command on the person's computer, in ${folder}, after they said yes. All that it started ends with it: a server can't be left running.`,
         parameters: record({ command: text() }, "command"),
         run: async ({ command }) => {
-          const words = list(command);
-          const input = {
-            command: words.length > 1 ? commandLine(words) : String(words[0] ?? command),
-            cwd: await truePath(folder),
-          };
+          const input = { command: String(command), cwd: await truePath(folder) };
           return this.#onComputer("exec", input, async () => {
             // It may have been disconnected and connected again since the answer began.
             const ended = this.#core.programs.disconnected(link.workspace_id);

@@ -43,7 +43,7 @@ export function plannedJobs(core: CoreWith<PlannedJobNeeds>, task: Task): Tool[]
         const job = planned().find((one) => one.id === id);
         if (!job)
           throw new Error("You have planned nothing with this id. Look it up in list_tasks");
-        if (String(end) === "true") {
+        if (end === true) {
           core.change((changes) => core.tasks.enable(job, false, changes));
           return `“${job.title}” is off. They can turn it on again, or delete it, under [Your scheduled jobs](/app/scheduled).`;
         }

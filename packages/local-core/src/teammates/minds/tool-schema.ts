@@ -2,6 +2,8 @@
 // answer.
 
 import type { Tool, ToolAnswer } from "@orvane/model-servers";
+import { Ajv } from "ajv";
+import { listed } from "../../office/written-file.ts";
 import type { Outcome } from "../approval.ts";
 
 export type Input = Readonly<Record<string, unknown>>;
@@ -33,10 +35,7 @@ export function unpacked(value: unknown): unknown {
   }
 }
 
-export function list(value: unknown): readonly unknown[] {
-  const items = unpacked(value);
-  return Array.isArray(items) ? items : [];
-}
+export const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** What comes of a tool that may fail without an error. */
 export interface Told extends ToolAnswer {
@@ -49,26 +48,44 @@ export type OwnTool = Omit<Tool, "run"> & {
   run(input: Input): Promise<string | ToolAnswer | Told>;
 };
 
-interface RecordSchema {
-  readonly properties?: Readonly<Record<string, Schema | undefined>>;
-  readonly required?: readonly string[];
+/** What a schema doesn't name is told, and not left out unheard. */
+const strict = (schema: Tool["parameters"]): Schema =>
+  JSON.parse(JSON.stringify(schema), (_name, part) =>
+    part?.type === "object" && part.properties ? { ...part, additionalProperties: false } : part,
+  );
+
+/** Some write null for what they leave out. An empty cell of a list keeps its place. */
+const withoutNulls = (input: Input): Input =>
+  JSON.parse(JSON.stringify(input), function (this: unknown, _name, value) {
+    return value === null && !Array.isArray(this) ? undefined : value;
+  });
+
+/** Some servers read texts of JSON for their models, and others send records as texts. */
+function asWanted(value: unknown, { type }: Schema): unknown {
+  if (type !== "string") return unpacked(value);
+  const isRecord = typeof value === "object" && value !== null && !Array.isArray(value);
+  return isRecord ? JSON.stringify(value, null, 2) : value;
 }
 
 /**
- * The tool runs only with all that it needs: what a model left out would be written, run or
- * said as "undefined". Where JSON is wanted as text, some give the record itself.
+ * The tool runs only with what it said that it takes: a model that sends something else hears what
+ * to mend. No schema of a stranger comes here, as checking it might never end.
  */
-export function needingAll<T extends OwnTool>(tool: T): T {
-  const { properties = {}, required = [] } = tool.parameters as RecordSchema;
-  const textOf = (name: string, value: unknown) =>
-    properties[name]?.type === "string" && typeof value === "object" && value !== null
-      ? JSON.stringify(value, null, 2)
-      : value;
+export function checked<T extends OwnTool>(tool: T): T {
+  const { properties = {} } = tool.parameters as { readonly properties?: Record<string, Schema> };
   const run = async (input: Input) => {
-    const missing = required.find((name) => input[name] === undefined || input[name] === null);
-    if (missing !== undefined) throw new Error(`"${missing}" is missing`);
-    const read = Object.entries(input).map(([name, value]) => [name, textOf(name, value)]);
-    return tool.run(Object.fromEntries(read));
+    const given = Object.entries(withoutNulls(input));
+    const read = Object.fromEntries(
+      given.map(([name, value]) => [name, asWanted(value, properties[name] ?? {})]),
+    );
+    const options = { allErrors: true, coerceTypes: true, meta: false, validateSchema: false };
+    const check = new Ajv(options).compile(strict(tool.parameters));
+    if (check(read)) return tool.run(read);
+    const troubles = (check.errors ?? []).map(({ instancePath, message, params }) => {
+      const about = [params.allowedValues ?? params.additionalProperty ?? []].flat().join(", ");
+      return `${instancePath || "It"} ${message}${about && `: ${about}`}`;
+    });
+    throw new Error(`Mend this and send it whole again:\n${listed(troubles)}`);
   };
   return { ...tool, run };
 }
