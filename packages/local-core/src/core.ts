@@ -219,7 +219,7 @@ export class LocalCore extends CoreBase {
     [name, argsText]: readonly [name: string, args: string],
     run: (call: Call<OperationNeeds>, args: Arguments) => Answer | Promise<Answer>,
   ): Promise<string> {
-    const context = JSON.parse(contextText) as Partial<CallerContext>;
+    const context = parseLimited(contextText) as Partial<CallerContext>;
     try {
       const asked = readInput(name, "params", parseLimited(argsText));
       const call = this.#callFrom(caller, context);
