@@ -10,14 +10,12 @@ const message = {
   createdAt: "2026-12-31T08:00:00Z",
   blocks: [{ type: "text", text: "Hi" }],
 };
+const stream = { conv_stream_id: "session:a", meta: null, outbox: [], has_older: false };
 const chat = {
-  conv_stream_id: "session:a",
-  meta: null,
+  ...stream,
   messages: [message],
   pending: null,
   streaming_preview: null,
-  outbox: [],
-  has_older: false,
   loading: false,
 };
 
@@ -59,6 +57,11 @@ test.each([
 
 test("what is whole is the very same, so that its text needn't be written anew", () => {
   expect(readAnswer("conv.open", chat)).toBe(chat);
+  const failed = { id: "m", sender: { name: "Fern" }, content: "", error: { code: "busy" } };
+  const reply = { ...failed, id: "n", sender: { kind: "user", name: "Ann" }, created_at: "" };
+  const messages = [{ ...reply, reply_to: failed }];
+  const thread = { ...stream, messages, pending: [], writing: [], loading: false };
+  expect(readAnswer("conv.open", thread)).toBe(thread);
   const groups = { groups: [{ ...group, avatar: face }] };
   expect(readAnswer("GET /api/app/groups", groups)).toBe(groups);
 });

@@ -167,6 +167,12 @@ export type NoticeBlock = { readonly type: "notice" } & (
   | { readonly key: "setup_request"; readonly request: SetupRequestNotice }
 );
 
+/** Why there is no answer. */
+interface MessageFailure {
+  readonly code: string;
+  readonly recovery_hint?: boolean;
+}
+
 /** A message of a group or of a thread. */
 export interface GroupMessage {
   readonly id: string;
@@ -190,7 +196,7 @@ export interface GroupMessage {
   readonly latest_replies?: readonly {
     readonly sender: string;
     readonly content: string;
-    readonly error?: GroupMessage["error"];
+    readonly error?: MessageFailure | null;
   }[];
   /** The message below which this one was said, if it belongs to a thread. */
   readonly thread_root_id?: string | null;
@@ -202,7 +208,7 @@ export interface GroupMessage {
   readonly reactions?: readonly MessageReaction[];
   /** An interactive card. */
   readonly ui?: unknown;
-  readonly error?: { readonly code: string; readonly recovery_hint?: boolean } | null;
+  readonly error?: MessageFailure | null;
   /** Other agents that were asked on the way to this answer. */
   readonly agent_sends?: readonly {
     readonly agent_id: string;
@@ -221,7 +227,7 @@ export interface AnsweredMessage {
   readonly sender: { readonly id?: string; readonly name: string };
   readonly content: string;
   readonly attachments?: GroupAttachments | null;
-  readonly error?: GroupMessage["error"];
+  readonly error?: MessageFailure | null;
 }
 
 export interface GroupAttachments {
