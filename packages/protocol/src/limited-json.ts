@@ -1,7 +1,7 @@
 // JSON that others wrote. What it costs to read goes by its values, not by its length: fifteen
 // megabytes of brackets keep the parser busy for ten seconds, a text as long for a tenth of one.
 
-/** The largest workspaces have a tenth of that in one answer. */
+/** Ten thousand people, with fifty facts about each. */
 const MOST_VALUES = 500_000;
 const [QUOTE, BACKSLASH] = [34, 92];
 /** A comma, "[" and "{". */
