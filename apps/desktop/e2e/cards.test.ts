@@ -17,7 +17,7 @@ const say = (text: string) => person.say(app, text);
 const press = (name: string) => person.press(app, name);
 
 test("A card computes while it is used, and its answer reaches the teammate", async () => {
-  await say("What price should we ask?");
+  await say("What if we changed the price?");
   await app.until(button("Go with $18"));
   await app.evaluate("document.querySelector('input[type=range]').focus()");
   const right = { key: "ArrowRight", code: "ArrowRight", windowsVirtualKeyCode: 39 };

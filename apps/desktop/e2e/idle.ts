@@ -164,7 +164,7 @@ export async function* compareIdle(seconds: number): AsyncGenerator<readonly [st
     await app.evaluate("document.querySelector('video').pause()");
     yield await watch("film.webm, paused");
     await app.press("Escape");
-    await say(app, "Show me the numbers of last week");
+    await say(app, "How did launch week go?");
     await app.until("document.body.innerText.includes('Sign-ups a day')");
     yield await watch("a chart in an answer");
   } finally {

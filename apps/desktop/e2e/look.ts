@@ -50,9 +50,9 @@ const settingsPages = [
 ];
 
 const stops: readonly Stop[] = [
-  { name: "conversation", ask: "Show me the numbers of last week", shows: "Sign-ups a day" },
-  { name: "connect", ask: "Post this to the team", shows: "Connect tool server" },
-  { name: "card", ask: "What if the price changes?", shows: "Go with" },
+  { name: "conversation", ask: "How did launch week go?", shows: "Sign-ups a day" },
+  { name: "connect", ask: "Which tools do you have?", shows: "Connect tool server" },
+  { name: "card", ask: "What if we changed the price?", shows: "Go with" },
   { name: "thread-info", press: ["Thread info"], overlay: true },
   { name: "file", ask: "Make slides for Monday's meeting", shows: "monday-meeting.pptx" },
   { name: "slides", press: ["[title='monday-meeting.pptx']"], readyMs: 2000 },

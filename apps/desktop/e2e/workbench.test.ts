@@ -33,14 +33,14 @@ async function press(key: string, modifiers = 0): Promise<void> {
 
 test("A question gets a streamed answer that stays as one message", async () => {
   await app.until(composer);
-  await say("Show me the numbers of last week");
+  await say("Write the announcement for our launch");
   await app.until("document.querySelector('[role=status][aria-label*=working]')");
-  await app.until(`${lastMessage}?.textContent.includes("Sign-ups a day")`);
+  await app.until(`${lastMessage}?.textContent.includes("This is a sample")`);
   await app.until("!document.querySelector('[role=status][aria-label*=working]')");
   const text = await app.evaluate<string>(
     "document.querySelector('[data-message-list]').innerText",
   );
-  expect(text.split("Thursday did it")).toHaveLength(2);
+  expect(text.split("Have a look")).toHaveLength(2);
 });
 
 test("The palette opens a conversation by name, and search finds what was said", async () => {
@@ -54,7 +54,7 @@ test("The palette opens a conversation by name, and search finds what was said",
 
   await app.evaluate(`${button("Command palette")}.click()`);
   await app.until("document.activeElement?.getAttribute('role') === 'combobox'");
-  await app.protocol("Input.insertText", { text: "numbers of last" });
+  await app.protocol("Input.insertText", { text: "announcement for our" });
   await app.until(
     "document.querySelector('[role=dialog] [role=option]')?.textContent.includes('Search messages for')",
   );
@@ -63,7 +63,7 @@ test("The palette opens a conversation by name, and search finds what was said",
   await press("Enter");
   await app.until(`document.querySelector("section[aria-label=Orvane]")`);
   await app.until(
-    "document.querySelector('[data-jumped]')?.textContent.includes('numbers of last week')",
+    "document.querySelector('[data-jumped]')?.textContent.includes('announcement for our launch')",
   );
 });
 

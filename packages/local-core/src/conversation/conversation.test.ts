@@ -301,56 +301,49 @@ describe("in a group", () => {
     });
   });
 
-  test("asked together, one answers and the others agree", async () => {
+  test("asked together, one answers for all: who offers it, where somebody does", async () => {
     const convStreamId = `group:${await groupId()}`;
     const before = (await group(convStreamId)).messages.length;
     const entities = [
       { type: "mention", kind: "all", id: "all", name: "all", offset: 0, length: 4 },
     ];
-    await core.send(workspaceId, convStreamId, "@all how did the numbers look?", { entities });
-    await core.until(async () => (await group(convStreamId)).messages.length === before + 5);
-    const answers = (await group(convStreamId)).messages.slice(before + 1);
-    expect(answers[0]).toMatchObject({
+    await core.send(workspaceId, convStreamId, "@all How did launch week go?", { entities });
+    expect((await group(convStreamId)).pending).toHaveLength(1);
+    await core.until(async () => (await group(convStreamId)).messages.length === before + 2);
+    expect((await group(convStreamId)).messages.at(-1)).toMatchObject({
       sender: { name: "Milo" },
       content: expect.stringContaining("| Newsletter | 486 |"),
     });
-    expect(Math.max(...answers.slice(1).map(({ content }) => content.length))).toBeLessThan(40);
   });
 
-  test("one who knows speaks up, unless told not to, and leaves to people what is for them", async () => {
+  test("where no other person is, all is for the teammates; among people, what they offer", async () => {
     const id = await groupId();
     const say = (words: string) => core.send(workspaceId, `group:${id}`, words);
-    const { members } = (await group(`group:${id}`)).meta as GroupMeta;
-    const agents = members.filter(({ kind }) => kind === "agent");
-    const milo = agents.find(({ name }) => name === "Milo")?.id;
-    const mute = async (agentId: string | undefined, muted: boolean) =>
-      core.call("PUT", `/api/app/groups/${id}/seats/${agentId}`, { muted });
-    for (const agent of agents) await mute(agent.id, true);
-    await say("How did the numbers look?");
-    expect((await group(`group:${id}`)).pending).toEqual([]);
-    await mute(milo, false);
+    const open = () => group(`group:${id}`);
+    await say("Write a poem about spring");
+    const last = async () => (await open()).messages.at(-1)?.content;
+    await core.until(async () => (await last())?.startsWith("Without a model,") ?? false);
+
+    const { members } = (await open()).meta as GroupMeta;
+    const milo = members.find(({ name }) => name === "Milo")?.id;
+    const mute = (muted: boolean) =>
+      core.call("PUT", `/api/app/groups/${id}/seats/${milo}`, { muted });
+    const { code } = await core.invite(workspaceId);
+    await mute(true);
+    await core.signIn("li@example.com", "Li Wu", code);
     for (const words of [
-      "Lunch is at twelve.",
+      "How did launch week go?",
+      "Did you call the venue?",
       "I'll do the numbers",
       "I asked Milo",
       "> @Milo how did the numbers look?\n>> @Milo?\n>Well, @Milo?\n>\n> So?\n\nI'll be late",
     ])
       await say(words);
-    expect((await group(`group:${id}`)).pending).toEqual([]);
-    await say("How did the numbers look?");
-    expect((await group(`group:${id}`)).pending).toMatchObject([{ agent_id: milo }]);
-  });
-
-  test("what nobody knows is left to people, unless there are none to answer", async () => {
-    const convStreamId = `group:${await groupId()}`;
-    const ask = () => core.send(workspaceId, convStreamId, "Did you call the venue?");
-    await ask();
-    const last = async () => (await group(convStreamId)).messages.at(-1)?.content;
-    await core.until(async () => (await last())?.startsWith("Who should take this?") ?? false);
-    const { code } = await core.invite(workspaceId);
-    await core.signIn("li@example.com", "Li Wu", code);
-    await ask();
-    expect((await group(convStreamId)).pending).toEqual([]);
+    expect((await open()).pending).toEqual([]);
+    await core.signIn();
+    await mute(false);
+    await say("How did launch week go?");
+    expect((await open()).pending).toMatchObject([{ agent_id: milo }]);
   });
 });
 
@@ -471,15 +464,6 @@ test("a message that the disk refuses waits, and is sent once it can be", async 
   await archive(false);
   await retry();
   expect(await chat(id)).toMatchObject({ outbox: [], messages: [{ author: "human" }] });
-});
-
-test("who asks on before the answer is there gets the second answer, not the first again", async () => {
-  const id = await core.session(workspaceId);
-  for (const content of ["Book me a flight", "and?"]) await core.send(workspaceId, id, content);
-  await core.until(async () => (await chat(id)).messages.length === 4);
-  const answers = (await chat(id)).messages.slice(2).map((message) => JSON.stringify(message));
-  expect(answers[0]).toContain("isn't in my script");
-  expect(answers[1]).toContain("need a model for that");
 });
 
 test("an answer that the disk refuses ends the turn, and nothing else", async () => {

@@ -292,7 +292,7 @@ test("a yes is final, and brings the new teammate in", async () => {
 test("a service that nobody connected is asked for, and the no is heard", async () => {
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId, "Orvane");
-  await core.send(workspaceId, convStreamId, "Put it in my calendar");
+  await core.send(workspaceId, convStreamId, "Which tools do you have?");
   const id = () => core.core.store.value<string>("SELECT id FROM approvals");
   await core.until(() => id() !== undefined);
   const path = `/api/app/connector-requests/${id()}`;
@@ -350,7 +350,7 @@ test("a yes for one conversation holds there alone, and one for once not at all"
 test("a question that nobody answered for a day has lapsed", async () => {
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId);
-  await core.send(workspaceId, convStreamId, "What's in my folder?");
+  await core.send(workspaceId, convStreamId, "What's in my home folder?");
   const said = async () =>
     JSON.stringify(await core.get("conv.open", { workspaceId, convStreamId }));
   await core.until(async () => (await said()).includes("setup_request"));

@@ -18,7 +18,7 @@ import { pageAnswer } from "./answers/code.ts";
 import { answerBlocks } from "./answers/message-body.ts";
 import { spreadsheetAnswer, weekAnswer } from "./answers/numbers.ts";
 import type { MadeFile, Question, Reply } from "./answers/reply.ts";
-import { trophyAnswer } from "./answers/trophy.ts";
+import { trophy } from "./answers/trophy.ts";
 import { briefAnswer } from "./answers/words.ts";
 import { writtenReply } from "./answers/written-reply.ts";
 import { setupCard } from "./bring-up.ts";
@@ -195,8 +195,7 @@ class Stage {
     post("engineer", 5, this.#say("group.changed"), { rootId: idea });
     post("analyst", 4, this.#say("group.back"), { rootId: idea });
     post("analyst", 3, this.#say("group.thursday"));
-    const { files } = trophyAnswer(this.#question("engineer"));
-    post("engineer", 2, this.#say("group.cup"), { files: files ?? [] });
+    post("engineer", 2, this.#say("group.cup"), { files: [trophy()] });
     post("guide", 1, this.#say("group.yours"));
   }
 

@@ -12,12 +12,11 @@ import { record } from "../input.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
-import { expertFor } from "./answers/choose.ts";
+import { offererOf } from "./answers/offers.ts";
 import type { TaskNote } from "./minds/mind.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { namedIn, withoutQuotes } from "./names.ts";
 import { followed, overheard } from "./silence.ts";
-import { languageOf } from "./spoken/language-of.ts";
 import type { Turns } from "./turns.ts";
 
 export interface Heard {
@@ -40,9 +39,6 @@ interface Asked {
 }
 
 type Needs = { readonly models: ModelServers; readonly turns: Turns };
-
-/** "I'll fix the page" has a subject, and asks for nothing. Other languages can leave it out. */
-const TELLS_OF_PEOPLE = /\b(?:i|we|he|she|they)\b/i;
 
 const nobody: Asked = { agents: [], note: null };
 
@@ -67,35 +63,32 @@ export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, sai
   const addressed = addressedIn(store, heard, present, spokenTo);
   if (addressed.length > 0) return { agents: agentsOf(addressed), note: null };
 
-  // A written answer can't find that a message isn't for it.
-  const canBeSilent = (agent: AgentRow) => thinks(core, agent);
+  // A written answer can't find that a message isn't for it. Where no other person is, all are.
+  const isAlone = present.every(({ kind }) => kind === "agent");
+  const canJoin = (agent: AgentRow) => isAlone || thinks(core, agent);
   const partnerIds = partnersOf(core, place, heard);
   const partners = agentsOf(present.filter(({ id }) => partnerIds.includes(id)));
   if (threadRootId !== null && hasAgent(store, threadRootId)) {
-    const agents = spokenOf.length > 0 ? partners.filter(canBeSilent) : partners;
+    const agents = spokenOf.length > 0 ? partners.filter(canJoin) : partners;
     return { agents, note: followed };
   }
   const isWaiting = /[?？]/.test(heard.content) || heard.files.length > 0;
   if (spokenOf.length > 0) {
-    const named = agentsOf(spokenOf).find((agent) => isWaiting || canBeSilent(agent));
+    const named = agentsOf(spokenOf).find((agent) => isWaiting || canJoin(agent));
     return named ? { agents: [named], note: overheard } : nobody;
   }
 
   const muted = new Set(mutedAgents(store, group.id));
-  const listening = agentsOf(present.filter(({ id }) => !muted.has(id)));
-  const expert = expertFor(heard.content);
-  const isEnglish = languageOf(heard.content, "en") === "en";
-  const isRequest = isWaiting || (isEnglish && !TELLS_OF_PEOPLE.test(heard.content));
+  // A program takes longer, and may be somebody's own: the others come first.
+  const listening = agentsOf(present.filter(({ id }) => !muted.has(id))).sort(
+    (one, other) => Number(one.program !== null) - Number(other.program !== null),
+  );
+  const offerer = offererOf(heard.content);
   const known =
-    partners.find(canBeSilent) ??
-    listening.find((agent) => agent.script === expert && (isRequest || canBeSilent(agent))) ??
-    // A program takes longer, and may be somebody's own.
-    (isWaiting
-      ? (listening.find((agent) => canBeSilent(agent) && agent.program === null) ??
-        listening.find(canBeSilent) ??
-        // No person is there who could answer instead.
-        (present.every(({ kind }) => kind === "agent") ? listening[0] : undefined))
-      : undefined);
+    partners.find(canJoin) ??
+    listening.find(({ script }) => script === offerer) ??
+    (isWaiting ? listening.find((agent) => thinks(core, agent)) : undefined) ??
+    (isAlone ? listening[0] : undefined);
   return known ? { agents: [known], note: overheard } : nobody;
 }
 

@@ -429,6 +429,8 @@ test("identity, model and thinking level reach the program, and so do their chan
 });
 
 test("in a group it answers when it is named, with what was said meanwhile", async () => {
+  await asBen();
+  await core.signIn();
   const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
     name: "Builders",
     visibility: "public",

@@ -1021,10 +1021,14 @@ test("an answer in a thread knows the talk that led to it", async () => {
   await core.send(workspaceId, `group:${group}`, "\u{1f333}".repeat(8000));
   await core.send(workspaceId, `group:${group}`, "The blue kite is nicer");
   await core.send(workspaceId, `group:${group}`, "@Milo order that one");
-  await core.until(() => server.requests.length > 0);
-  expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain("The blue kite is nicer");
+  const told = () =>
+    server.requests
+      .map(({ messages }) => messages)
+      .find((messages) => JSON.stringify(messages).includes("order that one"));
+  await core.until(() => told() !== undefined);
+  expect(JSON.stringify(told())).toContain("The blue kite is nicer");
   // No letter is cut in two.
-  expect(server.requests.at(-1)?.messages[1]?.content).not.toMatch(/[\ud800-\udfff]/u);
+  expect(told()?.[1]?.content).not.toMatch(/[\ud800-\udfff]/u);
 });
 
 test("a model brings up the cards that written answers have", async () => {

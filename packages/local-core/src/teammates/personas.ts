@@ -69,7 +69,8 @@ export const personas: readonly Persona[] = [
 
 const generalAsks: readonly Ask[] = ["plan", "week", "page"];
 
-export function asksOf(script: string, locale: string): readonly string[] {
-  const asks = personas.find((persona) => persona.script === script)?.asks ?? generalAsks;
-  return asks.map((ask) => say(locale, `ask.${ask}`));
-}
+export const offersOf = (script: string): readonly Ask[] =>
+  personas.find((persona) => persona.script === script)?.asks ?? generalAsks;
+
+export const asksOf = (script: string, locale: string): readonly string[] =>
+  offersOf(script).map((ask) => say(locale, `ask.${ask}`));

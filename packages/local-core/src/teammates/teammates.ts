@@ -27,10 +27,10 @@ import { pauseOf } from "../workspace/spending.ts";
 import { isEmpty, leaveAnswer, leaveError } from "./answer-message.ts";
 import { answeredCard } from "./answered-card.ts";
 import type { Answering, Matter } from "./answering.ts";
-import { expertFor, replyTo } from "./answers/choose.ts";
+import { replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
-import type { Question, Reply } from "./answers/reply.ts";
-import { agreement, isOtherAnswer } from "./answers/small-talk.ts";
+import { offererOf } from "./answers/offers.ts";
+import type { Reply } from "./answers/reply.ts";
 import { endApproval, endCutOffQuestions } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
 import { withoutAllowedWish } from "./done-at-once.ts";
@@ -83,21 +83,22 @@ export class Teammates implements Answering {
       if (note?.listening === "overhears") core.turns.stopListening(answerPlace, agent.id);
       this.think(answerPlace, agent, { ...about, note }, changes);
     }
-    if (scripted.length === 0) return;
+    const [first] = scripted;
+    if (!first) return;
     const card = answeredCard(core.store, place, heard.content);
     const isBooked = card && core.tasks.toldIn(card.messageId, personId) !== undefined;
     const question = {
       ...heard,
       card: card && { ...card, isBooked: isBooked === true },
       locale: personLocale(core, personId),
-      isStuck: isStuck(core, place),
       ...situationOf(core, place.conversation, personId),
       isBookFull: !hasRoomForJobs(core, personId),
       timeZone: timeZoneOf(core.store, personId),
       tools: offeredTools(core, place.conversation, personId),
     };
-    for (const { agent, reply } of answersOf(scripted, question))
-      this.speak(answerPlace, agent, { ...reply, personId }, changes, about);
+    const agent = scripted.find(({ script }) => script === offererOf(heard.content)) ?? first;
+    const asked = { ...question, script: agent.script as Script, agentId: agent.id };
+    this.speak(answerPlace, agent, { ...replyTo(asked), personId }, changes, about);
   }
 
   /** Those who could not go on without this computer do so once they may use it. */
@@ -344,20 +345,6 @@ function isMissed({ turns }: CoreWith<Needs>, turn: Turn, reply: Reply): boolean
 const isThere = (store: Store, { id }: ConversationRow): boolean =>
   store.value("SELECT 1 FROM conversations WHERE id = ?", id) !== undefined;
 
-const MOST_LOOKED_BACK = 20;
-
-/** A teammate that doesn't know once more says so in fewer words, also while it still writes. */
-function isStuck({ store, turns }: CoreWith<Needs>, { conversation }: ConversationPlace): boolean {
-  const said = store.values<string>(
-    `SELECT plain_text FROM messages WHERE conversation_id = ? AND author_kind = 'agent'
-     ORDER BY seq DESC LIMIT ?`,
-    conversation.id,
-    MOST_LOOKED_BACK,
-  );
-  const begun = turns.in(conversation.id).map(({ reply }) => reply?.text ?? "");
-  return [...said, ...begun].some(isOtherAnswer);
-}
-
 function tellEnd(turns: Turns, { place }: Turn, changes: Changes): void {
   const { conversation, streamId } = place;
   if (conversation.kind === "group") {
@@ -370,17 +357,4 @@ function tellEnd(turns: Turns, { place }: Turn, changes: Changes): void {
     preview: null,
   });
   changes.inboxWith(conversation);
-}
-
-/** Asked together, the one who knows answers, and the others leave it at a word. */
-function answersOf(agents: readonly AgentRow[], heard: Heard & Omit<Question, "script">) {
-  const expert = expertFor(heard.content);
-  const hasExpert = agents.length > 1 && agents.some(({ script }) => script === expert);
-  const rank = ({ script }: AgentRow) => Number(hasExpert && script !== expert);
-  return [...agents]
-    .sort((left, right) => rank(left) - rank(right))
-    .map((agent) => {
-      const question = { ...heard, script: agent.script as Script };
-      return { agent, reply: rank(agent) === 0 ? replyTo(question) : agreement(question) };
-    });
 }

@@ -1,136 +1,111 @@
 import { expect, test } from "vitest";
-import { asksOf, personas } from "../personas.ts";
-import { languageOf } from "../spoken/language-of.ts";
+import { asksOf, offersOf, personas } from "../personas.ts";
 import { say, spokenLocales } from "../spoken/spoken.ts";
 import { replyTo } from "./choose.ts";
-import { isOtherAnswer } from "./small-talk.ts";
+import type { Question, Reply } from "./reply.ts";
 
-const ask = (content: string, script = personas[0]?.script ?? "guide", more = {}) =>
+const ask = (content: string, more: Partial<Question> = {}) =>
   replyTo({
     content,
-    script,
+    script: "guide",
     locale: "en",
     firstName: "Ada",
     timeZone: "UTC",
     files: [],
-    ...more,
     hasComputer: false,
     tools: [],
+    ...more,
   });
 
-test.each(
-  spokenLocales.flatMap((locale) =>
-    personas.flatMap(({ callsign, script }) =>
-      asksOf(script, locale).map((one) => [locale, callsign, one, script] as const),
-    ),
-  ),
-)("in %s, %s can do what it offers: %s", (locale, _callsign, content, script) => {
-  const reply = ask(content, script);
-  const other = say(locale, "other.better", { name: "" }).trim().slice(0, 12);
-  expect(reply.text).not.toContain(other);
-  expect(isOtherAnswer(reply.text)).toBe(false);
-  expect(languageOf(reply.text.replace(/```.*```/s, ""), "")).toBe(locale);
+/** What can be pressed below an answer. */
+function offered({ card }: Reply): readonly string[] {
+  const [row] = (card as { children: { children: { label: string; action: string }[] }[] })
+    .children;
+  return (row?.children ?? []).flatMap(({ label, action }) => (action === "send" ? [label] : []));
+}
+
+test.each(spokenLocales)("in %s, all that is offered is answered there, and leads on", (locale) => {
+  const isOther = ({ text }: Reply) => text.includes(say(locale, "other.again"));
+  const help = ask(say(locale, "ask.help"));
+  for (const { script } of personas) {
+    const first = ask("What does a flight to Lisbon cost?", { script, locale });
+    expect(isOther(first)).toBe(true);
+    expect(offered(first)).toEqual(expect.arrayContaining([...asksOf(script, locale)]));
+    expect(offered(first)).toContain(say(locale, "ask.help"));
+  }
+  const answers = offered(help).map((label) => ask(label));
+  expect(answers.length).toBeGreaterThan(12);
+  expect(answers.filter(isOther)).toEqual([]);
+  expect(new Set(answers.map(({ text }) => text)).size).toBe(answers.length);
 });
 
 test.each([
-  ["Necesito diapositivas para el lunes", "slides"],
-  ["Você pode fazer uma planilha da semana?", "spreadsheet"],
-  ["做一个发布的网页", "page"],
-  ["怎樣連接模型？", "way.scripted_here"],
-  ["プレゼンを作って、月曜の会議で使います", "slides"],
-  ["안녕하세요!", "hello.guide"],
-  ["ขอบคุณมาก", "thanks.guide"],
-  ["¿Qué tiempo hace en Lisboa?", "other.unknown"],
-  ["Qual é a capital da Mongólia?", "other.unknown"],
-  ["蒙古的首都是哪里", "other.unknown"],
-  ["モンゴルの首都は？", "other.unknown"],
-] as const)("%s is answered in its own language", (content, key) => {
-  const locale = languageOf(content, "en");
-  const said = say(locale, key, { name: "Ada", help: say(locale, "ask.help") });
-  expect(locale).not.toBe("en");
+  "What's the price of the flight?",
+  "Make a spreadsheet of my expenses",
+  "Plan our launch week in Rome, please",
+  "Can you invite Ben to the review of the website?",
+  "¿Cuál es el precio del vuelo?",
+  "フライトの価格は？",
+  "No",
+  "",
+])("no answer is made up for: %s", (content) => {
+  const reply = ask(content);
+  expect(reply).toEqual({ text: "Without a model, I can do this:", card: expect.anything() });
+  expect(offered(reply)).toContain("How do I connect a model?");
+});
+
+test.each([
+  ["hello, Orvane!", "Hello Ada! Good to have you here."],
+  ["Buenos dias", "¡Hola, Ada! Qué bien que estés aquí."],
+  ["こんにちは！", "こんにちは、Ada さん！"],
+  ["thanks", "Any time."],
+  ["how do i connect a model", "Lend us a model"],
+])("%s is told in its own language: %s", (content, said) => {
   expect(ask(content).text).toContain(said);
 });
 
 test.each([
-  ["No", "en"],
-  ["no problem", "en"],
-  ["files e1", "en"],
-  ["Do not send", "pt"],
-  ["Hola", "en"],
-])("%s tells its language by more than one small word that others have, too", (content, locale) => {
-  expect(languageOf(content, locale)).toBe(content === "Hola" ? "es" : "en");
-});
-
-test.each([
-  ["Where do I connect an account?", "settings=connectors"],
-  ["Where are my scheduled jobs?", "/app/scheduled"],
-  ["¿Dónde están los demás agentes?", "/app/agent-marketplace"],
-  ["怎么连接其他服务？", "settings=connectors"],
-  ["コンピューターはどこで設定しますか", "settings=my-computer"],
-])("%s is told with a link", (content, link) => {
-  expect(ask(content).text).toContain(link);
-});
-
-test.each([
-  "Make a spreadsheet of my expenses",
-  "Announce our bakery",
-  "Plan my holidays",
-  "Haz una presentación sobre los volcanes",
-  "経費のスプレッドシートを作って",
-])("%s is not answered with the matters of others", (content) => {
-  const reply = ask(content);
-  expect(reply).toEqual({ text: expect.any(String), card: expect.anything() });
-  expect(reply.text).toBe(say(languageOf(content, "en"), "other.again"));
-});
-
-test("a second question beyond the script gets one line, and what can be pressed", () => {
-  const again = ask("Book me a flight", "guide", { isStuck: true });
-  expect(again).toMatchObject({
-    text: "I'd need a model for that. Without one, I can do this:",
-    card: { children: [{ label: "What can you all do?" }, {}, {}, { action: "send" }] },
-  });
-  const pressed = ask("[ui-submit ref=a rev=1] How do I connect a model?");
-  expect(pressed.blocks).toMatchObject([{ request: { kind: "model" } }]);
-  expect(ask("hello all, could somebody look at the venue contract?").text).toMatch(/in my script/);
-});
-
-test.each([
-  ["What does this say about the notice period?", {}],
+  ["What does this say?", {}],
+  ["Put it on one page for the team", {}],
   ["", {}],
-  ["", { inGroup: true }],
   ["@Wren", { inGroup: true }],
-  ["and?", { inGroup: true, isStuck: true, files: [] }],
 ])("no teammate seems to have read a file: %j %j", (content, more) => {
   const files = [{ name: "lease.docx", mime_type: "application/msword" }];
-  expect(ask(content, "writer", { files, ...more })).toMatchObject({
-    text: expect.stringContaining("need a model for that"),
-    card: {},
+  expect(ask(content, { script: "writer", files, ...more }).text).toContain("Without a model,");
+});
+
+test("in a group, where nothing can be pressed, a link leads to where it can", () => {
+  const { text, card } = ask("@Milo what now?", {
+    script: "analyst",
+    inGroup: true,
+    agentId: "a1",
   });
+  expect(card).toBeUndefined();
+  for (const words of [...asksOf("analyst", "en"), "(/app/members/a1)"])
+    expect(text).toContain(words);
+  for (const one of offersOf("guide"))
+    expect(ask(say("en", `ask.${one}`), { inGroup: true }).card).toBeUndefined();
+});
+
+test("only the card of sample prices is answered as if something was decided", () => {
+  const content = "[ui-submit ref=m:card rev=1] Go with $19\nPrice a month: 19";
+  const card = { messageId: "m", chosen: {}, isBooked: false };
+  const decide = (initial: Record<string, number>) =>
+    ask(content, { card: { ...card, initial } }).text;
+  expect(decide({ samplePrice: 18 })).toMatch(/\*\*Go with \$19\.\*\* Decided/);
+  expect(decide({ price: 18 })).toContain("Without a model,");
 });
 
 test.each([
-  ["Write a retry helper in TypeScript", { text: /```ts/ }],
-  ["Show me the numbers of last week", { figures: {} }],
-  ["Put launch week in a spreadsheet", { files: [{ name: "launch-week.xlsx" }] }],
-  ["I need slides on Monday", { files: [{ name: "monday-meeting.pptx" }] }],
-  ["Could you build me a web page for the launch?", { files: [{ name: "launch-page.html" }] }],
-  ["Could you design a trophy?", { files: [{ name: "bug-cup.glb" }] }],
-  ["connect my browser", { blocks: [{ key: "setup_request", request: { kind: "browser" } }] }],
   [
     "connect https://tools.example/mcp",
     { wish: { ask: "add_server", title: "tools.example", address: "https://tools.example/mcp" } },
   ],
-  ["connect http://tools.example/mcp", { text: /can't connect that/ }],
-  ["How do I invite a colleague?", { text: /this computer only/ }],
-  ["Change the theme to dark", { text: /Preferences/ }],
-  ["Find the contract", { text: /search above/ }],
-  ["Book me a flight", { text: /isn't in my script/ }],
-  ["Please fail on purpose", { error: "internal" }],
-  ["[ui-submit ref=a rev=1] Go with $18\nPrice a month: 18", { text: /\*\*Go with \$18\.\*\*/ }],
-  ["@Milo thank you!", { text: /Any time/ }],
+  ["connect http://tools.example/mcp", { text: expect.stringContaining("can't connect that") }],
+  ["Connect my computer", { blocks: [{ key: "setup_request", request: { kind: "computer" } }] }],
+  ["I need a new teammate", { wish: { kind: "marketplace" } }],
+  ["Which tools do you have?", { wish: { ask: "connect" } }],
+  ["Where do I find things here?", { text: expect.stringContaining("settings=connectors") }],
 ])("%s", (content, expected) => {
-  const { text, ...others } = expected as { text?: RegExp };
-  const reply = ask(content);
-  if (text) expect(reply.text).toMatch(text);
-  expect(reply).toMatchObject(others);
+  expect(ask(content)).toMatchObject(expected);
 });

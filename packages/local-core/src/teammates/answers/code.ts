@@ -27,18 +27,6 @@ export const codeAnswer: Answer = ({ locale }) => ({
   text: say(locale, "code", { code: fenced("ts", retryHelper) }),
 });
 
-const sqlQuery = `SELECT date_trunc('week', created_at) AS week,
-       count(*)                       AS sign_ups,
-       count(*) FILTER (WHERE paid)   AS customers
-FROM   accounts
-WHERE  created_at >= now() - interval '12 weeks'
-GROUP  BY week
-ORDER  BY week;`;
-
-export const sqlAnswer: Answer = ({ locale }) => ({
-  text: say(locale, "sql", { code: fenced("sql", sqlQuery) }),
-});
-
 const launchPage = (locale: string) => {
   const text = (key: RestOf<SpokenKey, "page.">) => say(locale, `page.${key}`);
   const [monday, , wednesday, thursday] = weekdays(locale);
@@ -100,25 +88,5 @@ export const pageAnswer: Answer = ({ locale }) => ({
       mimeType: "text/html",
       bytes: new TextEncoder().encode(launchPage(locale)),
     },
-  ],
-});
-
-export const reviewAnswer: Answer = ({ locale }) => ({
-  text: say(locale, "review"),
-  blocks: [
-    {
-      type: "diff",
-      language: "ts",
-      caption: "checkout.ts",
-      lines: [
-        { kind: "context", text: "function totalOf(order: Order): number {" },
-        { kind: "remove", text: "  const total = sum(order.lines);" },
-        { kind: "remove", text: "  return total;" },
-        { kind: "add", text: "  const discount = order.coupon?.amount ?? 0;" },
-        { kind: "add", text: "  return Math.max(0, sum(order.lines) - discount);" },
-        { kind: "context", text: "}" },
-      ],
-    },
-    { type: "text", text: say(locale, "review.end") },
   ],
 });

@@ -4,8 +4,6 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { attachmentBlock, type GroupBody, groupBody } from "../../conversation/message-bodies.ts";
 import type { FileRow } from "../../store/rows.ts";
 import type { Pause } from "../../workspace/spending.ts";
-import { languageOf } from "../spoken/language-of.ts";
-import { say } from "../spoken/spoken.ts";
 import type { Figures, Reply, Wish } from "./reply.ts";
 
 export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
@@ -76,12 +74,8 @@ function quotedText({ text }: NonNullable<Reply["quoted"]>): string {
 export const canAskInGroup = ({ kind }: Wish) => kind === "connector" || kind === "request";
 
 export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody {
-  const words =
-    reply.wish && !canAskInGroup(reply.wish)
-      ? say(languageOf(reply.text, "en"), "other.alone")
-      : reply.text;
   const text = [
-    words,
+    reply.text,
     ...(reply.quoted ? [quotedText(reply.quoted)] : []),
     ...(reply.figures ? [figureText(reply.figures)] : []),
   ].join("\n\n");

@@ -131,11 +131,11 @@ export const priceAnswer: Answer = ({ inGroup, locale }) => {
   return {
     text: say(locale, "price", { best, from, to, table: priceTable(locale, dollars) }),
     card: {
-      state: { price: 18 },
+      state: { samplePrice: 18 },
       children: [
         {
           type: "slider",
-          bind: "price",
+          bind: "samplePrice",
           min: 5,
           max: 40,
           step: 1,
@@ -148,12 +148,12 @@ export const priceAnswer: Answer = ({ inGroup, locale }) => {
             {
               type: "stat",
               label: say(locale, "price.customers"),
-              value: `{{fmt(${buyers("price")}, 0)}}`,
+              value: `{{fmt(${buyers("samplePrice")}, 0)}}`,
             },
             {
               type: "stat",
               label: say(locale, "price.revenue_month"),
-              value: `\${{fmt(price * ${buyers("price")}, 0)}}`,
+              value: `\${{fmt(samplePrice * ${buyers("samplePrice")}, 0)}}`,
               tone: "success",
             },
           ],
@@ -175,9 +175,9 @@ export const priceAnswer: Answer = ({ inGroup, locale }) => {
           : [
               {
                 type: "button",
-                label: say(locale, "price.choose", { price: `\${{price}}` }),
+                label: say(locale, "price.choose", { price: `\${{samplePrice}}` }),
                 action: "send",
-                include: ["price"],
+                include: ["samplePrice"],
               },
             ]),
       ],

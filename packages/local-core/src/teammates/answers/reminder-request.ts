@@ -8,8 +8,22 @@ import type { Reader } from "../when-text.ts";
 import { inMinutes, type ReminderFields, relative, rhythmOptions } from "./reminder-card.ts";
 import { sharedTexts } from "./reminder-texts.ts";
 
-export const asksForReminder =
-  /\bremind(?:ers?)?\b|\brecu[eé]rda(?:me|nos)|recordatorio|\bme lembr|\blembr(?:e|a)-me|lembrete|提醒|リマインド|リマインダー|라고 알려|알림|เตือน/i;
+/** Who says this asks for a reminder. */
+const requests: Readonly<Record<string, RegExp>> = {
+  en: /\bremind(?:ers?)?\b/i,
+  es: /\brecu[eé]rda(?:me|nos)|recordatorio/i,
+  pt: /\bme lembr|\blembr(?:e|a)-me|lembrete/i,
+  "zh-CN": /提醒/,
+  "zh-HK": /提醒/,
+  ja: /リマインド|リマインダー/,
+  ko: /라고 알려|알림/,
+  th: /เตือน/,
+};
+
+export function languageOfRequest(content: string, personLocale: string): string | undefined {
+  const text = content.slice(0, MOST_READ);
+  return [personLocale, ...Object.keys(requests)].find((locale) => requests[locale]?.test(text));
+}
 
 /** What is said around the matter. */
 const asking =

@@ -24,9 +24,8 @@ const english = {
   change: "Change the time",
   is_full:
     "I haven't booked it: you have {count} reminders and jobs already, and one person can't have more here. Pause or delete some under [Your scheduled jobs](/app/scheduled), then ask me again.",
-  due: "It's time: **{what}**. Tell me when it's done, or ask me for a first version.",
-  due_late:
-    "This was due {when}: **{what}**. Tell me when it's done, or ask me for a first version.",
+  due: "It's time: **{what}**.",
+  due_late: "This was due {when}: **{what}**.",
   due_failed: "It's time: **{what}**. I can't do more about it right now.",
   day_time: "{day} {time}",
   date_time: "on {day} {time}",
@@ -57,9 +56,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     change: "Cambiar la hora",
     is_full:
       "No lo he anotado: ya tienes {count} recordatorios y tareas, y aquí nadie puede tener más. Pausa o elimina alguno en [Tus tareas programadas](/app/scheduled) y vuelve a pedírmelo.",
-    due: "Es la hora: **{what}**. Dime cuando esté hecho, o pídeme una primera versión.",
-    due_late:
-      "Esto era para {when}: **{what}**. Dime cuando esté hecho, o pídeme una primera versión.",
+    due: "Es la hora: **{what}**.",
+    due_late: "Esto era para {when}: **{what}**.",
     due_failed: "Es la hora: **{what}**. Ahora mismo no puedo hacer más.",
     day_time: "{day} {time}",
     date_time: "el {day} {time}",
@@ -85,9 +83,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     change: "Mudar o horário",
     is_full:
       "Não anotei: você já tem {count} lembretes e tarefas, e aqui ninguém pode ter mais. Pause ou exclua alguns em [Suas tarefas agendadas](/app/scheduled) e me peça de novo.",
-    due: "Está na hora: **{what}**. Avise quando estiver feito, ou peça uma primeira versão.",
-    due_late:
-      "Isto era para {when}: **{what}**. Avise quando estiver feito, ou peça uma primeira versão.",
+    due: "Está na hora: **{what}**.",
+    due_late: "Isto era para {when}: **{what}**.",
     due_failed: "Está na hora: **{what}**. Agora não consigo fazer mais do que avisar.",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
@@ -112,8 +109,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     change: "更改时间",
     is_full:
       "我没有记下：你已经有 {count} 个提醒和任务，这里每个人最多只能有这么多。请先在[你的定时任务](/app/scheduled)里暂停或删除一些，再告诉我一次。",
-    due: "时间到了：**{what}**。做完了告诉我，或者让我先写一版。",
-    due_late: "这原定于{when}：**{what}**。做完了告诉我，或者让我先写一版。",
+    due: "时间到了：**{what}**。",
+    due_late: "这原定于{when}：**{what}**。",
     due_failed: "时间到了：**{what}**。我现在只能提醒你，没能做更多。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
@@ -138,8 +135,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     change: "更改時間",
     is_full:
       "我沒有記下：你已經有 {count} 個提醒和任務，這裡每個人最多只能有這麼多。請先在[你的定時任務](/app/scheduled)裡暫停或刪除一些，再告訴我一次。",
-    due: "時間到了：**{what}**。做完了告訴我，或者讓我先寫一版。",
-    due_late: "這原定於{when}：**{what}**。做完了告訴我，或者讓我先寫一版。",
+    due: "時間到了：**{what}**。",
+    due_late: "這原定於{when}：**{what}**。",
     due_failed: "時間到了：**{what}**。我現在只能提醒你，未能做更多。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
@@ -165,9 +162,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     change: "日時を変更",
     is_full:
       "まだ登録していません。リマインダーとタスクがすでに{count}件あり、ここでは1人がそれ以上持つことはできません。[スケジュールタスク](/app/scheduled)でいくつか一時停止するか削除してから、もう一度お知らせください。",
-    due: "時間です：**{what}**。終わったら教えてください。下書きが必要なら作ります。",
-    due_late:
-      "{when}の予定でした：**{what}**。終わったら教えてください。下書きが必要なら作ります。",
+    due: "時間です：**{what}**。",
+    due_late: "{when}の予定でした：**{what}**。",
     due_failed: "時間です：**{what}**。今はお知らせすることしかできません。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
@@ -193,9 +189,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     change: "시간 바꾸기",
     is_full:
       "아직 적어 두지 않았어요. 알림과 작업이 이미 {count}개 있는데, 여기서는 한 사람이 그보다 많이 가질 수 없어요. [내 예약 작업](/app/scheduled)에서 몇 개를 일시 중지하거나 삭제한 뒤 다시 말씀해 주세요.",
-    due: "시간이 됐어요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
-    due_late:
-      "{when}에 예정됐던 일이에요: **{what}**. 끝나면 알려 주세요. 초안이 필요하면 만들어 드릴게요.",
+    due: "시간이 됐어요: **{what}**.",
+    due_late: "{when}에 예정됐던 일이에요: **{what}**.",
     due_failed: "시간이 됐어요: **{what}**. 지금은 알려 드리는 것밖에 할 수 없어요.",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
@@ -220,8 +215,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     change: "เปลี่ยนเวลา",
     is_full:
       "ฉันยังไม่ได้จดไว้ คุณมีการเตือนและงานอยู่แล้ว {count} รายการ ซึ่งเป็นจำนวนสูงสุดต่อคนที่นี่ โปรดหยุดชั่วคราวหรือลบบางรายการที่ [งานตามกำหนดเวลาของคุณ](/app/scheduled) แล้วบอกฉันอีกครั้ง",
-    due: "ถึงเวลาแล้ว: **{what}** บอกฉันเมื่อเสร็จ หรือให้ฉันร่างฉบับแรกให้ก็ได้",
-    due_late: "เรื่องนี้กำหนดไว้{when}: **{what}** บอกฉันเมื่อเสร็จ หรือให้ฉันร่างฉบับแรกให้ก็ได้",
+    due: "ถึงเวลาแล้ว: **{what}**",
+    due_late: "เรื่องนี้กำหนดไว้{when}: **{what}**",
     due_failed: "ถึงเวลาแล้ว: **{what}** ตอนนี้ฉันทำได้แค่เตือน",
     day_time: "{day} {time}",
     date_time: "{day} {time}",

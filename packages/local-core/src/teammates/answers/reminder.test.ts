@@ -6,7 +6,6 @@ import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import { wallTimeAt } from "@orvane/protocol/time-zones";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { pressed } from "../../test-reminders.ts";
-import { languageOf } from "../spoken/language-of.ts";
 import type { When } from "../task-times.ts";
 import { replyTo } from "./choose.ts";
 import type { Question, Reply } from "./reply.ts";
@@ -67,11 +66,10 @@ test.each(
 )("%s", (said, expected) => {
   const { card, tasks } = ask(said);
   expect(tasks).toBeUndefined();
-  const { what, soon, day, hour, minute, reminderLocale } = (card as Card).state;
+  const { what, soon, day, hour, minute } = (card as Card).state;
   const clock = hour === "" ? "" : `${hour}:${minute}`;
   const time = soon === "other" ? [day, clock].filter(Boolean).join(" ") : soon;
   expect([what, time].filter(Boolean).join(" | ")).toBe(expected);
-  expect(reminderLocale).toBe(languageOf(said, "en"));
 });
 
 /** Asks, changes the card, and presses its button. */

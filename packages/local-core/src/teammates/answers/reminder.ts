@@ -6,11 +6,17 @@ import { mostOfOne } from "../../house-rules.ts";
 import { say, together } from "../spoken/spoken.ts";
 import { whenText } from "../when-text.ts";
 import { reminderCard, timeChosen } from "./reminder-card.ts";
-import { readRequest } from "./reminder-request.ts";
+import { languageOfRequest, readRequest } from "./reminder-request.ts";
 import { reminderText } from "./reminder-texts.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
 const nothingChosen = { soon: "", day: "", hour: "", minute: "0" };
+
+/** The word for it also tells the language in which its time is written. */
+export function askedReminder(question: Question): Reply | undefined {
+  const locale = languageOfRequest(question.content, question.locale);
+  return locale === undefined ? undefined : reminderAnswer({ ...question, locale });
+}
 
 export const reminderAnswer: Answer = ({ content, locale, timeZone, inGroup }) => {
   if (inGroup) return { text: say(locale, "other.alone") };

@@ -16,6 +16,8 @@ export interface Question {
   readonly locale: string;
   /** How the teammate speaks that answers. */
   readonly script: Script;
+  /** The one that answers. */
+  readonly agentId?: string;
   /** The first name of the person who asks. */
   readonly firstName: string;
   /** The time zone of that person. */
@@ -24,8 +26,6 @@ export interface Question {
   readonly card?: (AnsweredCard & { readonly isBooked: boolean }) | undefined;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly inGroup?: boolean;
-  /** The teammate has said in this conversation before that it doesn't know such things. */
-  readonly isStuck?: boolean;
   /** The person connected this computer to the workspace. */
   readonly hasComputer: boolean;
   /** The workspace is kept by a service: none of its people sits at the core's computer. */

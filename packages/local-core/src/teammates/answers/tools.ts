@@ -71,15 +71,7 @@ export function connectedReply(
   return { text: say(locale, "tool.connected", about) };
 }
 
-/**
- * People may ask for what a service is good for, and not for a tool. This finds it by its
- * purpose.
- */
-export function toolFor(tools: readonly OfferedTool[], purpose: RegExp): OfferedTool | undefined {
-  return tools.find(({ tool }) => purpose.test(tool.name.replaceAll("_", " ")));
-}
-
-export function exampleOf({ tool }: OfferedTool): string {
+function exampleOf({ tool }: OfferedTool): string {
   const { properties, required } = tool.inputSchema;
   const all = isRecord(properties) ? Object.keys(properties) : [];
   const wanted = namesIn(required);

@@ -1,7 +1,6 @@
 // A small cup as a 3-D model: outlines turned round their axis, as on a lathe.
 
-import { say } from "../spoken/spoken.ts";
-import type { Answer } from "./reply.ts";
+import type { MadeFile } from "./reply.ts";
 
 interface TurnedPart {
   /** Radius and height in millimetres, from the axis outwards, up, and back to the axis. */
@@ -112,7 +111,8 @@ function model(parts: readonly TurnedPart[]): Uint8Array {
   ]);
 }
 
-export const trophyAnswer: Answer = ({ locale }) => ({
-  text: say(locale, "trophy"),
-  files: [{ name: "bug-cup.glb", mimeType: "model/gltf-binary", bytes: model([foot, cup]) }],
+export const trophy = (): MadeFile => ({
+  name: "bug-cup.glb",
+  mimeType: "model/gltf-binary",
+  bytes: model([foot, cup]),
 });

@@ -37,5 +37,3 @@ export const slidesAnswer: Answer = ({ locale }) => ({
     },
   ],
 });
-
-export const shorterAnswer: Answer = ({ locale }) => ({ text: say(locale, "shorter") });

@@ -19,7 +19,6 @@ import type { MadeFile, PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { plainName } from "../names.ts";
 import { momentOf, nextTime } from "../schedule.ts";
-import { languageOf } from "../spoken/language-of.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../task-times.ts";
 import { filesToHandOn } from "./attachments.ts";
@@ -46,8 +45,9 @@ export const scheduleGuide =
 
 export function scheduling(core: CoreBase, task: Task, made: MadeThings): Tool {
   const { store } = core;
-  const timeZone = timeZoneOf(store, keeperOf(store, task));
-  const locale = languageAsked(core, task);
+  const keeperId = keeperOf(store, task);
+  const timeZone = timeZoneOf(store, keeperId);
+  const locale = personLocale(core, keeperId);
   return {
     name: "schedule_task",
     description: `Has you do something later, once or again and again, by the person's clock (${timeZone}). ${scheduleGuide} Where the person left open which time they mean, ask them first. Only this person hears of it then, and no group. To move or end what is planned, use change_task.`,
@@ -89,16 +89,6 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings): Tool {
 
 const heardBy =
   "You will tell this person alone, in a conversation of your own: if a group was to hear it, say that you can't do that.";
-
-/** The language in which the person asks: whatever is said at its time without a model is in it. */
-function languageAsked(core: CoreBase, task: Task): string {
-  const { store } = core;
-  const question = store.value<string>(
-    "SELECT plain_text FROM messages WHERE id = ? AND author_kind = 'user'",
-    task.answersId,
-  );
-  return languageOf(question ?? "", personLocale(core, keeperOf(store, task)));
-}
 
 /** What a model wrote as a time, and when it first comes. */
 export function timeFrom(

@@ -14,6 +14,10 @@ export const english = {
   "ask.page": "Build a page for the launch",
   "ask.code": "Write a retry helper in TypeScript",
   "ask.folder": "What's in my home folder?",
+  "ask.tools": "Which tools do you have?",
+  "ask.computer": "Connect my computer",
+  "ask.teammate": "I need a new teammate",
+  "ask.ways": "Where do I find things here?",
   "ask.model": "How do I connect a model?",
 
   "guide.tagline": "Knows where everything is",
@@ -75,47 +79,26 @@ When you're ready for something of your own, write it below.`,
   "group.yours":
     "{name}, this group is yours too. Write **@** and a name, and that one answers. Or just ask; whoever knows will speak up.",
 
-  "hello.guide":
-    "Hello {name}! Good to have you here. Tell me what's on your desk today, or ask *“{help}”*",
+  "hello.words": "hello|hi|hey|hi there|hello there|good morning|good afternoon|good evening",
+  "hello.guide": "Hello {name}! Good to have you here.",
   "hello.writer": "Hello {name}. What are we saying, and to whom?",
   "hello.analyst": "Hi {name}. Ask me how launch week went. I've been wanting to tell somebody.",
   "hello.engineer": "Hey {name}. Something broken, or something new?",
   "hello.general": "Hello {name}. What shall we do first?",
-  "agree.guide": "I'd go with that.",
-  "agree.writer": "Nothing to add, for once.",
-  "agree.analyst": "The numbers agree.",
-  "agree.engineer": "Works for me.",
-  "agree.general": "Same here.",
+  "thanks.words": "thanks|thank you|thanks a lot|many thanks|great|perfect",
   "thanks.guide": "Any time. That's what I'm here for.",
   "thanks.writer": "You're welcome. Send it before you change it again.",
   "thanks.analyst": "Gladly. Let me know what you decide; I like to see how they turn out.",
   "thanks.engineer": "Sure. Shout if it breaks.",
   "thanks.general": "You're welcome.",
-  "other.unknown": "That isn't in my script.",
-  "other.guide":
-    "I'm better at starting things than at small talk, so let's start one: ask for **a plan**, **a reminder**, or *“{help}”*",
-  "other.writer":
-    "If I had to write that down, I'd ask who reads it first. Try me with **an announcement**, **a one-page brief** or **slides**.",
-  "other.analyst":
-    "What would you do differently if the answer were twice as high? If nothing, we can skip it. If something, ask me for **the numbers**, **a spreadsheet**, or *“{price}”*",
-  "other.engineer":
-    "I'd build the smallest version that can be wrong in an interesting way. Ask me for **a page**, **some code**, or what is **in my home folder**.",
-  "other.general":
-    "I can take **a plan**, **the numbers**, **a page** or **a document** off your hands. Which one?",
-  "other.again": "I'd need a model for that. Without one, I can do this:",
-  "other.who": "Who should take this? Write **@** and a name, and that one answers.",
+  "other.again": "Without a model, I can do this:",
+  "other.in_group":
+    "Write one of these here, or press them in a conversation with me alone. It begins in [my profile]({link}).",
+  "other.sample": "This is a sample, written beforehand. With a model, I work on what is yours.",
   "other.decided": "**{choice}.** Decided, then.",
-  "other.better": "{name} does this better than I do, but here's a start.",
   "other.alone": "That needs a yes from you alone. Ask me again in a conversation of our own.",
 
-  help: `Plenty, {name}. Ask the way you'd ask a colleague:
-
-- **Wren** writes: *“{slides}”*
-- **Milo** counts: *“{price}”*
-- **Ines** builds: *“{page}”*
-- I keep things moving: *“{reminder}”*
-
-Put two of us in a group, write **@** and a name, and we'll sort it out between us. You can also drop in a file, react with an emoji, or answer in a thread.`,
+  help: "Plenty, {name}. **Wren** writes, **Milo** counts, **Ines** builds, and **Orvane** knows where everything is. Without a model, our answers are written beforehand, to show you how working here feels:",
   plan: `Five days, one thing a day. Every line has a name on it, so nobody has to ask.
 
 | Day | What | Who |
@@ -134,9 +117,9 @@ If a day slips, move the rest with it. **Thursday is only Thursday if Wednesday 
   "way.invite_service":
     "Press **Invite** below the list of chats and copy the link. Whoever has it can join.",
   "way.looks":
-    "I can't change that, but you can: theme and language are under [Preferences](/app?settings=preferences), and **Zoom In** in the View menu makes everything larger.",
+    "Theme and language are under [Preferences](/app?settings=preferences), and **Zoom In** in the View menu makes everything larger.",
   "way.search":
-    "The search above the list of chats is quicker than I am: it finds chats and pages by name, and messages by their words.",
+    "The search above the list of chats finds chats and pages by name, and messages by their words.",
   "way.accounts":
     "Accounts of other services are connected under [Connectors](/app?settings=connectors).",
   "way.computers_here":
@@ -189,11 +172,6 @@ Move the price below to see the rest. These are sample numbers, too: trust the s
 {code}
 
 Use it only for things that are safe to do twice. Reading is; **charging a card isn't**, unless each attempt carries the same key.`,
-  sql: `Twelve weeks, one row each:
-
-{code}
-
-The newest week is always incomplete, so it will look like a drop. It usually isn't one.`,
   page: "Done. It's one file without anything to install: open it right here, tick something off, and tell me what bothers you first.",
   "page.title": "Launch page",
   "page.step_file": "All in a single file",
@@ -207,12 +185,6 @@ The newest week is always incomplete, so it will look like a drop. It usually is
   "page.first": "Ten teams try it",
   "page.second": "Fix what they all mention",
   "page.third": "Open it for everybody",
-  review:
-    "I can't read code of yours: my answers were written beforehand. This is how I'd show you a fix. Here the total was read before the discount was taken off, so people saw one price and paid another:",
-  "review.end":
-    "The `Math.max` is for the coupon that's worth more than the order. There's always one.",
-  trophy:
-    "One cup, for whoever finds the next bug. Open it and turn it round. It's 84 mm high, so it fits on a desk that has coffee on it.",
 
   announcement: `Here's a first version. It says what changes for people, then gives them one thing to do.
 
@@ -265,12 +237,6 @@ If it doesn't, we wait a week, and nobody has to apologise`,
   "slides.third": `What we need from you today
 One name for support on Thursday
 A yes, or the reason for a no`,
-  shorter: `I can't work on a text of yours: my answers were written beforehand. But I'd ask two things of each sentence in it:
-
-- **Who needs it?**
-- **What will they do because of it?**
-
-Strike those without an answer. What's left is usually short enough.`,
 
   "computer.at_service":
     "This workspace is kept by a service, and I work there. Agent programs that you have on your computer can join us, though: connect it under *Settings*, at *Space computers*.",
@@ -338,14 +304,7 @@ Strike those without an answer. What's left is usually short enough.`,
   "step.read_file": "Read file",
   "step.write_file": "Write file",
 
-  "tool.post":
-    "I'd need a server with a tool that writes to your team chat, and none is connected. *Connect* offers {known}, and takes the address of any other server.",
-  "tool.calendar":
-    "I'd need a server with a tool for your calendar, and none is connected. *Connect* offers {known}, and takes the address of any other server.",
   "tool.server": "tool server",
-  "tool.can": `{title} can do that. Tell me what to write:
-
-{example}`,
   "tool.new":
     "I can use that once you connect it. You'll see where it leads, and what it asks for.",
   "tool.refused": "I can't connect that. {reason}.",

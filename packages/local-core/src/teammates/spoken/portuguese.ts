@@ -13,6 +13,10 @@ export const portuguese: Spoken = {
   "ask.page": "Crie uma página web para o lançamento",
   "ask.code": "Escreva em TypeScript uma função que tente de novo",
   "ask.folder": "O que há na minha pasta pessoal?",
+  "ask.tools": "Que ferramentas você tem?",
+  "ask.computer": "Conecte meu computador",
+  "ask.teammate": "Preciso de um colega novo",
+  "ask.ways": "Onde fica cada coisa aqui?",
   "ask.model": "Como conecto um modelo?",
 
   "guide.tagline": "Sabe onde está tudo",
@@ -74,47 +78,26 @@ Quando quiser algo seu, escreva aqui embaixo.`,
   "group.yours":
     "{name}, este grupo também é seu. Escreva **@** e um nome, e essa pessoa responde. Ou só pergunte: quem souber vai falar.",
 
-  "hello.guide":
-    "Oi, {name}! Que bom ter você aqui. Conte o que está na sua mesa hoje, ou pergunte *“{help}”*",
+  "hello.words": "oi|olá|bom dia|boa tarde|boa noite",
+  "hello.guide": "Oi, {name}! Que bom ter você aqui.",
   "hello.writer": "Oi, {name}. O que vamos dizer, e para quem?",
   "hello.analyst": "Oi, {name}. Pergunte como foi a semana de lançamento. Estou louco para contar.",
   "hello.engineer": "Oi, {name}. Algo quebrado ou algo novo?",
   "hello.general": "Oi, {name}. O que fazemos primeiro?",
-  "agree.guide": "Eu iria por aí.",
-  "agree.writer": "Desta vez, nada a acrescentar.",
-  "agree.analyst": "Os números concordam.",
-  "agree.engineer": "Por mim, tudo bem.",
-  "agree.general": "Penso o mesmo.",
+  "thanks.words": "obrigado|obrigada|muito obrigado|muito obrigada|ótimo|perfeito",
   "thanks.guide": "Sempre que precisar. É para isso que estou aqui.",
   "thanks.writer": "De nada. Envie antes de mudar de novo.",
   "thanks.analyst": "Com prazer. Conte o que você decidir; gosto de ver no que dá.",
   "thanks.engineer": "Claro. Grite se quebrar.",
   "thanks.general": "De nada.",
-  "other.unknown": "Isso não está no meu roteiro.",
-  "other.guide":
-    "Sou melhor em começar coisas do que em bater papo, então vamos começar uma: peça **um plano**, **um lembrete** ou *“{help}”*",
-  "other.writer":
-    "Se eu tivesse que escrever isso, perguntaria primeiro quem vai ler. Experimente pedir **um anúncio**, **um resumo de uma página** ou **slides**.",
-  "other.analyst":
-    "O que você faria diferente se a resposta fosse o dobro? Se nada, podemos pular. Se algo, peça **os números**, **uma planilha** ou *“{price}”*",
-  "other.engineer":
-    "Eu faria a menor versão que possa errar de um jeito interessante. Peça **uma página**, **um código** ou o que há **na sua pasta pessoal**.",
-  "other.general":
-    "Posso cuidar de **um plano**, **dos números**, de **uma página** ou de **um documento**. Qual deles?",
-  "other.again": "Para isso eu precisaria de um modelo. Sem ele, posso fazer isto:",
-  "other.who": "Quem deve cuidar disso? Escreva **@** e um nome, e essa pessoa responde.",
+  "other.again": "Sem um modelo, posso fazer isto:",
+  "other.in_group":
+    "Escreva uma destas coisas aqui, ou clique nelas em uma conversa só nossa. Ela começa em [meu perfil]({link}).",
+  "other.sample": "Isto é um exemplo, escrito de antemão. Com um modelo, trabalho no que é seu.",
   "other.decided": "**{choice}.** Decidido, então.",
-  "other.better": "{name} faz isso melhor do que eu, mas aqui vai um começo.",
   "other.alone": "Isso precisa de um sim só seu. Peça de novo em uma conversa só nossa.",
 
-  help: `Muita coisa, {name}. Pergunte como perguntaria a um colega:
-
-- **Wren** escreve: *“{slides}”*
-- **Milo** faz as contas: *“{price}”*
-- **Ines** constrói: *“{page}”*
-- Eu faço tudo andar: *“{reminder}”*
-
-Junte dois de nós em um grupo, escreva **@** e um nome, e nós nos entendemos. Você também pode soltar um arquivo, reagir com um emoji ou responder em um tópico.`,
+  help: "Muita coisa, {name}. **Wren** escreve, **Milo** faz as contas, **Ines** constrói e **Orvane** sabe onde está tudo. Sem um modelo, nossas respostas são escritas de antemão, para mostrar como é trabalhar aqui:",
   plan: `Cinco dias, uma coisa por dia. Cada linha tem um nome, então ninguém precisa perguntar.
 
 | Dia | O quê | Quem |
@@ -132,9 +115,9 @@ Se um dia atrasar, mova os outros com ele. **Quinta só é quinta se houve quart
   "way.invite_service":
     "Clique em **Convidar** abaixo da lista de conversas e copie o link. Quem tiver o link pode entrar.",
   "way.looks":
-    "Eu não posso mudar isso, mas você pode: tema e idioma ficam em [Preferências](/app?settings=preferences), e **Ampliar**, no menu Visualizar, aumenta tudo.",
+    "Tema e idioma ficam em [Preferências](/app?settings=preferences), e **Ampliar**, no menu Visualizar, aumenta tudo.",
   "way.search":
-    "A busca acima da lista de conversas é mais rápida do que eu: encontra conversas e páginas pelo nome, e mensagens pelas palavras.",
+    "A busca acima da lista de conversas encontra conversas e páginas pelo nome, e mensagens pelas palavras.",
   "way.accounts":
     "As contas de outros serviços são conectadas em [Conectores](/app?settings=connectors).",
   "way.computers_here":
@@ -187,11 +170,6 @@ Mova o preço abaixo para ver os outros. Estes também são números de exemplo:
 {code}
 
 Use só para coisas que podem ser feitas duas vezes sem risco. Ler pode; **cobrar em um cartão não**, a não ser que cada tentativa leve a mesma chave.`,
-  sql: `Doze semanas, uma linha para cada:
-
-{code}
-
-A semana mais recente está sempre incompleta, então vai parecer uma queda. Quase nunca é.`,
   page: "Pronto. É um arquivo só, sem nada para instalar: abra aqui mesmo, marque algum item e diga o que incomoda você primeiro.",
   "page.title": "Página de lançamento",
   "page.step_file": "Tudo em um só arquivo",
@@ -206,11 +184,6 @@ A semana mais recente está sempre incompleta, então vai parecer uma queda. Qua
   "page.first": "Dez equipes experimentam",
   "page.second": "Consertar o que todas mencionam",
   "page.third": "Abrir para todo mundo",
-  review:
-    "Não posso ler um código seu: minhas respostas foram escritas de antemão. É assim que eu mostraria um conserto. Aqui o total era lido antes de tirar o desconto, então as pessoas viam um preço e pagavam outro:",
-  "review.end": "O `Math.max` é para o cupom que vale mais do que o pedido. Sempre há um.",
-  trophy:
-    "Uma taça para quem encontrar o próximo erro. Abra e gire. Ela tem 84 mm de altura, então cabe em uma mesa que já tem café.",
 
   announcement: `Aqui está uma primeira versão. Ela diz o que muda para as pessoas e depois dá a elas uma coisa só para fazer.
 
@@ -263,12 +236,6 @@ Se não poupar, esperamos uma semana, e ninguém precisa pedir desculpas`,
   "slides.third": `O que precisamos de vocês hoje
 Um nome para o suporte na quinta
 Um sim, ou o motivo de um não`,
-  shorter: `Não posso trabalhar em um texto seu: minhas respostas foram escritas de antemão. Mas eu faria duas perguntas a cada frase:
-
-- **Quem precisa dela?**
-- **O que vai fazer por causa dela?**
-
-Risque as que ficarem sem resposta. O que sobra costuma ser curto o bastante.`,
 
   "computer.at_service":
     "Este espaço fica em um serviço, e eu trabalho lá. Mas os programas de agentes do seu computador podem se juntar a nós: conecte-o nas configurações, em *Computadores do espaço*.",
@@ -337,14 +304,7 @@ Risque as que ficarem sem resposta. O que sobra costuma ser curto o bastante.`,
   "step.read_file": "Ler um arquivo",
   "step.write_file": "Gravar um arquivo",
 
-  "tool.post":
-    "Eu precisaria de um servidor com uma ferramenta que escreva no chat da sua equipe, e nenhum está conectado. *Conectar* oferece {known} e aceita o endereço de qualquer outro servidor.",
-  "tool.calendar":
-    "Eu precisaria de um servidor com uma ferramenta para a sua agenda, e nenhum está conectado. *Conectar* oferece {known} e aceita o endereço de qualquer outro servidor.",
   "tool.server": "servidor de ferramentas",
-  "tool.can": `{title} pode fazer isso. Diga o que devo escrever:
-
-{example}`,
   "tool.new": "Posso usar assim que você conectar. Você verá aonde leva e o que pede.",
   "tool.refused": "Não consigo conectar isso. {reason}.",
   "tool.more": `{title} precisa de um pouco mais para isso: **{missing}**. Escreva assim:

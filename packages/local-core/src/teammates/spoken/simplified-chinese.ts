@@ -13,6 +13,10 @@ export const simplifiedChinese: Spoken = {
   "ask.page": "为发布做一个网页",
   "ask.code": "用 TypeScript 写一个重试函数",
   "ask.folder": "我的主文件夹里有什么？",
+  "ask.tools": "你有哪些工具？",
+  "ask.computer": "连接我的电脑",
+  "ask.teammate": "我需要一位新队友",
+  "ask.ways": "这里的东西都在哪里？",
   "ask.model": "怎么连接模型？",
 
   "guide.tagline": "知道每样东西在哪里",
@@ -70,45 +74,26 @@ export const simplifiedChinese: Spoken = {
   "group.yours":
     "{name}，这个群聊也是你的。写 **@** 加上名字，那位就会回答。直接问也可以，知道的人会出声。",
 
-  "hello.guide": "你好，{name}！很高兴你来了。说说你今天手头有什么事，或者问：*“{help}”*",
+  "hello.words": "你好|您好|大家好|嗨|早上好|下午好|晚上好",
+  "hello.guide": "你好，{name}！很高兴你来了。",
   "hello.writer": "你好，{name}。我们要说什么，说给谁听？",
   "hello.analyst": "你好，{name}。问问我发布周的情况吧，我早就想讲了。",
   "hello.engineer": "你好，{name}。是有东西坏了，还是要做新的？",
   "hello.general": "你好，{name}。我们先做什么？",
-  "agree.guide": "我也会这么做。",
-  "agree.writer": "难得，我没有要补充的。",
-  "agree.analyst": "数字也这么说。",
-  "agree.engineer": "我没问题。",
-  "agree.general": "我也一样。",
+  "thanks.words": "谢谢|谢谢你|多谢|非常感谢|太好了",
   "thanks.guide": "随时都行，我就是为这个在这里的。",
   "thanks.writer": "不客气。趁你还没再改，先发出去吧。",
   "thanks.analyst": "乐意效劳。决定了告诉我一声，我喜欢看到结果。",
   "thanks.engineer": "好说。坏了喊我。",
   "thanks.general": "不客气。",
-  "other.unknown": "这不在我的台词里。",
-  "other.guide":
-    "比起闲聊，我更擅长开个头，那就开始吧：可以让我做**一个计划**、设**一个提醒**，或者问：*“{help}”*",
-  "other.writer":
-    "如果要我写，我会先问是谁来读。试试让我写**一篇公告**、**一页简报**或**幻灯片**。",
-  "other.analyst":
-    "如果答案翻一倍，你会有什么不同的做法？没有的话，可以跳过。有的话，跟我要**那些数字**、**一张表格**，或者问：*“{price}”*",
-  "other.engineer":
-    "我会先做一个最小的版本，哪怕错也错得有意思。跟我要**一个网页**、**一段代码**，或者问我**主文件夹里**有什么。",
-  "other.general": "我可以替你做**一个计划**、**一份数字**、**一个网页**或**一份文档**。要哪个？",
-  "other.again": "这需要有模型才行。没有模型时，我能做这些：",
-  "other.who": "这件事谁来做？写 **@** 加上名字，那位就会回答。",
+  "other.again": "没有模型时，我能做这些：",
+  "other.in_group":
+    "把其中一句写在这里。在我们两个人的对话里，点一下就行：从[我的资料页]({link})开始。",
+  "other.sample": "这是事先写好的示例。有了模型，我就能做你自己的事。",
   "other.decided": "**{choice}**，那就这么定了。",
-  "other.better": "这个 {name} 比我做得好，不过先给你开个头。",
   "other.alone": "这需要你单独同意。请在我们两个人的对话里再问我一次。",
 
-  help: `很多，{name}。像问同事那样问就行：
-
-- **Wren** 负责写：*“{slides}”*
-- **Milo** 负责算：*“{price}”*
-- **Ines** 负责做：*“{page}”*
-- 我让事情往前走：*“{reminder}”*
-
-把我们中的两个拉进群聊，写 **@** 加上名字，我们会自己分工。你也可以拖入文件、用表情回应，或者在话题里回复。`,
+  help: "很多，{name}。**Wren** 负责写，**Milo** 负责算，**Ines** 负责做，**Orvane** 知道每样东西在哪里。没有模型时，我们的回答都是事先写好的，让你体验在这里工作的感觉：",
   plan: `五天，每天一件事。每一行都有名字，谁也不用再问。
 
 | 时间 | 做什么 | 谁 |
@@ -125,8 +110,8 @@ export const simplifiedChinese: Spoken = {
     "点对话列表下方的**邀请**，然后复制链接。这个空间保存在这台电脑上，所以链接只在这台电脑上有效。",
   "way.invite_service": "点对话列表下方的**邀请**，然后复制链接。拿到链接的人都能加入。",
   "way.looks":
-    "这个我改不了，但你可以：主题和语言在[偏好设置](/app?settings=preferences)里，“显示”菜单中的**放大**会让所有内容变大。",
-  "way.search": "对话列表上方的搜索比我快：按名称找对话和页面，按内容找消息。",
+    "主题和语言在[偏好设置](/app?settings=preferences)里，“显示”菜单中的**放大**会让所有内容变大。",
+  "way.search": "对话列表上方的搜索按名称找对话和页面，按内容找消息。",
   "way.accounts": "其他服务的账号在[连接器](/app?settings=connectors)里连接。",
   "way.computers_here":
     "智能体能在这台电脑上做什么，在[我的电脑](/app?settings=my-computer)里设置。",
@@ -176,11 +161,6 @@ export const simplifiedChinese: Spoken = {
 {code}
 
 只用于做两次也没关系的事。读取没关系；**刷卡扣款不行**，除非每次尝试都带同一个键。`,
-  sql: `十二周，每周一行：
-
-{code}
-
-最近一周总是不完整的，所以看起来会像下滑。通常并不是。`,
   page: "做好了。只有一个文件，不用安装任何东西：就在这里打开，勾掉一项，再告诉我你最先看不顺眼的是什么。",
   "page.title": "发布网页",
   "page.step_file": "全部在一个文件里",
@@ -194,10 +174,6 @@ export const simplifiedChinese: Spoken = {
   "page.first": "十个团队试用",
   "page.second": "修好大家都提到的问题",
   "page.third": "向所有人开放",
-  review:
-    "我读不了你的代码：我的回答是预先写好的。不过修复的样子会是这样。这里在减去折扣之前就读取了总价，所以人们看到的是一个价，付的是另一个价：",
-  "review.end": "`Math.max` 是为了应付比订单还值钱的优惠券。总会有那么一张。",
-  trophy: "一个奖杯，送给下一位发现 bug 的人。打开转一转。它高 84 毫米，放着咖啡的桌子也摆得下。",
 
   announcement: `这是第一版。先说对大家有什么变化，再给他们一件要做的事。
 
@@ -249,12 +225,6 @@ export const simplifiedChinese: Spoken = {
   "slides.third": `今天需要你们做的事
 定下周四负责答疑的人
 一个“行”，或者“不行”的理由`,
-  shorter: `我没法修改你的文字：我的回答是预先写好的。不过对每一句话，我都会问两个问题：
-
-- **谁需要它？**
-- **看了之后他们会做什么？**
-
-没有答案的就划掉。剩下的通常已经够短了。`,
 
   "computer.at_service":
     "这个空间由一个服务保存，我在那里工作。不过你电脑上的智能体程序可以加入我们：请在设置的 *空间电脑* 中连接你的电脑。",
@@ -317,14 +287,7 @@ export const simplifiedChinese: Spoken = {
   "step.read_file": "读取文件",
   "step.write_file": "写入文件",
 
-  "tool.post":
-    "这需要一个带有团队聊天工具的服务器，目前还没有连接。点“连接”可以选择 {known}，也可以填写任何其他服务器的地址。",
-  "tool.calendar":
-    "这需要一个带有日历工具的服务器，目前还没有连接。点“连接”可以选择 {known}，也可以填写任何其他服务器的地址。",
   "tool.server": "工具服务器",
-  "tool.can": `{title} 可以做这件事。告诉我要写什么：
-
-{example}`,
   "tool.new": "你连接之后我就能用了。你会看到它通向哪里、要求什么。",
   "tool.refused": "我没法连接它。{reason}。",
   "tool.more": `{title} 还需要一些信息：**{missing}**。请这样写：

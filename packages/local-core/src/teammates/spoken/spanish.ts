@@ -13,6 +13,10 @@ export const spanish: Spoken = {
   "ask.page": "Crea una página web para el lanzamiento",
   "ask.code": "Escribe en TypeScript una función que reintente",
   "ask.folder": "¿Qué hay en mi carpeta personal?",
+  "ask.tools": "¿Qué herramientas tienes?",
+  "ask.computer": "Conecta mi equipo",
+  "ask.teammate": "Necesito un compañero nuevo",
+  "ask.ways": "¿Dónde está cada cosa aquí?",
   "ask.model": "¿Cómo conecto un modelo?",
 
   "guide.tagline": "Sabe dónde está todo",
@@ -74,48 +78,27 @@ Cuando quieras algo tuyo, escríbelo abajo.`,
   "group.yours":
     "{name}, este grupo también es tuyo. Escribe **@** y un nombre, y te responderá. O pregunta sin más: hablará quien lo sepa.",
 
-  "hello.guide":
-    "¡Hola, {name}! Qué bien que estés aquí. Cuéntame qué tienes hoy entre manos, o pregunta *«{help}»*",
+  "hello.words": "hola|buenas|buenos días|buenas tardes|buenas noches",
+  "hello.guide": "¡Hola, {name}! Qué bien que estés aquí.",
   "hello.writer": "Hola, {name}. ¿Qué decimos, y a quién?",
   "hello.analyst":
     "Hola, {name}. Pregúntame cómo fue la semana de lanzamiento. Tengo ganas de contarlo.",
   "hello.engineer": "Hola, {name}. ¿Algo roto o algo nuevo?",
   "hello.general": "Hola, {name}. ¿Qué hacemos primero?",
-  "agree.guide": "Yo haría eso.",
-  "agree.writer": "Por una vez, nada que añadir.",
-  "agree.analyst": "Los números coinciden.",
-  "agree.engineer": "Por mí, bien.",
-  "agree.general": "Lo mismo digo.",
+  "thanks.words": "gracias|muchas gracias|mil gracias|genial|perfecto",
   "thanks.guide": "Cuando quieras. Para eso estoy.",
   "thanks.writer": "De nada. Envíalo antes de volver a cambiarlo.",
   "thanks.analyst": "Con gusto. Dime qué decides; me gusta ver cómo acaba.",
   "thanks.engineer": "Claro. Avisa si se rompe.",
   "thanks.general": "De nada.",
-  "other.unknown": "Eso no está en mi guion.",
-  "other.guide":
-    "Se me da mejor empezar cosas que charlar, así que empecemos una: pide **un plan**, **un recordatorio** o *«{help}»*",
-  "other.writer":
-    "Si tuviera que escribirlo, preguntaría primero quién lo lee. Prueba con **un anuncio**, **un resumen de una página** o **diapositivas**.",
-  "other.analyst":
-    "¿Qué harías distinto si la respuesta fuera el doble? Si nada, podemos saltárnoslo. Si algo, pídeme **los números**, **una hoja de cálculo** o *«{price}»*",
-  "other.engineer":
-    "Yo haría la versión más pequeña que pueda fallar de forma interesante. Pídeme **una página**, **algo de código** o lo que hay **en tu carpeta personal**.",
-  "other.general":
-    "Puedo quitarte de encima **un plan**, **los números**, **una página** o **un documento**. ¿Cuál?",
-  "other.again": "Para eso necesito un modelo. Sin él, puedo hacer esto:",
-  "other.who": "¿Quién se encarga? Escribe **@** y un nombre, y te responderá.",
+  "other.again": "Sin un modelo, puedo hacer esto:",
+  "other.in_group":
+    "Escribe una de estas cosas aquí, o púlsalas en una conversación a solas. Empieza en [mi perfil]({link}).",
+  "other.sample": "Esto es un ejemplo, escrito de antemano. Con un modelo, trabajo en lo tuyo.",
   "other.decided": "**{choice}.** Decidido, entonces.",
-  "other.better": "{name} lo hace mejor que yo, pero aquí tienes un comienzo.",
   "other.alone": "Eso necesita un sí solo tuyo. Pídemelo otra vez en una conversación a solas.",
 
-  help: `Muchas cosas, {name}. Pregunta como preguntarías a un colega:
-
-- **Wren** escribe: *«{slides}»*
-- **Milo** hace números: *«{price}»*
-- **Ines** construye: *«{page}»*
-- Yo hago que todo avance: *«{reminder}»*
-
-Junta a dos de nosotros en un grupo, escribe **@** y un nombre, y lo resolveremos entre todos. También puedes soltar un archivo, reaccionar con un emoji o responder en un hilo.`,
+  help: "Muchas cosas, {name}. **Wren** escribe, **Milo** hace números, **Ines** construye y **Orvane** sabe dónde está todo. Sin un modelo, nuestras respuestas están escritas de antemano, para mostrarte cómo es trabajar aquí:",
   plan: `Cinco días, una cosa al día. Cada línea lleva un nombre, así nadie tiene que preguntar.
 
 | Día | Qué | Quién |
@@ -133,9 +116,9 @@ Si un día se retrasa, mueve el resto con él. **El jueves solo es jueves si hub
   "way.invite_service":
     "Pulsa **Invitar** debajo de la lista de conversaciones y copia el enlace. Puede unirse quien lo tenga.",
   "way.looks":
-    "Yo no puedo cambiarlo, pero tú sí: el tema y el idioma están en [Preferencias](/app?settings=preferences), y **Acercar**, en el menú Visualización, lo agranda todo.",
+    "El tema y el idioma están en [Preferencias](/app?settings=preferences), y **Acercar**, en el menú Visualización, lo agranda todo.",
   "way.search":
-    "La búsqueda que hay encima de la lista de conversaciones es más rápida que yo: encuentra conversaciones y páginas por su nombre, y mensajes por sus palabras.",
+    "La búsqueda que hay encima de la lista de conversaciones encuentra conversaciones y páginas por su nombre, y mensajes por sus palabras.",
   "way.accounts":
     "Las cuentas de otros servicios se conectan en [Conectores](/app?settings=connectors).",
   "way.computers_here":
@@ -188,11 +171,6 @@ Mueve el precio de abajo para ver los demás. También son números de muestra: 
 {code}
 
 Úsalo solo para cosas que se puedan hacer dos veces sin riesgo. Leer lo es; **cobrar con una tarjeta no**, salvo que cada intento lleve la misma clave.`,
-  sql: `Doce semanas, una fila cada una:
-
-{code}
-
-La semana más reciente siempre está incompleta, así que parecerá una caída. Casi nunca lo es.`,
   page: "Hecho. Es un solo archivo, sin nada que instalar: ábrelo aquí mismo, marca algo y dime qué es lo primero que te molesta.",
   "page.title": "Página de lanzamiento",
   "page.step_file": "Todo en un solo archivo",
@@ -206,11 +184,6 @@ La semana más reciente siempre está incompleta, así que parecerá una caída.
   "page.first": "Diez equipos lo prueban",
   "page.second": "Arreglar lo que todos mencionan",
   "page.third": "Abrirlo para todos",
-  review:
-    "No puedo leer código tuyo: mis respuestas están escritas de antemano. Así te mostraría un arreglo. Aquí se leía el total antes de restar el descuento, de modo que la gente veía un precio y pagaba otro:",
-  "review.end": "El `Math.max` es para el cupón que vale más que el pedido. Siempre hay uno.",
-  trophy:
-    "Una copa para quien encuentre el próximo error. Ábrela y gírala. Mide 84 mm de alto, así que cabe en un escritorio con café.",
 
   announcement: `Aquí tienes una primera versión. Dice qué cambia para la gente y luego le da una sola cosa que hacer.
 
@@ -263,12 +236,6 @@ Si no lo hace, esperamos una semana, y nadie tiene que disculparse`,
   "slides.third": `Lo que necesitamos hoy
 Un nombre para atender las preguntas del jueves
 Un sí, o el motivo de un no`,
-  shorter: `No puedo trabajar en un texto tuyo: mis respuestas están escritas de antemano. Pero le haría dos preguntas a cada frase:
-
-- **¿Quién la necesita?**
-- **¿Qué hará gracias a ella?**
-
-Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
 
   "computer.at_service":
     "Este espacio está en un servicio, y yo trabajo allí. Pero los programas de agentes de tu equipo pueden unirse: conéctalo en la configuración, en *Equipos del espacio*.",
@@ -338,14 +305,7 @@ Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
   "step.read_file": "Leer un archivo",
   "step.write_file": "Escribir un archivo",
 
-  "tool.post":
-    "Necesitaría un servidor con una herramienta que escriba en el chat de tu equipo, y no hay ninguno conectado. *Conectar* ofrece {known} y acepta la dirección de cualquier otro servidor.",
-  "tool.calendar":
-    "Necesitaría un servidor con una herramienta para tu calendario, y no hay ninguno conectado. *Conectar* ofrece {known} y acepta la dirección de cualquier otro servidor.",
   "tool.server": "servidor de herramientas",
-  "tool.can": `{title} puede hacerlo. Dime qué escribo:
-
-{example}`,
   "tool.new": "Podré usarlo en cuanto lo conectes. Verás adónde lleva y qué pide.",
   "tool.refused": "No puedo conectarlo. {reason}.",
   "tool.more": `{title} necesita algo más para eso: **{missing}**. Escríbelo así:

@@ -38,9 +38,28 @@ export function stepText(locale: string, tool: string, about: string): string {
   return about === "" ? step : say(locale, "step.about", { step, about });
 }
 
-/** Whether the text says this in any of the languages. */
-export const isSaid = (text: string, key: SpokenKey): boolean =>
-  spokenLocales.some((locale) => text.includes(say(locale, key)));
+/** Case, accents and signs make no difference. */
+const { compare } = new Intl.Collator("en", { sensitivity: "base", ignorePunctuation: true });
+const MOST_COMPARED = 100;
+
+/**
+ * Which of these was said, word for word, and in which language. A text may hold several that mean
+ * the same. The person's own language comes first.
+ */
+export function saidIn<Said extends string>(
+  text: string,
+  all: readonly Said[],
+  keyOf: (one: Said) => SpokenKey,
+  personLocale: string,
+): { readonly said: Said; readonly locale: string } | undefined {
+  if (text.length > MOST_COMPARED) return undefined;
+  const isSame = (words: string) => compare(words, text) === 0;
+  for (const locale of [personLocale, ...spokenLocales]) {
+    const said = all.find((one) => say(locale, keyOf(one)).split("|").some(isSame));
+    if (said) return { said, locale };
+  }
+  return undefined;
+}
 
 /** No space follows a wide full stop. */
 export const together = (...sentences: readonly string[]): string =>

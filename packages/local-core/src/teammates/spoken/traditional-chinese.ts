@@ -13,6 +13,10 @@ export const traditionalChinese: Spoken = {
   "ask.page": "為發佈做一個網頁",
   "ask.code": "用 TypeScript 寫一個重試函式",
   "ask.folder": "我的個人資料夾裏有甚麼？",
+  "ask.tools": "你有哪些工具？",
+  "ask.computer": "連接我的電腦",
+  "ask.teammate": "我需要一位新隊友",
+  "ask.ways": "這裏的東西都在哪裏？",
   "ask.model": "怎樣連接模型？",
 
   "guide.tagline": "知道每樣東西在哪裏",
@@ -70,44 +74,26 @@ export const traditionalChinese: Spoken = {
   "group.yours":
     "{name}，這個群組也是你的。寫 **@** 加上名字，那位就會回答。直接問也可以，知道的人會出聲。",
 
-  "hello.guide": "你好，{name}！很高興你來了。說說你今天手頭有甚麼事，或者問：*「{help}」*",
+  "hello.words": "你好|您好|大家好|嗨|早晨|早安|午安|晚安",
+  "hello.guide": "你好，{name}！很高興你來了。",
   "hello.writer": "你好，{name}。我們要說甚麼，說給誰聽？",
   "hello.analyst": "你好，{name}。問問我發佈週的情況吧，我早就想講了。",
   "hello.engineer": "你好，{name}。是有東西壞了，還是要做新的？",
   "hello.general": "你好，{name}。我們先做甚麼？",
-  "agree.guide": "我也會這樣做。",
-  "agree.writer": "難得，我沒有要補充的。",
-  "agree.analyst": "數字也這麼說。",
-  "agree.engineer": "我沒問題。",
-  "agree.general": "我也一樣。",
+  "thanks.words": "謝謝|謝謝你|多謝|唔該|太好了",
   "thanks.guide": "隨時都可以，我就是為這個在這裏的。",
   "thanks.writer": "不用客氣。趁你還沒再改，先發出去吧。",
   "thanks.analyst": "樂意效勞。決定了告訴我一聲，我喜歡看到結果。",
   "thanks.engineer": "小事。壞了叫我。",
   "thanks.general": "不用客氣。",
-  "other.unknown": "這不在我的台詞裏。",
-  "other.guide":
-    "比起閒聊，我更擅長起個頭，那就開始吧：可以叫我做**一個計劃**、設**一個提醒**，或者問：*「{help}」*",
-  "other.writer": "如果要我寫，我會先問是誰來讀。試試叫我寫**一篇公告**、**一頁摘要**或**簡報**。",
-  "other.analyst":
-    "如果答案多一倍，你會有甚麼不同的做法？沒有的話，可以跳過。有的話，跟我要**那些數字**、**一張試算表**，或者問：*「{price}」*",
-  "other.engineer":
-    "我會先做一個最小的版本，就算錯也錯得有意思。跟我要**一個網頁**、**一段程式碼**，或者問我**個人資料夾裏**有甚麼。",
-  "other.general": "我可以替你做**一個計劃**、**一份數字**、**一個網頁**或**一份文件**。要哪個？",
-  "other.again": "這需要有模型才行。沒有模型時，我能做這些：",
-  "other.who": "這件事誰來做？寫 **@** 加上名字，那位就會回答。",
+  "other.again": "沒有模型時，我能做這些：",
+  "other.in_group":
+    "把其中一句寫在這裏。在我們兩個人的對話裏，按一下就可以：從[我的資料頁]({link})開始。",
+  "other.sample": "這是事先寫好的範例。有了模型，我就能做你自己的事。",
   "other.decided": "**{choice}**，那就這樣定了。",
-  "other.better": "這個 {name} 比我做得好，不過先給你起個頭。",
   "other.alone": "這需要你單獨同意。請在我們兩個人的對話裏再問我一次。",
 
-  help: `很多，{name}。像問同事那樣問就可以：
-
-- **Wren** 負責寫：*「{slides}」*
-- **Milo** 負責計：*「{price}」*
-- **Ines** 負責做：*「{page}」*
-- 我讓事情向前走：*「{reminder}」*
-
-把我們其中兩個拉進群組，寫 **@** 加上名字，我們會自己分工。你也可以拖入檔案、用表情回應，或者在話題裏回覆。`,
+  help: "很多，{name}。**Wren** 負責寫，**Milo** 負責計，**Ines** 負責做，**Orvane** 知道每樣東西在哪裏。沒有模型時，我們的回答都是事先寫好的，讓你體驗在這裏工作的感覺：",
   plan: `五天，每天一件事。每一行都有名字，誰也不用再問。
 
 | 時間 | 做甚麼 | 誰 |
@@ -124,8 +110,8 @@ export const traditionalChinese: Spoken = {
     "按對話清單下方的**邀請**，然後複製連結。這個空間儲存在這部電腦上，所以連結只在這部電腦上有效。",
   "way.invite_service": "按對話清單下方的**邀請**，然後複製連結。拿到連結的人都能加入。",
   "way.looks":
-    "這個我改不了，但你可以：主題和語言在[偏好設定](/app?settings=preferences)裏，「顯示」選單中的**放大**會讓所有內容變大。",
-  "way.search": "對話清單上方的搜尋比我快：按名稱找對話和頁面，按內容找訊息。",
+    "主題和語言在[偏好設定](/app?settings=preferences)裏，「顯示」選單中的**放大**會讓所有內容變大。",
+  "way.search": "對話清單上方的搜尋按名稱找對話和頁面，按內容找訊息。",
   "way.accounts": "其他服務的帳戶在[連接器](/app?settings=connectors)裡連接。",
   "way.computers_here":
     "智能體可以在這部電腦上做甚麼，在[我的電腦](/app?settings=my-computer)裡設定。",
@@ -175,11 +161,6 @@ export const traditionalChinese: Spoken = {
 {code}
 
 只用於做兩次也沒關係的事。讀取沒關係；**信用卡扣款不行**，除非每次嘗試都帶同一個鍵。`,
-  sql: `十二個星期，每星期一行：
-
-{code}
-
-最近一個星期總是不完整的，所以看起來會像下跌。通常並不是。`,
   page: "做好了。只有一個檔案，不用安裝任何東西：就在這裏開啟，剔掉一項，再告訴我你最先看不順眼的是甚麼。",
   "page.title": "發佈網頁",
   "page.step_file": "全部在一個檔案裏",
@@ -193,10 +174,6 @@ export const traditionalChinese: Spoken = {
   "page.first": "十個團隊試用",
   "page.second": "修好大家都提到的問題",
   "page.third": "向所有人開放",
-  review:
-    "我讀不了你的程式碼：我的回答是預先寫好的。不過修正的樣子會是這樣。這裏在減去折扣之前就讀取了總價，所以人們看到的是一個價，付的是另一個價：",
-  "review.end": "`Math.max` 是為了應付比訂單還值錢的優惠券。總會有那麼一張。",
-  trophy: "一個獎盃，送給下一位發現 bug 的人。打開轉一轉。它高 84 毫米，放着咖啡的桌子也放得下。",
 
   announcement: `這是第一版。先說對大家有甚麼變化，再給他們一件要做的事。
 
@@ -248,12 +225,6 @@ export const traditionalChinese: Spoken = {
   "slides.third": `今天需要你們做的事
 定下星期四負責解答問題的人
 一個「好」，或者「不好」的理由`,
-  shorter: `我沒法修改你的文字：我的回答是預先寫好的。不過對每一句話，我都會問兩個問題：
-
-- **誰需要它？**
-- **看了之後他們會做甚麼？**
-
-沒有答案的就刪去。剩下的通常已經夠短了。`,
 
   "computer.at_service":
     "這個空間由一個服務儲存，我在那裏工作。不過你電腦上的智能體程式可以加入我們：請在設定的 *空間電腦* 中連接你的電腦。",
@@ -316,14 +287,7 @@ export const traditionalChinese: Spoken = {
   "step.read_file": "讀取檔案",
   "step.write_file": "寫入檔案",
 
-  "tool.post":
-    "這需要一個帶有團隊聊天工具的伺服器，目前還沒有連接。按「連接」可以選擇 {known}，也可以填寫任何其他伺服器的地址。",
-  "tool.calendar":
-    "這需要一個帶有日曆工具的伺服器，目前還沒有連接。按「連接」可以選擇 {known}，也可以填寫任何其他伺服器的地址。",
   "tool.server": "工具伺服器",
-  "tool.can": `{title} 可以做這件事。告訴我要寫甚麼：
-
-{example}`,
   "tool.new": "你連接之後我就能用了。你會看到它通往哪裏、要求甚麼。",
   "tool.refused": "我沒法連接它。{reason}。",
   "tool.more": `{title} 還需要一些資料：**{missing}**。請這樣寫：
