@@ -50,7 +50,7 @@ test("a table that is made anew takes nothing along, and a step that loses rows 
     INSERT INTO new_people SELECT * FROM people WHERE ${which};
     DROP TABLE people;
     ALTER TABLE new_people RENAME TO people`;
-  expect(() => Store.open(folder, schemaOf(tables, anew("id = 1")))).toThrow(/Step 2 .* leaves/);
+  expect(() => Store.open(folder, schemaOf(tables, anew("id = 1")))).toThrow(/new steps leave/);
   const store = Store.open(folder, schemaOf(tables, anew("true")));
   expect(store.values("SELECT words FROM notes")).toEqual(["kept", "kept, too"]);
   store.run("DELETE FROM people WHERE id = 1");

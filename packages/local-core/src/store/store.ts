@@ -254,15 +254,13 @@ function takeSteps(database: Database.Database, steps: readonly string[], found:
   database.pragma("foreign_keys = OFF");
   const countLost = () => (database.pragma("foreign_key_check") as unknown[]).length;
   const lostBefore = countLost();
-  for (const [index, step] of steps.entries()) {
-    if (index < found) continue;
-    database.transaction(() => {
-      database.exec(step);
-      if (countLost() > lostBefore)
-        throw new Error(`Step ${index + 1} of the schema leaves rows without what they belong to`);
-      database.pragma(`user_version = ${index + 1}`);
-    })();
-  }
+  // All at once: each change by itself would wait for the disk.
+  database.transaction(() => {
+    for (const step of steps.slice(found)) database.exec(step);
+    if (countLost() > lostBefore)
+      throw new Error("The schema's new steps leave rows without what they belong to");
+    database.pragma(`user_version = ${steps.length}`);
+  })();
 }
 
 export function isDamage(error: unknown): error is Error {
