@@ -10,7 +10,9 @@ import { startSignedIn } from "./sign-in.ts";
 let app: Application;
 afterEach(() => app.discard());
 
-const composer = "document.querySelector('[data-composer-surface] textarea')";
+/** Until its conversation is there, another box takes what is typed. */
+const composer =
+  "document.querySelector('[data-composer-surface] textarea:not([data-composer=\"\"])')";
 const dataOf = ({ dataDir }: Application) => join(dataDir, "app.orvane.desktop.dev", "v2");
 const says = (words: string) => `document.body.innerText.includes(${JSON.stringify(words)})`;
 
