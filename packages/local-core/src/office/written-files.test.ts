@@ -413,6 +413,8 @@ test.each<[string, string[], unknown[][], RegExp]>([
   ["dollars or euros", ["EUR", "USD"], [["€5", "=A2*1.1"]], /B2: say the currency/],
   ["numbers beside texts", ["A"], [[7.5], ["3h30"], ["=SUM(A2:A3)"]], /A3: a text, which sums/],
   ["a total without its last row", ["A"], [[1], [2], [3], ["=SUM(A2:A3)"]], /A5: .*leaves out A4/],
+  ["a sum among what is summed", ["A"], [[1], ["=SUM(A2:A2)"], ["=SUM(A2:A3)"]], /A4: it adds A3/],
+  ["a time below zero", ["A:time"], [["7:00"], ["=A2-TIME(8,0,0)"]], /A3: no time is below zero/],
   ["the header among the numbers", ["A"], [[7.5], ["=SUM(A1:A2)"]], /A3: row 1 is the header/],
 ])("a model hears of %s", (_name, titles, rows, told) => {
   const asked = { columns: columnsOf(titles), rows: rows as AskedSheet["rows"] };

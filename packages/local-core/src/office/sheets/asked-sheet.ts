@@ -17,6 +17,7 @@ import {
 import { lookedCells } from "./cell-looks.ts";
 import { currencyOf, numberHabits } from "./cell-values.ts";
 import { withResults } from "./computed-cells.ts";
+import { findMiscounts } from "./miscounts.ts";
 import { ResultFormats } from "./result-formats.ts";
 import { type CellValue, columnName, type Sheet } from "./sheet.ts";
 import { Troubles } from "./troubles.ts";
@@ -67,7 +68,7 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
   const columns = Array.from({ length: width }, (_, at) => named[at] ?? { title: "" });
   const formats = new ResultFormats(columns, drafts, tag, toMend);
   const { rows, looks } = lookedCells(columns, drafts, formats, tag);
-  findLeftOut(drafts, formats, toMend);
+  findMiscounts(drafts, formats, toMend);
   mendFirst(toMend);
   const { chart } = asked;
   const isDrawn = drafts.some((cells) => typeof cells[chart?.column ?? -1]?.value === "number");
@@ -100,36 +101,6 @@ function sheetName(title: string): string {
     .trim();
   const name = writable(plain.slice(0, 31)).trim() || "Sheet";
   return /^history$/i.test(name) ? `${name} 1` : name;
-}
-
-const columnSum = /^(?:SUM|AVERAGE)\(\$?([A-Z]+)\$?(\d+):\$?\1\$?(\d+)\)$/i;
-
-/** A total may miscount its rows, and leave out the first or the last of them. */
-function findLeftOut(
-  rows: readonly (readonly Draft[])[],
-  formats: ResultFormats,
-  toMend: Troubles,
-): void {
-  const formulas = rows.flatMap((cells) => cells.flatMap(({ formula }) => formula ?? [])).join();
-  const isLeftOut = (column: number, row: number, to: number) => {
-    const { value, formula = "" } = rows[row]?.[column] ?? {};
-    const isOther = columnSum.test(formula) || formulas.includes(`${addressOf(column, row)}:`);
-    return (
-      typeof value === "number" && !isOther && formats.at(column, row) === formats.at(column, to)
-    );
-  };
-  for (const [row, cells] of rows.entries())
-    for (const [column, { formula = "" }] of cells.entries()) {
-      const [, name = "", from, to] = columnSum.exec(formula) ?? [];
-      const [first, last] = [Number(from) - 2, Number(to) - 2];
-      if (name.toUpperCase() !== columnName(column) || first > 1 || last >= row) continue;
-      const next = [0, last + 1].find(
-        (at) => (at < first || at > last) && at < row && isLeftOut(column, at, last),
-      );
-      if (next === undefined) continue;
-      const trouble = `it leaves out ${addressOf(column, next)}; if that is meant, write +0 behind it`;
-      toMend.add(trouble, addressOf(column, row));
-    }
 }
 
 /** The last rows, from the first that sums up its columns. */

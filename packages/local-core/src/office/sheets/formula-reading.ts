@@ -219,7 +219,7 @@ export class FormulaReading {
       if (typeof until !== "number" || typeof since !== "number" || until >= since) continue;
       const [later, earlier] = [nameOf(end), nameOf(start)];
       this.#formula.tell(
-        `below zero. If the end is on the next day, write MOD(${later}-${earlier},1) in every row; if not, -(${earlier}-${later})`,
+        `below zero. If the end is on the next day, write MOD(${later}-${earlier},1) in every row; if not, -(${earlier}-${later})*24, as a number`,
       );
       return;
     }

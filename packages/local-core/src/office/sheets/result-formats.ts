@@ -50,10 +50,16 @@ export class ResultFormats {
     if (this.#depth > MOST_DEEP) return "unclear";
     // Formulas may lead back to themselves.
     this.#known.set(draft, undefined);
-    const tell = (trouble: string) => this.#toMend.add(trouble, addressOf(column, row));
+    let isTold = false;
+    const tell = (trouble: string) => {
+      isTold = true;
+      this.#toMend.add(trouble, addressOf(column, row));
+    };
     const isTime = this.#saidOf(draft, column) === "time";
     const found = this.#read(formula, { value: draft.value, isTime, tell });
     const kind = this.#settled(found, draft, column, tell);
+    if (kind === "time" && draft.value < 0 && !isTold)
+      tell("no time is below zero: multiply it by 24, as a number");
     this.#known.set(draft, kind);
     return kind;
   }
