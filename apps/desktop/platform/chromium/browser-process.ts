@@ -52,8 +52,10 @@ const quiet = [
   "--allow-pre-commit-input",
   // The fourth would have people asked whether pages may use this machine's network. The next two
   // are pages for the address bar, which nobody sees: without a display they load at each start.
-  // The last puts a button above PDFs that uploads them to an account which this browser never has.
-  "--disable-features=RenderDocument,Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup,PdfSaveToDrive",
+  // Then, a frame without an origin would move to a process of its own, and run there before our
+  // script: it could take the focus from whoever types elsewhere. The last puts a button above PDFs
+  // that uploads them to an account which this browser never has.
+  "--disable-features=RenderDocument,Translate,MediaRouter,LocalNetworkAccessChecks,WebUIOmniboxPopup,WebUIOmniboxAimPopup,IsolateSandboxedIframes,PdfSaveToDrive",
   // Frames that are told so may not take the focus by script, and pages hear when their window moves.
   "--enable-features=BlockingFocusWithoutUserActivation,DesktopPWAsAdditionalWindowingControlsOnMove",
   // Half of what a page or a worker may set aside for new objects, and never gives back: long

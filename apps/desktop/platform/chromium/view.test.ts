@@ -278,6 +278,27 @@ test.each([
   expect(await owner.evaluate("navigator.userActivation.isActive")).toBe(true);
 });
 
+test("a frame without an origin in such a page hears nothing of it, either", async () => {
+  const { view } = openView(`<script>heard = []; onmessage = ({ data }) => heard.push(data)</script>
+    <iframe sandbox="allow-scripts" style="position: fixed; inset: 0" srcdoc='<input id="field"><script>
+      for (const type of ["mousedown", "keydown", "beforeinput"])
+        addEventListener(type, () => parent.postMessage(type, "*"), true);
+      setInterval(() => field.focus(), 5);
+    </script>'></iframe>`);
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
+  await vi.waitFor(async () => {
+    await press(150, 150);
+    expect(await view.evaluate("heard.length")).toBeGreaterThan(0);
+  });
+  await press(10, 310);
+  await type("a letter");
+  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("a letter"));
+  expect(await view.evaluate("heard.filter((type) => type !== 'mousedown')")).toEqual([]);
+});
+
 // What is typed overtakes a click that a busy browser has yet to see, and goes to the last focus.
 test.each([
   ["adds to its history", "allow-scripts allow-same-origin", "history.pushState(step, ''); go()"],
@@ -615,11 +636,24 @@ test.each([
   expect(gone).toHaveBeenCalledOnce();
 });
 
+/** Serves a page as the shell serves those in cards. */
+function serveCard(html: string): void {
+  running.host.profile.serve("https://card.invalid", async () => ({
+    status: 200,
+    headers: [
+      ["Content-Type", "text/html"],
+      ["Content-Security-Policy", "default-src 'none'; script-src 'unsafe-inline'"],
+    ],
+    body: new TextEncoder().encode(html),
+  }));
+}
+
 test("a page in a card that never rests is ended, and its element hears of it", async () => {
+  serveCard("<script>onload = () => setTimeout(() => { for (;;); }, 50)</script>");
   const ended = owner.evaluate(`new Promise((resolve) => {
     const card = document.createElement("iframe");
     card.sandbox = "allow-scripts";
-    card.srcdoc = "<script>onload = () => setTimeout(() => { for (;;); }, 50)</script>";
+    card.src = "https://card.invalid/";
     card.addEventListener("orvane-frame-ended", () => resolve("ended"));
     document.body.append(card);
   })`);
@@ -635,15 +669,7 @@ test.each([
   const elsewhere = vi.fn(async () => ({ status: 200, headers: [], body: null }));
   running.host.profile.serveElsewhere(elsewhere);
   const tell = 'setTimeout(() => parent.postMessage("tried", "*"), 700)';
-  const card = `<body><script>${tell}; away = "https://maps.invalid/?secret"; ${script}</script>`;
-  running.host.profile.serve("https://card.invalid", async () => ({
-    status: 200,
-    headers: [
-      ["Content-Type", "text/html"],
-      ["Content-Security-Policy", "default-src 'none'; script-src 'unsafe-inline'"],
-    ],
-    body: new TextEncoder().encode(card),
-  }));
+  serveCard(`<body><script>${tell}; away = "https://maps.invalid/?secret"; ${script}</script>`);
   await owner.evaluate(`
     heard = 0;
     onmessage = ({ data }) => { heard += data === "tried"; };
