@@ -289,21 +289,23 @@ test("Of two thousand conversations, a message draws one", async () => {
 });
 
 test.each([
-  ["text of the usual size", "16px", 54],
-  ["larger text", "24px", 81],
+  ["text of the usual size", "16px", 54, 370],
+  ["larger text", "24px", 81, 370],
+  ["the top row still near", "16px", 54, 5],
 ])(
   "With %s, what is read stays in place while messages arrive everywhere",
-  async (_name, fontSize, rowStep) => {
+  async (_name, fontSize, rowStep, above) => {
     document.documentElement.style.fontSize = fontSize;
     let rows = Array.from({ length: 1000 }, (_, index) => agentRow(`A${index}`));
     rows.unshift(agentRow("Fern"));
     core.answers["inbox.open"] = () => inboxOf(rows);
     await open();
     const scroller = document.querySelector("[data-scroller]") as HTMLElement;
-    scroller.scrollTop = 370 * rowStep + 20;
-    await expect.element(row("A372")).toBeVisible();
+    scroller.scrollTop = above * rowStep + 20;
+    const read = `A${above + 2}`;
+    await expect.element(row(read)).toBeVisible();
     const topOf = (name: string) => row(name).element().getBoundingClientRect().top;
-    const before = topOf("A372");
+    const before = topOf(read);
     const news = async (index: number) => {
       const [one] = rows.slice(index, index + 1);
       if (!one) return;
@@ -314,9 +316,9 @@ test.each([
       await new Promise((resolve) => setTimeout(resolve, 50));
     };
     // The news come from below, from the very top of the view, and from above it.
-    for (const index of [900, 371, 20]) {
+    for (const index of [900, above + 1, 2]) {
       await news(index);
-      expect(Math.abs(topOf("A372") - before)).toBeLessThan(1);
+      expect(Math.abs(topOf(read) - before)).toBeLessThan(1);
     }
   },
 );

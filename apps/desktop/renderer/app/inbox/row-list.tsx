@@ -46,7 +46,7 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
   }, [isEmpty, rowStep]);
 
   // New messages bring their conversations up. What is read further down stays in place:
-  // the view goes along with the rows in it.
+  // the view goes along with the rows in it. The browser would go along with the one that goes up.
   const rowsBefore = useRef(rows);
   useLayoutEffect(() => {
     const before = rowsBefore.current;
