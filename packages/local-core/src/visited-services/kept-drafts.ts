@@ -99,13 +99,14 @@ export class KeptDrafts {
 
   /** The beginnings of texts, by their place; "" for one that the service still has. */
   textsIn(workspaceId: string): ReadonlyMap<ConvStreamId, string> {
+    // What shows in the composer comes last, and counts.
     const own = this.#store.all<{ readonly stream_id: ConvStreamId; readonly words: string }>(
       `SELECT stream_id, coalesce(draft ->> '$.text', '') AS words FROM drafts
-       WHERE account_key = ? AND workspace_id = ? AND computer = ?
-         AND (draft <> 'null' OR NOT is_told)`,
+       WHERE account_key = ? AND workspace_id = ? AND computer <> '${ELSEWHERE}'
+         AND (draft <> 'null' OR NOT is_told)
+       ORDER BY draft <> 'null', computer = '${HERE}', saved_at`,
       this.#accountKey,
       workspaceId,
-      HERE,
     );
     return new Map(own.map(({ stream_id, words }) => [stream_id, words]));
   }
