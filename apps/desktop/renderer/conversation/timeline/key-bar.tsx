@@ -81,7 +81,8 @@ export function MessageKeyBar({
       aria-label={t("desktop.message.actions")}
       data-key-bar=""
       style={{ top }}
-      className="absolute right-0 z-20 flex animate-appear items-center gap-0.5 rounded-lg bg-popover p-0.5 shadow-float ring-1 ring-border"
+      // Where there is no room above, it lies where the text's lines end.
+      className="absolute right-0 right-to-left:right-auto right-to-left:left-11 z-20 flex animate-appear items-center gap-0.5 rounded-lg bg-popover p-0.5 shadow-float ring-1 ring-border"
     >
       {buttons.map(({ action, text, shortcut, Icon }) => {
         const run = action === "enter" ? isPressable && onEnter : actions[action];
