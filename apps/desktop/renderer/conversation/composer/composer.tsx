@@ -23,7 +23,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { VoiceProblemNotice } from "../voice/problem-notice.tsx";
 import { RecordingLayer } from "../voice/recording-bar.tsx";
-import { useRecordingKeys, useRecordingShape } from "../voice/recording-frame.ts";
+import { useRecordingKeys } from "../voice/recording-keys.ts";
 import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
 import { takeTypedEarly } from "./box-ahead.tsx";
@@ -111,7 +111,6 @@ export function MessageComposer(props: MessageComposerProps) {
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
   const frame = useRef<HTMLDivElement>(null);
-  const content = useRef<HTMLDivElement>(null);
   const menuId = useId();
 
   const [focused, setFocused] = useState(false);
@@ -155,7 +154,6 @@ export function MessageComposer(props: MessageComposerProps) {
     },
   });
   const { recorder, isRecording } = voice;
-  useRecordingShape(frame, content, isRecording);
   useRecordingKeys(recorder, frame, area, isRecording);
   const speak = () => {
     // The core adds what is said to the draft that it has.
@@ -262,7 +260,11 @@ export function MessageComposer(props: MessageComposerProps) {
       ref={frame}
       data-composer-surface={surface === "thread" ? "thread" : "main"}
       {...dropZoneProps}
-      className={mergeClassNames(composerBox, isDragOver && "border-primary")}
+      className={mergeClassNames(
+        composerBox,
+        isDragOver && "border-primary",
+        isRecording && "h-13 overflow-clip rounded-[26px]",
+      )}
     >
       {!isRecording && (
         <MentionMenu
@@ -273,7 +275,6 @@ export function MessageComposer(props: MessageComposerProps) {
         />
       )}
       <div
-        ref={content}
         inert={isRecording}
         className={mergeClassNames(
           "flex flex-col transition-opacity duration-150",

@@ -23,4 +23,4 @@ export function ComposerFrame({ compact = false, className, children }: Composer
 }
 
 export const composerBox =
-  "relative flex flex-col rounded-2xl border border-input bg-card [anchor-name:--composer] shadow-[0_1px_3px_rgb(var(--shadow)/0.06)] transition-[border-color,height,border-radius] duration-270 ease-[cubic-bezier(0.22,1,0.36,1)] focus-within:border-ring";
+  "relative flex min-h-0 flex-col rounded-2xl border border-input bg-card [anchor-name:--composer] [interpolate-size:allow-keywords] shadow-[0_1px_3px_rgb(var(--shadow)/0.06)] transition-[border-color,height,border-radius] duration-270 ease-[cubic-bezier(0.22,1,0.36,1)] focus-within:border-ring";
