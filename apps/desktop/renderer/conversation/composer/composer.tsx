@@ -211,7 +211,7 @@ export function MessageComposer(props: MessageComposerProps) {
       send();
     }
   };
-  const { onPaste } = usePasting(files, staging.stageFiles, draft.takeBack);
+  const onPaste = usePasting(files, staging.stageFiles, draft.takeBack);
   const { isDragOver, dropZoneProps } = useFileDropZone({
     disabled: isRecording,
     stopPropagation: true,

@@ -23,33 +23,31 @@ export function usePasting(
   const { t } = useI18n();
   const toast = useToast();
   const withoutFolders = useWithoutFolders();
-  /** Answers what it has attached; undefined where that is a text for the composer. */
-  const attachPasted = (data: DataTransfer): readonly DraftFile[] | undefined => {
+  /** False where it is a text for the composer. */
+  const attach = (data: DataTransfer): boolean => {
     const taken = new Set(files.map(({ name }) => name));
     const pastedFiles = filesFromClipboard(data, taken);
     if (pastedFiles.length > 0) {
-      const readable = withoutFolders(data, pastedFiles);
-      return readable.length > 0 ? stageFiles(readable) : [];
+      stageFiles(withoutFolders(data, pastedFiles));
+      return true;
     }
     const pasted = data.getData("text/plain");
-    if (!isLongPastedText(pasted) || files.length >= ATTACHMENT_LIMIT) return undefined;
+    if (!isLongPastedText(pasted) || files.length >= ATTACHMENT_LIMIT) return false;
     const name = nextPastedTextName(taken);
     const firstLine = pasted.split("\n").find((line) => line.trim() !== "");
     const snippet = firstLine === undefined ? name : cutText(firstLine.trim(), 120);
     toast.message(t("settings.threads.paste_as_file"));
     const file = new File([pasted], name, { type: "text/plain" });
     const text = pasted.replace(foreignLineEnds, "\n");
-    return stageFiles([file], new Map([[name, snippet]]), () =>
-      takeBack({ ...emptyContent, text }),
-    );
+    stageFiles([file], new Map([[name, snippet]]), () => takeBack({ ...emptyContent, text }));
+    return true;
   };
-  const onPaste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
+  return (event: ClipboardEvent<HTMLTextAreaElement>) => {
     const pasted = event.clipboardData.getData("text/plain");
     const lines = pasted.replace(foreignLineEnds, "\n");
-    const isAttached = attachPasted(event.clipboardData) !== undefined;
+    const isAttached = attach(event.clipboardData);
     if (!isAttached && lines === pasted) return;
     event.preventDefault();
     if (!isAttached) writeInto(event.currentTarget, lines);
   };
-  return { attachPasted, onPaste };
 }

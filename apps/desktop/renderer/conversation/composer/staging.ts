@@ -15,15 +15,12 @@ import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./ch
 import type { DraftPlace } from "./draft-content.ts";
 import { outgoingOf } from "./outgoing.ts";
 
-/**
- * Answers what is taken, on its way. A long pasted text shows as its first line. `onRefused` is
- * called where the core takes none of it.
- */
+/** A long pasted text shows as its first line. `onRefused` is called where the core takes none of it. */
 export type StageFiles = (
   files: readonly File[],
   snippets?: ReadonlyMap<string, string>,
   onRefused?: () => void,
-) => readonly DraftFile[];
+) => void;
 
 interface ReadableFile {
   readonly key: string;
@@ -49,14 +46,17 @@ function useDraftFiles(
   }, [convStreamId, staged, chosen, sent, outgoing]);
 }
 
-/** Takes files to a draft, be its composer there or not. `free` says how many more it may have. */
-function useFilesFor() {
+export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[]) {
   const { t } = useI18n();
   const toast = useToast();
   const chosenFiles = chosenFilesOf(useWriterTransport());
+  const files = useDraftFiles(place, staged);
   // The toast names the files.
-  const { execute: stage } = useCoreCommand("conv.stageAttachment", {
+  const { execute: stageInCore } = useCoreCommand("conv.stageAttachment", {
     failed: t("settings.threads.upload_failed"),
+    shownHere: true,
+  });
+  const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment", {
     shownHere: true,
   });
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
@@ -77,14 +77,13 @@ function useFilesFor() {
     toast.error(reason ?? t("settings.threads.upload_failed"), { description: names.join(", ") });
 
   const stageReadable = async (
-    place: DraftPlace,
     readable: readonly ReadableFile[],
     onRefused?: () => void,
   ): Promise<void> => {
-    const result = await stage({ ...place, files: readable.map(({ source }) => source) });
+    const result = await stageInCore({ ...place, files: readable.map(({ source }) => source) });
     if (!result.ok && result.error.code === "file_unreadable" && readable.length > 1) {
       // One of them has gone or changed meanwhile. The others can do without it.
-      for (const file of readable) await stageReadable(place, [file]);
+      for (const file of readable) await stageReadable([file]);
       return;
     }
     if (!result.ok) {
@@ -104,7 +103,6 @@ function useFilesFor() {
   };
 
   const upload = async (
-    place: DraftPlace,
     taken: readonly { readonly file: File; readonly key: string }[],
     onRefused?: () => void,
   ): Promise<void> => {
@@ -117,15 +115,11 @@ function useFilesFor() {
         tellLost([file.name]);
       }
     }
-    if (readable.length > 0) await stageReadable(place, readable, onRefused);
+    if (readable.length > 0) await stageReadable(readable, onRefused);
     else onRefused?.();
   };
 
-  const stageFor = (
-    place: DraftPlace,
-    free: number,
-    ...[given, snippets, onRefused]: Parameters<StageFiles>
-  ): readonly DraftFile[] => {
+  const stage = (free: number, ...[given, snippets, onRefused]: Parameters<StageFiles>): void => {
     const taken = accepted(given, free).map((file) => ({ file, key: crypto.randomUUID() }));
     const chosen = taken.map(
       ({ file, key }): ChosenFile => ({
@@ -143,22 +137,9 @@ function useFilesFor() {
       }),
     );
     chosenFiles.add(chosen);
-    void upload(place, taken, onRefused);
-    return draftFiles(place.convStreamId, [], chosen);
+    void upload(taken, onRefused);
   };
-  return { stageFor, tellLost };
-}
-
-export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[]) {
-  const chosenFiles = chosenFilesOf(useWriterTransport());
-  const files = useDraftFiles(place, staged);
-  const { stageFor, tellLost } = useFilesFor();
-  const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment", {
-    shownHere: true,
-  });
-  const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
-  const stageFiles: StageFiles = (...given) =>
-    stageFor(place, ATTACHMENT_LIMIT - files.length, ...given);
+  const stageFiles: StageFiles = (...given) => stage(ATTACHMENT_LIMIT - files.length, ...given);
   const remove = ({ key, local_id: localId }: DraftFile) => {
     chosenFiles.drop([key]);
     // One that the core has no name for yet is cancelled as soon as it has.
@@ -175,12 +156,7 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
     }
     const { content, preview } = chosen;
     remove(file);
-    stageFor(
-      place,
-      1,
-      [content],
-      new Map(preview.snippet ? [[content.name, preview.snippet]] : []),
-    );
+    stage(1, [content], new Map(preview.snippet ? [[content.name, preview.snippet]] : []));
   };
-  return { files, stageFiles, tellLost, retry: (file: DraftFile) => void retry(file), remove };
+  return { files, stageFiles, retry: (file: DraftFile) => void retry(file), remove };
 }
