@@ -242,13 +242,18 @@ export function MessageComposer(props: MessageComposerProps) {
   const arrivals = useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival may have been here
   useLayoutEffect(() => {
-    if (isCovered() || isComposingText()) return;
-    const ahead = workbench.takeTyped(convStreamId);
+    if (isComposingText()) return;
+    const { sent, typed } = workbench.takeTyped(convStreamId);
+    for (const message of sent) sendAhead(message);
+    if (isCovered()) {
+      // To write as the person does would take the focus from what lies over it.
+      if (typed) words.commit(text + typed, ranges);
+      return;
+    }
     if (!workbench.takeJustSelected(convStreamId)) return;
-    for (const message of ahead.sent) sendAhead(message);
-    const typed = takeTypedEarly() + ahead.typed;
     area.current?.focus();
-    if (typed) words.edit(text.length, text.length, typed);
+    const ahead = takeTypedEarly() + typed;
+    if (ahead) words.edit(text.length, text.length, ahead);
   }, [workbench, convStreamId, area, arrivals]);
   // It comes second: what was typed early is forgotten once a field has the focus.
   useLayoutEffect(() => {

@@ -161,7 +161,10 @@ test("Whoever writes or is called under a colleague's name is told by address", 
   await expect.element(page.getByRole("checkbox", { name: /1@x\.y/ })).toBeVisible();
 });
 
-test("What is typed while a group is made is in its message box", async () => {
+test.each([
+  ["where somebody writes", false],
+  ["behind a dialog", true],
+])("What is typed while a group is made is in its message box, %s", async (_place, isCovered) => {
   const { "api.request": answer } = core.answers as Record<string, (request: object) => object>;
   core.answers["api.request"] = (request: { readonly method: string }) =>
     request.method === "POST" ? { group: { id: "picnic" } } : answer?.(request);
@@ -172,8 +175,11 @@ test("What is typed while a group is made is in its message box", async () => {
   const release = core.hold("api.request");
   await userEvent.keyboard("Picnic{Enter}Dear all");
   expect(document.activeElement).toMatchObject({ localName: "textarea", value: "Dear all" });
+  if (isCovered) core.emit("navigation", "navigate_to", { panel: "shortcuts" });
+  if (isCovered) await expect.element(page.getByRole("button", { name: "Close" })).toHaveFocus();
   release();
   await expect.element(composer()).toHaveValue("Dear all");
+  if (isCovered) await userEvent.keyboard("{Escape}");
   await expect.element(composer()).toHaveFocus();
   await vi.waitFor(() =>
     expect(core.called("conv.saveDraft")).toMatchObject([
