@@ -7,6 +7,7 @@ import { useEffect, useState } from "react";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useInbox } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
+import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { ResettableErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { AgentConversationPane } from "./agent-pane.tsx";
@@ -62,6 +63,7 @@ export function ConversationPane({
 
 /** The first conversation of a list opens, if none is open and nobody is on the way to one. */
 export function HomeRedirect() {
+  const { t } = useI18n();
   const workspaceId = useWorkspaceId();
   const { redirect, firstOf } = useWorkbenchActions();
   const rows = useInbox(workspaceId).data?.rows;
@@ -70,5 +72,8 @@ export function HomeRedirect() {
     if (convStreamId) redirect({ workspaceId, convStreamId });
   }, [workspaceId, convStreamId, redirect]);
   if (!rows || convStreamId) return <ConversationAhead />;
-  return rows.length === 0 ? <NothingYet /> : <div className="grow" />;
+  if (rows.length === 0) return <NothingYet />;
+  return (
+    <EmptyState kind="empty" title={t("desktop.conversation.select")} className="min-h-0 grow" />
+  );
 }
