@@ -19,6 +19,8 @@ export class DraftKeeper {
   readonly #held = new Set<ConvStreamId>();
   /** Words that were written before their draft was read, on their way to it. */
   #added: Promise<unknown> = Promise.resolve();
+  /** The revisions since which the core has such words. */
+  readonly #addedAt = new Map<ConvStreamId, number>();
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;
 
@@ -35,6 +37,11 @@ export class DraftKeeper {
   /** Whether the core's draft of that revision is news to this page. */
   isNews(id: ConvStreamId, rev: number): boolean {
     return !this.#unsaved.has(placeOf(id)) && rev >= (this.#saved.get(id)?.rev ?? 0);
+  }
+
+  /** False for an answer of the core that lacks what was added since. */
+  isWhole(id: ConvStreamId, rev: number): boolean {
+    return rev >= (this.#addedAt.get(id) ?? 0);
   }
 
   /** The draft as this page last had it, if the core's of that revision is older. */
@@ -72,8 +79,12 @@ export class DraftKeeper {
   async addTo(written: ComposerDraft): Promise<void> {
     const { text, quote, replyTo } = written;
     if (text === "" && quote === null && replyTo === null) return;
-    this.#added = this.#transport.command("conv.saveDraft", { ...written, goesOn: true });
-    await this.#added;
+    const { convStreamId: id } = written;
+    this.#addedAt.set(id, Number.POSITIVE_INFINITY);
+    const saving = this.#transport.command("conv.saveDraft", { ...written, goesOn: true });
+    this.#added = saving;
+    const result = await saving;
+    this.#addedAt.set(id, result.ok ? result.rev : 0);
   }
 
   async #save(draft: ComposerDraft): Promise<boolean> {

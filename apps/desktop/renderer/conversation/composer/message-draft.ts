@@ -3,6 +3,7 @@
 
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import { useRef, useState } from "react";
+import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import {
@@ -12,6 +13,7 @@ import {
   type DraftPlace,
   draftOf,
 } from "./draft-content.ts";
+import { draftKeeperOf } from "./draft-keeper.ts";
 import { type CoreDraft, useDraftSaving, useFirstDraft } from "./draft-saving.ts";
 import { useDraftText } from "./draft-text.ts";
 import { makeQuote } from "./quotes.ts";
@@ -27,7 +29,15 @@ interface MessageDraftOptions {
 
 export type MessageDraft = ReturnType<typeof useMessageDraft>;
 
-export function useMessageDraft({ place, core, takesReplies, onCaretMove }: MessageDraftOptions) {
+export function useMessageDraft({
+  place,
+  takesReplies,
+  onCaretMove,
+  ...said
+}: MessageDraftOptions) {
+  const keeper = draftKeeperOf(useWriterTransport());
+  const isWhole = said.core && keeper.isWhole(place.convStreamId, said.core.rev);
+  const core = isWhole ? said.core : undefined;
   const stored = useFirstDraft(place.convStreamId, core);
   const read = (kept: typeof stored.draft): DraftContent => {
     const content = contentOf(kept);

@@ -175,6 +175,30 @@ test("What is typed for a conversation that was left before it came is its draft
   await vi.waitFor(() => expect(keptIn(core, "session:s2")).toContain("to Moss"), 5000);
 });
 
+test("Whoever comes back at once goes on behind what they typed before the draft was there", async () => {
+  const core = await open();
+  let kept = "";
+  core.answers["conv.saveDraft"] = (draft: Record<string, string>) => {
+    if (draft.convStreamId !== "session:s2") return;
+    kept = draft.goesOn ? kept + draft.text : String(draft.text);
+    core.emit("conv:session:s2", "draft_changed", { convStreamId: "session:s2" });
+  };
+  core.answers["conv.getDraft"] = ({ convStreamId }: Record<string, string>) => {
+    const draft = { text: kept, entities: [], quote: null, reply_to: null };
+    return { draft: convStreamId === "session:s2" && kept ? draft : null, staged: [] };
+  };
+  const [read, save] = ["conv.getDraft", "conv.saveDraft"].map((name) => core.hold(name));
+  await row("Moss").click();
+  await userEvent.keyboard("Dear ");
+  await row("Fern").click();
+  read?.();
+  await row("Moss").click();
+  await userEvent.keyboard("Moss");
+  save?.();
+  await expect.element(composer("Moss")).toHaveValue("Dear Moss");
+  await vi.waitFor(() => expect(kept).toBe("Dear Moss"));
+});
+
 test("What is typed ahead is sent without the draft that was there, which stays", async () => {
   const core = await open();
   const draft = { text: "Not yet: ", entities: [], quote: null, reply_to: null };
