@@ -66,6 +66,18 @@ test("what is whole is the very same, so that its text needn't be written anew",
   expect(readAnswer("GET /api/app/groups", groups)).toBe(groups);
 });
 
+test("no letter bears more accents than a browser can draw", () => {
+  const nameOf = (name: string) => {
+    const answer = readAnswer("GET /api/app/groups", { groups: [{ ...group, name }] });
+    return (answer as { groups: { name: string }[] }).groups[0]?.name;
+  };
+  const accents = (count: number) => "\u0301".repeat(count);
+  expect(nameOf(`Zoe${accents(90_000)} & Ann`)).toBe(`Zoe${accents(100)} & Ann`);
+  expect(nameOf(`👩${"🏽\u200d".repeat(9000)}`)).toHaveLength(152);
+  const whole = `Z${accents(90)}o${accents(90)}e กี่ 👩🏽‍🚀`;
+  expect(nameOf(whole)).toBe(whole);
+});
+
 test.each([
   [{ person: null }, {}],
   [{ draft: { convStreamId: "session:a", preview: "Hi" } }, undefined],

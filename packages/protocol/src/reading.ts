@@ -39,6 +39,13 @@ const tables = ["CoreQueries", "CoreCommands", "WebRoutes"].map((name) => shapes
 const resolved = ({ $ref, ...shape }: Shape): Shape =>
   $ref ? (shapes[$ref.slice($ref.lastIndexOf("/") + 1)] ?? {}) : shape;
 
+/**
+ * No language puts so many accents on a letter, nor anybody so many colours on a face. A browser
+ * would stand still for a minute to draw thousands.
+ */
+const heaped =
+  /(?<=[\p{M}\p{Emoji_Modifier}\u200c\u200d]{100})[\p{M}\p{Emoji_Modifier}\u200c\u200d]+/gu;
+
 /** Undefined where the value doesn't fit. One that does, whole, is the same afterwards. */
 function read(described: Shape, value: unknown): unknown {
   const shape = resolved(described);
@@ -46,6 +53,7 @@ function read(described: Shape, value: unknown): unknown {
   if (shape.not || ("const" in shape && value !== shape.const)) return undefined;
   if (shape.enum && !shape.enum.includes(value)) return undefined;
   if (shape.type && ![shape.type].flat().includes(typeOf(value))) return undefined;
+  if (typeof value === "string") return value.replace(heaped, "");
   if (Array.isArray(value)) return shape.items ? readList(shape.items, value) : value;
   return isRecord(value) && shape.type ? readRecord(shape, value) : value;
 }
