@@ -3,10 +3,10 @@
 import { POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";
 import { isWebOrMail } from "@orvane/core/web-or-mail";
+import type { Token } from "parse5";
 import { lengthOf, type StyleText } from "../../vml/style-text.ts";
 import { colorIn, readLineHeight, readLines, readMargins, readRoom } from "./html-box.ts";
 import { cascade, type MarkNames, readDeclarations } from "./html-sheet.ts";
-import { decodeSigns } from "./html-signs.ts";
 import type {
   LetterLook,
   ParagraphShape,
@@ -102,14 +102,14 @@ const USUAL_SIZE_PT = 12;
 /** Documents have no larger letters. */
 const MOST_SIZE_PT = 1638;
 
-/** `written`: what stands in the mark behind its name. `sheet` tells what is said of it elsewhere. */
+/** `sheet` tells what is said of it elsewhere. */
 export function readMarkStyle(
   name: string,
-  written: string,
+  written: readonly Token.Attribute[],
   outer: LetterLook,
   sheet: (names: MarkNames) => StyleText,
 ): MarkStyle {
-  const attributes = readAttributes(written);
+  const attributes = new Map(written.map(({ name, value }) => [name, value]));
   const names: MarkNames = {
     name,
     id: attributes.get("id")?.toLowerCase(),
@@ -165,19 +165,6 @@ export function readMarkStyle(
 }
 
 type Texts = ReadonlyMap<string, string>;
-
-function readAttributes(written: string): Texts {
-  const found = written.matchAll(
-    /(?<![\w-])([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g,
-  );
-  return new Map(
-    Array.from(found, ([, name = "", double, single, plain]) => {
-      const value = double ?? single ?? plain ?? "";
-      // Pictures are written there, letter by letter.
-      return [name.toLowerCase(), value.startsWith("data:") ? value : decodeSigns(value)];
-    }),
-  );
-}
 
 /** Size and families in one rule, as pages have it where they fill the gap behind a list's label. */
 const shortFont = /(?:^|\s)([\d.]{1,9}[a-z]{2})(?:\/\S+)?\s+(\S.*)/;

@@ -3,12 +3,12 @@
 
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { ImageHeader } from "@orvane/core/image/image-headers";
+import { type Token, Tokenizer, TokenizerMode } from "parse5";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { boxSign } from "../text/form-fields.ts";
 import { linesOfBlock } from "./html-box.ts";
 import { beginList, nextLabel, type PageList } from "./html-list.ts";
 import { HtmlSheet, type MarkNames } from "./html-sheet.ts";
-import { decodeSigns } from "./html-signs.ts";
 import { lookOfMark, type MarkStyle, readMarkStyle } from "./html-style.ts";
 import { HtmlTable } from "./html-table.ts";
 import type { LetterLook, ParagraphShape, TextWriter } from "./text-writer.ts";
@@ -100,31 +100,43 @@ class HtmlReader {
     return this.#open.at(-1)!;
   }
 
+  /** Mark by mark. The tree that a browser makes of a small page may be larger than the memory. */
   read(page: string): void {
-    // Other letters may have more than one small one.
-    const lower = page.replace(/[A-Z]+/g, (letters) => letters.toLowerCase());
-    let at = 0;
-    while (at < page.length) {
-      const start = page.indexOf("<", at);
-      if (start < 0) break;
-      this.#add(page.slice(at, start));
-      const [opening = "", slash, name = ""] =
-        /^<(\/?)([a-z][a-z\d:]*)/.exec(lower.slice(start, start + 20)) ?? [];
-      if (!name && !/^<[!?/]/.test(page.slice(start, start + 2))) {
-        this.#add("<");
-        at = start + 1;
-        continue;
-      }
-      at = name ? endOfMark(page, start) : endOfRemark(page, start);
-      if (slash) this.#close(name);
-      else if (silent.has(name)) {
-        const close = lower.indexOf(`</${name}`, at);
-        const end = close < 0 ? page.length : close;
-        if (name === "style") this.#sheet.add(page.slice(at, end));
-        at = end;
-      } else if (name) this.#begin(name, page.slice(start + opening.length, at));
-    }
-    this.#add(page.slice(at));
+    let text = "";
+    let silentMark = "";
+    const endText = () => {
+      if (silentMark === "style") this.#sheet.add(text);
+      else if (silentMark === "") this.#add(text);
+      text = "";
+      silentMark = "";
+    };
+    const onCharacter = ({ chars }: Token.CharacterToken) => {
+      text += chars;
+    };
+    const ignore = () => undefined;
+    const tokenizer = new Tokenizer(
+      { sourceCodeLocationInfo: false },
+      {
+        onStartTag: ({ tagName, attrs }) => {
+          endText();
+          if (silent.has(tagName)) {
+            silentMark = tagName;
+            tokenizer.state = TokenizerMode.RAWTEXT;
+          } else this.#begin(tagName, attrs);
+        },
+        onEndTag: ({ tagName }) => {
+          endText();
+          this.#close(tagName);
+        },
+        onEof: endText,
+        onCharacter,
+        onWhitespaceCharacter: onCharacter,
+        onNullCharacter: ignore,
+        onComment: ignore,
+        onDoctype: ignore,
+      },
+    );
+    tokenizer.write(page, true);
     while (this.#open.length > 1) this.#closeLast();
     this.#endBlock();
   }
@@ -132,16 +144,14 @@ class HtmlReader {
   #add(written: string): void {
     const { keepsSpaces, look } = this.#last;
     if (written === "" || look.isHidden) return;
-    let added = keepsSpaces
-      ? written.replace(/\r\n?/g, "\n")
-      : written.replace(/[ \t\r\n\f]+/g, " ");
+    let added = keepsSpaces ? written : written.replace(/[ \t\n\f]+/g, " ");
     if (keepsSpaces) {
       // The line that its mark stands on doesn't count.
       if (!this.#writer.isInParagraph) added = added.replace(/^\n/, "");
     } else if (this.#isBehindSpace && added.startsWith(" ")) added = added.slice(1);
     if (added === "") return;
     this.#settleBefore();
-    this.#writer.write(decodeSigns(added), look);
+    this.#writer.write(added, look);
     this.#isBehindSpace = added.endsWith(" ");
   }
 
@@ -164,7 +174,7 @@ class HtmlReader {
     this.#isBehindSpace = true;
   }
 
-  #begin(name: string, attributes: string): void {
+  #begin(name: string, attributes: readonly Token.Attribute[]): void {
     if (blocks.has(name)) {
       this.#endBlock();
       this.#endOthers(name);
@@ -346,24 +356,4 @@ function shapeWithin(outer: ParagraphShape, own: ParagraphShape, isBlock: boolea
 
 function indented(shape: ParagraphShape): ParagraphShape {
   return { ...shape, left: (shape.left ?? 0) + INDENT_TWIPS };
-}
-
-/** Behind its ">", but not behind one that stands in a quoted attribute. */
-function endOfMark(page: string, start: number): number {
-  const sign = /=\s*(["'])|>/g;
-  sign.lastIndex = start;
-  for (let found = sign.exec(page); found; found = sign.exec(page)) {
-    const [, quote] = found;
-    if (quote === undefined) return sign.lastIndex;
-    const close = page.indexOf(quote, sign.lastIndex);
-    // A quote without an end is none.
-    if (close >= 0) sign.lastIndex = close + 1;
-  }
-  return page.length;
-}
-
-function endOfRemark(page: string, start: number): number {
-  const end = page.startsWith("<!--", start) ? "-->" : ">";
-  const at = page.indexOf(end, start);
-  return at < 0 ? page.length : at + end.length;
 }

@@ -125,7 +125,7 @@ test.each([
     ["\u2022\tb"],
   ],
   ["tables.html", "<table><tr><td>a</table><table><tr><td>b</table>", ["table", "", "table"]],
-  ["signs.html", "<p>&alpha;&Omega;&sigma;&le;&none;", ["\u03b1\u03a9\u03c3\u2264&none;"]],
+  ["signs.html", "<p>&alpha;&Omega;&le;&copy &none;", ["\u03b1\u03a9\u2264\u00a9 &none;"]],
   [
     "long.html",
     `<html>${"<hr>".repeat(600_000)}`,
@@ -175,7 +175,7 @@ const base64 = btoa(String.fromCharCode(...picture));
 test.each([
   [
     "a.html",
-    `<h2>Title</h2><p>a<b>b</b> <img width=96 height=48 src="data:image/png;base64,${base64}"></p>
+    `<h2>Title</h2><p>a<b>b</b> <img width=96 height=48 src="data:image/png;base64,${base64.slice(0, 20)}\r\n${base64.slice(20)}"></p>
      <table border=1><tr><td rowspan=2>c<td>d<tr><td>e</table>`,
   ],
   [

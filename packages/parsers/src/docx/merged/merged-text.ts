@@ -97,13 +97,16 @@ function pictureFinder(bytes: Uint8Array): PageSurroundings["pictureAt"] {
     )
       return undefined;
     letters ??= decode(bytes, "latin1");
-    const start = letters.indexOf(address, at);
+    const lines = address.split("\n");
+    const start = letters.indexOf(lines[0]!, at);
     if (start < 0) {
       // The page has more than one byte for each letter. There is no use in looking again.
       letters = "";
       return undefined;
     }
-    at = start + address.length;
+    // Each end of a line may be two signs there.
+    const isLonger = letters.startsWith("\r\n", start + lines[0]!.length);
+    at = start + address.length + (isLonger ? lines.length - 1 : 0);
     return {
       start: start + opening.length,
       end: at,
