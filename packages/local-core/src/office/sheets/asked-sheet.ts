@@ -44,7 +44,7 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
     const isShare = typeof name === "string" && ofShares.test(name);
     if (said.currency === undefined)
       return isShare && !said.format ? { ...said, format: "percent" } : said;
-    const currency = currencyOf(said.currency.toUpperCase(), tag);
+    const currency = currencyOf(said.currency, tag) ?? currencyOf(said.currency.toUpperCase(), tag);
     if (currency === undefined) toMend.add('name a currency as in "EUR"', address);
     return { ...said, format: said.format ?? "money", currency };
   };
