@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { watchProcessor } from "../../../../../scripts/processor-time.ts";
 import { heardDraft } from "../silence.ts";
 import { AnswerDraft, inOneLine } from "./answer-draft.ts";
@@ -42,7 +42,11 @@ test("A changed file shows where lines are left out, and no line twice for how i
         .replace("+", "add "),
     ),
   ]);
+  // A busy computer shows the same.
+  let now = 0;
+  vi.spyOn(Date, "now").mockImplementation(() => (now += 1000));
   expect(linesOf(lines.join("\n"), "none").at(-1)).toBe("context ⋯");
+  vi.restoreAllMocks();
 });
 
 test("Of many steps the last ones are told, and how many came before", () => {

@@ -16,7 +16,8 @@ const STEPS_KEPT = 50;
 const LONGEST_STEP = 300;
 const DIFF_LENGTH = 200_000;
 const DIFF_LINES = 400;
-const DIFF_LIMIT_MS = 100;
+/** To find more changed lines than that takes long, whatever else the computer does. */
+const DIFF_CHANGES = 1500;
 
 /** A step that was broken off never says so itself. */
 export type EndedStep = Omit<Step, "state"> & {
@@ -227,7 +228,7 @@ function diffBlock({ path, before, after }: FileChange): MessageBlock[] {
   );
   const patch = structuredPatch("", "", old, present, "", "", {
     context: 3,
-    timeout: DIFF_LIMIT_MS,
+    maxEditLength: DIFF_CHANGES,
   });
   const all = patch?.hunks.flatMap(({ lines: some }, index) => (index > 0 ? [GAP, ...some] : some));
   const lines = all?.slice(0, DIFF_LINES) ?? [];
