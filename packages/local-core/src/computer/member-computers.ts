@@ -43,9 +43,10 @@ const START_MS = 30_000;
 export class MemberComputers {
   /** Those that are there, with the connection that each was offered by. */
   readonly #present = new Map<string, Caller>();
-  readonly #lostAt = new Map<string, number>();
+  /** Until when the connection of one that is lost may come back. */
+  readonly #awaitedUntil = new Map<string, number>();
   readonly works = new Map<string, MemberWork>();
-  readonly #awaitedFrom = Date.now() + START_MS;
+  readonly #startsUntil = performance.now() + START_MS + PATIENCE_MS;
 
   readonly #core: CoreWith<{ questions: OpenQuestions }>;
 
@@ -142,14 +143,14 @@ export class MemberComputers {
   left(caller: Caller): void {
     if (this.#core.isClosed) return;
     // Nobody comes back under a sign-in that has ended.
-    const lostAt = caller.account ? Date.now() : 0;
-    for (const [id, owner] of this.#present) if (owner === caller) this.#lose(id, lostAt);
+    const until = caller.account ? performance.now() + PATIENCE_MS : 0;
+    for (const [id, owner] of this.#present) if (owner === caller) this.#lose(id, until);
   }
 
   /** Nobody waits for the return of a computer that was taken away. */
-  #lose(id: string, lostAt: number): void {
+  #lose(id: string, awaitedUntil: number): void {
     this.#present.delete(id);
-    this.#lostAt.set(id, lostAt);
+    this.#awaitedUntil.set(id, awaitedUntil);
     if (this.#core.isClosed) return;
     this.#core.announce((changes) => changes.lists("/api/app/computers"));
     this.#giveUpLater(id);
@@ -157,15 +158,15 @@ export class MemberComputers {
 
   /** A connection that breaks for a moment costs no answer. */
   #giveUpLater(computerId: string): void {
-    const lostAt = this.#lostAt.get(computerId);
-    const end = (lostAt ?? this.#awaitedFrom) + PATIENCE_MS;
+    const until = this.#awaitedUntil.get(computerId);
     const giveUp = () => {
       // It may have come back meanwhile, and gone once more.
-      if (this.#present.has(computerId) || this.#lostAt.get(computerId) !== lostAt) return;
+      if (this.#present.has(computerId) || this.#awaitedUntil.get(computerId) !== until) return;
       for (const work of this.works.values())
         if (work.order.computerId === computerId) work.fail("offline", "The computer is offline");
     };
-    setTimeout(giveUp, Math.max(0, end - Date.now())).unref();
+    const left = (until ?? this.#startsUntil) - performance.now();
+    setTimeout(giveUp, Math.max(0, left)).unref();
   }
 
   #rowOf(id: string): MemberComputerRow | undefined {
