@@ -110,6 +110,7 @@ export class LocalCore extends CoreBase {
       this.tools = new TeammateTools(this);
       this.teammates.resume();
       this.tools.resume();
+      // Whoever runs a service can shut people out while it is closed.
       withdrawOrphans(this);
       this.tasks.start();
       this.awake = new KeepAwake(this);
