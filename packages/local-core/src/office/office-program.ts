@@ -39,7 +39,9 @@ async function read({ document, bytes, mostCharacters }: ReadingTask): Promise<v
   for await (const piece of fileWords(document, bytes)) {
     text += `${piece}\n\n`;
     if (text.length < ENOUGH_TO_TELL) continue;
-    answer({ kind: "words", text });
+    // One table or page may have millions more than anybody wants.
+    const wanted = text.slice(0, mostCharacters - told + ENOUGH_TO_TELL);
+    answer({ kind: "words", text: wanted });
     told += text.length;
     text = "";
     if (told > mostCharacters) break;

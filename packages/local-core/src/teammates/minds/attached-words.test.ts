@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { deflateSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { readWords } from "../../office/office-work.ts";
 import { TestCore } from "../../test-core.ts";
 import { wordsOfFile } from "./attached-words.ts";
 
@@ -91,4 +92,11 @@ test("whoever wants the end of an endless text hears where the reading ends", as
   const file = core.files.keepBytes({ ...place, name: "a.log", mimeType: "" }, bytes);
   const told = await wordsOfFile(core, file, { from: 4_090_000 });
   expect(told).toContain("(This begins with letter 4000000. What follows can't be read here.)");
+});
+
+test("no more than is wanted of a long page comes to the core", async () => {
+  const page = pdf("", `BT /F1 12 Tf (${"oak ".repeat(10_000)}) Tj ET`);
+  const { text } = await readWords("ann", "pdf", async () => page, 10);
+  expect(text.length).toBeGreaterThan(10);
+  expect(text.length).toBeLessThan(10_000);
 });
