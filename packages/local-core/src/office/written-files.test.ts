@@ -453,6 +453,7 @@ test("no program finds a sheet damaged by its formulas", () => {
     rows: [
       [`=LEN("${long}")`],
       [`=LET(${doubled.join("")}v39x-v39x)`],
+      [`=LET(${doubled.join("").replaceAll("+", "*")}v39x*2)`],
       ["=LET(max,MAX(B:B),a,#N/A,IFNA(a,max))"],
     ],
   });

@@ -236,7 +236,7 @@ function alike(kinds: ReadonlySet<Kind>): Kind {
 /** Also of "20%" and "24*60", but "8/24" are hours. */
 function numberIn(node: FormulaNode | null): number | undefined {
   if (node?.kind === "value") return typeof node.value === "number" ? node.value : undefined;
-  if (node?.kind !== "operation" || !/[*/]/.test(node.sign)) return undefined;
+  if (node?.kind !== "operation" || !/[*/]/.test(node.sign) || hasOwnName(node)) return undefined;
   const [one, other] = [numberIn(node.left), numberIn(node.right)];
   if (one === undefined || other === undefined) return undefined;
   return node.sign === "*" ? one * other : other === 100 ? one / other : undefined;
@@ -255,10 +255,11 @@ const isProduct = (node: FormulaNode): boolean =>
   (node.kind === "call" && (node.name === "SUMPRODUCT" || node.name === "PRODUCT"));
 
 function factorsIn(node: FormulaNode): readonly FormulaNode[] {
-  if (hasOwnName(node) || !isProduct(node)) return [node];
+  if (!isProduct(node)) return [node];
   const parts =
     node.kind === "call" ? node.given : node.kind === "operation" ? [node.left, node.right] : [];
-  return parts.flatMap((part) => (part ? factorsIn(part) : []));
+  // A part with a name may double another one, which doubles the next.
+  return parts.flatMap((part) => (part ? (hasOwnName(part) ? [part] : factorsIn(part)) : []));
 }
 
 function nameOf({ from, to }: Range): string {
