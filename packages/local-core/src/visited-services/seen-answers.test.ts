@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import {
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable } from "node:stream";
@@ -93,6 +101,25 @@ test("what an earlier version had in its log as it was killed is there, and then
   expect(seen.get("ann", "inbox.open {}")).toBe("otter");
   expect(readdirSync(left)).toEqual(["seen.db"]);
   seen.close();
+  rmSync(folder, { recursive: true });
+});
+
+test("a file that a power cut has damaged inside makes room for a new one", () => {
+  const warned = vi.spyOn(console, "warn").mockReturnValue();
+  const folder = mkdtempSync(join(tmpdir(), "orvane-seen-"));
+  const path = join(folder, "seen.db");
+  const before = new SeenAnswers(folder);
+  for (let place = 0; place < 200; place += 1) before.keep("ann", `${place}`, "otter".repeat(500));
+  before.close();
+  writeFileSync(path, readFileSync(path).fill(7, 5 * 4096, 50 * 4096));
+  const seen = new SeenAnswers(folder);
+  seen.forget("ann");
+  expect(warned).toHaveBeenCalledOnce();
+  expect(readFileSync(path).includes("otter")).toBe(false);
+  seen.keep("ann", "inbox.open {}", "badger");
+  seen.close();
+  expect(readFileSync(path).includes("badger")).toBe(true);
+  warned.mockRestore();
   rmSync(folder, { recursive: true });
 });
 

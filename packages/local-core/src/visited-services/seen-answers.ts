@@ -8,6 +8,7 @@ import type { CoreResult } from "@orvane/protocol/core-protocol";
 import Database from "better-sqlite3";
 import { CHUNK_BYTES } from "../files/file-store.ts";
 import { type ForeignMedia, shareOf } from "../files/media.ts";
+import { isDamage } from "../store/store.ts";
 
 const MOST_KEPT = 5000;
 const PAUSE_MS = 1000;
@@ -20,14 +21,16 @@ type Success = Extract<CoreResult, { readonly ok: true }>;
 type NewsStep = (answer: Success) => Success;
 
 export class SeenAnswers {
-  readonly #database: Database.Database;
+  #database: Database.Database;
+  readonly #path: string;
   readonly #fresh = new Map<string, readonly [account: string, question: string, answer: string]>();
   /** News of answers, which are put in once somebody reads the answer or it is written. */
   readonly #news = new Map<string, [account: string, question: string, steps: NewsStep[]]>();
   #timer: NodeJS.Timeout | undefined;
 
   constructor(folder: string) {
-    this.#database = open(join(folder, "seen.db"));
+    this.#path = join(folder, "seen.db");
+    this.#database = open(this.#path);
   }
 
   get(account: string, question: string): string | undefined {
@@ -248,6 +251,11 @@ export class SeenAnswers {
       return step();
     } catch (error) {
       console.warn("[Core] what was seen of a service could not be kept:", error);
+      // Nothing could be deleted there either.
+      if (isDamage(error)) {
+        this.#database.close();
+        this.#database = openAnew(this.#path);
+      }
       return undefined;
     }
   }
@@ -257,9 +265,13 @@ function open(path: string): Database.Database {
   try {
     return prepare(path);
   } catch {
-    for (const ending of ["", "-journal", "-wal", "-shm"]) rmSync(path + ending, { force: true });
-    return prepare(path);
+    return openAnew(path);
   }
+}
+
+function openAnew(path: string): Database.Database {
+  for (const ending of ["", "-journal", "-wal", "-shm"]) rmSync(path + ending, { force: true });
+  return prepare(path);
 }
 
 function prepare(path: string): Database.Database {
