@@ -26,8 +26,8 @@ const RUN = 4;
 const SEAM_REACH = 400;
 /** What most pages are filled with. */
 const WINDOW = 4500;
-/** Pages overlap in parts, and are tried more than once. */
-const PARTS_KEPT = 4;
+/** Pages overlap in parts, and are tried more than once. With many notes, each looks at ten. */
+const PARTS_KEPT = 16;
 /** Widows and breaks look ahead; the last lines of a window end for want of text. */
 const SPARE_LINES = 5;
 
