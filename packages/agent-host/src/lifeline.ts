@@ -5,6 +5,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { type Readable, Transform, type Writable } from "node:stream";
 import { withExactNumbers } from "@orvane/protocol/exact-numbers";
+import { valueLimit } from "@orvane/protocol/limited-json";
 import { plainOutput } from "@orvane/protocol/terminal-text";
 import type { Surroundings } from "./surroundings.ts";
 
@@ -36,18 +37,20 @@ const COMPLAINT_LENGTH = 2000;
 const LONGEST_LINE = 64 * 1024 * 1024;
 const LINE_FEED = 10;
 
-/** Its records, a line each. A program that never ends a line is ended. */
+/** Its records, a line each. A program that writes one without an end is ended. */
 export function linedOutput({ output, end }: RunningProgram): Readable {
   let begun: Buffer[] = [];
   let length = 0;
+  let isFew = valueLimit();
   const lines = new Transform({
     transform(piece: Buffer, _encoding, done) {
       const lineEnd = piece.lastIndexOf(LINE_FEED) + 1;
       const ended = lineEnd > 0 ? [...begun, piece.subarray(0, lineEnd)] : [];
-      if (lineEnd > 0) [begun, length] = [[], 0];
-      begun.push(piece.subarray(lineEnd));
-      length += piece.length - lineEnd;
-      if (length > LONGEST_LINE) {
+      if (lineEnd > 0) [begun, length, isFew] = [[], 0, valueLimit()];
+      const rest = piece.subarray(lineEnd);
+      begun.push(rest);
+      length += rest.length;
+      if (length > LONGEST_LINE || !isFew(rest)) {
         begun = [];
         end();
       }
