@@ -147,7 +147,7 @@ test("a workspace and its answers begin in the language of whoever creates it", 
   await ann.send(workspace.id, convStreamId, "Kwartz");
   const answer = async () =>
     JSON.stringify(await ann.get("conv.open", { workspaceId: workspace.id, convStreamId }));
-  await ann.until(async () => (await answer()).includes("Eso no está en mi guion"));
+  await ann.until(async () => (await answer()).includes("Sin un modelo, puedo hacer esto"));
 });
 
 test("a chosen language comes along to computers where nobody has chosen one", async () => {

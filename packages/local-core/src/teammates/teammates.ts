@@ -96,7 +96,9 @@ export class Teammates implements Answering {
       timeZone: timeZoneOf(core.store, personId),
       tools: offeredTools(core, place.conversation, personId),
     };
-    const agent = scripted.find(({ script }) => script === offererOf(heard.content)) ?? first;
+    // Asked together, one answers for all.
+    const offerer = offererOf(heard.content);
+    const agent = scripted.find(({ script }) => script === offerer) ?? first;
     const asked = { ...question, script: agent.script as Script, agentId: agent.id };
     this.speak(answerPlace, agent, { ...replyTo(asked), personId }, changes, about);
   }

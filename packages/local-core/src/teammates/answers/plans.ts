@@ -9,7 +9,8 @@ export const newTeammateAnswer: Answer = (question) =>
     ? { text: say(question.locale, "other.alone") }
     : { text: say(question.locale, "teammate"), ...colleague.card("researcher", question) };
 
-export const modelAnswer: Answer = ({ atService, locale }) =>
-  atService
-    ? { text: say(locale, "way.scripted_service") }
-    : { text: say(locale, "way.scripted_here"), blocks: [setupCard("model")] };
+export const modelAnswer: Answer = ({ atService, inGroup, locale }) => {
+  if (atService) return { text: say(locale, "way.scripted_service") };
+  if (inGroup) return { text: say(locale, "other.alone") };
+  return { text: say(locale, "way.scripted_here"), blocks: [setupCard("model")] };
+};
