@@ -104,6 +104,17 @@ test("a release that says it is at work is left alone, however often people clic
   expect(old).toMatchObject({ current: "1.1.0", next: undefined, refused: undefined });
 });
 
+test("a release that an earlier version started says in the file that it is at work", () => {
+  const { folder, old, newer } = install("");
+  old.choose("1.1.0");
+  const { pid } = process;
+  vi.stubGlobal("process", Object.create(process, { connected: { value: false } }));
+  newer.showBusy();
+  vi.unstubAllGlobals();
+  const next: unknown = JSON.parse(readFileSync(join(folder, "next"), "utf8"));
+  expect(next).toMatchObject({ version: "1.1.0", busyId: pid });
+});
+
 test("the version that has shown its window stays, and only what nobody runs is cleared away", async () => {
   const { folder, old, newer } = install("");
   old.choose("1.1.0");
