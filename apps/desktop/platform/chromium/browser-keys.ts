@@ -2,17 +2,13 @@
 // for their extensions. Ours does nothing else, and has the right to nothing. It holds
 // one chord.
 
-import { mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
 import { type KeyChord, parseAccelerator } from "../accelerators.ts";
 import type { App, GlobalKeys } from "../host.ts";
+import { startExtension } from "./browser-extension.ts";
 import { askBrowserPage } from "./browser-page.ts";
 import type { Browser } from "./browser-process.ts";
-import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 
 const COMMAND = "chord";
-const START_MS = 100;
-const START_TRIES = 50;
 
 interface Held {
   readonly accelerator: string;
@@ -73,46 +69,19 @@ export class BrowserKeys implements GlobalKeys {
 
   async #hold({ connection }: Browser, { accelerator, purpose }: Held): Promise<void> {
     if (this.#installedIn !== connection) {
-      const worker = await this.#install(connection, purpose);
+      const manifest = {
+        name: purpose,
+        commands: { [COMMAND]: { description: purpose, global: true } },
+      };
+      const script = `chrome.commands.onCommand.addListener(() => orvanePressed(""));`;
+      const { id, worker } = await startExtension(connection, this.#folder(), manifest, script);
+      this.#extension = id;
       worker.on("Runtime.bindingCalled", () => this.#held?.pressed());
       await worker.call("Runtime.enable");
       await worker.call("Runtime.addBinding", { name: "orvanePressed" });
       this.#installedIn = connection;
     }
     await this.#bind(connection, parseAccelerator(accelerator, this.#os()));
-  }
-
-  async #install(connection: Browser["connection"], purpose: string): Promise<DevToolsSession> {
-    const { browser } = connection;
-    const path = this.#folder();
-    mkdirSync(path, { recursive: true, mode: 0o700 });
-    const manifest = {
-      manifest_version: 3,
-      name: purpose,
-      version: "1",
-      background: { service_worker: "worker.js" },
-      commands: { [COMMAND]: { description: purpose, global: true } },
-    };
-    writeFileSync(join(path, "manifest.json"), JSON.stringify(manifest));
-    writeFileSync(
-      join(path, "worker.js"),
-      `chrome.commands.onCommand.addListener(() => orvanePressed(""));`,
-    );
-    const { id } = await browser.call("Extensions.loadUnpacked", { path });
-    this.#extension = id;
-    for (let attempt = 1; attempt <= START_TRIES; attempt += 1) {
-      const { targetInfos } = await browser.call("Target.getTargets");
-      const worker = targetInfos.find(({ url }: ProtocolRecord) =>
-        url.startsWith(`chrome-extension://${id}/`),
-      );
-      if (worker) {
-        const attachment = { targetId: worker.targetId, flatten: true };
-        const { sessionId } = await browser.call("Target.attachToTarget", attachment);
-        return connection.session(sessionId);
-      }
-      await new Promise((resolve) => setTimeout(resolve, START_MS));
-    }
-    throw new Error("The extension for keys did not start");
   }
 
   async #bind(connection: Browser["connection"], chord: KeyChord | undefined): Promise<void> {

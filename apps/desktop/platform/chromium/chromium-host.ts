@@ -131,7 +131,7 @@ class ChromiumHost implements WindowHost {
         this.#open.focused ??
         this.#open.all[0],
       new SaveDialog(
-        async () => (await this.#browser.started()).connection.browser,
+        () => this.#browser.started(),
         this.#bodies,
         () => this.app.pageDataDir,
       ),

@@ -82,7 +82,7 @@ export class ChromiumDialogs implements Dialogs {
     } catch (error) {
       console.warn("[Windows] the desktop asks for no place, so the browser does:", error);
     }
-    if (place === undefined) return this.#saving.save(window, options);
+    if (place === undefined) place = await this.#saving.choosePlace(options);
     if (place === null) return null;
     this.#lastFolder = dirname(place);
     await replaceFile(place, options.content);

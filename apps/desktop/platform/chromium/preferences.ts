@@ -25,7 +25,7 @@ export function changePreferences(
 }
 
 /** Empty where none can be read. */
-export function readPreferences(profileDir: string, name = PREFERENCES): ProtocolRecord {
+function readPreferences(profileDir: string, name = PREFERENCES): ProtocolRecord {
   try {
     return JSON.parse(readFileSync(join(profileDir, name), "utf8"));
   } catch {

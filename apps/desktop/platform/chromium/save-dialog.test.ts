@@ -1,31 +1,71 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
-import { PersonsAnswer } from "./save-dialog.ts";
-import { removeFrom } from "./unfinished-download.ts";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { BodyServer } from "./body-server.ts";
+import type { Browser } from "./browser-process.ts";
+import { SaveDialog } from "./save-dialog.ts";
 
-// Times of the reports with all bytes, and of the end, as a browser gave them.
+type Change = Readonly<Record<string, { readonly current: string }>>;
+
+/** What the browser offers its extensions, and a person who gives this answer. */
+function browserWith(answer: Change) {
+  const listeners = new Set<(change: object) => void>();
+  const tell = (change: object) => {
+    for (const listener of listeners) listener(change);
+  };
+  const downloads = {
+    onChanged: {
+      addListener: (listener: (change: object) => void) => listeners.add(listener),
+      removeListener: (listener: (change: object) => void) => listeners.delete(listener),
+    },
+    download: vi.fn(async () => {
+      setTimeout(tell, 0, { id: 1, error: { current: "USER_CANCELED" } });
+      setTimeout(tell, 5, { id: 2, ...answer });
+      return 2;
+    }),
+    cancel: vi.fn(async (id: number) => tell({ id, error: { current: "USER_CANCELED" } })),
+    erase: async () => undefined,
+  };
+  const evaluate = async ({ expression }: { expression: string }) => {
+    const run = new Function("chrome", `return ${expression}`);
+    try {
+      return { result: { value: await run({ downloads }) } };
+    } catch (error) {
+      return { result: { description: String(error) }, exceptionDetails: {} };
+    }
+  };
+  const answers: Readonly<Record<string, object>> = {
+    "Extensions.loadUnpacked": { id: "ours" },
+    "Target.getTargets": { targetInfos: [{ url: "chrome-extension://ours/worker.js" }] },
+  };
+  const connection = {
+    browser: { call: async (method: string) => answers[method] ?? {} },
+    session: () => ({ call: async (_method: string, params: never) => evaluate(params) }),
+  };
+  return { browser: { connection } as unknown as Browser, downloads };
+}
+
 test.each([
-  ["a cancelled dialog", [87, 89, 90], 981, true],
-  ["one that a busy machine opened", [17, 18, 592], 1100, true],
-  ["a place without room", [227, 227, 236, 2868], 2888, false],
-  ["a place that fills up slowly", [227, 227, 236, 2868], 9000, false],
-  ["a disk that was full before the question", [], 40, false],
-])("%s is a no of the person: %4$s", (_name, reports, end, isNo) => {
-  const answer = new PersonsAnswer();
-  answer.reported(0, false);
-  for (const time of reports) answer.reported(time, true);
-  expect(answer.isNo(end)).toBe(isNo);
-});
-
-test("What is left of a file goes, and other downloads beside it stay", () => {
-  const folder = mkdtempSync(join(tmpdir(), "orvane-download-"));
-  const others = ["Unconfirmed 2.crdownload", "Unconfirmed 3.crdownload", "oak.txt"];
-  writeFileSync(join(folder, "Unconfirmed 1.crdownload"), "oak, el");
-  for (const [at, text] of ["ash, el", "", "oak, el"].entries())
-    writeFileSync(join(folder, others[at] ?? ""), text);
-  expect(removeFrom(folder, Buffer.from("oak, elm"))).toBe(true);
-  expect(readdirSync(folder).sort()).toEqual(others);
-  rmSync(folder, { recursive: true });
-});
+  ["a place", { filename: { current: "/home/ada/Plan.txt" } }, "/home/ada/Plan.txt", 1],
+  ["a no", { error: { current: "USER_CANCELED" } }, null, 0],
+  ["a full disk", { error: { current: "FILE_NO_SPACE" } }, /FILE_NO_SPACE/, 0],
+])(
+  "the browser's dialog tells of %s, and nothing is written",
+  async (_name, answer, told, calledOff) => {
+    const bodies = new BodyServer();
+    await bodies.start();
+    const { browser, downloads } = browserWith(answer);
+    const folder = mkdtempSync(join(tmpdir(), "orvane-save-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const dialog = new SaveDialog(
+      async () => browser,
+      bodies,
+      () => folder,
+    );
+    const chosen = dialog.choosePlace({ defaultPath: "Plan.txt", content: "" });
+    if (told instanceof RegExp) await expect(chosen).rejects.toThrow(told);
+    else expect(await chosen).toBe(told);
+    expect(downloads.cancel).toHaveBeenCalledTimes(calledOff);
+  },
+);
