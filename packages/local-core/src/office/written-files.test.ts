@@ -386,6 +386,15 @@ test.each<[string, string[], unknown[][], string[]]>([
     [["₹1,25,000", "=A2*2"]],
     ["A2: ₹125,000.00; B2: ₹250,000.00"],
   ],
+  [
+    "single screws cost parts of a cent",
+    ["Pack:money:USD", "Pieces", "Each:money:USD"],
+    [
+      [4.5, 200, "=A2/B2"],
+      [3, 9, "=A3/B3"],
+    ],
+    ["C2: $0.0225 ", "C3: $0.3333 "],
+  ],
   ["seconds are shown", ["Lap:time"], [["0:01:45"], ["=A2*2"]], ["A2: 0:01:45\n", "A3: 0:03:30 "]],
 ])("%s", async (_name, titles, rows, expected) => {
   const asked = { columns: columnsOf(titles), rows: rows as AskedSheet["rows"] };

@@ -86,7 +86,7 @@ export interface Price {
 /** A litre may cost 1.749, and a letter 0.000015. Longer prices are what a division left. */
 function decimalsOfPrice({ number, isWritten }: Price): number {
   if (isWritten && decimalsOf([number], 12) <= MOST_DECIMALS) return decimalsOf([number]);
-  return Math.abs(number) < 0.01 ? decimalsOf([number], 0) : 0;
+  return Math.abs(number) < 0.1 ? decimalsOf([Number(number.toPrecision(3))]) : 0;
 }
 
 /** The look with as many decimals as most of the prices need; undefined where it has them. */
