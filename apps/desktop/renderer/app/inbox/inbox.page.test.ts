@@ -105,6 +105,12 @@ test("Rows say what is pinned, muted, unread, a draft, unsent or archived", asyn
   expect(row("Reed").getByRole("img", { name: "Unread" }).query()).toBeNull();
 });
 
+test("A space in which nobody has written yet opens none of its groups, and says so", async () => {
+  core.answers["inbox.open"] = inboxOf([{ ...group, preview: "" }]);
+  remove = showApplication(core);
+  await expect.element(page.getByText("Select a conversation")).toBeVisible();
+});
+
 test("No row moves while a hand aims at one", async () => {
   const [fern, moss] = [agentRow("Fern"), agentRow("Moss")];
   core.answers["inbox.open"] = inboxOf([fern, moss]);
