@@ -251,8 +251,8 @@ export function MessageComposer(props: MessageComposerProps) {
       return;
     }
     if (!workbench.takeJustSelected(convStreamId)) return;
-    area.current?.focus();
     const ahead = takeTypedEarly() + typed;
+    area.current?.focus();
     if (ahead) words.edit(text.length, text.length, ahead);
   }, [workbench, convStreamId, area, arrivals]);
   // It comes second: what was typed early is forgotten once a field has the focus.

@@ -94,6 +94,10 @@ test.each([
     onTestFinished(() => history.replaceState(null, "", "?"));
     const core = new SlowCore(100);
     const takeTypedEarly = vi.fn(() => "").mockReturnValueOnce("Dear");
+    // As in the window, it is over once somebody has turned to a field.
+    addEventListener("focusin", () => takeTypedEarly.mockReset().mockReturnValue(""), {
+      once: true,
+    });
     Object.assign(core.bridge, { takeTypedEarly });
     remove = showApplication(core);
     await vi.waitFor(() => expect(document.activeElement?.localName).toBe("textarea"));
