@@ -44,7 +44,8 @@ test("A window that opens leaves the keys to one that somebody has clicked in si
 
 test("The place that is kept for a window is none that the desktop gave it while it opened", async () => {
   const ordered = vi.fn();
-  const session = { call: async () => ({ windowId: 1 }), tell: ordered };
+  const answer: { windowId: number; bounds?: object } = { windowId: 1 };
+  const session = { call: async () => answer, tell: ordered };
   const place = { x: 200, y: 100, width: 800, height: 600 };
   const window = open(place);
   await window.attach(session as unknown as DevToolsSession);
@@ -54,6 +55,8 @@ test("The place that is kept for a window is none that the desktop gave it while
   await window.pageMoved({ x: 10, y: 10, width: 1050, height: 980 });
   expect(window.normalBounds()).toEqual(place);
   await window.pagePainted();
+  // A page knows its new place before its new size.
+  answer.bounds = { ...bounds, left: 300, width: 700, windowState: "normal" };
   await window.pageMoved({ ...place, x: 300 });
-  expect(window.normalBounds()).toEqual({ ...place, x: 300 });
+  expect(window.normalBounds()).toEqual({ ...place, x: 300, width: 700 });
 });

@@ -303,14 +303,17 @@ export class ChromiumWindow implements HostWindow {
       // A slow answer must not bring back a size that the window had before.
       if (this.#current !== bounds) return;
       this.#state = now?.windowState ?? this.#state;
+      // A page that is moved and resized at once tells its new place with its former size.
+      if (now) this.#current = { x: now.left, y: now.top, width: now.width, height: now.height };
     }
+    const { x, y, width, height } = this.#current;
     // On its way to its place a new window tells of others, which nobody has chosen.
     if (this.#state === "normal" && this.#painted) {
-      this.#normal = bounds;
+      this.#normal = this.#current;
       this.#keepSize();
     }
-    if (current.x !== bounds.x || current.y !== bounds.y) this.#emit("move");
-    if (current.width !== bounds.width || current.height !== bounds.height) this.#emit("resize");
+    if (current.x !== x || current.y !== y) this.#emit("move");
+    if (current.width !== width || current.height !== height) this.#emit("resize");
   }
 
   /**
