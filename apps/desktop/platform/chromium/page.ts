@@ -5,7 +5,6 @@ import type { KeyChord } from "../accelerators.ts";
 import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
-import { waitBriefly } from "../wait-briefly.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
 import { PageCalls, type Receive } from "./page-calls.ts";
@@ -34,8 +33,6 @@ export interface PageHooks {
 
 /** As the browser counts held keys. */
 const [CTRL, META, SHIFT] = [2, 4, 8];
-/** What somebody typed last is worth a wait. */
-const LAST_WORDS_MS = 2000;
 /** A page that crashes again so soon would do so for ever. */
 const RECOVERY_MS = 60_000;
 /** Each try after the second waits twice as long: Escape may be held down. */
@@ -282,12 +279,7 @@ export class ChromiumPage implements Page {
   }
 
   reload(ignoreCache = false): void {
-    // Once another document takes its place, nobody hears the last words of this one. A page
-    // that hangs has none.
-    const spoken = this.relays.evaluate(`orvaneOrder({ kind: "leave" })`).catch(() => undefined);
-    void waitBriefly(spoken, LAST_WORDS_MS).then(() =>
-      this.#session?.tell("Page.reload", { ignoreCache }),
-    );
+    this.#session?.tell("Page.reload", { ignoreCache });
   }
 
   send(channel: string, ...data: unknown[]): void {

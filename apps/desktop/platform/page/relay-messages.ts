@@ -93,8 +93,6 @@ export type HostOrder =
   /** Its page scrolls there, once it is that long. */
   | { readonly kind: "scrollTo"; readonly top: number }
   | { readonly kind: "watchContextMenu" }
-  /** The document is about to be replaced. */
-  | { readonly kind: "leave" }
   /** The page has begun to write its document anew. */
   | { readonly kind: "writtenAnew" }
   | { readonly kind: "menuBar"; readonly items: readonly DrawnMenuItem[] }

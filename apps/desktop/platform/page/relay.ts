@@ -168,9 +168,6 @@ function serveWindow(): void {
       case "watchContextMenu":
         watchContextMenu(report);
         break;
-      case "leave":
-        dispatchEvent(new Event("pagehide"));
-        break;
       case "menuBar":
         menus.showBar(order.items);
         break;

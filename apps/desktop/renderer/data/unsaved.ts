@@ -24,14 +24,9 @@ interface Entry {
 export class Unsaved {
   readonly #entries = new Map<string, Entry>();
   readonly #givers = new Set<() => void>();
-  #saveAfterMs = SAVE_AFTER_MS;
 
   constructor() {
-    addEventListener("pagehide", () => {
-      // Before it loads anew, a page is told of its end early, and people type on.
-      this.#saveAfterMs = 0;
-      void this.leave();
-    });
+    addEventListener("pagehide", () => void this.leave());
   }
 
   /**
@@ -72,9 +67,7 @@ export class Unsaved {
     this.#entries.set(place, {
       value,
       save: () => save(value),
-      timer: before?.isNew
-        ? before.timer
-        : setTimeout(() => void this.flush(place), this.#saveAfterMs),
+      timer: before?.isNew ? before.timer : setTimeout(() => void this.flush(place), SAVE_AFTER_MS),
       isNew: true,
       retryMs: FIRST_RETRY_MS,
       saving: undefined,
