@@ -170,6 +170,21 @@ test("people are told when it is connected, and doesn't answer", async () => {
   expect(account.currentShell?.online).toBe(true);
 });
 
+test.each([
+  ["under another number", { kind: "answer", id: 1e9, value: "{}" }],
+  ["by a failure without a word", { kind: "failure" }],
+])("nobody waits for ever for what was answered %s", async (_how, answer) => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  account.link.connect();
+  const socket = await connected();
+  socket.on("message", (data) => {
+    const { id } = JSON.parse(String(data)) as { readonly id: number };
+    if (String(data).includes("agents.get")) socket.send(JSON.stringify({ id, ...answer }));
+  });
+  // What was seen before stands in for it.
+  expect(await account.query("{}", "agents.get", '{"workspaceId":"w"}')).toContain('"ok":true');
+});
+
 test("what no page could draw isn't told again", async () => {
   const place = '{"workspaceId":"w"}';
   expect(await account.query("{}", "inbox.open", place)).toContain('"ok":true');

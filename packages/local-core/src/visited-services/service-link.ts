@@ -193,9 +193,11 @@ export class ServiceLink {
     if (texts.some((one) => typeof one !== "string"))
       throw new TypeError("Every answer is a text, a plain yes or no, or a record of texts");
     const waiting = this.#waiting.get(news.id);
+    // Whoever asked for it under another number would wait for ever.
+    if (!waiting) throw new TypeError(`Nobody asked for an answer ${news.id}`);
+    if (news.kind === "answer") waiting.resolve(news.value);
+    else waiting.reject(new Error(news.error.message));
     this.#waiting.delete(news.id);
-    if (news.kind === "answer") waiting?.resolve(news.value);
-    else waiting?.reject(new Error(news.error.message));
   }
 
   #lost(socket: WebSocket, refusal: LinkState | undefined): void {
