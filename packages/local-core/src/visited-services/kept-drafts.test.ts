@@ -6,6 +6,21 @@ import { writeDraft } from "../conversation/drafts.ts";
 import { Store } from "../store/store.ts";
 import { KeptDrafts } from "./kept-drafts.ts";
 
+test("what a service told wrong of a draft is put right, and what was replaced here stays away", () => {
+  const store = Store.open(mkdtempSync(join(tmpdir(), "orvane-drafts-")));
+  onTestFinished(() => store.close());
+  const drafts = new KeptDrafts(store, "a");
+  const place = { workspaceId: "w", convStreamId: "session:s" };
+  const hear = (text: string) => {
+    const draft = { text, entities: [], quote: null, reply_to: null, version: "1" };
+    return drafts.hear(place, { draft, staged: [] });
+  };
+  expect([hear("Wrong"), hear("Right"), hear("Right")]).toEqual([true, true, false]);
+  expect(drafts.of("session:s")?.text).toBe("Right");
+  drafts.keep({ ...place, text: "", entities: [], replaces: "1" });
+  expect([hear("Right"), drafts.of("session:s")]).toEqual([false, null]);
+});
+
 test("the list shows the words with which a message box begins, also those from before an update", () => {
   const store = Store.open(mkdtempSync(join(tmpdir(), "orvane-drafts-")));
   onTestFinished(() => store.close());

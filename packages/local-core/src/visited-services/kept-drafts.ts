@@ -46,24 +46,25 @@ export class KeptDrafts {
   /** What the service tells. Answers whether pages have to know. */
   hear(place: Arguments, { draft, emptied = null }: DraftData): boolean {
     const { streamId } = this.#placeOf(place);
-    const before = this.of(streamId)?.version;
+    const before = JSON.stringify(this.of(streamId));
     dropWords(this.#store, this.#accountKey, streamId, emptied, ELSEWHERE);
     const { version = "", ...words } = draft ?? {};
-    const known = this.#store.value<string>(
-      "SELECT version FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
+    const known = this.#store.get<{ readonly version: string; readonly draft: string }>(
+      "SELECT version, draft FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
       this.#accountKey,
       streamId,
       ELSEWHERE,
     );
     // An answer may be older than what was written here in place of these words.
-    if ((known ?? "") !== version)
+    const isKnown = known?.draft === "null" || known?.draft === JSON.stringify(words);
+    if ((known?.version ?? "") !== version || (known && !isKnown))
       writeDraft(this.#store, this.#placeOf(place), {
         computer: ELSEWHERE,
         version,
         draft: draft && (words as StoredDraft),
         replaces: null,
       });
-    return this.of(streamId)?.version !== before;
+    return JSON.stringify(this.of(streamId)) !== before;
   }
 
   /** What the service hasn't heard of yet, as it is to be saved there. */
