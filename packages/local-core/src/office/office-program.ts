@@ -4,6 +4,7 @@
 import { buffer } from "node:stream/consumers";
 import { deserialize } from "node:v8";
 import { errorCode } from "@orvane/core/errors/coded-errors";
+import { ParserLimitError } from "@orvane/parsers/package/parser-limits";
 import type {
   FailureCause,
   OfficeAnswer,
@@ -67,6 +68,7 @@ try {
 } catch (thrown) {
   const error = thrown as Error;
   // Such a file isn't damaged. Whoever asked hears that reading it broke off.
-  if (/allocation failed/.test(error.message)) process.exitCode = 1;
+  const isTooLarge = error instanceof ParserLimitError || /allocation failed/.test(error.message);
+  if (isTooLarge) process.exitCode = 1;
   else answer({ kind: "failed", cause: causeOf(error), message: error.message });
 }

@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { deflateSync } from "node:zlib";
+import { zipSync } from "fflate";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { readWords } from "../../office/office-work.ts";
 import { TestCore } from "../../test-core.ts";
@@ -99,4 +100,10 @@ test("no more than is wanted of a long page comes to the core", async () => {
   const { text } = await readWords("ann", "pdf", async () => page, 10);
   expect(text.length).toBeGreaterThan(10);
   expect(text.length).toBeLessThan(10_000);
+});
+
+test("a workbook with more than can be read isn't called damaged", async () => {
+  const parts = { "[Content_Types].xml": new Uint8Array(70_000_000) };
+  const { trouble } = await readWords("ann", "sheets", async () => zipSync(parts), 10);
+  expect(trouble).toContain("more memory");
 });
