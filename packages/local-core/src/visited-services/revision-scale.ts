@@ -26,7 +26,14 @@ export class RevisionScale {
     return this.#steps.at(-1)?.theirs ?? 0;
   }
 
-  ours(theirs: number): number {
-    return this.#steps.findLast((step) => step.theirs <= theirs)?.ours ?? this.#before;
+  /** Whoever asks now gets an answer with all that was told until now. */
+  get told(): number {
+    return this.#steps.at(-1)?.ours ?? this.#before;
+  }
+
+  /** A service that miscounts once makes no later answer older than what was `told` before it. */
+  ours(theirs: number, told = 0): number {
+    const step = this.#steps.findLast((one) => one.theirs <= theirs);
+    return Math.max(step?.ours ?? this.#before, told);
   }
 }

@@ -342,6 +342,7 @@ export class ServiceAccount {
         await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
       this.#follow(name, argsText, question);
       const asked = withKnown(context, known);
+      const heard = this.#scale.told;
       const said = await this.#watched(this.link.call("query", asked, name, argsText));
       const whole = withKnownAnswer(String(said), known);
       const told = this.#read(name, argsText, whole);
@@ -354,7 +355,7 @@ export class ServiceAccount {
         if (isGone((JSON.parse(told) as CoreFailure).error))
           this.#forgetConversation(record(JSON.parse(argsText)));
       }
-      answer = this.#withOurRevision(told);
+      answer = this.#withOurRevision(told, heard);
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error;
       answer = this.#seenAnswer(name, argsText)?.replace(
@@ -589,10 +590,10 @@ export class ServiceAccount {
     this.#asked.set(topic, questions.add(question));
   }
 
-  #withOurRevision(answer: string): string {
+  #withOurRevision(answer: string, heard?: number): string {
     return answer.replace(
       SUCCESS,
-      (_all, rev: string) => `{"ok":true,"rev":${this.#scale.ours(Number(rev))}`,
+      (_all, rev: string) => `{"ok":true,"rev":${this.#scale.ours(Number(rev), heard)}`,
     );
   }
 
