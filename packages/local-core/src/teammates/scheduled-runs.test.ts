@@ -271,6 +271,9 @@ test("a model moves and ends what it planned for whoever asks, and nothing of ot
   await ask("Make that at 4", using("list_tasks", {}), using("change_task", { id, schedule }), {
     text: "At four.",
   });
+  const shown = await core.get("conv.open", { workspaceId, convStreamId });
+  for (const hour of [15, 16])
+    expect(JSON.stringify(shown)).toContain(`Bakery · on Monday, March 5, 2040 at ${hour}:00`);
   const moment = new Date(2040, 2, 5, 16).getTime();
   expect(await tasks()).toMatchObject([{ run_at: moment, next_run_at: moment, enabled: true }]);
   core.core.store.run("UPDATE scheduled_tasks SET owner_id = 'somebody'");

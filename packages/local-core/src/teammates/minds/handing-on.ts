@@ -21,11 +21,12 @@ import { plainName } from "../names.ts";
 import { momentOf, nextTime } from "../schedule.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../task-times.ts";
+import { type Reader, whenText } from "../when-text.ts";
 import { filesToHandOn } from "./attachments.ts";
 import { colleaguesOf } from "./colleagues.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
-import { list, listOf, record, text } from "./tool-schema.ts";
+import { done, list, listOf, type OwnTool, record, text } from "./tool-schema.ts";
 
 const MOST_COLLEAGUES = 5;
 const MOST_TASKS = 10;
@@ -43,7 +44,11 @@ export function handingOn(core: CoreWith<HandingOnNeeds>, task: Task, made: Made
 export const scheduleGuide =
   'For once, the schedule is the moment, as in "2027-03-05T08:00". For again and again it has five fields: minute, hour, day of the month, month, weekday, as in "0 9 * * 1" or "*/30 * * * *"; "0 9 L * *" is the last day of each month.';
 
-export function scheduling(core: CoreBase, task: Task, made: MadeThings): Tool {
+/** What was planned is shown in the person's words for times, whatever the model says of it. */
+export const plannedFor = (title: string, when: When, reader: Reader): string =>
+  `${title} · ${whenText(when, reader, Date.now())}`;
+
+export function scheduling(core: CoreBase, task: Task, made: MadeThings): OwnTool {
   const { store } = core;
   const keeperId = keeperOf(store, task);
   const timeZone = timeZoneOf(store, keeperId);
@@ -82,7 +87,10 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings): Tool {
         return "That is planned already.";
       made.tasks.push(planned);
       const first = isOnce ? "" : "first ";
-      return `It is planned with your answer, ${first}for ${clockText(next, timeZone)}. ${heardBy} They can pause or delete it under [Your scheduled jobs](/app/scheduled).`;
+      return done(
+        `It is planned with your answer, ${first}for ${clockText(next, timeZone)}. ${heardBy} They can pause or delete it under [Your scheduled jobs](/app/scheduled).`,
+        plannedFor(planned.title, planned, { locale, timeZone }),
+      );
     },
   };
 }

@@ -32,7 +32,7 @@ import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
 import { mimeTypeOf } from "./new-files.ts";
 import { type PlannedJobNeeds, plannedJobs } from "./planned-jobs.ts";
-import { checked, type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
+import { checked, done, type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
 import { FAILED, kept } from "./tool-uses.ts";
 
 export interface ModelToolNeeds extends HandingOnNeeds, PlannedJobNeeds {
@@ -103,7 +103,7 @@ export class ModelTools {
   #followed(tool: OwnTool, isShown: boolean): Tool {
     const run = async (input: Input) => {
       const id = `${this.#steps++}`;
-      const title = tool.title ?? this.#titleOf(tool.name, input);
+      let title = tool.title ?? this.#titleOf(tool.name, input);
       const tell = (state: "running" | Outcome) => {
         this.#draft.tellStep({ id, title, state, kind: "other", isPlain: true, ...noDetails });
         this.#sheet.show(this.current());
@@ -114,7 +114,8 @@ export class ModelTools {
       tell("running");
       try {
         const answer = await tool.run(input);
-        const whole = { ...done(""), ...(typeof answer === "string" ? done(answer) : answer) };
+        const whole: Told = typeof answer === "string" ? done(answer) : { ...done(""), ...answer };
+        if (whole.about) title = this.#titleOf(tool.name, { title: whole.about });
         const told = { ...whole, text: this.#fitting(tool.name, whole.text) };
         outcome = told.outcome;
         note(told.text);
@@ -315,8 +316,6 @@ export class ModelTools {
     return approval.carryOut(act, this.#sheet.stopped);
   }
 }
-
-const done = (text: string): Told => ({ outcome: "done", text });
 
 const noDetails = { paths: [], changes: [], input: {} } as const;
 

@@ -1,19 +1,19 @@
 // What a model has planned for somebody, and can move or end when they ask for it.
 
-import type { Tool } from "@orvane/model-servers";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import type { CoreWith } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
 import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
-import { scheduleGuide, timeFrom } from "./handing-on.ts";
+import { personLocale } from "../spoken/person-locale.ts";
+import { plannedFor, scheduleGuide, timeFrom } from "./handing-on.ts";
 import type { Task } from "./mind.ts";
-import { record, text } from "./tool-schema.ts";
+import { done, type OwnTool, record, text } from "./tool-schema.ts";
 
 export interface PlannedJobNeeds {
   readonly tasks: ScheduledTasks;
 }
 
-export function plannedJobs(core: CoreWith<PlannedJobNeeds>, task: Task): Tool[] {
+export function plannedJobs(core: CoreWith<PlannedJobNeeds>, task: Task): OwnTool[] {
   const { store } = core;
   const { agent, note } = task;
   const ownerId = askerOf(store, task);
@@ -45,12 +45,19 @@ export function plannedJobs(core: CoreWith<PlannedJobNeeds>, task: Task): Tool[]
           throw new Error("You have planned nothing with this id. Look it up in list_tasks");
         if (end === true) {
           core.change((changes) => core.tasks.enable(job, false, changes));
-          return `“${job.title}” is off. They can turn it on again, or delete it, under [Your scheduled jobs](/app/scheduled).`;
+          return done(
+            `“${job.title}” is off. They can turn it on again, or delete it, under [Your scheduled jobs](/app/scheduled).`,
+            job.title,
+          );
         }
         if (schedule === undefined) throw new Error('Say when, or "end"');
         const { when, next } = timeFrom(schedule, timeZone);
         core.change((changes) => core.tasks.move(job, when, changes));
-        return `“${job.title}” comes at ${clockText(next, timeZone)} instead.`;
+        const reader = { locale: personLocale(core, ownerId), timeZone };
+        return done(
+          `“${job.title}” comes at ${clockText(next, timeZone)} instead.`,
+          plannedFor(job.title, when, reader),
+        );
       },
     },
   ];

@@ -40,7 +40,11 @@ export const list = (value: unknown): readonly unknown[] => (Array.isArray(value
 /** What comes of a tool that may fail without an error. */
 export interface Told extends ToolAnswer {
   readonly outcome: Outcome;
+  /** What people read of it in the end, where its input doesn't say all. */
+  readonly about?: string;
 }
+
+export const done = (text: string, about = ""): Told => ({ outcome: "done", text, about });
 
 export type OwnTool = Omit<Tool, "run"> & {
   /** What people read while it runs; by default it is made of its name and input. */
