@@ -24,7 +24,7 @@ import type { CoreWith } from "../core-base.ts";
 import { optionalText, text } from "../input.ts";
 import type { RequestWish } from "../teammates/answers/reply.ts";
 import { findApproval } from "../teammates/approvals.ts";
-import { endOtherRequests, endRequest, type RequestNeeds } from "../teammates/requests.ts";
+import { endRequests, failRequest, type RequestNeeds } from "../teammates/requests.ts";
 import { requireRole } from "../workspace/access.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import { connectPage, endPage, leavingPage } from "./page.ts";
@@ -192,17 +192,16 @@ export class ConnectPages {
 
   #done(visit: Visit, account: Account): PageAnswer {
     for (const [secret, one] of this.#visits) if (one === visit) this.#visits.delete(secret);
-    this.#tellRequest(visit, account);
     this.#core.attempt(() =>
-      this.#core.change((changes) => endOtherRequests(this.#core, account, changes)),
+      this.#core.change((changes) => endRequests(this.#core, account, visit.requestId, changes)),
     );
     return this.#end("done_title", "done");
   }
 
-  #tellRequest({ requestId }: Visit, outcome: Account | string): void {
+  #tellRequest({ requestId }: Visit, reason: string): void {
     if (requestId === undefined) return;
     this.#core.attempt(() =>
-      this.#core.change((changes) => endRequest(this.#core, requestId, outcome, changes)),
+      this.#core.change((changes) => failRequest(this.#core, requestId, reason, changes)),
     );
   }
 

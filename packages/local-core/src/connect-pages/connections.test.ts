@@ -93,12 +93,19 @@ test("a server is connected in the browser, asked for with a question, and withd
   await hears(session, "None yet");
 });
 
-test("a teammate that asked for a server hears of one that is connected in the settings", async () => {
+test("a conversation that asked for a server, even twice, hears once of one connected elsewhere", async () => {
   const session = await core.session(workspaceId);
-  const request = await ask(session, "Which tools do you have?");
+  const requests = [
+    await ask(session, "Which tools do you have?"),
+    await ask(session, `connect ${server.address}`),
+  ];
   await connect();
-  expect(await core.call("GET", request)).toMatchObject({ status: "connected" });
+  for (const request of requests)
+    expect(await core.call("GET", request)).toMatchObject({ status: "connected" });
   await hears(session, "create_page");
+  await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0);
+  const said = JSON.stringify(await core.get("conv.open", { workspaceId, convStreamId: session }));
+  expect(said.match(/is connected, with one tool/g)).toHaveLength(1);
 });
 
 test("an address that no longer leads to its server can be put right", async () => {

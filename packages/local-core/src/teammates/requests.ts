@@ -4,7 +4,7 @@ import type { Account, Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
 import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Changes } from "../changes.ts";
-import type { CoreWith } from "../core-base.ts";
+import type { CoreBase, CoreWith } from "../core-base.ts";
 import { readOwnerKey } from "../workspace/owner-key.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply, RequestWish } from "./answers/reply.ts";
@@ -25,48 +25,57 @@ export interface RequestNeeds {
   readonly models: ModelServers;
 }
 
-/** The request ends with the account, or with the reason for which there is none. */
-export function endRequest(
-  core: CoreWith<RequestNeeds>,
-  id: string,
-  outcome: Account | string,
-  changes: Changes,
-): void {
+export function failRequest(core: CoreBase, id: string, reason: string, changes: Changes): void {
   const row = core.store.get<ApprovalRow>(
     "SELECT * FROM approvals WHERE id = ? AND status = 'pending'",
     id,
   );
   if (!row) return;
   const kept = JSON.parse(row.record) as Kept<RequestWish>;
-  if (typeof outcome === "string") {
-    const shown = { ...(kept.shown as ConnectorRequest), error_code: outcome };
-    noteStatus(core.store, row, { ...kept, shown }, "error", changes);
-    return;
-  }
-  openAccountTo(core.store, askingOf(core.store, row), outcome.id);
-  grant(core, row, outcome, changes);
+  const shown = { ...(kept.shown as ConnectorRequest), error_code: reason };
+  noteStatus(core.store, row, { ...kept, shown }, "error", changes);
 }
 
-/** The account was connected in the settings, or at the request of another conversation. */
-export function endOtherRequests(
+/**
+ * The account was connected, at the request with this id or in the settings. Others that wait for
+ * it end as well: a conversation hears of it once.
+ */
+export function endRequests(
   core: CoreWith<RequestNeeds>,
   account: Account,
+  requestId: string | undefined,
   changes: Changes,
 ): void {
+  const { store } = core;
   const { workspaceId, personId } = readOwnerKey(account.owner);
-  const rows = core.store.all<ApprovalRow>(
+  const rows = store.all<ApprovalRow>(
     `SELECT a.* FROM approvals a JOIN conversations c ON c.id = a.conversation_id
-     WHERE a.kind = 'request' AND a.status IN ('requested', 'pending') AND a.created_at > ?
-       AND a.account_id = ? AND c.workspace_id = ?`,
-    Date.now() - QUESTION_LIFETIME_MS,
-    personId,
-    workspaceId,
+     WHERE a.kind = 'request' AND a.status IN ('requested', 'pending')
+       AND (a.created_at > @since OR a.id = @requestId)
+       AND a.account_id = @personId AND c.workspace_id = @workspaceId
+     ORDER BY a.id IS @requestId DESC, a.created_at`,
+    {
+      since: Date.now() - QUESTION_LIFETIME_MS,
+      requestId: requestId ?? null,
+      personId,
+      workspaceId,
+    },
   );
+  const told = new Set<string>();
   for (const row of rows) {
-    if (!isMetBy((JSON.parse(row.record) as Kept<RequestWish>).wish, account)) continue;
+    const asking = askingOf(store, row);
+    const kept = JSON.parse(row.record) as Kept<RequestWish>;
+    if (row.id === requestId) openAccountTo(store, asking, account.id);
     // Where it may not be used, its owner has yet to say so.
-    const place = placeOfAccount(core.store, askingOf(core.store, row), account.id);
-    if (place?.allowed !== false) grant(core, row, account, changes);
+    else if (
+      !isMetBy(kept.wish, account) ||
+      placeOfAccount(store, asking, account.id)?.allowed === false
+    )
+      continue;
+    noteStatus(store, row, kept, kept.wish.ask === "access" ? "granted" : "connected", changes);
+    const stream = kept.streamId ?? row.conversation_id;
+    if (kept.wish.next || !told.has(stream)) tell(core, row, kept, account, changes);
+    told.add(stream);
   }
 }
 
@@ -76,15 +85,14 @@ function isMetBy({ accountId, address, connector }: RequestWish, account: Accoun
   return address === undefined ? connector === "" : new URL(address).href === account.address;
 }
 
-function grant(
+function tell(
   core: CoreWith<RequestNeeds>,
   row: ApprovalRow,
+  kept: Kept<RequestWish>,
   account: Account,
   changes: Changes,
 ): void {
-  const kept = JSON.parse(row.record) as Kept<RequestWish>;
   const asking = askingOf(core.store, row);
-  noteStatus(core.store, row, kept, kept.wish.ask === "access" ? "granted" : "connected", changes);
   const isMeant = !kept.wish.next && asking.conversation.kind !== "group";
   if (isMeant && thinks(core, asking.agent)) {
     const text = `(The person has connected ${account.title}, as you proposed: you have its tools. Go on with what they asked for.)`;
