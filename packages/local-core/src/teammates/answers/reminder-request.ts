@@ -27,7 +27,15 @@ export function languageOfRequest(content: string, personLocale: string): string
 
 /** What is said around the matter. */
 const asking =
-  /\b(?:please )?remind me(?: (?:to|of|about|that)\b)?|\brecu[eé]rdame(?: (?:que|de)\b)?|\b(?:me lembr[ae]|lembr[ae]-me)(?: (?:de|que)\b)?|提醒我|[をの]*リマインドして(?:ください)?|(?:라고 )?알려 ?(?:줘|주세요)|เตือนฉัน ?(?:ให้|ว่า)?/iu;
+  /\b(?:please )?remind me(?: (?:to|of|about|that)\b)?|\brecu[eé]rdame(?: (?:que|de)\b)?|\b(?:me lembr[ae]|lembr[ae]-me)(?: (?:de|que)\b)?|提醒我|[をの]*リマインドして(?:ください)?|알려 ?(?:줘|주세요)|เตือนฉัน ?(?:ให้|ว่า)?/iu;
+
+/** Of the two ways to say "in" ten minutes, the platform writes the first. */
+const within: Readonly<Record<string, readonly [string, string]>> = {
+  es: ["dentro de", "en"],
+  pt: ["em", "daqui a"],
+  ko: ["후", "뒤"],
+  th: ["ในอีก", "อีก"],
+};
 
 /** "Day after tomorrow", "por la mañana" and "大后天" are other times than the word in them. */
 const NOT_BEHIND = "(?<!\\p{Script=Latin}|[\\d:大]|\\b(?:after|la|esta)\\s)";
@@ -52,8 +60,12 @@ export function readRequest(content: string, reader: Reader, now: number): Remin
   };
 
   const counts = (text.match(/\d{1,5}/g) ?? []).map(Number);
+  const takeMinutes = (count: number) => {
+    const phrase = inMinutes(count, locale);
+    return take(phrase) || take(phrase.replace(...(within[locale] ?? ["", ""])));
+  };
   const minutes = [...new Set(counts.flatMap((count) => [count, count * 60]))].find(
-    (count) => count > 0 && count <= MOST_MINUTES && take(inMinutes(count, locale)),
+    (count) => count > 0 && count <= MOST_MINUTES && takeMinutes(count),
   );
   const day = minutes === undefined ? takeDay(locale, take) : "";
   const time = minutes === undefined ? takeTime(text, locale, take) : undefined;

@@ -47,17 +47,21 @@ test.each(
   Remind me to call mum at 17:00 and dad at 18:00 = call mum at 17:00 and dad at 18:00
   remind me tonight at 8:30 to call = tonight at 8:30 to call
   Recuérdame dentro de 10 minutos beber agua = beber agua | +10
+  Recuérdame en 2 horas mover el coche = mover el coche | +120
   Recuérdame mañana a las 14:30 llamar al banco = llamar al banco | +1 14:30
   recuérdame el lunes por la mañana regar = el lunes por la mañana regar
   Lembre-me amanhã às 9:00 de ligar para o banco = ligar para o banco | +1 9:0
+  Lembre-me daqui a 10 minutos de beber água = beber água | +10
   明天9:30提醒我开会 = 开会 | +1 9:30
   大后天提醒我交房租 = 大后天 交房租
   每天晚上9:30提醒我吃藥 = 晚上9:30 吃藥 | * * *
   10分後に水を飲むのをリマインドして = 水を飲む | +10
   明日15:00に銀行に電話するのをリマインドして = 銀行に電話する | +1 15:0
   １０分後に電話をリマインドして = 電話 | +10
-  10분 후에 물 마시라고 알려줘 = 물 마시 | +10
-  내일 15:00에 은행에 전화하라고 알려줘 = 은행에 전화하 | +1 15:0
+  10분 후에 물 마시라고 알려줘 = 물 마시라고 | +10
+  10분 뒤에 회의하라고 알려줘 = 회의하라고 | +10
+  내일 15:00에 은행에 전화하라고 알려줘 = 은행에 전화하라고 | +1 15:0
+  เตือนฉันอีก 10 นาทีให้ดื่มน้ำ = ดื่มน้ำ | +10
   เตือนฉันพรุ่งนี้เวลา 14:00 ให้โทรหาธนาคาร = โทรหาธนาคาร | +1 14:0
 `
     .trim()
