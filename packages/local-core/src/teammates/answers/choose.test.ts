@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { asksOf, offersOf, personas } from "../personas.ts";
+import { asksOf, personas } from "../personas.ts";
 import { say, spokenLocales } from "../spoken/spoken.ts";
 import { replyTo } from "./choose.ts";
 import type { Question, Reply } from "./reply.ts";
@@ -83,8 +83,12 @@ test("in a group, where nothing can be pressed, a link leads to where it can", (
   expect(card).toBeUndefined();
   for (const words of [...asksOf("analyst", "en"), "(/app/members/a1)"])
     expect(text).toContain(words);
-  for (const one of offersOf("guide"))
-    expect(ask(say("en", `ask.${one}`), { inGroup: true }).card).toBeUndefined();
+  const help = ask("What can you all do?", { inGroup: true }).text;
+  for (const [, offer = ""] of help.matchAll(/^- (.+)$/gm)) {
+    const reply = ask(offer, { inGroup: true });
+    expect(reply.text).not.toContain("Ask me again");
+  }
+  expect(ask("Remind me to rest", { inGroup: true }).card).toBeUndefined();
 });
 
 test("only the card of sample prices is answered as if something was decided", () => {

@@ -46,6 +46,9 @@ const answers: Readonly<Record<Ask, Answer>> = {
 
 const asks = Object.keys(answers) as readonly Ask[];
 
+/** These need a yes, or a card. In groups they are answered by the way to a conversation alone. */
+const alone: readonly Ask[] = ["reminder", "folder", "computer", "teammate", "model"];
+
 const askedIn = (content: string, personLocale: string) =>
   saidIn(content, asks, (ask) => `ask.${ask}`, personLocale);
 
@@ -72,7 +75,8 @@ export function otherAnswer(question: Question, before = ""): Reply {
 /** Pressed, each is said as it stands. In a group, nobody can press what is on a card. */
 function offering(text: string, offered: readonly Ask[], question: Question): Reply {
   const { locale, inGroup, agentId = "" } = question;
-  const labels = offered.map((ask) => say(locale, `ask.${ask}`));
+  const possible = inGroup ? offered.filter((ask) => !alone.includes(ask)) : offered;
+  const labels = possible.map((ask) => say(locale, `ask.${ask}`));
   if (!inGroup) {
     const button = { type: "button", action: "send", variant: "secondary" };
     const children = labels.map((label) => ({ ...button, label }));
