@@ -7,6 +7,11 @@ test("what would keep the parser busy is refused, but for long texts", () => {
   expect(parseLimited(JSON.stringify([text, 1]))).toEqual([text, 1]);
 });
 
+test("two megabytes of the shortest cells are read", () => {
+  const tables = Array.from({ length: 1000 }, () => Array.from({ length: 525 }, () => "1"));
+  expect(parseLimited(JSON.stringify(tables))).toHaveLength(1000);
+});
+
 test("no text ends where its bytes come in two pieces", () => {
   const isFew = valueLimit();
   for (const piece of ['["a\\', `"${"[".repeat(1e6)}`])

@@ -1,8 +1,11 @@
 // JSON that others wrote. What it costs to read goes by its values, not by its length: fifteen
 // megabytes of brackets keep the parser busy for ten seconds, a text as long for a tenth of one.
 
-/** Ten thousand people, with fifty facts about each. */
-const MOST_VALUES = 500_000;
+/**
+ * A page of a conversation may hold two megabytes of tables, and a cell with one digit takes four
+ * bytes. However they are nested, so many values take about half a second to read.
+ */
+const MOST_VALUES = 1_000_000;
 const [QUOTE, BACKSLASH] = [34, 92];
 /** A comma, "[" and "{". */
 const beforeValue = [44, 91, 123];
