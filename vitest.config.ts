@@ -16,11 +16,19 @@ const isBench = process.argv.includes("bench");
 const isOneRun = process.argv.includes("run");
 const ignored = ["**/node_modules/**", "**/dist/**"];
 /**
- * These leave no module, clock or global changed behind. A process for each would take longer than
- * its tests. Only where steps are counted, nothing may have run before.
+ * Most files of tests follow each other in one process: to begin a new one takes longer than what
+ * they do. These replace modules, or count steps that nobody may have taken before.
  */
-const documents =
-  "packages/{core,docx,drawing,parsers,pptx,xlsx}/**/!(merged-part|layout-work).test.ts";
+const alone = [
+  "apps/desktop/renderer/prose/highlighter.test.ts",
+  "apps/desktop/shell/start/start-up.test.ts",
+  "apps/desktop/shell/updates/update-overlay.test.ts",
+  "packages/connectors/src/connectors.test.ts",
+  "packages/docx/src/**/layout-work.test.ts",
+  "packages/local-core/src/teammates/scheduled-runs.test.ts",
+  "packages/parsers/src/docx/merged/merged-part.test.ts",
+  "packages/protocol/src/prose/work.test.ts",
+];
 const testFonts = fileURLToPath(new URL("scripts/test-fonts.conf", import.meta.url));
 /** By themselves, pages don't heed the setting. */
 const asManyPages: Plugin = {
@@ -36,37 +44,32 @@ const patience = {
   expect: { poll: { timeout: 30_000 } },
   setupFiles: ["scripts/patient-tests.ts"],
 };
+const inNode = {
+  ...patience,
+  execArgv: ["--import", new URL("./scripts/typescript.mjs", import.meta.url).href],
+};
 
 export default defineConfig({
   test: {
     silent: "passed-only",
     browser: { connectTimeout: 600_000 },
     // As many pages come beside them.
-    maxWorkers: "50%",
+    maxWorkers: "75%",
     projects: [
       {
         test: {
-          ...patience,
+          ...inNode,
           name: "node",
-          execArgv: ["--import", new URL("./scripts/typescript.mjs", import.meta.url).href],
+          isolate: false,
           include: ["{apps,packages,scripts}/**/*.test.{ts,tsx}"],
-          exclude: [...ignored, "**/*.page.test.*", "apps/desktop/e2e/**", documents],
+          exclude: [...ignored, "**/*.page.test.*", "apps/desktop/e2e/**", ...alone],
           benchmark: {
             include: ["{apps,packages}/**/*.bench.ts"],
             exclude: [...ignored, "**/*.page.bench.ts"],
           },
         },
       },
-      {
-        test: {
-          ...patience,
-          name: "documents",
-          isolate: false,
-          include: [documents],
-          exclude: [...ignored, "**/*.page.test.*"],
-          benchmark: { include: [] },
-        },
-      },
+      { test: { ...inNode, name: "alone", include: alone, benchmark: { include: [] } } },
       {
         // Otherwise each file of tests asks again for every module of the application.
         ...(isOneRun && { server: { headers: { "Cache-Control": "max-age=3600" } } }),
@@ -130,13 +133,11 @@ export default defineConfig({
           ...patience,
           globalSetup: "scripts/ordinary-user.mjs",
           setupFiles: ["scripts/become-ordinary.ts", ...patience.setupFiles],
-          name: "e2e",
+          // The first by name begins first. These mostly wait, and others work meanwhile.
+          name: "application",
           include: ["apps/desktop/e2e/**/*.test.ts"],
           benchmark: { include: [] },
           exclude: ignored,
-          // Each application starts a browser, and both are mostly waited for.
-          maxWorkers: 2,
-          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -204,8 +204,9 @@ test("Alt that was held for a click or a move of the window opens no menu, and n
 
 test("a window goes back to its least size", async () => {
   const { open } = running;
-  const window = await open("", { minWidth: 700 });
+  const window = await open("Words", { minWidth: 700 });
   const { page } = window;
+  await new Promise<void>((resolve) => window.onReadyToShow(resolve));
   const { windowId } = (await page.protocol("Browser.getWindowForTarget")) as { windowId: number };
   await page.protocol("Browser.setWindowBounds", { windowId, bounds: { width: 500, height: 500 } });
   await vi.waitFor(() => expect(window.bounds().width).toBe(500), 10_000);
