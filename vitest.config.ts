@@ -17,14 +17,14 @@ const isOneRun = process.argv.includes("run");
 const ignored = ["**/node_modules/**", "**/dist/**"];
 /**
  * Most files of tests follow each other in one process: to begin a new one takes longer than what
- * they do. These replace modules, or count steps that nobody may have taken before.
+ * they do. These replace modules, leave a language behind, or count steps that nobody may have taken
+ * before.
  */
 const alone = [
+  "apps/desktop/{platform,shell}/**/!(*.page).test.ts",
   "apps/desktop/renderer/prose/highlighter.test.ts",
-  "apps/desktop/shell/start/start-up.test.ts",
-  "apps/desktop/shell/updates/update-overlay.test.ts",
   "packages/connectors/src/connectors.test.ts",
-  "packages/docx/src/**/layout-work.test.ts",
+  "packages/docx/src/document/layout-work.test.ts",
   "packages/local-core/src/teammates/scheduled-runs.test.ts",
   "packages/parsers/src/docx/merged/merged-part.test.ts",
   "packages/protocol/src/prose/work.test.ts",
