@@ -98,7 +98,8 @@ test("A window of its own has the name of what it shows, also once that is anoth
   core.answers["conv.open"] = () => new Promise((resolve) => waiting.push(resolve));
   core.answers["inbox.open"] = inboxOf([]);
   remove = showApplication(core);
-  await expect.poll(() => document.title).toBe("Asked");
+  await expect.poll(() => waiting.length).toBeGreaterThan(0);
+  expect(document.title).toBe("Asked");
   const named = (name: string) =>
     snapshot([message("m1", "agent", "Here")], {
       conv_stream_id: "session:fern",
