@@ -291,7 +291,10 @@ test("The Enter that opens a conversation, held down, leaves the draft that wait
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
 });
 
-test("What is pasted on the way to another conversation waits for it, too", async () => {
+// All pages of the tests share one clipboard, and another may copy something meanwhile.
+test("What is pasted on the way to another conversation waits for it, too", {
+  retry: 3,
+}, async () => {
   const core = await open(1000);
   const field = composer().element() as HTMLTextAreaElement;
   field.focus();
