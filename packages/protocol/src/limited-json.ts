@@ -30,7 +30,8 @@ export function parseLimited(
   json: string,
   revive?: (name: string, value: unknown) => unknown,
 ): unknown {
-  if (!valueLimit()(new TextEncoder().encode(json)))
+  // No text has more values than letters, so those of short ones needn't be counted.
+  if (json.length > MOST_VALUES && !valueLimit()(new TextEncoder().encode(json)))
     throw new RangeError(`It has more than ${MOST_VALUES} values`);
   return JSON.parse(json, revive);
 }

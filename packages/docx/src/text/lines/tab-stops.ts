@@ -18,10 +18,9 @@ export function nextTabStop(
   interval: number,
 ): TabStop | undefined {
   const own = stops[countUpTo(position, stops)];
-  if (interval <= 0) return own;
-  const last = Math.max(position, lastPlace(stops));
-  const pos = Math.ceil((last + LEAST_ADVANCE) / interval) * interval;
-  return own && own.pos <= pos ? own : { pos, alignment: "left" };
+  if (own || interval <= 0) return own;
+  const pos = Math.ceil((position + LEAST_ADVANCE) / interval) * interval;
+  return { pos, alignment: "left" };
 }
 
 function countUpTo(position: number, stops: readonly TabStop[]): number {
@@ -34,8 +33,6 @@ function countUpTo(position: number, stops: readonly TabStop[]): number {
   return low;
 }
 
-const lastPlace = (stops: readonly TabStop[]) => stops.at(-1)?.pos ?? Number.NEGATIVE_INFINITY;
-
 /** Beside a float, the paragraph's own stops move along with the line. */
 export function movedTabStop(
   position: number,
@@ -44,7 +41,8 @@ export function movedTabStop(
   shift: number,
 ): TabStop | undefined {
   const stop = nextTabStop(position, stops, interval);
-  const isOwn = stop !== undefined && stop.pos <= lastPlace(stops);
+  const last = stops.at(-1);
+  const isOwn = stop && last && stop.pos <= last.pos;
   return isOwn && shift > 0 ? { ...stop, pos: stop.pos + shift } : stop;
 }
 
