@@ -5,7 +5,9 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { DevToolsConnection, DevToolsSession, ProtocolRecord } from "./devtools.ts";
 
+/** The browser tells of a worker that starts, but not when that has the means of an extension. */
 const START_MS = 100;
+/** One that has none after so many looks counts as broken. The next use starts it anew. */
 const START_TRIES = 50;
 
 export interface Extension {

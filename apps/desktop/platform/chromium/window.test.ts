@@ -60,3 +60,18 @@ test("The place that is kept for a window is none that the desktop gave it while
   await window.pageMoved({ ...place, x: 300 });
   expect(window.normalBounds()).toEqual({ ...place, x: 300, width: 700 });
 });
+
+test("A window that the desktop leaves minimized is not asked for ever", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const asked = vi.fn(async () => ({ windowId: 1, bounds: { windowState: "minimized" } }));
+  const session = { call: asked, tell: ignore };
+  const window = open();
+  await window.attach(session as unknown as DevToolsSession);
+  window.center();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked).toHaveBeenCalledWith("Browser.getWindowBounds", { windowId: 1 });
+  asked.mockClear();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked).not.toHaveBeenCalled();
+});

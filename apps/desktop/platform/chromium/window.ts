@@ -14,6 +14,9 @@ const RESIZE_MS = 300;
 /** A calm desktop needs no longer to bring up a minimized window. */
 const COMES_UP_MS = 10;
 
+/** After so many looks the desktop has left it minimized, or brings it up where it last stood. */
+const COMES_UP_TRIES = 1000;
+
 /** A page that somebody sees draws sooner. */
 const UNSEEN_MS = 800;
 
@@ -186,9 +189,12 @@ export class ChromiumWindow implements HostWindow {
     await this.#screens.ask(this.#session);
     // One that was made unseen may not have had its size yet.
     this.#normal = this.#screens.centered({ ...this.#normal, ...this.#allowed(this.#normal) });
-    // The browser leaves minimized windows where they are, and doesn't tell when one is up.
-    while (this.#visible && (await this.#askBounds())?.windowState === "minimized")
+    // The browser leaves minimized windows where they are, and has to be asked whether one is up:
+    // its page counts as visible as soon as that was ordered, however busy the desktop is.
+    for (let tries = 1; this.#visible && tries <= COMES_UP_TRIES; tries += 1) {
+      if ((await this.#askBounds())?.windowState !== "minimized") break;
       await new Promise((resolve) => setTimeout(resolve, COMES_UP_MS));
+    }
     this.#placeNormal();
   }
 
