@@ -54,6 +54,10 @@ test.each([
   expect(offered(reply)).toContain("How do I connect a model?");
 });
 
+test("a text that is full of spaces keeps nobody waiting", () => {
+  expect(ask(`hi${" ".repeat(300_000)}b c`).text).toContain("Without a model,");
+});
+
 test.each([
   ["hello, Orvane!", "Hello Ada! Good to have you here."],
   ["Buenos dias", "¡Hola, Ada! Qué bien que estés aquí."],

@@ -10,8 +10,8 @@ const kinds = ["hello", "thanks"] as const;
 export function smallTalk(question: Question): Reply | undefined {
   const { content, script, firstName: name } = question;
   const find = (words: string) => saidIn(words, kinds, (kind) => `${kind}.words`, question.locale);
-  // A name may follow.
-  const found = find(content) ?? find(content.replace(/\s+\S+$/, ""));
+  // A name may follow. One space is looked for: in long runs of them, "+" begins anew at each.
+  const found = find(content) ?? find(content.replace(/\s\S+$/, ""));
   if (!found) return undefined;
   const { said, locale } = found;
   if (said === "thanks") return { text: say(locale, `thanks.${script}`) };
