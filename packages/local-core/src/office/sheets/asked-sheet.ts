@@ -3,9 +3,10 @@
 // meant in two ways, nothing is written: whoever asked is told, and writes it anew.
 
 import { plainTitle } from "../markdown.ts";
+import { mendFirst } from "../remarks.ts";
 import { textLanguage } from "../text-language.ts";
 import { writable } from "../writable.ts";
-import { listed, type WrittenFile } from "../written-file.ts";
+import type { WrittenFile } from "../written-file.ts";
 import {
   type AskedCell,
   type AskedColumn,
@@ -60,7 +61,8 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
   );
   const about = { columns: named, rows: cells, sheetName: name };
   const read = readCells(about, numberHabits(tag), toMend);
-  mendFirst(toMend);
+  // What follows from a trouble is no other one.
+  mendFirst(toMend.told);
   const titles = named.map(({ title }) => title);
   const drafts = withResults(titles, read, leftOut);
   // Formulas may fill columns that nobody named.
@@ -69,7 +71,7 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
   const formats = new ResultFormats(columns, drafts, tag, toMend);
   const { rows, looks } = lookedCells(columns, drafts, formats, tag);
   findMiscounts(drafts, formats, toMend);
-  mendFirst(toMend);
+  mendFirst(toMend.told);
   const { chart } = asked;
   const isDrawn = drafts.some((cells) => typeof cells[chart?.column ?? -1]?.value === "number");
   if (chart && !isDrawn)
@@ -88,11 +90,6 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
 
 /** "Growth %" and "% of sales"; "VAT 20%" is an amount of money. */
 const ofShares = /(?<!\d\s?)%/;
-
-/** Nothing is written that could be wrong. What follows from a trouble is no other one. */
-function mendFirst({ told }: Troubles): void {
-  if (told.length > 0) throw new Error(`Mend this and send it whole again:\n${listed(told)}`);
-}
 
 /** Names of sheets have fewer letters than those of files, and one is taken by old programs. */
 function sheetName(title: string): string {

@@ -7,9 +7,9 @@ import type { WritingTask } from "../../office/office-task.ts";
 import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../../office/office-types.ts";
 import { writeFile } from "../../office/office-work.ts";
 import { picturesNamedIn } from "../../office/picture-names.ts";
+import { listed } from "../../office/remarks.ts";
 import type { AskedCell, AskedColumn } from "../../office/sheets/asked-cells.ts";
 import type { CellValue } from "../../office/sheets/sheet.ts";
-import { listed } from "../../office/written-file.ts";
 import { checked, listOf, record, text } from "./tool-schema.ts";
 
 export interface Writer {

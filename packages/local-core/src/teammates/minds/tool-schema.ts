@@ -3,7 +3,7 @@
 
 import type { Tool, ToolAnswer } from "@orvane/model-servers";
 import { Ajv } from "ajv";
-import { listed } from "../../office/written-file.ts";
+import { mendFirst } from "../../office/remarks.ts";
 import type { Outcome } from "../approval.ts";
 
 export type Input = Readonly<Record<string, unknown>>;
@@ -84,12 +84,13 @@ export function checked<T extends OwnTool>(tool: T): T {
     );
     const options = { allErrors: true, coerceTypes: true, meta: false, validateSchema: false };
     const check = new Ajv(options).compile(strict(tool.parameters));
-    if (check(read)) return tool.run(read);
+    check(read);
     const troubles = (check.errors ?? []).map(({ instancePath, message, params }) => {
       const about = [params.allowedValues ?? params.additionalProperty ?? []].flat().join(", ");
       return `${instancePath || "It"} ${message}${about && `: ${about}`}`;
     });
-    throw new Error(`Mend this and send it whole again:\n${listed(troubles)}`);
+    mendFirst(troubles);
+    return tool.run(read);
   };
   return { ...tool, run };
 }
