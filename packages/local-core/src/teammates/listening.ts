@@ -65,7 +65,8 @@ export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, sai
 
   // A written answer can't find that a message isn't for it. Where no other person is, all are.
   const isAlone = present.every(({ kind }) => kind === "agent");
-  const canJoin = (agent: AgentRow) => isAlone || thinks(core, agent);
+  const isThinking = (agent: AgentRow) => thinks(core, agent);
+  const canJoin = (agent: AgentRow) => isAlone || isThinking(agent);
   const partnerIds = partnersOf(core, place, heard);
   const partners = agentsOf(present.filter(({ id }) => partnerIds.includes(id)));
   if (threadRootId !== null && hasAgent(store, threadRootId)) {
@@ -85,10 +86,10 @@ export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, sai
   );
   const offerer = offererOf(heard.content);
   const known =
-    partners.find(canJoin) ??
+    partners.find(isThinking) ??
     listening.find(({ script }) => script === offerer) ??
-    (isWaiting ? listening.find((agent) => thinks(core, agent)) : undefined) ??
-    (isAlone ? listening[0] : undefined);
+    (isWaiting || isAlone ? listening.find(isThinking) : undefined) ??
+    (isAlone ? (partners[0] ?? listening[0]) : undefined);
   return known ? { agents: [known], note: overheard } : nobody;
 }
 

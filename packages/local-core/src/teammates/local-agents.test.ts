@@ -428,6 +428,25 @@ test("identity, model and thinking level reach the program, and so do their chan
   expect(heard).not.toContain("ORVANE");
 });
 
+test("in a group without other people it answers, and not who can't without a model", async () => {
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "public",
+    agent_ids: [agent.id],
+    user_ids: [],
+  });
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const answeredBy = async (words: string) => {
+    await core.send(workspaceId, place.convStreamId, words);
+    const open = () => core.get<GroupSnapshot>("conv.open", place);
+    await core.until(async () => (await open()).messages.at(-1)?.content !== words);
+    return (await open()).messages.at(-1)?.sender.name;
+  };
+  expect(await answeredBy("Fix the page")).toBe("Coder");
+  expect(await answeredBy("@Orvane hello")).toBe("Orvane");
+  expect(await answeredBy("Is it fixed?")).toBe("Coder");
+});
+
 test("in a group it answers when it is named, with what was said meanwhile", async () => {
   await asBen();
   await core.signIn();
