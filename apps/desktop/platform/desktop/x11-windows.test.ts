@@ -37,7 +37,7 @@ async function browser(client: XClient, processId: number) {
 }
 
 test.runIf(hasDisplayServer)(
-  "a window is unseen and without a frame before it shows, and others' are left alone",
+  "a window is unseen, without a frame and named before it shows, and others' are left alone",
   async () => {
     const display = await startTestDisplay();
     const client = await connectDisplay();
@@ -49,6 +49,12 @@ test.runIf(hasDisplayServer)(
       await ours.open(800),
     ];
     await vi.waitFor(async () => expect(await ours.look(window)).toEqual([[0], 0]));
+    // As a window manager does that takes it over.
+    client.ReparentWindow(window, other, 0, 0);
+    const name = await atomOf(client, "_NET_WM_NAME");
+    await vi.waitFor(async () =>
+      expect(String(await propertyOf(client, window, name))).toBe("Orvane"),
+    );
     await next.reveal();
     expect(await ours.look(window)).toEqual([[0xffffffff], 0]);
     for (const left of [other, helper]) expect(await ours.look(left)).toEqual([[], undefined]);

@@ -4,6 +4,7 @@
 
 import type { XClient, XEvent } from "x11";
 import type { WindowOptions } from "../host.ts";
+import { WINDOW_CLASS } from "./window-class.ts";
 import { atomOf, connectDisplay, propertyOf, rootOf } from "./x11-display.ts";
 
 type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "startsHidden"> & {
@@ -48,9 +49,7 @@ export class X11Window {
     const client = await connectDisplay();
     const next = new X11Window(client, look);
     client.on("event", ({ type, wid, overrideRedirect, width }: XEvent) => {
-      // The window manager has taken it over, with what the browser wrote over our wishes. They are
-      // told once more when it shows.
-      if (type === FRAMED && wid === next.#window) next.#askForStates(wid).catch(() => undefined);
+      if (type === FRAMED && wid === next.#window) next.#takenOver(wid).catch(() => undefined);
       if (type !== CREATED || overrideRedirect || width < LEAST_SIZE) return;
       next
         .#found(wid, processId)
@@ -87,6 +86,16 @@ export class X11Window {
       await this.#ask(window, "_NET_ACTIVE_WINDOW", [FOR_THE_PERSON, 0, 0, 0, 0]);
     // The answer to one more question says that all before it has arrived.
     await this.#atom("_NET_WM_STATE");
+  }
+
+  /**
+   * The window manager has it, with what the browser wrote over our wishes: they are told once more
+   * when it shows. Its name is the address of its page until that has one.
+   */
+  async #takenOver(window: number): Promise<void> {
+    await this.#askForStates(window);
+    const [name, type] = [await this.#atom("_NET_WM_NAME"), await this.#atom("UTF8_STRING")];
+    this.#client.ChangeProperty(0, window, name, type, 8, WINDOW_CLASS);
   }
 
   async #askForStates(window: number): Promise<void> {

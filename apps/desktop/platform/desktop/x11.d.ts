@@ -57,6 +57,7 @@ declare module "x11" {
       done: Found<{ readonly width: number; readonly height: number }>,
     ): void;
     ResizeWindow(window: number, width: number, height: number): void;
+    ReparentWindow(window: number, parent: number, x: number, y: number): void;
     ChangeWindowAttributes(window: number, attributes: { readonly eventMask: number }): void;
     GetProperty(
       remove: 0 | 1,
@@ -72,8 +73,8 @@ declare module "x11" {
       window: number,
       name: number,
       type: number,
-      bits: 32,
-      data: readonly number[],
+      bits: 8 | 32,
+      data: string | readonly number[],
     ): void;
     SendEvent(
       window: number,
