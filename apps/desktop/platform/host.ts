@@ -181,8 +181,6 @@ export interface HostWindow {
   isDestroyed(): boolean;
   isVisible(): boolean;
   isMinimized(): boolean;
-  /** People minimize windows by means of the desktop's, too, of which nobody tells us. */
-  findMinimized(): Promise<boolean>;
   isMaximized(): boolean;
   isFullScreen(): boolean;
   setFullScreen(on: boolean): void;

@@ -194,7 +194,6 @@ export class MemoryWindow implements HostWindow {
   isDestroyed = () => this.page.isDestroyed();
   isVisible = () => this.#visible && !this.isDestroyed();
   isMinimized = () => this.state === "minimized";
-  findMinimized = async () => this.isMinimized();
   isMaximized = () => this.state === "maximized";
   isFullScreen = () => this.state === "fullscreen";
   bounds = () => this.#place;

@@ -240,10 +240,6 @@ export class ChromiumWindow implements HostWindow {
   isDestroyed = () => this.page.isDestroyed();
   isVisible = () => this.#visible && !this.isDestroyed();
   isMinimized = () => this.#state === "minimized";
-  async findMinimized(): Promise<boolean> {
-    this.#state = (await this.#askBounds())?.windowState ?? this.#state;
-    return this.isMinimized();
-  }
   isMaximized = () => this.#state === "maximized";
   isFullScreen = () => this.#state === "fullscreen";
 

@@ -61,22 +61,17 @@ test("the application starts with a window, and follows links that later starts 
   expect(host.exitCode).toBe(0);
 });
 
-test("a later start brings the main window back, unless it is in sight", async () => {
+test("a later start brings the main window back, be it minimized or behind others", async () => {
   const { paths } = new MemoryHost().app;
   const host = new MemoryHost({ paths: { ...paths, appData: testFolder() } });
   await startApplication(host);
   const [main] = host.opened;
-  const startAgain = async () => {
-    host.laterStart.fire([]);
-    await vi.waitFor(() => expect(main?.isMinimized()).toBe(false));
-  };
   main?.readyToShow.fire();
-  main?.minimize();
-  await startAgain();
-  expect(main?.page.focused).toBe(true);
-  main?.blur();
-  await startAgain();
-  expect(main?.page.focused).toBe(false);
+  for (const leave of [() => main?.minimize(), () => main?.blur()]) {
+    leave();
+    host.laterStart.fire([]);
+    expect([main?.isMinimized(), main?.page.focused]).toEqual([false, true]);
+  }
 });
 
 test.each([

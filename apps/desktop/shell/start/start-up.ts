@@ -189,8 +189,8 @@ export async function startApplication(
   const main = windowManager.openOrFocusMain();
   await opened;
   longStart.end(main);
-  app.onActivate(() => void windowManager.openOrFocusMain());
-  bringBackMain = () => void windowManager.bringBackMain();
+  bringBackMain = () => void windowManager.openOrFocusMain();
+  app.onActivate(bringBackMain);
   deepLinks.onDeepLink((link) => follow(link, core, pages.navigateMain));
   // What nobody sees before the window can wait for it.
   main.onReadyToShow(() => {

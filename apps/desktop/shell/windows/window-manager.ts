@@ -102,13 +102,6 @@ export class WindowManager {
     return window;
   }
 
-  /** Whoever starts the application again wants its window, unless they have it before them. */
-  async bringBackMain(): Promise<void> {
-    const main = this.getMainWindow();
-    const isInSight = main?.isVisible() && !(await main.findMinimized());
-    if (!this.#quitting && !isInSight) this.openOrFocusMain();
-  }
-
   openOrFocusDetached(request: DetachedWindowRequest): HostWindow {
     const { targetKey, accountKey, workspaceId, route, title } = request;
     const known = this.#detachedWindows.get(targetKey);
