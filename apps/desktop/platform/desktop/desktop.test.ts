@@ -94,7 +94,13 @@ function respond(
 
 test("the desktop asks where to save, with title, folder, name and kinds", async () => {
   const asked: unknown[] = [];
-  const places = [[["uris", ["as", ["file:///home/ada/My%20report.zip"]]]], []];
+  const place = [["uris", ["as", ["file:///home/ada/My%20report.zip"]]]];
+  // A place, then the button for none, and a dialog that was closed.
+  const answers: [code: number, results: unknown][] = [
+    [0, place],
+    [1, []],
+    [2, []],
+  ];
   const files = defineInterface({
     name: "org.freedesktop.portal.FileChooser",
     methods: {
@@ -106,7 +112,7 @@ test("the desktop asks where to save, with title, folder, name and kinds", async
           const value = (name: string) => dbus.variantValue(given.get(name));
           asked.push([title, value("current_name"), String(value("current_folder"))]);
           asked.push(value("filters"));
-          return respond(sender, options, asked.length > 2 ? 1 : 0, places.shift());
+          return respond(sender, options, ...(answers.shift() ?? [2, []]));
         },
       },
     },
@@ -120,6 +126,7 @@ test("the desktop asks where to save, with title, folder, name and kinds", async
   };
   const portal = new Portal(bus, () => "app.orvane.desktop");
   expect(await choosePlace(portal, options)).toBe("/home/ada/My report.zip");
+  expect(await choosePlace(portal, options)).toBeNull();
   expect(await choosePlace(portal, options)).toBeNull();
   expect(asked.slice(0, 2)).toEqual([
     ["Export", "report.zip", "/home/ada\0"],

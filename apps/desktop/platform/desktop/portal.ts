@@ -39,7 +39,7 @@ export class Portal {
     this.#applicationId = applicationId;
   }
 
-  /** Undefined when the person declines. */
+  /** Undefined when the person declines, or closes the question: desktops tell the two apart. */
   async ask(question: PortalQuestion): Promise<ReadonlyMap<string, unknown> | undefined> {
     this.#joined ??= this.#join();
     await this.#joined;
@@ -49,10 +49,8 @@ export class Portal {
     try {
       return await new Promise((resolve, reject) => {
         this.#asked.set(token, (code, results) => {
-          if (code === 0)
-            resolve(new Map(results.map(([name, value]) => [name, variantValue(value)])));
-          else if (code === 1) resolve(undefined);
-          else reject(new Error(`${member}: the desktop declined`));
+          const answer = new Map(results.map(([name, value]) => [name, variantValue(value)]));
+          resolve(code === 0 ? answer : undefined);
         });
         const name = `org.freedesktop.portal.${service}`;
         const call = { ...portal, interface: name, member, signature };
