@@ -13,7 +13,7 @@ import { childLists, type UiNode, type UiSpec } from "@orvane/protocol/cards/spe
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { CircleCheck } from "lucide-react";
-import { useContext, useEffect, useMemo, useState } from "react";
+import { type ComponentProps, useContext, useEffect, useMemo, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FoldArrow, useFold } from "../../design/fold.tsx";
@@ -98,14 +98,11 @@ function LiveCard({ raw, spec, id, streaming, htmlSrc, convStreamId, ...links }:
   };
   if (submitted && !streaming) return <SubmittedCard nodes={spec.children} env={env} />;
   return (
-    <div
-      className={mergeClassNames(
-        "wrap-anywhere @container flex w-full flex-col gap-3 rounded-xl border bg-card p-4 text-ui",
-        streaming && "animate-appear",
-      )}
+    <UiCardFrame
+      className={mergeClassNames("flex flex-col gap-3 p-4", streaming && "animate-appear")}
     >
       <UiNodeList nodes={spec.children} env={env} />
-    </div>
+    </UiCardFrame>
   );
 }
 
@@ -157,7 +154,7 @@ function SubmittedCard({ nodes, env }: SubmittedCardProps) {
   const { open, id, button } = useFold();
   const title = fillTemplate(firstUiTitle(nodes) ?? "", env.scope);
   return (
-    <div className="wrap-anywhere @container w-full rounded-xl border bg-card text-ui">
+    <UiCardFrame>
       <button
         {...button}
         className="flex w-full items-center gap-2 rounded-xl px-4 py-2.5 text-left hover:bg-muted/60"
@@ -174,6 +171,22 @@ function SubmittedCard({ nodes, env }: SubmittedCardProps) {
           <UiNodeList nodes={nodes} env={env} />
         </div>
       )}
-    </div>
+    </UiCardFrame>
+  );
+}
+
+/**
+ * Screen readers ask the list of messages what is selected in it, and would hear of an option or
+ * tab of a card with every arrow key, if the browser didn't leave out what is within an article.
+ */
+function UiCardFrame({ className, ...props }: ComponentProps<"article">) {
+  return (
+    <article
+      {...props}
+      className={mergeClassNames(
+        "wrap-anywhere @container w-full rounded-xl border bg-card text-ui",
+        className,
+      )}
+    />
   );
 }
