@@ -58,7 +58,7 @@ export function TabsContent({ className, ...props }: KitProps<typeof Kit.Panel>)
   return (
     <Kit.Panel
       data-slot="tabs-content"
-      className={mergeClassNames("flex-1 text-sm outline-none", className)}
+      className={mergeClassNames("flex-1 text-sm", className)}
       {...props}
     />
   );

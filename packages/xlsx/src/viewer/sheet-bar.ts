@@ -120,7 +120,8 @@ export class SheetBar {
       Object.assign(tab, { type: "button", role: "tab", textContent: sheet.name });
       tab.style.cssText =
         "flex:none;max-width:220px;padding:0 14px;overflow:hidden;text-overflow:ellipsis;" +
-        "white-space:nowrap;border:0;border-top:2px solid;color:inherit;font:inherit;cursor:pointer";
+        "white-space:nowrap;border:0;border-top:2px solid;color:inherit;font:inherit;cursor:pointer;" +
+        "outline-offset:-2px";
       tab.addEventListener("click", ({ detail }) => this.#hooks.onSheet(index, detail > 0));
       return [[index, tab] as const];
     });

@@ -28,7 +28,7 @@ export function UiTabs({ node, env, renderNodes }: TabsProps) {
           key={index}
           value={index}
           keepMounted
-          className="flex flex-col gap-3 pt-3 outline-none"
+          className="flex flex-col gap-3 pt-3"
         >
           {renderNodes(tab.children)}
         </Tabs.Panel>

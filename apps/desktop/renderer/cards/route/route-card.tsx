@@ -94,7 +94,7 @@ export function RouteCard({ node, streaming = false, mapsEmbedKey }: RouteCardPr
           </Tabs.List>
           {routes.map((route, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a route is its place
-            <Tabs.Panel key={index} value={index} className="pt-3 outline-none">
+            <Tabs.Panel key={index} value={index} className="pt-3">
               <RouteSummary route={route} {...words} />
             </Tabs.Panel>
           ))}
