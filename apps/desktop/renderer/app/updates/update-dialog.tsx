@@ -146,6 +146,7 @@ function UpdateFooter({ state, onClose }: UpdateFooterProps) {
             {t("desktop.shell.update_downloading", { percent: String(percent) })}
             <div className="mt-2 h-1.5 overflow-hidden rounded-full bg-muted">
               <div
+                data-solid=""
                 className="h-full rounded-full bg-primary"
                 style={{ width: `${Math.max(percent, 4)}%` }}
               />

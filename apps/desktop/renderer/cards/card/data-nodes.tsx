@@ -179,6 +179,7 @@ export function ProgressNode({ node, env }: ProgressProps) {
         className="h-1.5 overflow-hidden rounded-full bg-muted"
       >
         <div
+          data-solid=""
           className={mergeClassNames(
             "h-full rounded-full transition-[width] duration-300",
             fills[node.tone ?? "default"],

@@ -118,7 +118,7 @@ export function AudioChip(props: AudioChipProps) {
             className="flex h-4 grow cursor-pointer items-center rounded"
           >
             <div className="h-1 grow overflow-hidden rounded-full bg-input">
-              <div className="h-full bg-primary" style={{ width: `${heard}%` }} />
+              <div data-solid="" className="h-full bg-primary" style={{ width: `${heard}%` }} />
             </div>
           </div>
           <span className="shrink-0 text-muted-foreground text-xs tabular-nums">

@@ -51,6 +51,7 @@ function Waveform({ levels, isFinishing }: WaveformProps) {
           <span
             // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place; levels pass through it
             key={place}
+            data-solid=""
             style={{ height }}
             className={mergeClassNames(
               "w-[3px] shrink-0 rounded-full bg-foreground",
