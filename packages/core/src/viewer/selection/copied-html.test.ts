@@ -19,3 +19,24 @@ test("many words that lead to a long address make no copy without an end", () =>
   expect(copied(address(100_000), 3)).toBe("a<b>a</b>a");
   expect(copied(address(8000), 10_000)).toBe("");
 });
+
+test("cells that begin like a formula reach spreadsheets as words, and amounts as numbers", () => {
+  const html = new CopiedHtml();
+  for (const [index, text] of ["=1+1", "-5", "+3-1", "Sum"].entries()) {
+    const parts = [
+      { role: "table", key: 0 },
+      { role: "row", key: index, index },
+      { role: "cell", key: index, index: 0 },
+      { role: "paragraph", key: index },
+    ] as const;
+    html.add(text, { paragraph: String(index), parts, font: "bold 12px Arial" }, "\n");
+  }
+  const cells = html.end().matchAll(/<td([^>]*)><b>([^<]*)/g);
+  const words = ` sdnum="1033;0;@" style="mso-number-format:'\\@'"`;
+  expect(Array.from(cells, ([, signs, text]) => [text, signs])).toEqual([
+    ["=1+1", words],
+    ["-5", ""],
+    ["+3-1", words],
+    ["Sum", ""],
+  ]);
+});

@@ -26,6 +26,11 @@ const LONGEST_LINK = 8192;
 /** Longer copies have only their text. */
 const MOST_LETTERS = 64 * 1024 * 1024;
 
+/** Spreadsheets would calculate a cell that begins like this. An amount below zero is no formula. */
+const formula = /^\s*(?:[=@]|[-+](?! ?\p{Sc}? ?(?:\d[\d.,\s]*[\p{L}°%\p{Sc}]*)?$))/u;
+/** Each spreadsheet has its own sign for a cell of words. */
+const cellOfWords = { sdnum: "1033;0;@", style: "mso-number-format:'\\@'" };
+
 interface OpenElement {
   readonly tag: string;
   readonly key: string | number;
@@ -86,6 +91,7 @@ export class CopiedHtml {
 
   #write({ parts, label, html, marks }: Paragraph): void {
     const inner = html + closing(marks);
+    const text = label.trim() ? `${markupText(label.trim())} ${inner}` : inner;
     const around = parts.filter(({ role }) => role in cellTags);
     const own = parts.at(-1);
     const list = own?.role === "listitem" ? listOf(label.trim()) : undefined;
@@ -95,13 +101,13 @@ export class CopiedHtml {
     });
     if (depth < 0) depth = around.length;
     if (depth < around.length) this.#closeTo(depth);
-    for (const part of around.slice(depth)) this.#openPart(part);
+    const hasWords = formula.test(text.replaceAll(/<[^>]*>/g, ""));
+    for (const part of around.slice(depth)) this.#openPart(part, hasWords);
     if (list) {
       this.#writeItem(inner, list, around.length, own?.level ?? 1);
       return;
     }
     this.#closeTo(around.length);
-    const text = label.trim() ? `${markupText(label.trim())} ${inner}` : inner;
     const cell = this.#open.at(-1);
     if (cell && own?.role !== "heading") {
       // A cell with one paragraph says no more than the cell.
@@ -113,7 +119,7 @@ export class CopiedHtml {
     this.#html += `<${tag}>${text}</${tag}>`;
   }
 
-  #openPart({ role, key, index = 0, columns = 1 }: ReadingPart): void {
+  #openPart({ role, key, index = 0, columns = 1 }: ReadingPart, hasWords: boolean): void {
     const outer = this.#open.at(-1);
     const isCell = role === "cell" || role === "columnheader";
     if (outer && role === "row") {
@@ -126,8 +132,13 @@ export class CopiedHtml {
       outer.count = index + columns;
     }
     const tag = cellTags[role] ?? "td";
-    const more = role === "table" ? ' border="1" cellspacing="0"' : "";
-    this.#html += `<${tag}${more}${isCell && columns > 1 ? ` colspan="${columns}"` : ""}>`;
+    const more = {
+      ...(role === "table" && { border: 1, cellspacing: 0 }),
+      ...(isCell && columns > 1 && { colspan: columns }),
+      ...(isCell && hasWords && cellOfWords),
+    };
+    const attributes = Object.entries(more).map(([name, value]) => ` ${name}="${value}"`);
+    this.#html += `<${tag}${attributes.join("")}>`;
     this.#open.push({ tag, key, count: 0 });
   }
 
