@@ -91,7 +91,6 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
   };
   return (
     <div className="flex flex-col gap-5">
-      {header}
       <PageHeader
         icon={MonitorCog}
         title={t("settings.computers.title")}
@@ -100,6 +99,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
           canPair && <ConnectComputerDialog open={connecting} onOpenChange={setConnecting} />
         }
       />
+      {header}
       <SearchField
         value={typed}
         onValueChange={setTyped}

@@ -1,10 +1,11 @@
 import type { UpdateState } from "@orvane/protocol/records/updates";
-import { LoaderCircle } from "lucide-react";
+import { Info, LoaderCircle } from "lucide-react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { PageHeader } from "../../design/settings.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { percentDone, releaseNotesFor } from "../updates/reminder.ts";
 import { useUpdateState } from "../updates/use-updates.ts";
@@ -22,6 +23,7 @@ export function AboutPage({ checkSeen, onCheck }: AboutPageProps) {
   const status = statusText(state, checkSeen);
   return (
     <div className="flex flex-col gap-5">
+      <PageHeader icon={Info} title={t("desktop.about.title")} />
       <div className="flex items-center gap-4 rounded-xl border p-4">
         <AppLogo size={48} />
         <div className="min-w-0">
