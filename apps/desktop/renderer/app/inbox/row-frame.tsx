@@ -30,7 +30,7 @@ export function SidebarRowButton({
         onOpen();
       }}
       className={mergeClassNames(
-        "flex w-full items-center gap-2.5 rounded-lg px-2 py-1.5 text-left",
+        "flex w-full items-center gap-2.5 rounded-lg px-2 py-1.5 text-left -outline-offset-2",
         active ? "bg-accent" : "hover:bg-accent/60",
         className,
       )}
