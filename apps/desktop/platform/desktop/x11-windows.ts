@@ -35,6 +35,8 @@ export class X11Window {
   #window: number | undefined;
   #isRevealed = false;
   #latest: NodeJS.Timeout | undefined;
+  /** The last wishes to the window manager, which need the connection until they are told. */
+  #telling = Promise.resolve();
 
   readonly #client: XClient;
   readonly #look: Look;
@@ -49,7 +51,8 @@ export class X11Window {
     const client = await connectDisplay();
     const next = new X11Window(client, look);
     client.on("event", ({ type, wid, overrideRedirect, width }: XEvent) => {
-      if (type === FRAMED && wid === next.#window) next.#takenOver(wid).catch(() => undefined);
+      if (type === FRAMED && wid === next.#window)
+        next.#telling = next.#takenOver(wid).catch(() => undefined);
       if (type !== CREATED || overrideRedirect || width < LEAST_SIZE) return;
       next
         .#found(wid, processId)
@@ -70,6 +73,7 @@ export class X11Window {
       await this.#show(this.#window);
       await this.#giveKeys(this.#window);
     }
+    await this.#telling;
     this.#client.terminate();
   }
 
