@@ -55,10 +55,12 @@ test("The place that is kept for a window is none that the desktop gave it while
   await window.attach(session as unknown as DevToolsSession);
   const { x: left, y: top, width, height } = place;
   const bounds = { left, top, width, height };
-  expect(ordered.mock.calls).toEqual([["Browser.setWindowBounds", { windowId: 1, bounds }]]);
+  const order = ["Browser.setWindowBounds", { windowId: 1, bounds }];
+  expect(ordered.mock.calls).toEqual([order]);
   await window.pageMoved({ x: 10, y: 10, width: 1050, height: 980 });
   expect(window.normalBounds()).toEqual(place);
   await window.pagePainted();
+  expect(ordered.mock.calls).toEqual([order, order]);
   // A page knows its new place before its new size.
   answer.bounds = { ...bounds, left: 300, width: 700, windowState: "normal" };
   await window.pageMoved({ ...place, x: 300 });

@@ -282,6 +282,8 @@ export class ChromiumWindow implements HostWindow {
   async pagePainted(): Promise<void> {
     if (this.#painted) return;
     this.#painted = true;
+    // The browser may have put its first window back to where it was left, perhaps on a larger screen.
+    if (this.#state === "normal") this.#placeNormal();
     await this.#held?.reveal();
     for (const listener of this.#listeners.readyToShow.splice(0)) listener();
   }
