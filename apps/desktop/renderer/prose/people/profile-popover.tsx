@@ -27,7 +27,7 @@ export function ProfilePopover({
         side="bottom"
         align="start"
         sideOffset={8}
-        className="w-80 max-w-[calc(100vw-24px)] gap-0 overflow-hidden p-0"
+        className="w-80 max-w-[calc(100vw-24px)] gap-0 p-0"
       >
         {children}
       </PopoverContent>
@@ -71,7 +71,7 @@ export function ProfileCardLayout({
         <button
           type="button"
           onClick={onOpenProfile}
-          className="flex h-9 w-full items-center justify-between border-t px-4 text-muted-foreground text-ui -outline-offset-2 hover:bg-muted/60"
+          className="flex h-9 w-full items-center justify-between rounded-b-xl border-t px-4 text-muted-foreground text-ui -outline-offset-2 hover:bg-muted/60"
         >
           {t("settings.agents.preview_open_member_profile")}
           <ChevronRight className="size-4" />
