@@ -11,15 +11,11 @@ const ignore = () => undefined;
 const page = { onDestroyed: ignore, onNewDocument: ignore, isDestroyed: () => false };
 const hiding = { isX11: true, ask: async () => undefined, byMinimizing: true };
 
-const open = (
-  options: Partial<WindowOptions> = {},
-  inUse?: ChromiumWindow,
-  screens = new Screens(true),
-) =>
+const open = (options: Partial<WindowOptions> = {}, inUse?: ChromiumWindow) =>
   new ChromiumWindow(
     page as unknown as ChromiumPage,
     { width: 800, height: 600, show: true, ...options } as WindowOptions,
-    screens,
+    new Screens(true),
     hiding as unknown as Hiding,
     () => [],
     () => inUse,
@@ -80,12 +76,4 @@ test("A window that the desktop leaves minimized is not asked for ever", async (
   asked.mockClear();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked).not.toHaveBeenCalled();
-});
-
-test("A helper that has the keys already still comes up beside the window in use", () => {
-  const screens = new Screens(true);
-  const place = { x: 1700, y: 60, width: 800, height: 600 };
-  open(place, undefined, screens).pageFocused(true);
-  open({ skipTaskbar: true }, undefined, screens).pageFocused(true);
-  expect(screens.lastInUse()).toEqual(place);
 });

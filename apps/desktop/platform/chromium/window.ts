@@ -293,8 +293,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   pageFocused(focused: boolean): void {
-    // A helper takes its place beside the window in use, and may have the keys before it is there.
-    if (focused && !this.#options.skipTaskbar) this.#screens.lastInUse = () => this.#current;
+    if (focused) this.#screens.lastInUse = () => this.#current;
     this.#emit(focused ? "focus" : "blur");
   }
 
