@@ -270,11 +270,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactElemen
   switch (tab) {
     case "profile":
       return (
-        <AccountProfileForm
-          key={[me?.account_key, me?.name, me?.avatar_url].join("\0")}
-          me={me ?? null}
-          workspaceId={activeWorkspaceId}
-        />
+        <AccountProfileForm key={me?.account_key} me={me ?? null} workspaceId={activeWorkspaceId} />
       );
     case "preferences":
       return (

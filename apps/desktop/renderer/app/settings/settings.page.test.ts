@@ -41,6 +41,11 @@ test("A new name is saved trimmed once it differs, and what is typed meanwhile s
   );
   await expect.element(page.getByText("Saved")).toBeVisible();
   await expect.element(name).toHaveValue(" Ada Moreno II");
+  const identity = { ...orchardShell.identity, name: "Ada Moreno II" };
+  core.emit("shell", "shell_updated", { ...orchardShell, identity });
+  await expect.element(save).toBeDisabled();
+  await userEvent.keyboard("I");
+  await expect.element(name).toHaveValue(" Ada Moreno III");
 });
 
 test.each(["connectors", "from-another-version"])(
