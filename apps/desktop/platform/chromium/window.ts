@@ -98,8 +98,7 @@ export class ChromiumWindow implements HostWindow {
     void this.#held?.reveal();
     try {
       await this.#hiding.ask();
-      const isTiled = !this.#hiding.byMinimizing;
-      const isHelper = isTiled && this.#options.skipTaskbar === true;
+      const isHelper = !this.#hiding.byMinimizing && this.#options.skipTaskbar === true;
       const before = this.#options.startsHidden ? undefined : this.#inUse();
       const isLeft = () => {
         // A window that has closed or hidden itself leaves its keys to this one.
@@ -108,7 +107,7 @@ export class ChromiumWindow implements HostWindow {
         return this.#inUse() === undefined || before.#pressedAt - this.#openedAt > DOUBLE_CLICK_MS;
       };
       const waitsForKeys = before !== undefined;
-      const look = { ...this.#options, isTiled, isHelper, waitsForKeys, isLeft };
+      const look = { ...this.#options, isHelper, waitsForKeys, isLeft };
       this.#held = await X11Window.awaitNext(processId, look);
     } catch (error) {
       console.warn("[Windows] a plain window:", error);

@@ -30,7 +30,7 @@ async function browser(client: XClient, processId: number) {
     },
     /** Whether the window takes the focus, and how it begins: 3 is an icon. */
     start: async (window: number) => (await read(window, start)).slice(1, 3),
-    /** i3 gives the focus to all other windows, whatever they begin with. */
+    /** Some desktops give the focus to all other windows, or to their frame, whatever they begin with. */
     takesFocusItself: async (window: number) => (await read(window, protocols)).includes(takeFocus),
     look: async (window: number) => [await read(window, opacity), (await read(window, hints))[2]],
   };
@@ -74,7 +74,6 @@ test.runIf(hasDisplayServer)(
     let last = 0;
     for (const isLeft of [true, false]) {
       const second = await X11Window.awaitNext(7, {
-        isTiled: true,
         waitsForKeys: true,
         isLeft: () => isLeft,
       });

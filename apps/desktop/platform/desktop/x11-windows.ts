@@ -10,7 +10,6 @@ import { atomOf, connectDisplay, propertyOf, rootOf } from "./x11-display.ts";
 type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "startsHidden"> & {
   /** Tiling desktops give each window a part of the screen, unless it says that it is a helper. */
   readonly isHelper?: boolean;
-  readonly isTiled?: boolean;
   /** Somebody types in another window of ours, and does so until this one can take it. */
   readonly waitsForKeys?: boolean;
   /** Whether that person has gone on to another program meanwhile, which then keeps the keys. */
@@ -167,9 +166,9 @@ export class X11Window {
       0,
       0,
     ]);
-    // Others would take them away from the window in use for that.
-    if (takes || !this.#look.isTiled) return;
-    // i3 gives the keys to every window but those that want to take the focus by themselves.
+    if (takes) return;
+    // i3 gives the keys to every window but those that want to take the focus by themselves. MATE
+    // and its relatives give them to the frame of any other, where they are lost.
     const [protocols = 0, takeFocus = 0] = await Promise.all(
       ["WM_PROTOCOLS", "WM_TAKE_FOCUS"].map((name) => this.#atom(name)),
     );
