@@ -341,8 +341,7 @@ export function MessageComposer(props: MessageComposerProps) {
             onBlur={() => setFocused(false)}
           />
           <ComposerToolbar
-            // Whatever comes of the question for a file, people go on with their text.
-            onAttach={() => area.current?.focus()}
+            onWrite={() => area.current?.focus()}
             onFiles={staging.stageFiles}
             onMention={isGroupLike ? mentioning.press : undefined}
             isMentioning={isMentioning}

@@ -5,7 +5,8 @@ import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
 interface ComposerToolbarProps {
-  readonly onAttach: () => void;
+  /** The person goes on with the text. */
+  readonly onWrite: () => void;
   readonly onFiles: (files: readonly File[]) => void;
   /** Where there is somebody to mention. */
   readonly onMention?: (() => void) | undefined;
@@ -21,7 +22,7 @@ const toolButton =
   "flex size-8 items-center justify-center rounded-lg text-muted-foreground hover:bg-accent hover:text-foreground aria-pressed:bg-accent [&_svg]:size-4.5";
 
 export function ComposerToolbar({
-  onAttach,
+  onWrite,
   onFiles,
   onMention,
   isMentioning,
@@ -33,7 +34,15 @@ export function ComposerToolbar({
   const { t } = useI18n();
   const picker = useRef<HTMLInputElement>(null);
   return (
-    <div className="flex h-10 items-center gap-0.5 px-2 pb-2">
+    // biome-ignore lint/a11y/noStaticElementInteractions: beside its buttons, the box is for writing
+    <div
+      onMouseDown={(event) => {
+        if (event.target !== event.currentTarget) return;
+        event.preventDefault();
+        onWrite();
+      }}
+      className="flex h-10 items-center gap-0.5 px-2 pb-2"
+    >
       <input
         ref={picker}
         type="file"
@@ -50,7 +59,8 @@ export function ComposerToolbar({
           aria-label={t("settings.threads.composer_attach")}
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => {
-            onAttach();
+            // Whatever comes of the question for a file.
+            onWrite();
             picker.current?.click();
           }}
           className={toolButton}
