@@ -376,13 +376,13 @@ const clickOf = (button: number) =>
   ["pointerdown", "pointerup"].map((type) => new PointerEvent(type, { bubbles: true, button }));
 const click = clickOf(0);
 const middleClick = clickOf(1);
-const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true });
+const keyDown = (key: string) => new KeyboardEvent("keydown", { key, bubbles: true });
 
 test.each([
   ["a click", 700, click],
   ["a click", 50, click],
   ["a middle click", 700, middleClick],
-  ["Enter", 700, [enter]],
+  ["Enter", 700, [keyDown("Enter")]],
 ])(
   "Whoever sends a message sees it, though %s was for something in the list %i ms ago",
   async (_press, ms, events) => {
@@ -400,6 +400,20 @@ test.each([
     expect(distanceToEnd(stage)).toBeLessThan(2);
   },
 );
+
+test("Whoever answers a card by keys alone sees what comes of it", async () => {
+  stage = new Stage(60);
+  await settled();
+  const { list } = stage;
+  for (const key of ["Tab", "Enter"]) list.querySelector("p")?.dispatchEvent(keyDown(key));
+  stage.draw({ tail: <div style={{ height: 120 }} /> });
+  await settled();
+  // The sign of work goes before the row of the answer is measured.
+  stage.rows = [...stage.rows, stage.row(2000, 0.6)];
+  stage.draw({ tail: null });
+  await settled();
+  expect(distanceToEnd(stage)).toBeLessThan(2);
+});
 
 test("Text that arrives leaves alone who scrolls up by the middle button", async () => {
   stage = new Stage(60);

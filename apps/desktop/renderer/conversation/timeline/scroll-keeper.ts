@@ -343,6 +343,7 @@ export class ScrollKeeper {
   /** Whoever works with a message doesn't want it moved to the middle again. */
   work = (mayScroll = true): void => {
     if (mayScroll) this.touch();
+    else this.#touch.forget();
     if (this.#reading.at === "message") this.readLine();
   };
 
