@@ -182,7 +182,7 @@ function GroupForm({ visibility, onVisibility, firstPicks, onCreate, onClose }: 
           {visibilities.map(([value, Icon]) => (
             <label
               key={value}
-              className="flex items-start gap-2.5 rounded-xl border p-3 has-checked:border-primary has-focus-visible:ring-2 has-checked:bg-primary-soft"
+              className="flex items-start gap-2.5 rounded-xl border p-3 has-checked:border-primary has-focus-visible:ring-2 has-focus-visible:ring-ring/40 has-checked:bg-primary-soft"
             >
               <input
                 type="radio"
