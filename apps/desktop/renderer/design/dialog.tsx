@@ -198,7 +198,7 @@ export function DialogFooter({
       data-slot="dialog-footer"
       className={mergeClassNames(
         // However much there is above them, the buttons stay in sight.
-        "sticky -bottom-5.5 z-10 -mx-5 -mb-5 flex shrink-0 flex-col-reverse gap-2 border-t bg-[color-mix(in_oklab,var(--muted)_50%,var(--popover))] px-5 py-3 sm:flex-row sm:flex-wrap sm:justify-end",
+        "sticky -bottom-5.5 z-10 -mx-5 -mb-5 flex shrink-0 flex-wrap justify-end gap-2 border-t bg-[color-mix(in_oklab,var(--muted)_50%,var(--popover))] px-5 py-3",
         className,
       )}
       {...props}

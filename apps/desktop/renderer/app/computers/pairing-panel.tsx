@@ -110,7 +110,7 @@ export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPa
           {error}
         </p>
       )}
-      <DialogFooter className="sm:justify-between">
+      <DialogFooter className="justify-between">
         <Button variant="ghost" onClick={onBack}>
           <ArrowLeft /> {text("runtime_back")}
         </Button>
