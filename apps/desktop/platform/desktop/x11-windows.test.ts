@@ -28,6 +28,11 @@ async function browser(client: XClient, processId: number) {
       client.ChangeProperty(0, window, pid, 6, 32, [processId]);
       return window;
     },
+    /** As it does when the desktop turns dark. */
+    async frame(window: number) {
+      client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 1, 0, 0]);
+      expect((await read(window, hints))[2]).toBe(1);
+    },
     /** Whether the window takes the focus, and how it begins: 3 is an icon. */
     start: async (window: number) => (await read(window, start)).slice(1, 3),
     /** Some desktops give the focus to all other windows, or to their frame, whatever they begin with. */
@@ -57,6 +62,8 @@ test.runIf(hasDisplayServer)(
     );
     await next.reveal();
     expect(await ours.look(window)).toEqual([[0xffffffff], 0]);
+    await ours.frame(window);
+    await vi.waitFor(async () => expect(await ours.look(window)).toEqual([[0xffffffff], 0]));
     for (const left of [other, helper]) expect(await ours.look(left)).toEqual([[], undefined]);
 
     const early = await X11Window.awaitNext(7, { startsHidden: true });

@@ -19,9 +19,14 @@ type Look = Pick<WindowOptions, "frame" | "alwaysOnTop" | "skipTaskbar" | "start
 const ATOM = 4;
 const CARDINAL = 6;
 const CREATED = 16;
+const GONE = 17;
 const FRAMED = 21;
+const CHANGED = 28;
+const OF_ITSELF = 0x20000;
+const OF_PROPERTIES = 0x400000;
 const OF_CHILDREN = 0x80000;
 const WINDOW_MANAGER = 0x180000;
+const FRAME = "_MOTIF_WM_HINTS";
 const ADD = 1;
 const APPEND = 2;
 const FOR_THE_PERSON = 2;
@@ -73,7 +78,8 @@ export class X11Window {
       await this.#giveKeys(this.#window);
     }
     await this.#telling;
-    this.#client.terminate();
+    if (this.#window === undefined || this.#look.frame !== false) this.#client.terminate();
+    else await this.#keepBare(this.#window);
   }
 
   async #show(window: number): Promise<void> {
@@ -182,10 +188,26 @@ export class X11Window {
       );
       this.#client.ChangeProperty(0, window, name ?? 0, ATOM, 32, [type ?? 0]);
     }
-    if (this.#look.frame !== false) return;
-    const hints = await this.#atom("_MOTIF_WM_HINTS");
+    if (this.#look.frame === false) await this.#takeFrame(window);
+  }
+
+  /** The browser gives its windows a frame whenever the desktop turns dark or light. */
+  async #keepBare(window: number): Promise<void> {
+    const frame = await this.#atom(FRAME);
+    this.#client.on("event", ({ type, wid, atom }: XEvent) => {
+      if (type === GONE && wid === window) this.#client.terminate();
+      else if (type === CHANGED && atom === frame) void this.#takeFrame(window);
+    });
+    this.#client.ChangeWindowAttributes(window, { eventMask: OF_ITSELF | OF_PROPERTIES });
+    await this.#takeFrame(window);
+  }
+
+  async #takeFrame(window: number): Promise<void> {
+    const hints = await this.#atom(FRAME);
+    const now = await propertyOf(this.#client, window, hints);
     // Only the second field counts, and it says: no decorations.
-    this.#client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
+    if (now.length < 12 || now.readUInt32LE(8) !== 0)
+      this.#client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
   }
 
   /** i3 leaves a black strip where its frame was until the window asks for its size. */

@@ -11,6 +11,8 @@ declare module "x11" {
     readonly type: number;
     readonly wid: number;
     readonly message_type?: number;
+    /** The property that has changed. */
+    readonly atom?: number;
     readonly width: number;
     readonly overrideRedirect: boolean;
   }
