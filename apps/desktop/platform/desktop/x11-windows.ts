@@ -99,9 +99,11 @@ export class X11Window {
 
   /**
    * The window manager has it, with what the browser wrote over our wishes: they are told once more
-   * when it shows. Its name is the address of its page until that has one.
+   * when it shows. Its name is the address of its page until that has one. MATE leaves the frame that
+   * it made meanwhile in sight unless it hears of the opacity again.
    */
   async #takenOver(window: number): Promise<void> {
+    if (!this.#isRevealed) await this.#setOpacity(window, 0);
     await this.#askForStates(window);
     const [name, type] = [await this.#atom("_NET_WM_NAME"), await this.#atom("UTF8_STRING")];
     this.#client.ChangeProperty(0, window, name, type, 8, WINDOW_CLASS);
