@@ -54,7 +54,7 @@ button { border: 0; background: none; text-align: start; }
 .dialog .heard { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 .dialog .detail { color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
 .dialog label { display: flex; gap: 8px; align-items: center; margin-bottom: 12px; }
-.dialog .buttons { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; }
+.dialog .buttons { display: flex; flex-flow: row-reverse wrap; gap: 8px; }
 /* They take no answer before the question could be read. */
 .dialog .buttons { animation: unread 0.5s steps(1, end); }
 @keyframes unread { from { opacity: 0.5; } }
