@@ -54,6 +54,12 @@ test("A few letters and Enter open what they name", async () => {
   expect(await faults()).toEqual([]);
   await userEvent.keyboard("mos{Enter}");
   await expect.element(page.getByText("Moss was here")).toBeVisible();
+  // Whoever names the open one again means to write there.
+  page.getByRole("button", { name: "Members" }).element().focus();
+  panel("command_palette");
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("mos{Enter}");
+  await expect.element(page.getByRole("textbox", { name: /Moss/ })).toHaveFocus();
 });
 
 test.each([true, false])("Credit activity is offered to those who may see it: %s", async (may) => {

@@ -41,6 +41,7 @@ import {
 } from "../data/workspace.ts";
 import { AgentAvatar, Avatar, EntityAvatar } from "../design/avatar/avatar.tsx";
 import type { HandOff } from "../design/dialog-focus.ts";
+import { focusComposer } from "../design/focus.ts";
 import type { PlainTextKey } from "../i18n/catalogs/en.ts";
 import { useI18n } from "../i18n/provider.tsx";
 
@@ -280,7 +281,12 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
     label: titleOf(row) || t("settings.chat.group_former_member"),
     tag: tags[row.kind],
     lead: rowLead(row),
-    run: () => goTo({ convStreamId: conversationIdOfRow(row) }),
+    run: () => {
+      const convStreamId = conversationIdOfRow(row);
+      // One that is open already takes no focus by itself.
+      if (workbench.getState().activeConvStreamId === convStreamId) focusComposer("main");
+      goTo({ convStreamId });
+    },
   }));
   const place = (
     key: string,
