@@ -48,9 +48,7 @@ test("Those who listen hear what an agent does once, and nothing that passes at 
   remove = showApplication(core);
   const seen = (text: string) => expect.element(page.getByText(text).first()).toBeVisible();
   const heard = () =>
-    [...document.querySelectorAll("body > [role=status] > p")].map(
-      ({ textContent }) => textContent,
-    );
+    [...document.querySelectorAll("body > [aria-live] > p")].map(({ textContent }) => textContent);
   const show = (changes: object) => {
     const preview = { message_id: "n1", sender_name: "Fern", content: "", ui: null, stage: "" };
     core.emit("conv:session:s1", "preview_snapshot", {
@@ -159,7 +157,8 @@ test("A click on another conversation draws that one, then its messages, and the
   const others = ["WorkbenchShell", "NavRail", "SidebarHeader", "SidebarFooter", "SettingsDialog"];
   expect(others.filter((name) => drawn.has(name))).toEqual([]);
   // Whoever listens hears which one it is, and nothing of the one before.
-  await expect.element(page.getByRole("status").filter({ hasText: /^Moss/ })).toBeInTheDocument();
+  const heard = () => document.querySelector("body > [aria-live] > p")?.textContent;
+  await vi.waitFor(() => expect(heard()).toMatch(/^Moss/));
 });
 
 test("A reaction draws one row again, however long the conversation", async () => {
@@ -201,7 +200,7 @@ test("Who listens hears all of a long answer, what came with it, and that it bro
   const blocks = [...answer.blocks, file, failure];
   core.answers["conv.open"] = snapshot([...messages, { ...answer, blocks }]);
   core.emit("conv:session:s1", "outbox_changed");
-  const heard = page.getByRole("status").filter({ hasText: "So many apples" });
+  const heard = page.getByText(/^Fern: So many apples/);
   await expect
     .element(heard)
     .toHaveTextContent(/^Fern: So many .* Up 37.9 % File: apples.xlsx The model call failed/);
@@ -210,7 +209,7 @@ test("Who listens hears all of a long answer, what came with it, and that it bro
 test("Who listens hears of answers that hold no words of their own", async () => {
   const { core, messages } = await openConversation(3);
   const answer = message("m9", "agent", "");
-  const heard = page.getByRole("status").filter({ hasText: "Fern:" });
+  const heard = page.getByText(/^Fern: /).last();
   const limit = { type: "text", text: "Paused", billingNotice: "agent_limit" } as const;
   core.answers["conv.open"] = snapshot([...messages, { ...answer, blocks: [limit] }]);
   core.emit("conv:session:s1", "outbox_changed");

@@ -11,7 +11,6 @@ let region: HTMLElement | undefined;
 function regionInPage(): HTMLElement {
   if (region?.isConnected) return region;
   region = document.createElement("div");
-  region.role = "status";
   region.ariaLive = "polite";
   region.className = "sr-only";
   document.body.append(region);

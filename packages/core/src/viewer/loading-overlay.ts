@@ -16,7 +16,6 @@ export class LoadingOverlay {
       "position:absolute;inset:0;z-index:4;display:none;align-items:center;" +
       "justify-content:center;background:rgba(255,255,255,0.72);pointer-events:none";
     this.status = host.ownerDocument.createElement("div");
-    this.status.role = "status";
     this.status.ariaLive = "polite";
     this.status.ariaAtomic = "true";
     this.status.style.cssText =

@@ -488,7 +488,7 @@ test("Keys enter the list at the message that was jumped to, until another one i
   const actionsOf = (id: string) => ({ label: `Fern: ${id}`, text: id });
   stage = new Stage(60, { actionsOf });
   stage.draw({ target: jumpTo("m1010") });
-  const told = page.getByRole("status").filter({ hasText: "Fern: m1010" });
+  const told = page.getByText("Fern: m1010");
   await expect.element(told).toBeInTheDocument();
   const field = document.createElement("input");
   stage.list.closest("section")?.prepend(field);
