@@ -20,6 +20,8 @@ export interface BrowserOptions {
   readonly executable: string;
   readonly profileDir: string;
   readonly headless: boolean;
+  /** A screen reader is running. */
+  readonly isListenedTo: boolean;
   readonly language: string | undefined;
   readonly spelling?: Spelling;
   /** Where the person's own files go. */
@@ -104,6 +106,9 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // Extensions come through that pipe, and no other way.
   own.push("--enable-unsafe-extension-debugging");
   if (options.headless) own.push("--headless");
+  // Else the browser finds out step by step how much a screen reader wants to know, calls the page
+  // loaded anew at each, and has it read out three times.
+  if (options.isListenedTo) own.push("--force-renderer-accessibility");
   own.push(...languageSwitch(options.language));
   // On Linux the browser reads its language there, and not from its arguments.
   const language = options.language && { LANGUAGE: options.language.replace("-", "_") };

@@ -182,12 +182,14 @@ class ChromiumHost implements WindowHost {
   async #startBrowser(): Promise<Browser> {
     const { pageDataDir, pageLanguage, paths } = this.app;
     mkdirSync(pageDataDir, { recursive: true });
+    const isListenedTo = this.#desktop.hasScreenReader?.();
     await this.#bodies.start();
     const { executable, pageServer } = this.#options;
     return startBrowser({
       executable,
       profileDir: pageDataDir,
       headless: this.#headless,
+      isListenedTo: (await isListenedTo) === true,
       language: pageLanguage,
       downloads: paths.downloads,
       bodyOrigins: this.#bodies.origins,

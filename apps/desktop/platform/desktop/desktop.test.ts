@@ -7,6 +7,7 @@ import { MessageBus } from "./message-bus.ts";
 import { Portal } from "./portal.ts";
 import { choosePlace } from "./portal-files.ts";
 import { PortalKeys } from "./portal-keys.ts";
+import { hasScreenReader } from "./screen-reader.ts";
 import { noticeService, type ShownNotice, startTestBus, startTestPanel } from "./test-bus.ts";
 
 let testBus: Awaited<ReturnType<typeof startTestBus>>;
@@ -209,4 +210,15 @@ test("a locked screen and sleep are heard", async () => {
   tell("/org/gnome/ScreenSaver", "org.gnome.ScreenSaver", "ActiveChanged", false);
   tell("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep", false);
   await vi.waitFor(() => expect(heard).toEqual(["unlock", "resume"]));
+});
+
+test("a screen reader is known by what its desktop says, and nobody waits where there is none", async () => {
+  expect(await hasScreenReader(bus)).toBe(false);
+  const service = defineInterface({
+    name: "org.a11y.Status",
+    properties: { IsEnabled: { type: "b", get: () => true } },
+  });
+  await desktop.export("/org/a11y/bus", service);
+  await desktop.ownName("org.a11y.Bus");
+  expect(await hasScreenReader(bus)).toBe(true);
 });

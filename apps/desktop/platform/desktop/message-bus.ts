@@ -12,6 +12,7 @@ export interface BusCall {
   readonly member: string;
   readonly signature?: string;
   readonly body?: readonly unknown[];
+  readonly flags?: number;
 }
 
 export class MessageBus {

@@ -10,6 +10,7 @@ import { MessageBus } from "./message-bus.ts";
 import { Portal } from "./portal.ts";
 import { choosePlace } from "./portal-files.ts";
 import { PortalKeys } from "./portal-keys.ts";
+import { hasScreenReader } from "./screen-reader.ts";
 import { scriptTray } from "./script-tray.ts";
 import { X11Keys } from "./x11-keys.ts";
 
@@ -20,6 +21,8 @@ export interface DesktopServices {
   /** Absent where only the browser can hold any. */
   readonly globalKeys: GlobalKeys | undefined;
   readonly session: SessionEvents;
+  /** Absent where the browser knows by itself. */
+  readonly hasScreenReader: (() => Promise<boolean>) | undefined;
   /** Asks for a place to save a file in; null when the person cancels. */
   readonly choosePlace: ((options: SaveOptions) => Promise<string | null>) | undefined;
 }
@@ -44,6 +47,7 @@ export function desktopServices(application: () => Applicant): DesktopServices {
     globalKeys: isLinux ? keys || noKeys : undefined,
     choosePlace:
       portal && ((options) => choosePlace(portal, { title: applicationName(), ...options })),
+    hasScreenReader: bus && (() => hasScreenReader(bus)),
     session: isLinux ? new BusSession(bus, MessageBus.ofSystem()) : clockSession(),
   };
 }
