@@ -76,7 +76,7 @@ function MessageLink({
       href={href}
       onClick={open}
       onAuxClick={(event) => event.button === 1 && open(event)}
-      className="inline-flex max-w-60 items-center gap-1 rounded-md bg-muted px-1.5 align-bottom font-medium text-foreground text-sm no-underline hover:bg-accent"
+      className="inline-flex max-w-60 items-baseline gap-1 rounded-md bg-muted px-1.5 *:first:self-center font-medium text-foreground text-sm no-underline hover:bg-accent"
     >
       <TargetMark target={target} label={label} />
       <span className="truncate">{children ?? label}</span>
