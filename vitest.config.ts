@@ -29,12 +29,30 @@ const alone = [
   "packages/parsers/src/docx/merged/merged-part.test.ts",
   "packages/protocol/src/prose/work.test.ts",
 ];
+/** These change their page for good, or look at what is there at first. */
+const inOwnPage = [
+  "apps/desktop/{platform,shell}/**/*.page.test.ts",
+  "apps/desktop/renderer/app/inbox/inbox.page.test.ts",
+  "apps/desktop/renderer/conversation/artifact/native-view.page.test.tsx",
+  "apps/desktop/renderer/conversation/drawing.page.test.ts",
+  "apps/desktop/renderer/design/installed-fonts.page.test.ts",
+  "packages/core/src/fonts/native-route-probe.page.test.ts",
+  "packages/core/src/fonts/stand-in-fonts.page.test.ts",
+  "packages/xlsx/src/workbook/cell-faces.page.test.ts",
+];
+/** Files of tests follow each other in a page, too. Documents have none of the application's styles. */
+const kindsOfPage = [
+  { name: "page", include: ["apps/**/*.page.test.{ts,tsx}"], exclude: inOwnPage },
+  { name: "document", include: ["packages/**/*.page.test.ts"], exclude: inOwnPage },
+  { name: "own page", include: inOwnPage, isolate: true },
+].map((kind) => ({ browser: "chromium" as const, ...kind }));
 const testFonts = fileURLToPath(new URL("scripts/test-fonts.conf", import.meta.url));
-/** By themselves, pages don't heed the setting. */
-const asManyPages: Plugin = {
-  name: "as-many-pages",
+/** By themselves, pages heed neither setting. */
+const pageSettings: Plugin = {
+  name: "page-settings",
   configureVitest: ({ vitest, project }) => {
     project.config.maxWorkers = vitest.config.maxWorkers;
+    project.config.browser.isolate = project.config.isolate;
   },
 };
 /** For what hangs. A busy machine is no fault. */
@@ -54,7 +72,7 @@ export default defineConfig({
     silent: "passed-only",
     browser: { connectTimeout: 600_000 },
     // As many pages come beside them.
-    maxWorkers: "75%",
+    maxWorkers: "50%",
     projects: [
       {
         test: {
@@ -71,9 +89,7 @@ export default defineConfig({
       },
       { test: { ...inNode, name: "alone", include: alone, benchmark: { include: [] } } },
       {
-        // Otherwise each file of tests asks again for every module of the application.
-        ...(isOneRun && { server: { headers: { "Cache-Control": "max-age=3600" } } }),
-        plugins: [react(), tailwindcss(), isOneRun && bundledWorkers(), asManyPages],
+        plugins: [react(), tailwindcss(), isOneRun && bundledWorkers(), pageSettings],
         // Workers and what loads late import them. Found only then, they would reload pages whose
         // tests are running.
         optimizeDeps: {
@@ -98,8 +114,8 @@ export default defineConfig({
         test: {
           ...patience,
           setupFiles: [...patience.setupFiles, "scripts/fresh-pages.ts"],
-          name: "page",
-          include: ["{apps,packages}/**/*.page.test.{ts,tsx}"],
+          name: "pages",
+          isolate: false,
           exclude: ignored,
           benchmark: { include: ["{apps,packages}/**/*.page.bench.{ts,tsx}"], exclude: ignored },
           browser: {
@@ -124,7 +140,7 @@ export default defineConfig({
                 ],
               },
             }),
-            instances: [{ browser: "chromium" }],
+            instances: isBench ? [{ browser: "chromium" }] : kindsOfPage,
           },
         },
       },

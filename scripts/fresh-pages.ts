@@ -1,4 +1,8 @@
-// Files of tests that run in one page, one after the other, would find what those before
-// them had stored: a list that was put away stays so.
+// Files of tests follow each other in one page. Each begins with it as it was at first.
 
 localStorage.clear();
+sessionStorage.clear();
+document.body.replaceChildren();
+for (const element of [document.documentElement, document.body])
+  for (const name of element.getAttributeNames())
+    if (name !== "lang") element.removeAttribute(name);

@@ -109,7 +109,7 @@ function Changelog({ state }: { readonly state: UpdateState | undefined }) {
   const { t, locale } = useI18n();
   return (
     <section className="rounded-xl border">
-      <h3 className="border-b px-4 py-3 font-semibold">{t("desktop.about.changelog")}</h3>
+      <h2 className="border-b px-4 py-3 font-semibold">{t("desktop.about.changelog")}</h2>
       <ol className="max-h-80 divide-y overflow-y-auto">
         {changelogWith(state).map(({ version, date, notes }) => (
           <li key={version} className="px-4 py-3">

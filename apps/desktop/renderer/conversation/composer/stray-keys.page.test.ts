@@ -357,6 +357,8 @@ test("What is typed on a page without conversation reaches none that is chosen l
 
 test("Whoever composes words, and not just accents, has the composer after a click on a message", async () => {
   await open();
+  // The focus that the page begins with would come in between.
+  await expect.element(composer()).toHaveFocus();
   const field = composer().element() as HTMLElement;
   const focusedAfter = async (key: string) => {
     field.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
