@@ -82,7 +82,10 @@ class ChromiumHost implements WindowHost {
   readonly profile: ServedProfile;
   readonly menus: DrawnMenus;
   readonly dialogs: ChromiumDialogs;
-  readonly #desktop = desktopServices(() => this.app);
+  readonly #desktop = desktopServices(
+    () => this.app,
+    (place) => this.#open.screens.usedAt(place),
+  );
   readonly notices: Notices;
   readonly #pageNotices = new PageNotices(
     async () => (await this.#browser.started()).connection.browser,

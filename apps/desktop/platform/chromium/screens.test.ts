@@ -42,6 +42,8 @@ test("a new window comes up on the screen of the one that was used last", () => 
   const window = { x: 0, y: 0, width: 900, height: 600 };
   screens.lastInUse = () => ({ ...window, x: 1500, y: 100 });
   expect(screens.centered(window)).toMatchObject({ x: 1790, y: 240 });
+  screens.usedAt({ ...window, x: 100, y: 100 });
+  expect(screens.centered(window)).toMatchObject({ x: 190 });
 });
 
 test("a new window doesn't cover others whole while there is room beside them", () => {

@@ -22,6 +22,7 @@ export class Screens {
   workAreas: readonly Rect[] | undefined;
   /** Where the window is that had the focus last. Others come up on the same screen. */
   lastInUse: () => Rect | undefined = () => undefined;
+  #pixelRatio = 1;
 
   /** A browser without a display makes one up, which is small. */
   readonly #headless: boolean;
@@ -33,12 +34,20 @@ export class Screens {
   async ask(session: DevToolsSession): Promise<void> {
     if (this.#headless) return;
     const answer = await session.call("Emulation.getScreenInfos").catch(() => undefined);
+    this.#pixelRatio = answer?.screenInfos[0]?.devicePixelRatio ?? 1;
     this.workAreas = answer?.screenInfos.map((screen: ProtocolRecord) => ({
       x: screen.availLeft,
       y: screen.availTop,
       width: screen.availWidth,
       height: screen.availHeight,
     }));
+  }
+
+  /** Another program's window counts as well, of which the desktop tells in pixels. */
+  usedAt({ x, y, width, height }: Rect): void {
+    const ratio = this.#pixelRatio;
+    const place = { x: x / ratio, y: y / ratio, width: width / ratio, height: height / ratio };
+    this.lastInUse = () => place;
   }
 
   holds(window: Rect): boolean {

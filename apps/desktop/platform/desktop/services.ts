@@ -1,7 +1,7 @@
 // The desktop around our windows, by system. What a system doesn't offer to a
 // program like ours is absent here, and says so.
 
-import type { GlobalKeys, Notices, SaveOptions, Tray } from "../host.ts";
+import type { GlobalKeys, Notices, Rect, SaveOptions, Tray } from "../host.ts";
 import { BusNotices } from "./bus-notices.ts";
 import { BusSession } from "./bus-session.ts";
 import { BusTray } from "./bus-tray.ts";
@@ -32,7 +32,11 @@ export interface Applicant {
   readonly name: string;
 }
 
-export function desktopServices(application: () => Applicant): DesktopServices {
+/** `onPlace` hears where the person is, in pixels of the screen, ahead of a chord from there. */
+export function desktopServices(
+  application: () => Applicant,
+  onPlace: (place: Rect) => void,
+): DesktopServices {
   const { DISPLAY, WAYLAND_DISPLAY, XDG_SESSION_TYPE } = process.env;
   const isLinux = process.platform === "linux";
   const bus = isLinux ? MessageBus.ofSession() : undefined;
@@ -40,7 +44,7 @@ export function desktopServices(application: () => Applicant): DesktopServices {
   const portal = bus && new Portal(bus, () => application().id);
   // X11 hears only keys meant for its own windows under Wayland.
   const isWayland = WAYLAND_DISPLAY || XDG_SESSION_TYPE === "wayland";
-  const keys = isWayland ? portal && new PortalKeys(bus, portal) : DISPLAY && new X11Keys();
+  const keys = isWayland ? portal && new PortalKeys(bus, portal) : DISPLAY && new X11Keys(onPlace);
   return {
     notices: bus && new BusNotices(bus, applicationName),
     tray: bus ? new BusTray(bus, applicationName) : scriptTray(),

@@ -1,4 +1,5 @@
 import type { XClient } from "x11";
+import type { Rect } from "../host.ts";
 
 const ANY_TYPE = 0;
 
@@ -34,6 +35,23 @@ export function propertyOf(client: XClient, window: number, name: number): Promi
       resolve(error ? Buffer.alloc(0) : found.data),
     ),
   );
+}
+
+/** Where the window is that has the keys, whose ever it is; in pixels of the screen. */
+export async function placeInUse(client: XClient): Promise<Rect | undefined> {
+  const root = rootOf(client);
+  const active = await propertyOf(client, root, await atomOf(client, "_NET_ACTIVE_WINDOW"));
+  if (active.length < 4) return undefined;
+  const window = active.readUInt32LE(0);
+  return new Promise((resolve) => {
+    client.GetGeometry(window, (error, size) => {
+      if (error) return resolve(undefined);
+      const { width, height } = size;
+      client.TranslateCoordinates(window, root, 0, 0, (failed, at) =>
+        resolve(failed ? undefined : { x: at.destX, y: at.destY, width, height }),
+      );
+    });
+  });
 }
 
 /** Whether a minimized window is out of sight. Tiling desktops know none, and leave it there. */

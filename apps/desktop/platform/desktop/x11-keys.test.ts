@@ -1,12 +1,20 @@
 import { expect, test, vi } from "vitest";
 import { hasDisplayServer, startTestDisplay } from "./test-display.ts";
+import { atomOf, connectDisplay, rootOf } from "./x11-display.ts";
 import { X11Keys } from "./x11-keys.ts";
 
 test.runIf(hasDisplayServer)(
-  "a chord works until it is given back, and is one program's",
+  "a chord tells where it was pressed, works until it is given back, and is one program's",
   async () => {
     const display = await startTestDisplay();
-    const ours = new X11Keys();
+    const client = await connectDisplay();
+    const [frame, window] = [client.AllocID(), client.AllocID()];
+    client.CreateWindow(frame, rootOf(client), 300, 100, 500, 400, 0, 0, 0, 0, {});
+    client.CreateWindow(window, frame, 10, 30, 480, 360, 0, 0, 0, 0, {});
+    const inUse = await atomOf(client, "_NET_ACTIVE_WINDOW");
+    client.ChangeProperty(0, rootOf(client), inUse, 33, 32, [window]);
+    const told = vi.fn();
+    const ours = new X11Keys(told);
     const others = new X11Keys();
     const chord = "CommandOrControl+Shift+Space";
     const pressed = vi.fn();
@@ -16,7 +24,9 @@ test.runIf(hasDisplayServer)(
     for (const count of [1, 2]) {
       await display.holdChord();
       await vi.waitFor(() => expect(pressed).toHaveBeenCalledTimes(count));
+      expect(told).toHaveBeenLastCalledWith({ x: 310, y: 130, width: 480, height: 360 });
     }
+    client.terminate();
     ours.unregister(chord);
     await vi.waitFor(async () => expect(await others.register(chord, () => undefined)).toBe(true));
     display.end();

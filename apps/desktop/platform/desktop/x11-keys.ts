@@ -3,8 +3,8 @@
 
 import type { XClient } from "x11";
 import { parseAccelerator } from "../accelerators.ts";
-import type { GlobalKeys } from "../host.ts";
-import { connectDisplay, rootOf } from "./x11-display.ts";
+import type { GlobalKeys, Rect } from "../host.ts";
+import { connectDisplay, placeInUse, rootOf } from "./x11-display.ts";
 
 const SHIFT = 1;
 const CONTROL = 4;
@@ -45,6 +45,13 @@ export class X11Keys implements GlobalKeys {
   readonly #grabs = new Map<string, Grab>();
   #releasedAt: number | undefined;
 
+  /** Told ahead of a chord where the person is, be it in another program. */
+  readonly #onPlace: (place: Rect) => void;
+
+  constructor(onPlace: (place: Rect) => void = () => undefined) {
+    this.#onPlace = onPlace;
+  }
+
   async register(accelerator: string, callback: () => void): Promise<boolean> {
     try {
       const client = await this.#connect();
@@ -83,7 +90,8 @@ export class X11Keys implements GlobalKeys {
       client.on("event", (event: KeyEvent) => {
         if (event.name === "KeyRelease") this.#releasedAt = event.time;
         // A held key is let go and pressed again in the same moment.
-        else if (event.name === "KeyPress" && event.time !== this.#releasedAt) this.#pressed(event);
+        else if (event.name === "KeyPress" && event.time !== this.#releasedAt)
+          void this.#pressed(client, event);
       });
       return client;
     });
@@ -93,7 +101,9 @@ export class X11Keys implements GlobalKeys {
     return this.#client;
   }
 
-  #pressed({ keycode: key, buttons: state }: KeyEvent): void {
+  async #pressed(client: XClient, { keycode: key, buttons: state }: KeyEvent): Promise<void> {
+    const place = await placeInUse(client);
+    if (place) this.#onPlace(place);
     const held = state & (SHIFT | CONTROL | ALT | SUPER);
     for (const grab of this.#grabs.values()) {
       if (grab.key === key && grab.modifiers === held) grab.callback();

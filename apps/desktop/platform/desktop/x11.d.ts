@@ -58,6 +58,13 @@ declare module "x11" {
       window: number,
       done: Found<{ readonly width: number; readonly height: number }>,
     ): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      done: Found<{ readonly destX: number; readonly destY: number }>,
+    ): void;
     ResizeWindow(window: number, width: number, height: number): void;
     ReparentWindow(window: number, parent: number, x: number, y: number): void;
     ChangeWindowAttributes(window: number, attributes: { readonly eventMask: number }): void;
