@@ -1,6 +1,8 @@
 // What is inside a card, asked without drawing it.
 
 import { isRecord } from "../../raw-record.ts";
+import { uiCondition } from "../expression/evaluate.ts";
+import type { UiState } from "../expression/values.ts";
 import {
   childLists,
   UI_LIMITS,
@@ -112,7 +114,8 @@ const wordsOf: { readonly [Kind in UiNodeKind]: readonly (keyof UiFieldsOf<Kind>
   slider: ["label"],
   number: ["label"],
   input: ["label"],
-  select: ["label", "options"],
+  // Its options show only while somebody chooses.
+  select: ["label"],
   choice: ["label", "options"],
   toggle: ["label"],
   button: ["label"],
@@ -124,20 +127,26 @@ const wordsOfPart = ["title", "label", "time", "detail", "children"];
 /** Tabs lie deepest: each takes four steps, from the node to those within. */
 const DEEPEST = 4 * UI_LIMITS.depth;
 
-/** What a card shows in words, templates left out. */
-export function textOfCard(part: unknown, depth = DEEPEST): string {
+/** What a card shows in words as it comes, templates left out. */
+export function textOfCard(card: unknown): string {
+  const state = isRecord(card) && isRecord(card.state) ? (card.state as UiState) : {};
+  return textOfPart(card, state, DEEPEST);
+}
+
+function textOfPart(part: unknown, state: UiState, depth: number): string {
   if (typeof part === "string") return part.includes("{{") ? "" : part;
   if (depth === 0) return "";
-  return shownParts(part)
-    .map((inner) => textOfCard(inner, depth - 1))
+  return shownParts(part, state)
+    .map((inner) => textOfPart(inner, state, depth - 1))
     .filter(Boolean)
     .join("\n");
 }
 
-function shownParts(part: unknown): readonly unknown[] {
+function shownParts(part: unknown, state: UiState): readonly unknown[] {
   if (Array.isArray(part)) return part.map((one) => (typeof one === "number" ? String(one) : one));
   if (!isRecord(part)) return [];
-  const { type } = part;
+  const { type, when } = part;
+  if (typeof when === "string" && !uiCondition(when, state)) return [];
   const names =
     typeof type === "string" && Object.hasOwn(wordsOf, type)
       ? wordsOf[type as UiNodeKind]

@@ -164,7 +164,7 @@ test("A card tells what it holds", () => {
   ]);
 });
 
-test("A card in words has its tables and lists, and nothing that is computed", () => {
+test("A card in words has its tables and lists, and nothing that is computed or out of sight", () => {
   const card = {
     state: { rent: 5 },
     children: [
@@ -173,6 +173,9 @@ test("A card in words has its tables and lists, and nothing that is computed", (
       { type: "table", columns: ["Tree", "Age"], rows: [["Oak", 90]] },
       { type: "checklist", items: [{ label: "Rake", done: true }] },
       { type: "choice", bind: "day", options: ["Monday", { label: "Later", value: "l" }] },
+      { type: "select", bind: "hour", label: "Hour", options: ["08", "09"] },
+      { type: "button", label: "Pay", when: "rent > 4" },
+      { type: "stack", when: "rent > 5", children: [{ type: "button", label: "Complain" }] },
       { type: "tabs", tabs: [{ label: "More", children: [{ type: "list", items: ["Spade"] }] }] },
     ],
   };
@@ -186,6 +189,8 @@ test("A card in words has its tables and lists, and nothing that is computed", (
     "Rake",
     "Monday",
     "Later",
+    "Hour",
+    "Pay",
     "More",
     "Spade",
   ]);
