@@ -31,7 +31,11 @@ export function PopoverContent({
       >
         <Kit.Popup
           data-slot="popover-content"
-          className={mergeClassNames(floating, "flex w-72 flex-col gap-2.5 p-3", className)}
+          className={mergeClassNames(
+            floating,
+            "flex max-h-(--available-height) w-72 flex-col gap-2.5 overflow-y-auto p-3",
+            className,
+          )}
           {...props}
         >
           <InsideFloating value={true}>{children}</InsideFloating>

@@ -80,7 +80,7 @@ export function SelectField<T extends string>({
             finalFocus={finalFocus}
             className={mergeClassNames(
               floating,
-              "max-h-72 min-w-(--anchor-width) overflow-y-auto p-1",
+              "max-h-(--available-height) min-w-(--anchor-width) overflow-y-auto p-1",
               popupClassName,
             )}
           >

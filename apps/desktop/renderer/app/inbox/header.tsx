@@ -164,7 +164,7 @@ function NewMenu() {
           <Plus className="size-4.5" />
         </DropdownMenuTrigger>
       </TooltipHint>
-      <DropdownMenuContent align="end" className="max-h-[70vh] w-52 overflow-y-auto">
+      <DropdownMenuContent align="end" className="w-52">
         <DropdownMenuItem onClick={() => setNewChatOpen(true)}>
           <MessagesSquare /> {t("settings.chat.new_group")}
         </DropdownMenuItem>

@@ -114,7 +114,7 @@ export function SessionHeader(props: SessionHeaderProps) {
           <span className={`truncate ${unlessTight}`}>{title}</span>
           <ChevronDown className="size-3.5 shrink-0" />
         </DropdownMenuTrigger>
-        <DropdownMenuContent align="start" className="max-h-96 w-72 scroll-pb-10 overflow-y-auto">
+        <DropdownMenuContent align="start" className="w-72 scroll-pb-10">
           {topics.map((topic) => (
             <DropdownMenuItem
               key={topic.id}

@@ -87,7 +87,7 @@ export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerP
   };
   const label = t("workspace.avatar_tab_emoji");
   return (
-    <div className="flex flex-col gap-2">
+    <div className="flex min-h-0 flex-col gap-2">
       <div className="relative">
         <Search className="absolute top-2 left-2.5 size-4 text-muted-foreground" />
         <Input
