@@ -25,7 +25,6 @@ interface SelectFieldProps<T extends string> {
   readonly disabled?: boolean;
   readonly size?: "sm" | "md";
   readonly className?: string;
-  readonly popupClassName?: string;
   /** Where people go on once they have chosen; the field itself by default. */
   readonly finalFocus?: RefObject<HTMLElement | null>;
   readonly "aria-label"?: string;
@@ -41,7 +40,6 @@ export function SelectField<T extends string>({
   disabled = false,
   size = "md",
   className,
-  popupClassName,
   finalFocus,
   "aria-label": label,
   "aria-describedby": description,
@@ -81,7 +79,6 @@ export function SelectField<T extends string>({
             className={mergeClassNames(
               floating,
               "max-h-(--available-height) min-w-(--anchor-width) overflow-y-auto p-1",
-              popupClassName,
             )}
           >
             {options.map((option) => (
