@@ -2,14 +2,21 @@
 // dialog took over.
 
 import { type RefObject, useRef } from "react";
-import { comeBack, composerOf, focusWhatShows } from "./focus.ts";
+import { comeBack, composerOf, focusWhatShows, focusZoneOf } from "./focus.ts";
+import { composesWords } from "./keys.ts";
 
 export type HandOff = RefObject<boolean>;
 
 /** What was chosen in a menu goes with it; the button that opened the menu stays. */
 function openerOf(element: Element | null): Element | null {
   const trigger = element?.closest("[role=menu]")?.getAttribute("aria-labelledby");
-  return (trigger && document.getElementById(trigger)) || element;
+  const opener = (trigger && document.getElementById(trigger)) || element;
+  // Input methods begin a word only in a field. So whoever uses one has the message box again after
+  // a dialog, as after any button that was pressed with the mouse.
+  const isByKeys = element?.matches(":focus-visible") === true;
+  const isElsewhere = ["artifact", "keep"].includes(focusZoneOf(opener) ?? "");
+  if (isByKeys || isElsewhere || !composesWords(document.documentElement.lang)) return opener;
+  return composerOf(opener) ?? opener;
 }
 
 export function useDialogFocusReturn(

@@ -42,7 +42,7 @@ const beginsNoWord =
   /^(?:Control|Shift|Alt|Meta|CapsLock|Lang|Space|(?:Numpad)?Enter|Tab|Escape|Arrow)/;
 
 /** Nothing more is to be done there by keys. */
-const pressedButton = "button:not([role], [aria-expanded=true], [data-popup-open])";
+const idle = "body, button:not([role], [aria-expanded=true], [data-popup-open])";
 
 /** These change, send or read no text. */
 const otherKeys = /^(?:Control|Shift|Alt|AltGraph|Meta|CapsLock|Tab|Escape|F\d+)$/;
@@ -70,15 +70,16 @@ export function catchStrayKeys(): () => void {
     goToComposer(focused);
   };
   // Other input methods begin a word only in a field: it needs the focus before the first letter.
-  const onClick = ({ detail }: MouseEvent) => {
-    const isByPointer = detail > 0;
+  const onClick = ({ detail, target }: MouseEvent) => {
+    const isByPointer = detail > 0 && target instanceof Element;
     if (!isByPointer || !composesWords(document.documentElement.lang)) return;
     // The button may open something, which has the focus by then.
     requestAnimationFrame(() => {
       const focused = document.activeElement;
-      if (!focused?.matches(pressedButton) || takesKeys(focused) || isCovered()) return;
+      if (!focused?.matches(idle) || takesKeys(focused) || isCovered()) return;
+      const isSelecting = focused === document.body && getSelection()?.isCollapsed === false;
       // Keys go on meaning the file beside the conversation, such as those that close it.
-      if (focusZoneOf(focused) !== "artifact") goToComposer(focused);
+      if (!isSelecting && focusZoneOf(target) !== "artifact") goToComposer(target);
     });
   };
   addEventListener("click", onClick);

@@ -371,6 +371,14 @@ test("Whoever composes words, and not just accents, has the composer after a cli
   expect(await focusedAfter("Process")).toBe(field);
   await page.getByRole("button", { name: "Copy" }).first().click();
   await expect.element(composer()).toHaveFocus();
+  // Beside everything, and after a dialog that was opened with the mouse.
+  const { clientHeight } = page.getByRole("main").element();
+  await page.getByRole("main").click({ position: { x: 20, y: clientHeight - 3 } });
+  await expect.element(composer()).toHaveFocus();
+  await page.getByRole("button", { name: "Search conversations" }).click();
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(composer()).toHaveFocus();
 
   const file = document.createElement("aside");
   file.dataset.artifactPanel = "";
