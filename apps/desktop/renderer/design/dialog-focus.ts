@@ -39,17 +39,15 @@ export function useDialogFocusReturn(
     const isWriting = document.activeElement?.matches("[data-composer]") === true;
     if (handedOff?.current || isWriting) return false;
     const composer = composerOf(null);
-    if (composer && composer !== composerBefore.current) {
-      composer.focus({ preventScroll: true });
-      return false;
-    }
+    if (composer && composer !== composerBefore.current) return composer;
     const element = before.current;
     if (element instanceof HTMLElement && element.isConnected && element !== document.body) {
       if (!element.matches("[data-composer]")) return element;
       comeBack(element);
       return false;
     }
-    focusWhatShows();
+    // While it takes the dialog away, React hears of no focus.
+    queueMicrotask(() => focusWhatShows());
     return false;
   };
 }

@@ -2,6 +2,7 @@ import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { DirectRow, GroupRow } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { emptyGroup } from "../../conversation/rows/group-list.tsx";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { takeDrawn } from "../../dev/drawn.ts";
 import { agentRow, inboxOf, orchardCore } from "../../dev/orchard.ts";
@@ -51,6 +52,32 @@ const group: GroupRow = {
   preview_error: null,
   mentioned: true,
 };
+
+test("Whoever goes to a group by its name can name its members there", async () => {
+  core.answers["inbox.open"] = inboxOf([agentRow("Fern"), group]);
+  const conversation = core.answers["conv.open"] as (place: object) => unknown;
+  core.answers["conv.open"] = (place: { readonly convStreamId: string }) =>
+    place.convStreamId === "group:r1"
+      ? {
+          ...emptyGroup,
+          conv_stream_id: place.convStreamId,
+          loading: false,
+          meta: {
+            group: { id: "r1", name: "Harvest", avatar: null },
+            members: [
+              { kind: "agent", id: "agent-moss", member_id: "p3", name: "Moss", avatar: null },
+            ],
+          },
+        }
+      : conversation(place);
+  await open();
+  goTo("command_palette");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  await userEvent.keyboard("harv{Enter}");
+  await expect.element(page.getByRole("textbox", { name: /^Message the group/ })).toHaveFocus();
+  await userEvent.keyboard("@");
+  await expect.element(page.getByRole("option", { name: /^Moss/ })).toBeVisible();
+});
 
 test("The spaces are one stop for Tab and so are the conversations, with arrow keys inside", async () => {
   core.answers["inbox.open"] = inboxOf(
