@@ -57,7 +57,7 @@ export function BoxAhead() {
           journey.composed = promise;
           currentTarget.addEventListener("compositionend", () => resolve(), { once: true });
         }}
-        className="field-sizing-content max-h-[200px] min-h-[50px] w-full resize-none bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none"
+        className="field-sizing-content max-h-[min(200px,35vh)] min-h-[50px] w-full resize-none bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none"
       />
       <div className="h-10" />
     </div>

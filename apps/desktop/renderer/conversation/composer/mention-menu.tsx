@@ -35,7 +35,7 @@ export function MentionMenu({ menuId, candidates, activeIndex, onSelect }: Menti
       role="listbox"
       aria-label={t("desktop.composer.mention_menu")}
       onScroll={look}
-      className="absolute bottom-full left-0 z-30 mb-2 max-h-[min(16.5rem,45vh)] w-80 max-w-full overflow-y-auto rounded-xl bg-popover p-1 shadow-float ring-1 ring-border"
+      className="absolute bottom-full left-0 z-30 mb-2 max-h-[min(16.5rem,40vh)] w-80 max-w-full overflow-y-auto rounded-xl bg-popover p-1 shadow-float ring-1 ring-border"
     >
       <div role="presentation" style={holder(0)}>
         {candidates.slice(first, after).map((candidate, at) => {

@@ -61,7 +61,7 @@ export function ComposerTextArea({
         value={text}
         onScroll={align}
         className={mergeClassNames(
-          "field-sizing-content max-h-[200px] min-h-[50px] w-full resize-none text-ellipsis bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none [--placeholder:var(--faint-foreground)] placeholder:truncate placeholder:text-(--placeholder) focus:placeholder:[mask-image:linear-gradient(to_right,black_calc(100%-2rem),transparent)] [section:has([data-message-list]:focus)_&]:[--placeholder:transparent] disabled:opacity-50",
+          "field-sizing-content max-h-[min(200px,35vh)] min-h-[50px] w-full resize-none text-ellipsis bg-transparent px-4 pt-3.5 pb-1 text-prose outline-none [--placeholder:var(--faint-foreground)] placeholder:truncate placeholder:text-(--placeholder) focus:placeholder:[mask-image:linear-gradient(to_right,black_calc(100%-2rem),transparent)] [section:has([data-message-list]:focus)_&]:[--placeholder:transparent] disabled:opacity-50",
           // Only the field itself marks the part of a word that an input method is about to change.
           hasMentions && !composition && "text-transparent caret-foreground",
           className,
