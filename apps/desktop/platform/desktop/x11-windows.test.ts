@@ -66,18 +66,18 @@ test.runIf(hasDisplayServer)(
     await vi.waitFor(async () => expect(await ours.look(window)).toEqual([[0xffffffff], 0]));
     for (const left of [other, helper]) expect(await ours.look(left)).toEqual([[], undefined]);
 
-    const early = await X11Window.awaitNext(7, { startsHidden: true });
+    const asked: (readonly [wish: number | undefined, window: number])[] = [];
+    client.on("event", ({ wid, message_type: wish }: XEvent) => asked.push([wish, wid]));
+    client.ChangeWindowAttributes(rootOf(client), { eventMask: 0x80000 });
+    const early = await X11Window.awaitNext(7, { startsHidden: true, alwaysOnTop: true });
     const panel = await ours.open(800);
     await vi.waitFor(async () => expect(await ours.start(panel)).toEqual([0, 3]));
     await early.reveal();
     expect(await ours.start(panel)).toEqual([1, 3]);
+    const workspace = await atomOf(client, "_NET_WM_DESKTOP");
+    await vi.waitFor(() => expect(asked).toContainEqual([workspace, panel]));
 
-    const given: number[] = [];
     const activate = await atomOf(client, "_NET_ACTIVE_WINDOW");
-    client.on("event", ({ wid, message_type: wish }: XEvent) => {
-      if (wish === activate) given.push(wid);
-    });
-    client.ChangeWindowAttributes(rootOf(client), { eventMask: 0x80000 });
     let last = 0;
     for (const isLeft of [true, false]) {
       const second = await X11Window.awaitNext(7, {
@@ -91,7 +91,8 @@ test.runIf(hasDisplayServer)(
       await vi.waitFor(async () => expect(await ours.start(detached)).toEqual([1, 1]));
       last = detached;
     }
-    await vi.waitFor(() => expect(given).toEqual([last]));
+    const given = () => asked.filter(([wish]) => wish === activate);
+    await vi.waitFor(() => expect(given()).toEqual([[activate, last]]));
     client.terminate();
     display.end();
   },

@@ -30,6 +30,7 @@ const FRAME = "_MOTIF_WM_HINTS";
 const ADD = 1;
 const APPEND = 2;
 const FOR_THE_PERSON = 2;
+const EVERY_WORKSPACE = 0xffffffff;
 /** Menus and helpers are smaller. */
 const LEAST_SIZE = 200;
 /** A page that isn't ready by then may never be. Its window shows all the same, without the keys. */
@@ -112,6 +113,9 @@ export class X11Window {
   async #askForStates(window: number): Promise<void> {
     for (const state of this.#states)
       await this.#ask(window, "_NET_WM_STATE", [ADD, await this.#atom(state), 0, 1, 0]);
+    // What is called from anywhere comes up on the workspace that is in use.
+    if (this.#look.alwaysOnTop)
+      await this.#ask(window, "_NET_WM_DESKTOP", [EVERY_WORKSPACE, FOR_THE_PERSON, 0, 0, 0]);
   }
 
   /** A wish to the window manager, which knows the window already. */
