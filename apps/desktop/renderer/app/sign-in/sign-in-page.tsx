@@ -42,7 +42,7 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
           </nav>
         </div>
         <span className="grow" />
-        <div className="lg:hidden">
+        <div className="pt-8 lg:hidden">
           <Teammates />
         </div>
       </div>
