@@ -32,6 +32,11 @@ test("what comes late from a page is its account's doing, and nobody's once that
   const save = () => core.askFor(ann, "conv.saveDraft", draft);
   expect(await save()).toMatchObject({ ok: true });
   expect(store.values("SELECT account_key FROM drafts")).toEqual([ann]);
+  const files = [{ name: "b.txt", mimeType: "text/plain", data: "aGk=" }];
+  const staging = { workspaceId, convStreamId, files };
+  expect(await core.askFor(ann, "conv.stageAttachment", staging)).toMatchObject({ ok: true });
+  // All of it is there again when she comes back.
+  expect(await core.get("auth.hasUnsent", { accountKey: ann })).toBe(false);
   expect(await rename("Anna")).toMatchObject({ ok: true });
   expect(names()).toEqual(["Anna", "Ben"]);
   // Whoever signs out there leaves, and not the one who has come.
