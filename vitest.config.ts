@@ -34,6 +34,7 @@ const inOwnPage = [
   "apps/desktop/{platform,shell}/**/*.page.test.ts",
   "apps/desktop/renderer/app/inbox/inbox.page.test.ts",
   "apps/desktop/renderer/conversation/artifact/native-view.page.test.tsx",
+  "apps/desktop/renderer/conversation/composer/stray-keys.page.test.ts",
   "apps/desktop/renderer/conversation/drawing.page.test.ts",
   "apps/desktop/renderer/design/installed-fonts.page.test.ts",
   "packages/core/src/fonts/native-route-probe.page.test.ts",

@@ -270,7 +270,10 @@ test.each([
     expect(await view.evaluate("presses")).toBeGreaterThan(0);
   });
   await view.evaluate(`setInterval(() => { ${reach} }, 5)`);
-  await press(10, 310);
+  await vi.waitFor(async () => {
+    await press(10, 310);
+    expect(await owner.evaluate("document.activeElement?.id")).toBe("message");
+  });
   await type("a letter");
   await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("a letter"));
   expect(await view.evaluate("heard")).toBe("");

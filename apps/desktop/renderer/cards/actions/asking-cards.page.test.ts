@@ -78,8 +78,9 @@ test("Who listens hears once what a yes is for, and at each button how far it re
   );
   const asked = /Edit “list.ts” on Oak\?\s+~\/notes · 1 line removed/;
   await expect.element(page.getByRole("group", { name: asked })).toBeVisible();
-  const told = page.getByRole("status").filter({ hasText: "Waiting for your answer" });
-  await expect.element(told).toHaveTextContent(asked);
+  const told = () => document.querySelector("body > [aria-live]")?.textContent;
+  await vi.waitFor(() => expect(told()).toContain("Waiting for your answer"));
+  expect(told()).toMatch(asked);
   await expect.element(button("Allow once")).toHaveAccessibleDescription(/- b/);
   await expect
     .element(button("Allow for this conversation"))
