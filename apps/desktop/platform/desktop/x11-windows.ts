@@ -104,10 +104,12 @@ export class X11Window {
    * it made meanwhile in sight unless it hears of the opacity again.
    */
   async #takenOver(window: number): Promise<void> {
-    if (!this.#isRevealed) await this.#setOpacity(window, 0);
+    if (!this.#isRevealed) {
+      await this.#setOpacity(window, 0);
+      const [name, type] = [await this.#atom("_NET_WM_NAME"), await this.#atom("UTF8_STRING")];
+      this.#client.ChangeProperty(0, window, name, type, 8, WINDOW_CLASS);
+    }
     await this.#askForStates(window);
-    const [name, type] = [await this.#atom("_NET_WM_NAME"), await this.#atom("UTF8_STRING")];
-    this.#client.ChangeProperty(0, window, name, type, 8, WINDOW_CLASS);
   }
 
   async #askForStates(window: number): Promise<void> {
@@ -204,6 +206,8 @@ export class X11Window {
       if (type === GONE && wid === window) this.#client.terminate();
       else if (type === CHANGED && atom === frame) void this.#takeFrame(window);
     });
+    // What becomes of all others is no longer of interest.
+    this.#client.ChangeWindowAttributes(rootOf(this.#client), { eventMask: 0 });
     this.#client.ChangeWindowAttributes(window, { eventMask: OF_ITSELF | OF_PROPERTIES });
     await this.#takeFrame(window);
   }
