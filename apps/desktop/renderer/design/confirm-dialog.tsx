@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useId, useRef, useState } from "react";
 import { Button } from "./button.tsx";
 import {
   Dialog,
@@ -38,6 +38,7 @@ export function ConfirmDialog({
 }: ConfirmDialogProps) {
   const [busy, setBusy] = useState(false);
   const bodyId = useId();
+  const question = useRef<HTMLDivElement>(null);
   const confirm = async () => {
     setBusy(true);
     try {
@@ -49,7 +50,8 @@ export function ConfirmDialog({
   };
   return (
     <Dialog open={open} onOpenChange={(next) => !busy && onOpenChange(next)}>
-      <DialogContent className="sm:max-w-md">
+      {/* On a button inside, some screen readers would tell that button, and no question. */}
+      <DialogContent ref={question} initialFocus={question} className="sm:max-w-md">
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
           <DialogDescription id={bodyId}>{body}</DialogDescription>

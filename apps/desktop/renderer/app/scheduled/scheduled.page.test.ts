@@ -112,6 +112,8 @@ test("A job is gone once the service has deleted it, not before", async () => {
   await open(task("water"));
   await card("water").getByRole("button", { name: "Delete" }).click();
   const question = page.getByRole("dialog", { name: "Delete this job?" });
+  // Whoever listens hears the question, and not only a button.
+  await expect.element(question).toHaveFocus();
   const release = core.hold("api.request");
   await question.getByRole("button", { name: "Delete" }).click();
   await userEvent.keyboard("{Escape}");
