@@ -185,14 +185,14 @@ class ChromiumHost implements WindowHost {
   async #startBrowser(): Promise<Browser> {
     const { pageDataDir, pageLanguage, paths } = this.app;
     mkdirSync(pageDataDir, { recursive: true });
-    const isListenedTo = this.#desktop.hasScreenReader?.();
+    const isListenedTo = this.#desktop.hasScreenReader();
     await this.#bodies.start();
     const { executable, pageServer } = this.#options;
     return startBrowser({
       executable,
       profileDir: pageDataDir,
       headless: this.#headless,
-      isListenedTo: (await isListenedTo) === true,
+      isListenedTo: await isListenedTo,
       language: pageLanguage,
       downloads: paths.downloads,
       bodyOrigins: this.#bodies.origins,

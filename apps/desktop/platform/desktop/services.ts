@@ -21,8 +21,8 @@ export interface DesktopServices {
   /** Absent where only the browser can hold any. */
   readonly globalKeys: GlobalKeys | undefined;
   readonly session: SessionEvents;
-  /** Absent where the browser knows by itself. */
-  readonly hasScreenReader: (() => Promise<boolean>) | undefined;
+  /** Elsewhere than on Linux the browser knows by itself. */
+  readonly hasScreenReader: () => Promise<boolean>;
   /** Asks for a place to save a file in; null when the person cancels. */
   readonly choosePlace: ((options: SaveOptions) => Promise<string | null>) | undefined;
 }
@@ -51,7 +51,7 @@ export function desktopServices(
     globalKeys: isLinux ? keys || noKeys : undefined,
     choosePlace:
       portal && ((options) => choosePlace(portal, { title: applicationName(), ...options })),
-    hasScreenReader: bus && (() => hasScreenReader(bus)),
+    hasScreenReader: async () => bus !== undefined && hasScreenReader(bus),
     session: isLinux ? new BusSession(bus, MessageBus.ofSystem()) : clockSession(),
   };
 }

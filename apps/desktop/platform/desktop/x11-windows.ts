@@ -40,8 +40,6 @@ export class X11Window {
   #window: number | undefined;
   #isRevealed = false;
   #latest: NodeJS.Timeout | undefined;
-  /** The last wishes to the window manager, which need the connection until they are told. */
-  #telling = Promise.resolve();
 
   readonly #client: XClient;
   readonly #look: Look;
@@ -56,8 +54,7 @@ export class X11Window {
     const client = await connectDisplay();
     const next = new X11Window(client, look);
     client.on("event", ({ type, wid, overrideRedirect, width }: XEvent) => {
-      if (type === FRAMED && wid === next.#window)
-        next.#telling = next.#takenOver(wid).catch(() => undefined);
+      if (type === FRAMED && wid === next.#window) next.#takenOver(wid).catch(() => undefined);
       if (type !== CREATED || overrideRedirect || width < LEAST_SIZE) return;
       next
         .#found(wid, processId)
@@ -78,7 +75,6 @@ export class X11Window {
       await this.#show(this.#window);
       await this.#giveKeys(this.#window);
     }
-    await this.#telling;
     if (this.#window === undefined || this.#look.frame !== false) this.#client.terminate();
     else await this.#keepBare(this.#window);
   }
@@ -206,9 +202,9 @@ export class X11Window {
       if (type === GONE && wid === window) this.#client.terminate();
       else if (type === CHANGED && atom === frame) void this.#takeFrame(window);
     });
+    this.#client.ChangeWindowAttributes(window, { eventMask: OF_ITSELF | OF_PROPERTIES });
     // What becomes of all others is no longer of interest.
     this.#client.ChangeWindowAttributes(rootOf(this.#client), { eventMask: 0 });
-    this.#client.ChangeWindowAttributes(window, { eventMask: OF_ITSELF | OF_PROPERTIES });
     await this.#takeFrame(window);
   }
 
