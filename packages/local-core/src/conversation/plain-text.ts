@@ -11,9 +11,11 @@ export function plainTextOf(body: ChatBody | GroupBody, isReadByPeople = false):
   const words =
     "blocks" in body
       ? wordsOf(body.blocks).map((block) =>
-          block.type === "text" ? read(textOfBlock(block), block.isCutOff) : textOfBlock(block),
+          block.type === "text"
+            ? read(textOfBlock(block), block.isCutOff)
+            : textOfBlock(block, isReadByPeople),
         )
-      : [read(body.content, body.is_cut_off), textOfCard(body.ui)];
+      : [read(body.content, body.is_cut_off), textOfCard(body.ui, !isReadByPeople)];
   const names = namesOfFiles(body).filter(Boolean);
   // On one line, a name would look like the last of the words.
   return [words.filter(Boolean).join("\n"), ...names].filter(Boolean).join("\n· ");
@@ -42,7 +44,7 @@ export function failureIn(body: ChatBody | GroupBody): { readonly code: string }
   return null;
 }
 
-function textOfBlock(block: MessageBlock): string {
+function textOfBlock(block: MessageBlock, isReadByPeople = false): string {
   switch (block.type) {
     case "text":
       // Pages have words of their own for it.
@@ -74,7 +76,8 @@ function textOfBlock(block: MessageBlock): string {
     case "approval":
       return block.title;
     case "ui":
-      return textOfCard(block.spec);
+      // Whoever offered a choice knows all of it.
+      return textOfCard(block.spec, !isReadByPeople);
     case "notice":
       return block.key === "scheduled_run" ? block.text : "";
   }

@@ -895,6 +895,15 @@ test("a group gets no card that waits for an answer", async () => {
   );
 });
 
+test("a teammate goes on knowing all that it offered in a card", async () => {
+  const options = ["Noon", "Evening"];
+  const children = [{ type: "select", bind: "time", label: "Time", options }];
+  await ask(using("show_card", { ui: { state: { time: "Noon" }, children } }), { text: "When?" });
+  await ask({ text: "Or in the evening." });
+  const content = expect.stringContaining("Evening");
+  expect(server.requests.at(-1)?.messages).toContainEqual({ role: "assistant", content });
+});
+
 test("what an agent is taught shows on its profile, and what a group tells it stays there", async () => {
   const note = { path: "people.md", content: "- Mo likes short answers." };
   await ask(using("remember", note), { text: "Noted." }, { text: "Yes." });

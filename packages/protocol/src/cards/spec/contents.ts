@@ -114,8 +114,7 @@ const wordsOf: { readonly [Kind in UiNodeKind]: readonly (keyof UiFieldsOf<Kind>
   slider: ["label"],
   number: ["label"],
   input: ["label"],
-  // Its options show only while somebody chooses.
-  select: ["label"],
+  select: ["label", "options"],
   choice: ["label", "options"],
   toggle: ["label"],
   button: ["label"],
@@ -127,13 +126,13 @@ const wordsOfPart = ["title", "label", "time", "detail", "children"];
 /** Tabs lie deepest: each takes four steps, from the node to those within. */
 const DEEPEST = 4 * UI_LIMITS.depth;
 
-/** What a card shows in words as it comes, templates left out. */
-export function textOfCard(card: unknown): string {
+/** What a card shows in words as it comes, or also what it may show later; templates left out. */
+export function textOfCard(card: unknown, hasLater = false): string {
   const state = isRecord(card) && isRecord(card.state) ? (card.state as UiState) : {};
-  return textOfPart(card, state, DEEPEST);
+  return textOfPart(card, hasLater ? undefined : state, DEEPEST);
 }
 
-function textOfPart(part: unknown, state: UiState, depth: number): string {
+function textOfPart(part: unknown, state: UiState | undefined, depth: number): string {
   if (typeof part === "string") return part.includes("{{") ? "" : part;
   if (depth === 0) return "";
   return shownParts(part, state)
@@ -142,11 +141,13 @@ function textOfPart(part: unknown, state: UiState, depth: number): string {
     .join("\n");
 }
 
-function shownParts(part: unknown, state: UiState): readonly unknown[] {
+function shownParts(part: unknown, state: UiState | undefined): readonly unknown[] {
   if (Array.isArray(part)) return part.map((one) => (typeof one === "number" ? String(one) : one));
   if (!isRecord(part)) return [];
   const { type, when } = part;
-  if (typeof when === "string" && !uiCondition(when, state)) return [];
+  if (state && typeof when === "string" && !uiCondition(when, state)) return [];
+  // Its options show only while somebody chooses.
+  if (state && type === "select") return [part.label];
   const names =
     typeof type === "string" && Object.hasOwn(wordsOf, type)
       ? wordsOf[type as UiNodeKind]
