@@ -40,8 +40,10 @@ test("a new window comes up on the screen of the one that was used last", () => 
   const screens = new Screens(false);
   screens.workAreas = [laptop, beside];
   const window = { x: 0, y: 0, width: 900, height: 600 };
-  screens.lastInUse = () => ({ ...window, x: 1500, y: 100 });
-  expect(screens.centered(window)).toMatchObject({ x: 1790, y: 240 });
+  for (const x of [1500, 1100]) {
+    screens.lastInUse = () => ({ ...window, x, y: 100 });
+    expect(screens.centered(window)).toMatchObject({ x: 1790, y: 240 });
+  }
   screens.usedAt({ ...window, x: 100, y: 100 });
   expect(screens.centered(window)).toMatchObject({ x: 190 });
 });

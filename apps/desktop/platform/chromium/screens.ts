@@ -101,18 +101,22 @@ export class Screens {
     return (last && this.#areaOf(last)) ?? this.workAreas?.[0];
   }
 
+  /** The one with most of it, if a person could get hold of it there. */
   #areaOf(window: Rect): Rect | undefined {
-    return this.workAreas?.find((area) => isWithinReach(window, area));
+    return this.workAreas
+      ?.map((area) => ({ area, ...partOn(area, window) }))
+      .filter(({ width, height }) => width >= LEAST_WIDTH && height >= LEAST_HEIGHT)
+      .sort((one, other) => other.width * other.height - one.width * one.height)[0]?.area;
   }
 }
 
-function isWithinReach(window: Rect, display: Rect): boolean {
+function partOn(display: Rect, window: Rect): Size {
   const shared = (start: number, size: number, otherStart: number, otherSize: number) =>
     Math.min(start + size, otherStart + otherSize) - Math.max(start, otherStart);
-  return (
-    shared(window.x, window.width, display.x, display.width) >= LEAST_WIDTH &&
-    shared(window.y, window.height, display.y, display.height) >= LEAST_HEIGHT
-  );
+  return {
+    width: shared(window.x, window.width, display.x, display.width),
+    height: shared(window.y, window.height, display.y, display.height),
+  };
 }
 
 function roomFor({ width, height }: Size, area: Rect | undefined): Size {
