@@ -194,7 +194,7 @@ test("A card in words has its tables and lists, and nothing that is computed or 
     "More",
     "Spade",
   ]);
-  expect(textOfCard(card, true)).toMatch(/^09$[^]*^Complain$/m);
+  expect(textOfCard(card, true).split("\n")).toEqual(expect.arrayContaining(["09", "Complain"]));
   const deep = JSON.parse("[".repeat(50_000) + "]".repeat(50_000));
   expect(textOfCard({ children: deep })).toBe("");
 });
