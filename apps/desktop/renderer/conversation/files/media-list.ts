@@ -120,14 +120,9 @@ export function useConversationMedia(
 ): void {
   const { registerConversationMedia } = useWorkbenchActions();
   useEffect(() => {
-    const register = () => {
-      const items = new Map<string, MediaItem>();
-      for (const item of [...messages, ...outbox].flatMap(mediaOf))
-        if (!items.has(item.url)) items.set(item.url, item);
-      registerConversationMedia(convStreamId, [...items.values()]);
-    };
-    // The messages are shown first. The viewer opens with a click, long after that.
-    const request = requestIdleCallback(register, { timeout: 200 });
-    return () => cancelIdleCallback(request);
+    const items = new Map<string, MediaItem>();
+    for (const item of [...messages, ...outbox].flatMap(mediaOf))
+      if (!items.has(item.url)) items.set(item.url, item);
+    registerConversationMedia(convStreamId, [...items.values()]);
   }, [convStreamId, messages, outbox, registerConversationMedia]);
 }
