@@ -12,6 +12,7 @@ import {
   useContext,
 } from "react";
 import { resolveLink } from "../data/web-origin.ts";
+import { useAgentsById, useWorkspaceMembers } from "../data/workspace.ts";
 import { EntityAvatar } from "../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../design/class-names.ts";
 import { findHeading, LEAVES_BY_LINK } from "./headings.ts";
@@ -188,14 +189,14 @@ function TargetMark({ target, label }: { readonly target: ResolvedLink; readonly
   const icon = "size-4 shrink-0 text-muted-foreground";
   switch (target.kind) {
     case "member_agent":
-      return <EntityAvatar kind="agent" name={label} size={16} />;
+      return <AgentMark id={target.agentId} />;
     case "member_person":
-      return <EntityAvatar kind="person" name={label} size={16} />;
+      return <PersonMark id={target.userId} label={label} />;
     case "conversation":
       return /^(group|thread):/.test(target.convStreamId) ? (
         <MessagesSquare aria-hidden className={icon} />
       ) : (
-        <EntityAvatar kind="agent" name={label} size={16} />
+        <AgentMark />
       );
     case "file_attachment":
       return <File aria-hidden className={icon} />;
@@ -204,6 +205,22 @@ function TargetMark({ target, label }: { readonly target: ResolvedLink; readonly
     default:
       return <Settings aria-hidden className={icon} />;
   }
+}
+
+/** A face that came of the link's words could be that of somebody else. */
+function AgentMark({ id }: { readonly id?: string }) {
+  const agent = useAgentsById().get(id ?? "");
+  return <EntityAvatar kind="agent" name={agent?.name ?? ""} avatar={agent?.avatar} size={16} />;
+}
+
+interface PersonMarkProps {
+  readonly id: string;
+  readonly label: string;
+}
+
+function PersonMark({ id, label }: PersonMarkProps) {
+  const person = useWorkspaceMembers().find(({ user_id }) => user_id === id);
+  return <EntityAvatar kind="person" name={person?.name ?? label} src={person?.image} size={16} />;
 }
 
 function wordsOf(node: ReactNode): string {

@@ -318,6 +318,20 @@ test("An answer to a teammate's message says its words, without tags and half-op
   await expect.element(page.getByText("Stopped", { exact: true })).toBeVisible();
 });
 
+test("A link to a teammate has their face, whatever its words", async () => {
+  core.answers["conv.open"] = groupSnapshot([
+    said("m1", "Moss", "Here is [Fern](/app/members/agent-moss)"),
+  ]);
+  core.emit("conv:group:harvest", "conversation_changed");
+  const link = page.getByRole("link", { name: "Fern" });
+  await expect.element(link).toBeVisible();
+  const faceIn = (element: Element | null) =>
+    element?.querySelector("[data-orvane-avatar]")?.getAttribute("data-orvane-avatar");
+  const sender = document.querySelector("[data-message-id=m1]");
+  expect(faceIn(link.element())).toBe(faceIn(sender));
+  expect(faceIn(sender)).toBeTruthy();
+});
+
 test("An answer to a message that is only a card says what stands on it", async () => {
   const ui = { children: [{ type: "heading", text: "Pick a day" }] };
   core.answers["conv.open"] = groupSnapshot([
