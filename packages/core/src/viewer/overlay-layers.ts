@@ -14,12 +14,15 @@ export function createTextLayers(host: HTMLElement, textSelection: boolean): Tex
   return { textLayer, highlightLayer };
 }
 
-/** A layer that covers its host and clips what sticks out. */
+/**
+ * A layer that covers its host and clips what sticks out. In high contrast, the browser would write
+ * its unseen words over the painted ones.
+ */
 export function createOverlay(host: HTMLElement, overlay: string): HTMLElement {
   const layer = host.ownerDocument.createElement("div");
   layer.dataset.overlay = overlay;
   layer.style.cssText =
-    "position:absolute;inset:0;overflow:clip;pointer-events:none;user-select:none";
+    "position:absolute;inset:0;overflow:clip;pointer-events:none;user-select:none;forced-color-adjust:none";
   host.append(layer);
   return layer;
 }

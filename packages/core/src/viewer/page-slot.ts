@@ -90,7 +90,7 @@ export function createPageSlot(
 export function createUnitCanvas(document: Document, shadow: PageShadow): HTMLCanvasElement {
   const canvas = document.createElement("canvas");
   canvas.style.cssText =
-    "display:block;min-width:100%;max-width:100%;min-height:100%;max-height:100%;background:#fff";
+    "display:block;min-width:100%;max-width:100%;min-height:100%;max-height:100%;background:#fff;forced-color-adjust:none";
   if (shadow) canvas.style.boxShadow = shadow;
   canvas.width = 0;
   canvas.height = 0;
