@@ -8,6 +8,7 @@ import { LocaleProvider } from "../i18n/provider.tsx";
 import { AgentAvatar } from "./avatar/avatar.tsx";
 import { Collapsible } from "./collapsible.tsx";
 import { Dialog, DialogContent } from "./dialog.tsx";
+import { focusWhatShows } from "./focus.ts";
 import { Input } from "./input.tsx";
 import { useListboxNavigation } from "./listbox.ts";
 import { dispatchInertBackdropClick } from "./outside-click.ts";
@@ -382,4 +383,19 @@ test("A line that is too long shows its beginning, also when it is read from the
     return word && box && word.left >= box.left && word.right <= box.right + 1;
   });
   expect(seen).toEqual([true, true, true, true]);
+});
+
+test("What shows gets the focus before the list that led there", async () => {
+  show(
+    <main>
+      <aside>
+        <button type="button">Close</button>
+      </aside>
+      <button type="button">Message</button>
+    </main>,
+  );
+  // The page has the keys, and nothing in it.
+  await userEvent.click(document.body);
+  focusWhatShows(Number.NEGATIVE_INFINITY);
+  await expect.element(page.getByRole("button", { name: "Message" })).toHaveFocus();
 });

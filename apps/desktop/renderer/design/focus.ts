@@ -134,7 +134,9 @@ export function focusWhatShows(since = performance.now()): void {
   const controls = document.querySelectorAll<HTMLElement>(
     "main :is(button, input, textarea):enabled:not([tabindex='-1'])",
   );
-  [...controls].find(isSeen)?.focus();
+  const seen = [...controls].filter(isSeen);
+  // A list at the side led to what is shown beside it.
+  (seen.find((control) => !control.closest("aside")) ?? seen[0])?.focus();
 }
 
 /**
