@@ -41,8 +41,9 @@ export function propertyOf(client: XClient, window: number, name: number): Promi
 export async function placeInUse(client: XClient): Promise<Rect | undefined> {
   const root = rootOf(client);
   const active = await propertyOf(client, root, await atomOf(client, "_NET_ACTIVE_WINDOW"));
-  if (active.length < 4) return undefined;
-  const window = active.readUInt32LE(0);
+  const window = active.length < 4 ? 0 : active.readUInt32LE(0);
+  // An empty workspace has none.
+  if (window === 0) return undefined;
   return new Promise((resolve) => {
     client.GetGeometry(window, (error, size) => {
       if (error) return resolve(undefined);
