@@ -108,12 +108,8 @@ export const checkInviteCode: LastingCommand<"auth.checkInviteCode", AccountNeed
 const leavingOf = (call: Call<AccountNeeds>, args: Arguments): string =>
   optionalText(args, "accountKey") ?? (call.accountKey || call.account.id);
 
-/** An account of this computer keeps what was written in it. */
-export const hasUnsent: Query<"auth.hasUnsent", AccountNeeds> = (call, args) => {
-  const leaving = leavingOf(call, args);
-  const { services } = call.core;
-  return services?.has(leaving) === true && services.hasUnsent(leaving);
-};
+export const hasUnsent: Query<"auth.hasUnsent", AccountNeeds> = (call, args) =>
+  call.core.services?.hasUnsent(leavingOf(call, args)) ?? false;
 
 export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, changes) => {
   const { core } = call;

@@ -310,6 +310,8 @@ export class Services {
 
   /** Nobody but this computer has these words and files. */
   hasUnsent(key: string): boolean {
+    // An account of this computer keeps what was written in it.
+    if (!this.has(key)) return false;
     const found = this.#core.store.value(
       `SELECT EXISTS (SELECT 1 FROM posts WHERE account_key = @key)
          OR EXISTS (SELECT 1 FROM staged_files WHERE account_key = @key)
