@@ -67,6 +67,11 @@ button { border: 0; background: none; text-align: start; }
   color: var(--primary-foreground, light-dark(#fff, #10121a));
 }
 .dialog button:focus-visible { outline: 2px solid var(--ring, #7e8aec); outline-offset: 2px; }
+/* High contrast may take shadows and backgrounds away. */
+@media (forced-colors: active), (prefers-contrast: more) {
+  .menu, .dialog, .dialog button { border: 1px solid; }
+  .bar button.active, .menu button.active { outline: 2px solid; outline-offset: -2px; }
+}
 .spoken { position: fixed; top: 0; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 `;
 
