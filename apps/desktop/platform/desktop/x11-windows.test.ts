@@ -47,6 +47,16 @@ test.runIf(hasDisplayServer)(
     const display = await startTestDisplay();
     const client = await connectDisplay();
     const [ours, theirs] = [await browser(client, 7), await browser(client, 8)];
+    const connections = () =>
+      process.getActiveResourcesInfo().filter((kind) => kind === "PipeWrap").length;
+    const before = connections();
+    await X11Window.awaitNext(7, {});
+    const closed = await ours.open(800);
+    await vi.waitFor(async () => expect((await ours.look(closed))[0]).toEqual([0]));
+    expect(connections()).toBe(before + 1);
+    client.DestroyWindow(closed);
+    await vi.waitFor(() => expect(connections(), "closed before it showed").toBe(before));
+
     const next = await X11Window.awaitNext(7, { frame: false });
     const [other, helper, window] = [
       await theirs.open(800),

@@ -53,12 +53,17 @@ export class X11Window {
   static async awaitNext(processId: number, look: Look): Promise<X11Window> {
     const client = await connectDisplay();
     const next = new X11Window(client, look);
-    client.on("event", ({ type, wid, overrideRedirect, width }: XEvent) => {
-      if (type === FRAMED && wid === next.#window) next.#takenOver(wid).catch(() => undefined);
-      if (type !== CREATED || overrideRedirect || width < LEAST_SIZE) return;
-      next
-        .#found(wid, processId)
-        .catch((error) => console.warn("[Windows] a plain window:", error));
+    const frame = await next.#atom(FRAME);
+    client.on("event", ({ type, wid, atom, overrideRedirect, width }: XEvent) => {
+      if (type === CREATED && !overrideRedirect && width >= LEAST_SIZE)
+        next
+          .#found(wid, processId)
+          .catch((error) => console.warn("[Windows] a plain window:", error));
+      if (wid !== next.#window) return;
+      if (type === GONE) next.#end();
+      if (type === FRAMED) next.#takenOver(wid).catch(() => undefined);
+      // The browser gives its windows a frame whenever the desktop turns dark or light.
+      if (type === CHANGED && atom === frame) void next.#takeFrame(wid);
     });
     client.ChangeWindowAttributes(rootOf(client), { eventMask: OF_CHILDREN });
     // The answer tells that the order before it was heard.
@@ -75,8 +80,13 @@ export class X11Window {
       await this.#show(this.#window);
       await this.#giveKeys(this.#window);
     }
-    if (this.#window === undefined || this.#look.frame !== false) this.#client.terminate();
-    else await this.#keepBare(this.#window);
+    if (this.#window === undefined || this.#look.frame !== false) this.#end();
+  }
+
+  #end(): void {
+    clearTimeout(this.#latest);
+    this.#isRevealed = true;
+    this.#client.terminate();
   }
 
   async #show(window: number): Promise<void> {
@@ -128,9 +138,12 @@ export class X11Window {
   }
 
   async #found(window: number, processId: number): Promise<void> {
-    if (this.#window !== undefined || (await this.#ownerOf(window)) !== processId) return;
-    if (this.#isRevealed) return;
+    if ((await this.#ownerOf(window)) !== processId || !this.#isAwaited) return;
     this.#window = window;
+    const ofFrame = this.#look.frame === false ? OF_PROPERTIES : 0;
+    this.#client.ChangeWindowAttributes(window, { eventMask: OF_ITSELF | ofFrame });
+    // What becomes of all others is no longer of interest.
+    this.#client.ChangeWindowAttributes(rootOf(this.#client), { eventMask: 0 });
     this.#latest = setTimeout(() => void this.#show(window), LATEST_MS).unref();
     await this.#takeKeys(window, false);
     await this.#setOpacity(window, 0);
@@ -140,10 +153,14 @@ export class X11Window {
       this.#client.ChangeProperty(0, window, await this.#atom("_NET_WM_STATE"), ATOM, 32, states);
   }
 
+  get #isAwaited(): boolean {
+    return this.#window === undefined && !this.#isRevealed;
+  }
+
   /** Programs put their name on a window right after they have made it. */
   async #ownerOf(window: number): Promise<number | undefined> {
     const name = await this.#atom("_NET_WM_PID");
-    while (!this.#isRevealed) {
+    while (this.#isAwaited) {
       const owner = await propertyOf(this.#client, window, name);
       if (owner.length >= 4) return owner.readUInt32LE(0);
       await new Promise((resolve) => setTimeout(resolve, 5));
@@ -193,19 +210,6 @@ export class X11Window {
       this.#client.ChangeProperty(0, window, name ?? 0, ATOM, 32, [type ?? 0]);
     }
     if (this.#look.frame === false) await this.#takeFrame(window);
-  }
-
-  /** The browser gives its windows a frame whenever the desktop turns dark or light. */
-  async #keepBare(window: number): Promise<void> {
-    const frame = await this.#atom(FRAME);
-    this.#client.on("event", ({ type, wid, atom }: XEvent) => {
-      if (type === GONE && wid === window) this.#client.terminate();
-      else if (type === CHANGED && atom === frame) void this.#takeFrame(window);
-    });
-    this.#client.ChangeWindowAttributes(window, { eventMask: OF_ITSELF | OF_PROPERTIES });
-    // What becomes of all others is no longer of interest.
-    this.#client.ChangeWindowAttributes(rootOf(this.#client), { eventMask: 0 });
-    await this.#takeFrame(window);
   }
 
   async #takeFrame(window: number): Promise<void> {

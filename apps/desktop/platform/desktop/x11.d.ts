@@ -65,6 +65,7 @@ declare module "x11" {
       y: number,
       done: Found<{ readonly destX: number; readonly destY: number }>,
     ): void;
+    DestroyWindow(window: number): void;
     ResizeWindow(window: number, width: number, height: number): void;
     ReparentWindow(window: number, parent: number, x: number, y: number): void;
     ChangeWindowAttributes(window: number, attributes: { readonly eventMask: number }): void;
