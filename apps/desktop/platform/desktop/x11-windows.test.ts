@@ -64,8 +64,8 @@ test.runIf(hasDisplayServer)(
       await ours.open(800),
     ];
     await vi.waitFor(async () => expect(await ours.look(window)).toEqual([[0], 0]));
-    // As a window manager does that takes it over.
-    client.ReparentWindow(window, other, 0, 0);
+    // As the window manager does once it has taken it over.
+    client.MapWindow(window);
     const name = await atomOf(client, "_NET_WM_NAME");
     await vi.waitFor(async () =>
       expect(String(await propertyOf(client, window, name))).toBe("Orvane"),

@@ -20,7 +20,7 @@ const ATOM = 4;
 const CARDINAL = 6;
 const CREATED = 16;
 const GONE = 17;
-const FRAMED = 21;
+const MAPPED = 19;
 const CHANGED = 28;
 const OF_ITSELF = 0x20000;
 const OF_PROPERTIES = 0x400000;
@@ -61,7 +61,7 @@ export class X11Window {
           .catch((error) => console.warn("[Windows] a plain window:", error));
       if (wid !== next.#window) return;
       if (type === GONE) next.#end();
-      if (type === FRAMED) next.#takenOver(wid).catch(() => undefined);
+      if (type === MAPPED) next.#takenOver(wid).catch(() => undefined);
       // The browser gives its windows a frame whenever the desktop turns dark or light.
       if (type === CHANGED && atom === frame) void next.#takeFrame(wid);
     });

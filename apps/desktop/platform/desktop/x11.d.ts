@@ -67,7 +67,7 @@ declare module "x11" {
     ): void;
     DestroyWindow(window: number): void;
     ResizeWindow(window: number, width: number, height: number): void;
-    ReparentWindow(window: number, parent: number, x: number, y: number): void;
+    MapWindow(window: number): void;
     ChangeWindowAttributes(window: number, attributes: { readonly eventMask: number }): void;
     GetProperty(
       remove: 0 | 1,
