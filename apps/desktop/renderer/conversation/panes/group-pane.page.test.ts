@@ -351,6 +351,10 @@ test.each([
   history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=/conv/${id}`);
   onTestFinished(() => history.replaceState(null, "", location.pathname));
   if (id.startsWith("session:")) core = orchardCore();
+  const group = core.answers["conv.open"];
+  if (id.startsWith("thread:"))
+    core.answers["conv.open"] = ({ convStreamId }: { readonly convStreamId: string }) =>
+      convStreamId === id ? { ...groupSnapshot([]), meta: said("m1", "Fern", text) } : group;
   remove = showApplication(core);
   await expect.element(page.getByText(text).first()).toBeVisible();
   core.answers["conv.open"] = coreFailure("not_found", "not_found", "Not found");
