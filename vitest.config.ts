@@ -45,7 +45,7 @@ const inOwnPage = [
 const kindsOfPage = [
   { name: "page", include: ["apps/**/*.page.test.{ts,tsx}"], exclude: inOwnPage },
   { name: "document", include: ["packages/**/*.page.test.ts"], exclude: inOwnPage },
-  { name: "own page", include: inOwnPage, isolate: true },
+  { name: "own page", include: inOwnPage, isolate: true, fileParallelism: false },
 ].map((kind) => ({ browser: "chromium" as const, ...kind }));
 const testFonts = fileURLToPath(new URL("scripts/test-fonts.conf", import.meta.url));
 /** By themselves, pages heed neither setting. */
@@ -73,7 +73,7 @@ export default defineConfig({
     silent: "passed-only",
     browser: { connectTimeout: 600_000 },
     // As many pages come beside them.
-    maxWorkers: "50%",
+    maxWorkers: "75%",
     projects: [
       {
         test: {

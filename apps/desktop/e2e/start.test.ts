@@ -120,7 +120,7 @@ test("nobody reads its output any more: it goes on, and a crash stands in the lo
   for (let count = 0; count < 4; count += 1)
     expect(await application.evaluate(choose)).toMatchObject({ ok: false });
   // The page takes the focus when it has drawn itself, and an open menu closes then.
-  await application.until("document.querySelector('main')");
+  await application.until("document.activeElement?.closest('main')");
   // The last items are those of a development build; the third from below crashes it.
   const logs = join(folder, "logs");
   const keys = ["F10", "ArrowRight", "ArrowRight", "ArrowRight", "ArrowUp", "ArrowUp", "ArrowUp"];
