@@ -29,7 +29,10 @@ const alone = [
   "packages/parsers/src/docx/merged/merged-part.test.ts",
   "packages/protocol/src/prose/work.test.ts",
 ];
-/** These change their page for good, or look at what is there at first. */
+/**
+ * These change their page for good, or look at what is there at first. Each loads all modules anew, so
+ * they come one by one, and leave the processors to the others.
+ */
 const inOwnPage = [
   "apps/desktop/{platform,shell}/**/*.page.test.ts",
   "apps/desktop/renderer/app/inbox/inbox.page.test.ts",
@@ -72,7 +75,7 @@ export default defineConfig({
   test: {
     silent: "passed-only",
     browser: { connectTimeout: 600_000 },
-    // As many pages come beside them.
+    // Pages come beside them.
     maxWorkers: "75%",
     projects: [
       {

@@ -178,7 +178,6 @@ async function watchBare(seconds: number): Promise<Unrest> {
     executable: findChromium() ?? "chromium",
     profileDir,
     headless: true,
-    isListenedTo: false,
     language: undefined,
     downloads: profileDir,
     bodyOrigins: "http://*.body.localhost:9",

@@ -18,7 +18,6 @@ async function startBare(): Promise<void> {
     executable: findChromium() ?? "chromium",
     profileDir,
     headless: true,
-    isListenedTo: false,
     language: undefined,
     downloads: profileDir,
     bodyOrigins: "http://*.body.localhost:9",

@@ -17,7 +17,6 @@ test.runIf(hasDisplayServer)(
       executable: findChromium() ?? "chromium",
       profileDir: join(folder, "browser"),
       headless: false,
-      isListenedTo: false,
       language: undefined,
       downloads: folder,
       bodyOrigins: "http://*.body.localhost:9",

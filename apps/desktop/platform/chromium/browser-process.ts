@@ -21,7 +21,7 @@ export interface BrowserOptions {
   readonly profileDir: string;
   readonly headless: boolean;
   /** A screen reader is running. */
-  readonly isListenedTo: boolean;
+  readonly isListenedTo?: boolean;
   readonly language: string | undefined;
   readonly spelling?: Spelling;
   /** Where the person's own files go. */

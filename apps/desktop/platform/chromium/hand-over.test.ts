@@ -30,7 +30,6 @@ test.runIf(hasDisplayServer)("the browser that runs opens the window", async () 
     executable,
     profileDir,
     headless: false,
-    isListenedTo: false,
     language: undefined,
     downloads: profileDir,
     bodyOrigins: "http://*.body.localhost:9",

@@ -101,8 +101,7 @@ export class CopiedHtml {
     });
     if (depth < 0) depth = around.length;
     if (depth < around.length) this.#closeTo(depth);
-    const hasWords = formula.test(text.replaceAll(/<[^>]*>/g, ""));
-    for (const part of around.slice(depth)) this.#openPart(part, hasWords);
+    for (const part of around.slice(depth)) this.#openPart(part, text);
     if (list) {
       this.#writeItem(inner, list, around.length, own?.level ?? 1);
       return;
@@ -119,7 +118,7 @@ export class CopiedHtml {
     this.#html += `<${tag}>${text}</${tag}>`;
   }
 
-  #openPart({ role, key, index = 0, columns = 1 }: ReadingPart, hasWords: boolean): void {
+  #openPart({ role, key, index = 0, columns = 1 }: ReadingPart, text: string): void {
     const outer = this.#open.at(-1);
     const isCell = role === "cell" || role === "columnheader";
     if (outer && role === "row") {
@@ -135,7 +134,7 @@ export class CopiedHtml {
     const more = {
       ...(role === "table" && { border: 1, cellspacing: 0 }),
       ...(isCell && columns > 1 && { colspan: columns }),
-      ...(isCell && hasWords && cellOfWords),
+      ...(isCell && formula.test(text.replaceAll(/<[^>]*>/g, "")) && cellOfWords),
     };
     const attributes = Object.entries(more).map(([name, value]) => ` ${name}="${value}"`);
     this.#html += `<${tag}${attributes.join("")}>`;
