@@ -1,7 +1,6 @@
 // The core as the shell sees it: JSON texts in and out. It makes the services, each of which
 // names by its type what else it touches, and ends them.
 
-import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Connectors } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
@@ -371,14 +370,8 @@ export class LocalCore extends CoreBase {
   /** What only a service would have a use for. */
   flushAnalytics(): void {}
 
-  /**
-   * This core reads nothing of what older releases kept: there is nothing to wait for. The
-   * shell looks for those releases until this mark stands.
-   */
-  async runStartupMigration(): Promise<void> {
-    const mark = join(this.config.v2DataDir, "migration_v2.json");
-    writeFileSync(mark, JSON.stringify({ completed: true }));
-  }
+  /** Nothing of what older releases kept is brought over. */
+  async runStartupMigration(): Promise<void> {}
 
   exportDiagnostics(path: string): Promise<void> {
     return exportDiagnostics(this, path);

@@ -9,11 +9,12 @@ interface Mac {
   /** Version by place. */
   readonly installed: Readonly<Record<string, string>>;
   readonly bundleId?: string;
-  readonly marker?: string;
+  readonly marker?: string | null;
   readonly unmovable?: string;
 }
 
 async function startOnMac({ installed, bundleId = "app.orvane.desktop", ...mac }: Mac) {
+  const { marker = '{"completed":false}' } = mac;
   const root = testFolder();
   const at = (place: string) => join(root, place);
   const running = at("Current/Orvane.app");
@@ -21,7 +22,7 @@ async function startOnMac({ installed, bundleId = "app.orvane.desktop", ...mac }
     mkdirSync(folder, { recursive: true });
   mkdirSync(at("Applications"), { recursive: true });
   symlinkSync(running, at("Applications/Orvane Desktop.app"));
-  if (mac.marker) writeFileSync(at("v2/migration_v2.json"), mac.marker);
+  if (marker) writeFileSync(at("v2/migration_v2.json"), marker);
 
   const { paths } = new MemoryHost().app;
   const executable = join(running, "Contents", "MacOS", "Orvane");
@@ -83,6 +84,7 @@ test("old releases go to the Trash with their processes, and links come to us ag
 test.each<[string, Mac, number]>([
   ["another maker's application", { installed: both, bundleId: "com.example" }, 0],
   ["a release from 1.0 on", { installed: { "Applications/Orvane.app": "1.2.0" } }, 0],
+  ["everything that no core brings over", { installed: both, marker: null }, 0],
   [
     "everything once the data is brought over",
     { installed: both, marker: '{"completed":true}' },

@@ -1,5 +1,6 @@
-// Removes 0.x releases of the application from a Mac, until the core has brought over
-// all of their data. Nothing here ever stops a start: what fails is told later.
+// Removes 0.x releases of the application from a Mac, while a core brings over what they kept.
+// The one of this release doesn't, so they stay. Nothing here ever stops a start: what fails is
+// told later.
 
 import { execFile } from "node:child_process";
 import { existsSync, readFileSync, realpathSync } from "node:fs";
@@ -45,7 +46,7 @@ export async function replaceOldInstallations({
 }: OldInstallParts): Promise<OldInstallReport> {
   const trashed: string[] = [];
   const failures: string[] = [];
-  if (!app.packaged || app.os !== "macos" || isMigrated(businessDataDir)) {
+  if (!app.packaged || app.os !== "macos" || !isBeingMigrated(businessDataDir)) {
     return { trashed, failures };
   }
   const attempt = async (what: string, act: () => unknown): Promise<boolean> => {
@@ -86,13 +87,15 @@ export async function replaceOldInstallations({
   return { trashed, failures };
 }
 
-function isMigrated(businessDataDir: string): boolean {
+/** Without its marker, no core has begun to. */
+function isBeingMigrated(businessDataDir: string): boolean {
+  const path = join(businessDataDir, "migration_v2.json");
+  if (!existsSync(path)) return false;
   try {
-    const path = join(businessDataDir, "migration_v2.json");
     const marker: unknown = JSON.parse(readFileSync(path, "utf8"));
-    return isRecord(marker) && marker.completed === true;
+    return !isRecord(marker) || marker.completed !== true;
   } catch {
-    return false;
+    return true;
   }
 }
 

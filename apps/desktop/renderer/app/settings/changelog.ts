@@ -10,8 +10,8 @@ export interface ReleaseNote {
 
 export const changelog: readonly ReleaseNote[] = [
   {
-    version: "0.1.0",
-    date: "2026-12-22",
+    version: "1.0.0",
+    date: "2026-12-31",
     notes: {
       en: [
         "Talk with your AI teammates, alone or in groups, and watch their answers arrive.",
