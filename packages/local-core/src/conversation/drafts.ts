@@ -174,7 +174,7 @@ export function writeDraft(store: Store, place: WritingPlace, written: WrittenDr
     version,
     words,
     Date.now(),
-    replaced > 0 ? replaces : written.replaces,
+    replaced > 0 ? replaces : null,
     Number(isTold),
   );
   return replaced > 0 || (before ?? EMPTIED) !== words;

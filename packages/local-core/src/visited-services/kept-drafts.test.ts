@@ -17,8 +17,11 @@ test("what a service told wrong of a draft is put right, and what was replaced h
   };
   expect([hear("Wrong"), hear("Right"), hear("Right")]).toEqual([true, true, false]);
   expect(drafts.of("session:s")?.text).toBe("Right");
-  drafts.keep({ ...place, text: "", entities: [], replaces: "1" });
+  drafts.keep({ ...place, text: "Right away", entities: [], version: "2", replaces: "1" });
+  drafts.keep({ ...place, text: "", entities: [], replaces: "2" });
   expect([hear("Right"), drafts.of("session:s")]).toEqual([false, null]);
+  // A computer that hadn't heard of the first save learns of both.
+  expect(drafts.untold).toMatchObject([{ text: "", replaces: "1" }]);
 });
 
 test("the list shows the words with which a message box begins, also those from before an update", () => {
