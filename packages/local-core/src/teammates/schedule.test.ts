@@ -149,7 +149,7 @@ test.each(["2026-03-28", "2026-10-24"])(
   },
 );
 
-test("of what was missed, the latest counts, and only on its own day", () => {
+test("of what comes every day and was missed, the latest counts, and only on its own day", () => {
   const [monday, evening] = ["2026-03-09T09:05:00+01:00", "2026-03-09T08:00:00+01:00"].map(
     Date.parse,
   );
@@ -165,3 +165,18 @@ test("of what was missed, the latest counts, and only on its own day", () => {
   // Paused, and switched on again too late.
   expect(nextRun(once, monday ?? 0)).toBe(daily.next_run_at);
 });
+
+test.each([
+  ["every day", "0 9 * * *", "2026-03-10T08:00", false],
+  ["on Mondays, by Tuesday", "0 9 * * 1", "2026-03-10T10:00", true],
+  ["on Mondays, by Friday", "0 9 * * 1", "2026-03-13T10:00", false],
+  ["on the 1st", "0 9 1 * *", "2026-03-05T10:00", true],
+  ["once a year", "0 9 1 3 *", "2026-05-01T10:00", true],
+])(
+  "what was missed comes late as long as the next time is further off: %s",
+  (_, schedule, at, isMadeUp) => {
+    const now = Date.parse(`${at}:00+01:00`);
+    const task = { ...daily, schedule, next_run_at: Date.parse("2026-03-01T09:00:00+01:00") };
+    expect(isWorthMakingUp(task, dueTime(task, now) ?? 0, now)).toBe(isMadeUp);
+  },
+);

@@ -95,10 +95,10 @@ test.each([
   },
 );
 
-test("whoever wakes the computer isn't met by what came due on days before", async () => {
+test("whoever wakes the computer isn't met by what was due days ago, and soon comes again", async () => {
   const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 3 * * *" });
   const { store, tasks: planned } = core.core;
-  const due = new Date(Date.now() - 3 * 86_400_000);
+  const due = new Date(Date.now() - 5 * 86_400_000);
   due.setUTCHours(12, 0, 0, 0);
   store.run(
     "UPDATE scheduled_tasks SET time_zone = 'UTC', schedule = ?, next_run_at = ?",

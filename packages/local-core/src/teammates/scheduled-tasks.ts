@@ -1,5 +1,5 @@
-// What teammates do by the clock, while the application runs. Of what came due while it was
-// closed, or the computer slept, only today's is made up for, so that nobody returns to a pile.
+// What teammates do by the clock, while the application runs. What came due while it was closed, or
+// the computer slept, is made up for once, if it still matters: nobody returns to a pile.
 
 import { randomUUID } from "node:crypto";
 import { uptime } from "node:os";

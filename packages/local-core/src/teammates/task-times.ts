@@ -42,10 +42,15 @@ export function dueTime(task: TaskTimes, now: number): number | null {
   return moment ?? Math.max(next, latestTime(schedule, now, timeZone) ?? next);
 }
 
-/** Whoever comes back isn't met by what another day would have brought. */
+/**
+ * Whoever comes back isn't met by yesterday's, where today brings its own. What comes round in a week
+ * or a year would be missing for as long: it is late, until the next time is nearer.
+ */
 export function isWorthMakingUp(task: TaskTimes, due: number, now: number): boolean {
   const isLastTime = task.repeat !== null && task.run_count >= task.repeat - 1;
-  return isLastTime || now - due < HOUR_MS || isSameDay(due, now, task.time_zone);
+  if (isLastTime || now - due < HOUR_MS || isSameDay(due, now, task.time_zone)) return true;
+  const next = nextTime(task.schedule, now, task.time_zone) ?? Number.POSITIVE_INFINITY;
+  return next - now > Math.max(DAY_MS, now - due);
 }
 
 function isSameDay(one: number, other: number, timeZone: string): boolean {
