@@ -4,7 +4,7 @@
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import { type GroupRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { isLastPersonOf, leadsGroup } from "../workspace/groups.ts";
+import { leadsGroup } from "../workspace/groups.ts";
 import { avatarFrom } from "./messages.ts";
 
 export function groupMeta(
@@ -25,7 +25,7 @@ export function groupMeta(
       can: {
         mention_everyone: true,
         edit: canLead,
-        delete: canLead || isLastPersonOf(store, group, accountId),
+        delete: canLead,
         manage_members: canLead,
         set_visibility: canLead,
       },

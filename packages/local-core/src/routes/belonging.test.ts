@@ -37,11 +37,13 @@ async function linesIn(workspaceId: string, convStreamId: string): Promise<strin
   );
 }
 
-test("a group that closes keeps its people, and its last person can't leave it behind", async () => {
+test("a group that closes keeps its people, who lead it once nobody else does", async () => {
   const workspaceId = await as("Ann");
   const ann = await idOf();
-  const { code } = await core.invite(workspaceId);
-  await as("Ben", code);
+  await as("Cara", (await core.invite(workspaceId)).code);
+  const cara = await idOf();
+  await as("Ann");
+  await as("Ben", (await core.invite(workspaceId)).code);
   const [launch] = await groups();
   const path = `/api/app/groups/${launch?.id}`;
   await as("Ann");
@@ -51,11 +53,14 @@ test("a group that closes keeps its people, and its last person can't leave it b
   expect(after.map(({ id }) => id).sort()).toEqual(before.map(({ id }) => id).sort());
 
   const own = (id: string) => after.find((member) => member.id === id)?.member_id;
+  await as("Ben");
+  await expect(core.call("PATCH", path, { name: "Ben's" })).rejects.toThrow("forbidden");
+  await as("Ann");
   await core.call("DELETE", `${path}/members/${own(ann)}`);
   await as("Ben");
+  await core.call("DELETE", `${path}/members/${own(cara)}`);
   const last = core.call("DELETE", `${path}/members/${own(await idOf())}`);
   await expect(last).rejects.toThrow("last_member");
-  // Ben leads nothing here, but nobody else is left to delete it.
   await core.call("DELETE", path);
   expect(await groups()).toEqual([]);
 });

@@ -160,9 +160,8 @@ export const groupRoutes = {
     return {};
   },
   "DELETE /api/app/groups/{id}": (request) => {
-    const { core, store, account } = request.call;
-    const group = groupOf(request);
-    if (!isLastPersonOf(store, group, account.id)) groupToChange(request);
+    const { core, store } = request.call;
+    const group = groupToChange(request);
     const people = tell(request, group);
     request.changes.noticesOver(people, group.workspace_id, `group:${group.id}`);
     store.run("DELETE FROM groups WHERE id = ?", group.id);

@@ -17,8 +17,18 @@ export function groupSeenBy(store: Store, id: string, accountId: string): GroupR
   return takesPart(store, `group:${id}`, accountId) ? groupById(store, id) : notFound("The group");
 }
 
+/** For people who take part in it. Once nobody who led it does, it is in everybody's hands. */
 export function leadsGroup(store: Store, group: GroupRow, accountId: string): boolean {
-  return group.created_by === accountId || leads(roleIn(store, group.workspace_id, accountId));
+  if (group.created_by === accountId || leads(roleIn(store, group.workspace_id, accountId)))
+    return true;
+  const leader = store.value(
+    `SELECT 1 FROM participants p JOIN members m ON m.account_id = p.account_id
+     WHERE p.conversation_id = ? AND m.workspace_id = ? AND (m.account_id = ? OR m.role <> 'member')`,
+    `group:${group.id}`,
+    group.workspace_id,
+    group.created_by,
+  );
+  return leader === undefined;
 }
 
 /** Whether nobody would be left to enter the group without this person. */
