@@ -760,6 +760,15 @@ test("only its owner talks with it alone, puts it into groups, and takes it out"
   const names = meta.members.map(({ name }) => name);
   expect(names).toContain("Wren");
   expect(names).not.toContain("Coder");
+  house.service.core.store.run("UPDATE members SET role = 'member'");
+  const bring = (agentId: string) =>
+    ann.call("POST", `/api/app/groups/${group.id}/members`, { agent_ids: [agentId] });
+  const wren = meta.members.find(({ name }) => name === "Wren");
+  await expect(bring(wren?.id ?? "")).rejects.toThrow("forbidden");
+  await bring(coder.id);
+  expect((await ben.get<{ meta: GroupMeta }>("conv.open", open)).meta.members).toContainEqual(
+    expect.objectContaining({ name: "Coder" }),
+  );
 
   const session = await ann.session(place.workspaceId, "Coder");
   const chat = () => ann.get<ChatSnapshot>("conv.open", { ...place, convStreamId: session });

@@ -4,6 +4,7 @@
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import { type GroupRecord, LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
+import type { Call } from "../call.ts";
 import { takesPart } from "../conversation/access.ts";
 import { groupPeople } from "../conversation/group-people.ts";
 import { markRead } from "../conversation/read-marks.ts";
@@ -37,6 +38,14 @@ function groupToChange(request: WebRequest<"id">): GroupRow {
     fail("permission", "forbidden", "Only those who lead this group can change it");
   return group;
 }
+
+/** Whose agent works on a computer of theirs decides in which of their groups it answers. */
+const isOnOwnComputer = ({ store, account }: Call, agentId: string): boolean =>
+  store.value(
+    "SELECT 1 FROM agents WHERE id = ? AND created_by = ? AND program IS NOT NULL",
+    agentId,
+    account.id,
+  ) !== undefined;
 
 /** All who see the group, and whoever no longer does. */
 function tell(
@@ -170,7 +179,11 @@ export const groupRoutes = {
     return {};
   },
   "POST /api/app/groups/{id}/members": (request) => {
-    const group = groupToChange(request);
+    const { call, body } = request;
+    const isOwnToBring =
+      texts(body, "user_ids").length === 0 &&
+      texts(body, "agent_ids").every((id) => isOnOwnComputer(call, id));
+    const group = isOwnToBring ? groupOf(request) : groupToChange(request);
     addPeople(request, group);
     tell(request, group);
     return {};
@@ -185,13 +198,7 @@ export const groupRoutes = {
         group.id,
         memberId,
       ) ?? notFound("The member");
-    // Whoever put an agent of their own computer there can take it out again.
-    const isOwnAgent = store.value(
-      `SELECT 1 FROM agents WHERE id = ? AND created_by = ? AND program IS NOT NULL`,
-      personId,
-      account.id,
-    );
-    if (personId !== account.id && isOwnAgent === undefined) groupToChange(request);
+    if (personId !== account.id && !isOnOwnComputer(request.call, personId)) groupToChange(request);
     if (isLastPersonOf(store, group, personId))
       fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);

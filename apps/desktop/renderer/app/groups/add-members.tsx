@@ -6,7 +6,7 @@ import { Button } from "../../design/button.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { BackTitle } from "./group-members.tsx";
+import { BackTitle, useOwnComputersAgents } from "./group-members.tsx";
 import { PickSections, searchPickable, usePickable } from "./member-picks.tsx";
 
 interface AddMembersProps {
@@ -27,9 +27,13 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
     members.map(({ kind, id }) => `${kind === "agent" ? kind : "user"}:${id}`),
   );
   const all = usePickable();
+  const own = useOwnComputersAgents();
+  const canAddAll = group.can?.edit ?? true;
   const outside = {
-    agents: all.agents.filter(({ key }) => !inside.has(key)),
-    people: all.people.filter(({ key }) => !inside.has(key)),
+    agents: all.agents.filter(
+      ({ key, id }) => !inside.has(key) && (canAddAll || own.some((agent) => agent.id === id)),
+    ),
+    people: canAddAll ? all.people.filter(({ key }) => !inside.has(key)) : [],
   };
   const shown = searchPickable(outside, search);
   const agents = outside.agents.filter(({ key }) => picks.has(key));

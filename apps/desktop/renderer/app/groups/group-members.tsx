@@ -12,6 +12,7 @@ import {
   useWorkspaceAgents,
   useWorkspaceIdentity,
   useWorkspaceRecord,
+  type WorkspaceAgent,
 } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -68,10 +69,11 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
   const isPrivate = group.visibility === "private";
   const unclearNames = useUnclearNames();
   const shared = { record, onClose };
+  const isOutside = ({ id }: WorkspaceAgent) => !members.some((member) => member.id === id);
   // Everybody is in a public group, but for agents on people's own computers.
-  const isAnyOutside = useWorkspaceAgents().some(
-    (agent) => agent.can_talk && !members.some(({ id }) => id === agent.id),
-  );
+  const isAnyOutside = useWorkspaceAgents().some((agent) => agent.can_talk && isOutside(agent));
+  const isOwnOutside = useOwnComputersAgents().some(isOutside);
+  const canAdd = (group.can?.edit ?? true) ? isPrivate || isAnyOutside : isOwnOutside;
   return (
     <>
       <BackTitle onBack={onBack}>
@@ -89,7 +91,7 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
             {t("settings.chat.group_public_roster_hint")}
           </p>
         )}
-        {!search.trim() && (isPrivate || isAnyOutside) && (group.can?.edit ?? true) && (
+        {!search.trim() && canAdd && (
           <ActionRow icon={<UserPlus />} onClick={onAdd}>
             {t("settings.chat.group_add_members")}
           </ActionRow>
@@ -181,7 +183,7 @@ function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClo
     t("settings.chat.action_failed"),
   );
   const { member_id: memberId, name } = member;
-  const isOwnComputers = useIsOnOwnComputer(member.id);
+  const isOwnComputers = useOwnComputersAgents().some(({ id }) => id === member.id);
   const canRemove = group.visibility === "private" && group.can?.manage_members;
   if (!memberId || !(canRemove || isOwnComputers)) return null;
   const label = t("settings.chat.group_remove_member_named", { name });
@@ -200,10 +202,10 @@ function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClo
 }
 
 /** In a shared workspace, whose agent works on a computer of theirs decides where it answers. */
-function useIsOnOwnComputer(agentId: string): boolean {
-  const agent = useAgentsById().get(agentId);
+export function useOwnComputersAgents(): readonly WorkspaceAgent[] {
+  const agents = useWorkspaceAgents();
   const isShared = useWorkspaceIdentity()?.at_service === true;
-  return isShared && agent?.runtime_kind === "local" && agent.can_talk;
+  return isShared ? agents.filter((one) => one.runtime_kind === "local" && one.can_talk) : [];
 }
 
 interface NameButtonProps {
