@@ -582,6 +582,45 @@ test("files are this computer's until their message goes, also after a restart h
   line.close();
 });
 
+test("in a train, workspaces that were made meanwhile stay, with all that was written in them", async () => {
+  const ann = await begin("Ann");
+  const { active_workspace_id: first } = await shellOf(ann);
+  const create = async (name: string) => {
+    const request = {
+      method: "POST",
+      path: "/api/app/workspaces",
+      workspaceId: first,
+      body: { name },
+    };
+    return (await ann.run<{ workspace: { id: string } }>("api.request", request)).workspace.id;
+  };
+  const workspaceId = await create("Second");
+  const place = { workspaceId, convStreamId: await ann.session(workspaceId, "Orvane") };
+  await contents(ann, place);
+  const third = await create("Third");
+  // Nobody has asked for them since: events told of them.
+  await ann.until(() => JSON.stringify(ann.events).includes(third));
+  await house.service.close();
+  await ann.until(() => JSON.stringify(ann.events.at(-1)).includes('"online":false'));
+
+  const files = [{ name: "view.png", mimeType: "image/png", data: "SGlsbHM=" }];
+  await ann.run("conv.stageAttachment", { ...place, files });
+  const staged = async () => (await ann.get<DraftData>("conv.getDraft", place)).staged;
+  await ann.until(async () => (await staged())[0]?.status === "ready");
+  const attachmentIds = (await staged()).map(({ attachment_id }) => attachment_id);
+  await ann.send(workspaceId, place.convStreamId, "From the train", { attachmentIds });
+  await ann.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
+  const ids = async () => (await shellOf(ann)).workspaces.map(({ id }) => id).sort();
+  expect(await ids()).toEqual([first, workspaceId, third].sort());
+  await ann.restart();
+  expect(await ids()).toEqual([first, workspaceId, third].sort());
+  expect((await ann.get<DraftData>("conv.getDraft", place)).draft?.text).toBe("Half a");
+  await house.reopen();
+  await settled(ann, place);
+  const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
+  expect(JSON.stringify(messages)).toContain("view.png");
+});
+
 test("whoever was removed and comes back is shown what was closed to them", async () => {
   const ann = await begin("Ann");
   const workspaceId = (await shellOf(ann)).active_workspace_id;

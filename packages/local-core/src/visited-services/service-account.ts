@@ -382,6 +382,8 @@ export class ServiceAccount {
 
   /** An earlier release may have kept what this one can't read. */
   #seenAnswer(name: string, argsText: string): string | undefined {
+    // Events renew it, while an answer stays as old as its question.
+    if (name === "workspace.getShell" && this.#shell) return this.#success(this.#shell);
     const seen = this.#watch.seen.get(this.row.key, `${name} ${argsText}`);
     try {
       return seen && readSaid(name, argsText, seen);
