@@ -1,7 +1,9 @@
 import type { TabStop } from "@orvane/core/models/word-text";
 import { expect, test } from "vitest";
 import { retainedLinesOf } from "../../paragraph/retained/retained-lines.fixture.ts";
+import { defaultCompatSwitches } from "../runs/compat-switches.ts";
 import { textRun } from "../segments/segments-of.fixture.ts";
+import { wrapAround } from "./break-request.fixture.ts";
 
 /** The widths of the tabs on each line; a line is 200 wide, and a character five. */
 function tabs(text: string, stop: TabStop): number[][] {
@@ -63,4 +65,19 @@ test.each([
 test("text before the margin is led to it by a tab", () => {
   const [line] = retainedLinesOf("one\ttwo", { breaking: { tabOrigin: -36 } });
   expect(line!.placements.at(-1)!.bounds.xPt).toBe(36);
+});
+
+test.each([
+  ["moves along with the line", 100, 150],
+  ["at the margin stays there", 200, 200],
+])("beside a picture in an old document, a stop %s", (_name, pos, endPt) => {
+  const place = { xLeft: 0, xRight: 50, yTop: 0, yBottom: 9 };
+  const picture = { mode: "square", side: "bothSides", ...place } as const;
+  const [line] = retainedLinesOf("Phone\t555", {
+    environment: { compat: { ...defaultCompatSwitches, tabDisplacedReadingFrame: true } },
+    context: { tabStops: [{ pos, alignment: "right" }] },
+    breaking: { wrap: wrapAround([picture], { columnWidthPt: 200 }) },
+  });
+  const { xPt, widthPt } = line!.placements.at(-1)!.bounds;
+  expect(xPt + widthPt).toBe(endPt);
 });

@@ -37,9 +37,9 @@ export function placeTab(breaker: Breaker, tab: TabSegment): void {
     return;
   }
 
-  const { tabOrigin, tabStops, defaultTab } = request;
+  const { tabOrigin } = request;
   const shift = tab.displacedFloatTabFrame ? state.lineXOffset : 0;
-  const stop = movedTabStop(pen + tabOrigin, tabStops, defaultTab, shift);
+  const stop = movedTabStop(pen + tabOrigin, request, shift);
   const room = stop ? stop.pos - tabOrigin - pen : 0;
   tab.resolvedAlignment = stop?.alignment ?? "left";
   tab.leader = stop?.leader;

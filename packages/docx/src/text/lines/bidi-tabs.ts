@@ -56,7 +56,7 @@ export function bidiTabStop(
   pen: number,
 ) {
   const shift = tab.displacedFloatTabFrame ? frame.shift : 0;
-  return movedTabStop(pen, request.tabStops, request.defaultTab, shift);
+  return movedTabStop(pen, request, shift);
 }
 
 /** An absolute tab finds its place between these edges, inside the window that floats leave. */

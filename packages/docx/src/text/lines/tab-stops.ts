@@ -3,6 +3,7 @@
 // bars: a line may hold thousands of tabs, and as many stops.
 
 import type { TabStop } from "@orvane/core/models/word-text";
+import type { BreakRequest } from "./line-records.ts";
 
 const LEAST_ADVANCE = 1e-6;
 
@@ -33,17 +34,20 @@ function countUpTo(position: number, stops: readonly TabStop[]): number {
   return low;
 }
 
-/** Beside a float, the paragraph's own stops move along with the line. */
+/**
+ * Beside a float, the paragraph's own stops move along with the line. One that would leave the
+ * column stays: a letterhead has its telephone number at the margin, beside a picture.
+ */
 export function movedTabStop(
   position: number,
-  stops: readonly TabStop[],
-  interval: number,
+  { tabStops, defaultTab, tabOrigin, marginRight }: BreakRequest,
   shift: number,
 ): TabStop | undefined {
-  const stop = nextTabStop(position, stops, interval);
-  const last = stops.at(-1);
+  const stop = nextTabStop(position, tabStops, defaultTab);
+  const last = tabStops.at(-1);
   const isOwn = stop && last && stop.pos <= last.pos;
-  return isOwn && shift > 0 ? { ...stop, pos: stop.pos + shift } : stop;
+  if (!isOwn || shift <= 0 || stop.pos + shift > tabOrigin + marginRight) return stop;
+  return { ...stop, pos: stop.pos + shift };
 }
 
 export type TabAlignmentClass = "leading" | "center" | "trailing" | "decimal";
