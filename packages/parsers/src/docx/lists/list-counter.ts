@@ -61,9 +61,10 @@ class Counts {
       // programs write the usual start for all levels of a list that lies in another one.
       for (const [level, start] of list.startOverrides)
         if (level >= index) counts[level] = undefined;
-        else if (counts[level] === undefined || start !== list.levels.get(level)?.start)
-          counts[level] = start;
+        else if (start !== list.levels.get(level)?.start) counts[level] = start;
     }
+    // A level that was passed over has used its first number: 2.1.1 is followed by 2.2.
+    for (let above = 0; above < index; above++) counts[above] ??= startOf(list, above);
     const last = counts[index];
     counts[index] = last === undefined ? startOf(list, index) : last + 1;
     for (let deeper = index + 1; deeper < counts.length; deeper++) {
@@ -96,7 +97,6 @@ function writeLabel(
     const index = Number(digit) - 1;
     const shown = list.levels.get(index);
     if (!shown || shown.format === "bullet") return "";
-    // The chapter of a level above may be typed by hand: its number is the stated start.
     const number = counts[index] ?? startOf(list, index);
     // "Section 1.01" keeps its zero.
     if (level.isLegal && !/^(?:none|decimalZero)$/.test(shown.format)) return formatNumber(number);

@@ -88,7 +88,16 @@ test.each<[name: string, items: [list: number, level: number][], expected: strin
       [1, 0],
       [1, 3],
     ],
-    ["1", "I.", "2"],
+    ["1", "II.", "2"],
+  ],
+  [
+    "counts a level that was passed over",
+    [
+      [1, 0],
+      [1, 2],
+      [1, 1],
+    ],
+    ["I.", "1.1.1", "I.b)"],
   ],
   [
     "begins inside a chapter where a list says so",
