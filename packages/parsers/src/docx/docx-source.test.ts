@@ -80,6 +80,14 @@ test.each([
     [mark("begin") + code("IF"), run("b"), run("c")],
     ["b", "c"],
   ],
+  [
+    "stays where a field begins twice",
+    [
+      mark("begin") + mark("begin") + code("TOC") + mark("separate") + run("a") + mark("end"),
+      run("b"),
+    ],
+    ["a", "b"],
+  ],
 ])("text %s", (_name, contents, expected) => {
   const { body } = readDocument(
     contents.map((one) => (one === tableInCode ? one : paragraph(one))).join(""),
@@ -231,7 +239,7 @@ test.each<[name: string, make: () => Uint8Array, code: string]>([
   ],
   [
     "fields nested without end",
-    () => documentFile(paragraph(fieldMark("begin").repeat(1000))),
+    () => documentFile(paragraph((fieldMark("begin") + code("IF")).repeat(1000))),
     "ooxml-resource-limit",
   ],
 ])("refuses %s with a code", (_name, make, code) => {

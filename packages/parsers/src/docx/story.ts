@@ -95,6 +95,15 @@ export class Story {
     return isLost;
   }
 
+  /**
+   * Gives up a field without a word of instruction when another one begins in it. Some programs
+   * write each beginning twice and the end once; a field that never ends counts as not there.
+   */
+  leavesUnnamed(): OpenField | undefined {
+    const field = this.openFields.at(-1);
+    return field && !field.result && field.instruction === "" ? this.openFields.pop() : undefined;
+  }
+
   /** Whether a table of contents is being read. */
   get isInContents(): boolean {
     return this.openFields.some(({ result }) => result?.isContents);

@@ -310,6 +310,8 @@ class RunReader {
     const type = attribute(element, "w:fldCharType");
     const isLocked = booleanAttribute(element, "w:fldLock") ?? false;
     if (type === "begin") {
+      const unnamed = story.leavesUnnamed();
+      if (unnamed) content.forgetField(unnamed);
       const field = story.beginField();
       field.isLocked = isLocked;
       field.formValue = readFormValue(child(element, "w:ffData"));
