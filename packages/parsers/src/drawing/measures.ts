@@ -16,17 +16,18 @@ const emuPerUnit: ReadonlyMap<string, number> = new Map([
 ]);
 
 /** Reads a share, of which 1 is the whole. */
+export function readFraction(text = ""): number | undefined {
+  const [, amount = "", sign] = /^([^%]*)(%?)$/.exec(text.trim()) ?? [];
+  const value = amount === "" ? Number.NaN : Number(amount);
+  const isKnown = Math.abs(value) <= Number.MAX_SAFE_INTEGER;
+  return isKnown ? value / (sign ? 100 : 100_000) : undefined;
+}
+
 export function fractionAttribute(
   element: XmlElement | undefined,
   name: string,
 ): number | undefined {
-  const text = attribute(element, name);
-  if (!text?.endsWith("%")) {
-    const value = numberAttribute(element, name);
-    return value === undefined ? undefined : value / 100_000;
-  }
-  const value = Number(text.slice(0, -1));
-  return Number.isFinite(value) ? value / 100 : undefined;
+  return readFraction(attribute(element, name));
 }
 
 /** Reads an angle in degrees. */

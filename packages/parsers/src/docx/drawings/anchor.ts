@@ -9,7 +9,7 @@ import type {
   Status,
   WrapPolygon,
 } from "@orvane/core/models/word-drawings";
-import { emuAttribute, oneOf, roundPoints } from "../../drawing/measures.ts";
+import { emuAttribute, oneOf, readFraction, roundPoints } from "../../drawing/measures.ts";
 import {
   attribute,
   booleanAttribute,
@@ -100,16 +100,18 @@ function readChoice(
 ): AnchorAxis["choice"] {
   for (const element of position?.children ?? []) {
     const text = element.text.trim();
-    const value = Number(text);
-    const isNumber = text !== "" && Number.isSafeInteger(Math.round(value));
     switch (element.name) {
-      case "wp:posOffset":
-        return isNumber
+      case "wp:posOffset": {
+        const value = Number(text);
+        return text !== "" && Number.isSafeInteger(Math.round(value))
           ? { kind: "offset", valuePt: roundPoints(value / EMU_PER_POINT) }
           : { kind: "invalid" };
+      }
       case "wp14:pctPosHOffset":
-      case "wp14:pctPosVOffset":
-        return isNumber ? { kind: "percent", fraction: value / 100_000 } : { kind: "invalid" };
+      case "wp14:pctPosVOffset": {
+        const fraction = readFraction(text);
+        return fraction === undefined ? { kind: "invalid" } : { kind: "percent", fraction };
+      }
       case "wp:align": {
         const place = oneOf(text, places);
         return place ? { kind: "align", value: place } : { kind: "invalid" };
@@ -170,7 +172,7 @@ function readPolygon(element: XmlElement | undefined): WrapPolygon | null {
 function readRelativeSize(anchor: XmlElement | undefined): AnchorAcquisition["relativeSize"] {
   const share = (name: string, value: string) => {
     const element = child(anchor, name);
-    const fraction = Number(child(element, value)?.text) / 100_000;
+    const fraction = readFraction(child(element, value)?.text) ?? 0;
     const relativeFrom = attribute(element, "relativeFrom");
     return fraction > 0 && relativeFrom ? { relativeFrom, fraction } : undefined;
   };

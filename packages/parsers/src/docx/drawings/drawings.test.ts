@@ -126,6 +126,20 @@ test("anchors a drawing behind a mark in the text", () => {
   });
 });
 
+test.each([
+  ["thousandths of a per cent", "66000"],
+  ["per cent, as strict files do", "66%"],
+])("a place and a size that follow the page may be given in %s", (_name, share) => {
+  const position = `<wp:positionV relativeFrom="page"><wp14:pctPosVOffset>${share}</wp14:pctPosVOffset></wp:positionV>
+    <wp14:sizeRelH relativeFrom="page"><wp14:pctWidth>${share}</wp14:pctWidth></wp14:sizeRelH>`;
+  expect(runsOf(anchored(picture(), position)).at(-1)).toMatchObject({
+    __anchorAcquisition: {
+      vertical: { relativeFrom: "page", choice: { kind: "percent", fraction: 0.66 } },
+      relativeSize: { width: { relativeFrom: "page", fraction: 0.66 } },
+    },
+  });
+});
+
 test("reads into which shape a box bends its text", () => {
   const warp = `<a:prstTxWarp prst="textArchUp"><a:avLst><a:gd name="adj" fmla="val 10800000"/></a:avLst></a:prstTxWarp>`;
   const box = `<wps:wsp><wps:txbx><w:txbxContent>${paragraph(run("a"))}</w:txbxContent></wps:txbx><wps:bodyPr>${warp}</wps:bodyPr></wps:wsp>`;
