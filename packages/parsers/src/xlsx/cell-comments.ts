@@ -2,7 +2,7 @@
 // For older programs each talk is stored as a note once more.
 
 import type { CellComment } from "@orvane/core/models/workbook";
-import { attribute, child, childrenOf } from "../xml/xml-element.ts";
+import { attribute, child, childrenOf, numberAttribute } from "../xml/xml-element.ts";
 import { readCellPlace } from "./cell-places.ts";
 import { readRichText } from "./rich-text.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -26,7 +26,7 @@ function readNotes({ file, colors }: WorkbookFile, sheetPart: string): CellComme
   return childrenOf(child(root, "x:commentList"), "x:comment").flatMap((comment) => {
     const place = readCellPlace(attribute(comment, "ref"));
     const written = child(comment, "x:text");
-    const author = authors[Number(attribute(comment, "authorId"))];
+    const author = authors[numberAttribute(comment, "authorId") ?? -1];
     const text = written ? readRichText(written, colors).text.replace(explanation, "") : "";
     // A talk names its first author by a number.
     return place ? [{ ...place, messages: [noteOf(text, author?.replace(/^tc=.*/, ""))] }] : [];

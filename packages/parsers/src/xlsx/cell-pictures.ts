@@ -137,7 +137,7 @@ function* shownByNumber(workbook: WorkbookFile): Generator<[number, Shown]> {
     const keys = childrenOf(structures[numberAttribute(value, "s") ?? -1], "xlrd:k");
     const textAt = (name: string) =>
       childrenOf(value, "xlrd:v")[keys.findIndex((key) => attribute(key, "n") === name)]?.text;
-    const part = pictures[Number(textAt("_rvRel:LocalImageIdentifier") ?? -1)];
+    const part = pictures[Number(textAt("_rvRel:LocalImageIdentifier") || -1)];
     const text = textAt("_DisplayString");
     if (part !== undefined) yield [at + 1, { part }];
     else if (text !== undefined) yield [at + 1, { text }];

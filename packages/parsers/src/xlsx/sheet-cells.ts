@@ -91,7 +91,8 @@ function readValue(cell: XmlElement, book: CellsBook): CellValue {
     return item ? { type: "text", ...readRichText(item, book.colors) } : { type: "empty" };
   }
   const stored = child(cell, "x:v")?.text;
-  if (stored === undefined) return { type: "empty" };
+  // A formula's text may be empty; anything else that says nothing is no value.
+  if (stored === undefined || (type !== "str" && stored.trim() === "")) return { type: "empty" };
   switch (type) {
     case "s": {
       const si = Number(stored);
@@ -110,7 +111,6 @@ function readValue(cell: XmlElement, book: CellsBook): CellValue {
       return { type: "number", number: dateToSerial(new Date(ms), book.usesDate1904) };
     }
     default: {
-      if (stored.trim() === "") return { type: "empty" };
       const number = Number(stored);
       return Number.isFinite(number)
         ? { type: "number", number }

@@ -82,7 +82,8 @@ test("cells keep their values, whatever way they are stored", () => {
 test("cells show no text that isn't theirs, and none without an end", () => {
   const long = "x".repeat(40_000);
   const beyondLast = '<c r="XFD1"><v>1</v></c><c><v>2</v></c>';
-  const cells = `<c t="s"><v>none</v></c><c><v>${long}</v></c><c t="d"><v>${long}</v></c>${beyondLast}`;
+  const blank = '<c t="s"><v/></c><c t="b"><v/></c>';
+  const cells = `${blank}<c t="s"><v>none</v></c><c><v>${long}</v></c><c t="d"><v>${long}</v></c>${beyondLast}`;
   const parts = "<r><rPr><b/></rPr><t/></r>".repeat(9);
   const source = openWorkbook({
     sheets: [`<sheetData><row>${cells}</row></sheetData>`],
@@ -91,6 +92,8 @@ test("cells show no text that isn't theirs, and none without an end", () => {
   expect(source.readFrame().sharedStrings).toEqual([{ text: "First" }]);
   const text = `${"x".repeat(32_766)}…`;
   expect(readSheet(source).rows[0]?.cells.map(({ value }) => value)).toEqual([
+    { type: "empty" },
+    { type: "empty" },
     { type: "empty" },
     { type: "text", text },
     { type: "text", text },

@@ -27,6 +27,11 @@ export function categoryText(
   return holdCategoryBreaks(categories, index, formatted);
 }
 
+/** An empty category is no zero: its row may have no date yet. */
+export function categoryNumber(text = ""): number {
+  return text.trim() === "" ? Number.NaN : Number(text);
+}
+
 function formatNumericCategory(
   chart: ChartModel,
   series: ChartSeries | undefined,
@@ -35,8 +40,9 @@ function formatNumericCategory(
 ): FormattedText {
   const { date1904, regionalFormat } = chart;
   const builtinId = series?.catFormatBuiltinId;
-  if (builtinId !== undefined && text.trim() !== "" && Number.isFinite(Number(text))) {
-    const date = formatBuiltinDate(builtinId, Number(text), date1904, regionalFormat);
+  const serial = categoryNumber(text);
+  if (builtinId !== undefined && Number.isFinite(serial)) {
+    const date = formatBuiltinDate(builtinId, serial, date1904, regionalFormat);
     if (date !== undefined) return asFormatted(date);
   }
   const ownCode = series?.catFormatCodes?.[index] || series?.catFormatCode;

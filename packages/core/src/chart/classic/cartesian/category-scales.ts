@@ -6,6 +6,7 @@ import { asFormatted } from "../../../excel-number-format/formatted-text.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { categoryFont, labelLineHeight } from "../axes/category-labels.ts";
 import { formatAxisValue } from "../axes/value-axis.ts";
+import { categoryNumber } from "../category-text.ts";
 import {
   type CategoryScale,
   categoryScale,
@@ -43,12 +44,12 @@ export function scaleOfCategories(
   const isNumeric = hasNumbersOnly(source);
   if (axis.dateAxis && isNumeric) {
     const textOf = (serial: number) => axisDateText(chart, axis, source, serial);
-    const serials = source.texts.map(Number);
+    const serials = source.texts.map(categoryNumber);
     const { font, fontPx } = categoryFont(chart, axis, length / count, scale);
     context.font = font;
     const room = roles.isHorizontal
       ? labelLineHeight(fontPx, scale)
-      : context.measureText(textOf(serials[0]!).text).width + fontPx;
+      : context.measureText(textOf(serials.find(Number.isFinite) ?? 0).text).width + fontPx;
     const dates = dateScale(serials, textOf, axis.dateAxis, length / room, chart.date1904, options);
     if (dates) return dates;
   }
@@ -63,9 +64,16 @@ const hasNumbersOnly = ({ texts, isNumeric }: CategorySource): boolean =>
 export function curveAxisOf({ date1904 }: ChartModel, { axis, source }: NamedAxis): CurveAxis {
   const dates =
     axis.dateAxis && hasNumbersOnly(source)
-      ? dateScale(source.texts.map(Number), () => asFormatted(""), axis.dateAxis, 1, date1904, {
-          isFlipped: false,
-        })
+      ? dateScale(
+          source.texts.map(categoryNumber),
+          () => asFormatted(""),
+          axis.dateAxis,
+          1,
+          date1904,
+          {
+            isFlipped: false,
+          },
+        )
       : undefined;
   return dates ?? { xOf: (index) => index + 1 };
 }

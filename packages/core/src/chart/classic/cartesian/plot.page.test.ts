@@ -341,6 +341,16 @@ test.each([
   expect([Math.min(...labels), Math.max(...labels)]).toEqual(ends);
 });
 
+test.each([
+  ["bar", "gap"],
+  ["line", "zero"],
+] as const)("a row without a date takes no room from a %s", (seriesType, dispBlanksAs) => {
+  const dates = { categories: ["45000", "45001", "45002", ""], categoriesNumeric: true };
+  const series = [testSeries([2, 2, 2, null], { ...red, seriesType, smooth: true })];
+  const { pixel } = paint({ ...whole, ...dates, catAxisDate: {}, dispBlanksAs, series });
+  expect([80, 200, 320].map((x) => pixel(x, 150)[0])).toEqual([255, 255, 255]);
+});
+
 test("a forecast ends where a logarithmic axis has no place for it", () => {
   const trendLines = [{ type: "linear", forward: 4, line: { color: "FF0000", width: 4 } }] as const;
   const line = testSeries([4, 2], { seriesType: "line", showMarker: false, trendLines });

@@ -3,6 +3,7 @@
 
 import type { ChartModel, ChartType, PlotGroup } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
+import { categoryNumber } from "../category-text.ts";
 import { seriesColor } from "../styles/series-colors.ts";
 
 export interface SeriesRole {
@@ -120,7 +121,6 @@ function barGroupKey({ barGroupIndex, useSecondaryAxis }: ChartSeries): string {
 
 /** Points whose x is no number count from 1. */
 export function xValue({ categories }: ChartSeries, index: number): number {
-  const text = categories?.[index];
-  const x = text === undefined || text.trim() === "" ? Number.NaN : Number(text);
+  const x = categoryNumber(categories?.[index]);
   return Number.isFinite(x) ? x : index + 1;
 }
