@@ -9,7 +9,6 @@ export const createDeckViewer: CreateViewer = (host, { onVisibleUnit, ...notices
     ...pagedOptions("pptx", "slide", request),
     legacyPpt,
     enableMediaPlayback: true,
-    hiddenSlideMode: "dim",
     loadingLabel: texts.get("loadingSlide") ?? "",
     mediaLabels: {
       playVideo: texts.get("playVideo") ?? "",
