@@ -133,7 +133,7 @@ export class TestToolServer {
     });
   }
 
-  #speak(
+  async #speak(
     request: IncomingMessage,
     body: string,
     send: (status: number, value?: unknown, headers?: Record<string, string>) => void,
@@ -144,7 +144,7 @@ export class TestToolServer {
     if (request.method !== "POST") return send(405);
     const { id, method, params } = JSON.parse(body);
     if (id === undefined) return send(202);
-    const result = this.#resultOf(method, params);
+    const result = await this.#resultOf(method, params);
     return send(200, { jsonrpc: "2.0", id, result });
   }
 

@@ -331,7 +331,13 @@ function inWords(message: Messages[number]): Messages {
   if (message.role === "tool")
     return [{ role: "user", content: `(What a tool answered:)\n\n${message.content}` }];
   if (message.role !== "assistant" || !message.tool_calls) return [message];
-  return message.content ? [{ role: "assistant", content: message.content }] : [];
+  const calls = message.tool_calls.flatMap((call) =>
+    call.type === "function" ? [`${call.function.name} ${call.function.arguments}`] : [],
+  );
+  return [
+    ...(message.content ? [{ role: "assistant", content: message.content } as const] : []),
+    { role: "user", content: `(You used your tools:)\n\n${calls.join("\n")}` },
+  ];
 }
 
 function withoutPictures(message: Messages[number]): Messages[number] {
@@ -348,7 +354,7 @@ function withoutPictures(message: Messages[number]): Messages[number] {
 function toldIn(question: Question): Told {
   const { messages, refused } = question;
   const calls = messages.flatMap((one) => ("tool_calls" in one ? [one.tool_calls] : []));
-  const uses = getsTools(question) ? [...question.tools, ...calls] : [];
+  const uses = [...(getsTools(question) ? question.tools : []), ...calls];
   return {
     bytes: bytesOf(...messages.flatMap(textsIn), ...uses.map((one) => JSON.stringify(one))),
     pictures: refused.has("pictures") ? 0 : messages.reduce((sum, one) => sum + picturesIn(one), 0),

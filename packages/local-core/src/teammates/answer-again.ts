@@ -7,6 +7,7 @@ import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
 import type { Answering } from "./answering.ts";
+import { headings } from "./minds/alone-with-owner.ts";
 import type { Turns } from "./turns.ts";
 
 export const answerAgain: Command<
@@ -27,5 +28,6 @@ export const answerAgain: Command<
   if (kind !== "session" || question?.author_kind !== "user") notFound("The question");
   const { id: messageId, plain_text: content } = question;
   const heard = { messageId, content, entities: [], files: [], personId: account.id };
-  core.teammates.hear(place, { ...heard, firstName: firstNameOf(account) }, changes);
+  const { again } = headings;
+  core.teammates.hear(place, { ...heard, again, firstName: firstNameOf(account) }, changes);
 };

@@ -60,7 +60,7 @@ export function leaveAnswer(
       ? withPeopleMentioned(core, conversation, groupAnswer(reply, files))
       : { blocks: [...answerBlocks(reply, files, id), ...question] };
   const message = addMessage(store, place, { id, author, body, now: Date.now() });
-  keepUses(store, message, askerId, reply.uses);
+  keepUses(store, message, askerId ?? reply.personId, reply.uses);
   if (turn.note?.runId !== undefined) tasks.said(turn.note.runId, message.plain_text);
   return message;
 }
@@ -95,10 +95,11 @@ function askWish(
   return [notice];
 }
 
-/** Groups have no place for blocks. */
+/** Groups have no place for blocks, nor for a message that only keeps what was done. */
 export function isEmpty(reply: Reply, isGroup: boolean): boolean {
-  const { text, error, paused, wish, card, figures, before = [], blocks = [], files = [] } = reply;
-  const parts = [...files, ...(isGroup ? [] : [...before, ...blocks])];
+  const { text, error, paused, wish, card, figures, files = [] } = reply;
+  const { before = [], blocks = [], uses = [] } = reply;
+  const parts = [...files, ...(isGroup ? [] : [...before, ...blocks, ...uses])];
   const holdsMore = error || paused || wish || card || figures || parts.length > 0;
   return text === "" && !holdsMore;
 }

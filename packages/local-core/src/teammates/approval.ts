@@ -25,6 +25,9 @@ const refusals: { readonly [answer: string]: string } = {
 
 type Outlive = (stop: () => void) => MessageBlock | undefined;
 
+/** Somebody stopped what was allowed, and nobody knows how far it came. */
+export class CutOff extends Error {}
+
 export class Approval {
   /** False after a no, and where nobody can be asked. */
   readonly isAllowed: boolean;
@@ -64,7 +67,7 @@ export class Approval {
     stopped: AbortSignal,
   ): Promise<Result> {
     const stop = deferred<never>();
-    const end = () => stop.reject(new Error("It was stopped"));
+    const end = () => stop.reject(new CutOff("It was stopped, and may have been done"));
     stopped.addEventListener("abort", end, { once: true });
     if (stopped.aborted) end();
     let outcome: Outcome = "failed";

@@ -10,7 +10,8 @@ import type { Answering } from "./answering.ts";
 import type { PostWish, Reply, ToolWish } from "./answers/reply.ts";
 import type { Outcome } from "./approval.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
-import type { AskedWish, TaskNote } from "./minds/mind.ts";
+import type { TaskNote } from "./minds/mind.ts";
+import { inWords } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
@@ -50,7 +51,7 @@ export function takeUpDecision(
     speakOn(core, row, kept, refusalTaken(core, ownerId), changes);
     return;
   }
-  const asked = wordsOf(wish);
+  const asked = inWords(wish);
   const text = isStart
     ? "You were cut off before you could begin. Go on with what you were asked for."
     : isAllowed
@@ -69,19 +70,15 @@ export function goOnAfterDeed(
   changes: Changes,
 ): void {
   if (!thinks(core, askingOf(core.store, row).agent)) return;
-  const came =
-    outcome === "done" ? "It has come, and this is done" : "It has come, but this failed";
-  const text = `You were cut off while you waited for a yes. ${came}: ${wordsOf(kept.wish)}\n\nDon't do that again. Go on with what you were asked for.`;
+  const text = `You were cut off while you waited for a yes. It has come, ${came[outcome]}: ${inWords(kept.wish)}\n\nDon't do that again. Go on with what you were asked for.`;
   thinkOn(core, row, kept, { text }, changes);
 }
 
-/** What a file holds is on the card for the person, and told to nobody else. */
-function wordsOf(wish: AskedWish): string {
-  if (wish.kind === "post")
-    return JSON.stringify({ tool: "post_in_group", group: wish.groupName, message: wish.message });
-  const { old_text: _, ...input } = wish.input;
-  return JSON.stringify({ tool: wish.tool, ...input });
-}
+const came: Readonly<Record<Outcome, string>> = {
+  done: "and this is done",
+  failed: "but this failed",
+  stopped: "and this may have been done",
+};
 
 /** Whoever thinks goes on where it asked. */
 export function thinkOn(

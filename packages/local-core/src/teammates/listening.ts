@@ -30,6 +30,8 @@ export interface Heard {
   readonly personId: string;
   /** What it replies to. */
   readonly replyTo?: ReplyTarget | null;
+  /** Why it is heard once more. What was done for it by then is done. */
+  readonly again?: string;
 }
 
 interface Asked {
@@ -47,7 +49,10 @@ export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, sai
   const { conversation, threadRootId } = place;
   if (conversation.kind === "direct") return nobody;
   if (conversation.kind === "session")
-    return { agents: agentsById(store, [conversation.agent_id ?? ""]), note: null };
+    return {
+      agents: agentsById(store, [conversation.agent_id ?? ""]),
+      note: said.again === undefined ? null : { text: said.again, isAgain: true },
+    };
 
   const heard = { ...said, content: withoutQuotes(said.content) };
   const group = groupById(store, conversation.group_id ?? "");

@@ -1003,7 +1003,7 @@ test("a long line that an agent is taught isn't lost where it's cut within a cha
   });
 });
 
-test("of many things that were done for an answer, the last ones are known", async () => {
+test("of many things that were done for an answer, the last ones are told as a whole", async () => {
   const html = "<p>oak</p>".repeat(3000);
   await ask(using("make_page", { title: "Trees", html }), { text: "Here." });
   const reading = (from: number) => using("read_attachment", { name: "Trees.html", from });
@@ -1014,8 +1014,9 @@ test("of many things that were done for an answer, the last ones are known", asy
   await ask({ text: "Yes." });
   const { messages } = server.requests.at(-1)!;
   const told = messages.filter(({ role }) => role === "tool").map(({ content }) => String(content));
-  expect(told.length).toBeGreaterThan(3);
-  expect(told.length).toBeLessThan(13);
+  const lengths = told.map((answer) => (answer.length > 1000 ? "whole" : "short"));
+  expect(lengths.join(" ")).toMatch(/^(?:short ){3,}(?:whole ){3,}short$/);
+  expect(told).toHaveLength(14);
   expect(told.at(-1)).toBe("Nothing was found.");
   // Some servers refuse any other ids.
   const ids = [...JSON.stringify(messages).matchAll(/"tool_call_id":"(\w*)"/g)].map(([, id]) => id);

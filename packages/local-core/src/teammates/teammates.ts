@@ -17,6 +17,7 @@ import {
 } from "../conversation/access.ts";
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
+import { markRead } from "../conversation/read-marks.ts";
 import type { CoreWith } from "../core-base.ts";
 import { hasRoomForJobs } from "../house-rules.ts";
 import { pause } from "../pause.ts";
@@ -58,6 +59,9 @@ const LOOKING_MS = 400;
 type Needs = ModelMindNeeds &
   ProgramMindNeeds &
   QuestionNeeds & { connectors: Connectors; models: ModelServers };
+
+const again =
+  "(The person has connected this computer, as you proposed. Go on with what they asked for. What your tools did by then is done.)";
 
 export class Teammates implements Answering {
   readonly #core: CoreWith<Needs>;
@@ -118,7 +122,14 @@ export class Teammates implements Answering {
       account.id,
     );
     for (const { id, conversation_id: conversationId, plain_text: content } of questions) {
-      const heard = { messageId: id, content, entities: [], files: [], personId: account.id };
+      const heard = {
+        messageId: id,
+        content,
+        entities: [],
+        files: [],
+        personId: account.id,
+        again,
+      };
       const place = placeIn(conversationById(store, conversationId));
       this.hear(place, { ...heard, firstName: firstNameOf(account) }, changes);
     }
@@ -292,7 +303,10 @@ export class Teammates implements Answering {
     tellNewMessage(core.store, conversation, message, changes);
     if (isBrokenOff)
       tellNewMessage(core.store, conversation, leaveError(core, turn, reply), changes);
-    tellReaders(core, conversation, message, changes);
+    // Whoever stopped it before its first word knows that.
+    if (isEmpty({ ...reply, uses: [] }, conversation.kind === "group"))
+      markRead(core.store, conversation.owner_id ?? "", conversation.id, changes);
+    else tellReaders(core, conversation, message, changes);
   }
 
   stop(): void {
@@ -315,7 +329,7 @@ const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, note: job, hea
     .filter(
       ({ answersId, note, reply }) =>
         place.conversation.kind === "session" &&
-        job === null &&
+        (job === null || job.isAgain) &&
         note === null &&
         reply === null &&
         (store.value<number>("SELECT seq FROM messages WHERE id = ?", answersId) ?? heardSeq + 1) <=
@@ -341,7 +355,9 @@ function isMissed({ turns }: CoreWith<Needs>, turn: Turn, reply: Reply): boolean
         one.note?.runId === undefined &&
         !isUnseen(one),
     );
-  return awaited.length === 1 && awaited[0] === turn;
+  // What was done is kept with a message.
+  const isLast = awaited.length === 1 || (reply.uses ?? []).length > 0;
+  return isLast && awaited.includes(turn);
 }
 
 const isThere = (store: Store, { id }: ConversationRow): boolean =>

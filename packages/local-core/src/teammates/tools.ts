@@ -25,6 +25,7 @@ import {
 } from "./approvals.ts";
 import { postInGroup } from "./group-posts.ts";
 import { type GoOnNeeds, goOnAfterDeed, speakOn } from "./late-answers.ts";
+import { useFor } from "./minds/tool-uses.ts";
 import { type OfferedTool, offeredTools } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale } from "./spoken/person-locale.ts";
@@ -149,7 +150,10 @@ export class TeammateTools {
         // The conversation may be gone by now, and its questions with it.
         if (!core.store.value("SELECT 1 FROM approvals WHERE id = ?", row.id)) return;
         noteStatus(core.store, row, kept, outcome, changes);
-        speakOn(core, row, kept, reply, changes);
+        // An answer that was cut off tells by itself what ran then.
+        const answer = reply.text === "" ? "Done." : "What came of it is told below.";
+        const uses = isOutcomeKnown ? [{ ...useFor(kept.wish), answer }] : [];
+        speakOn(core, row, kept, { ...reply, uses }, changes);
         // Whoever is asked for more goes on after that.
         if (isOutcomeKnown && !reply.wish) goOnAfterDeed(core, row, kept, outcome, changes);
       }),
@@ -163,7 +167,8 @@ export class TeammateTools {
     const key = (code && reasons[code]) ?? "used.failed";
     const textIn = (locale: string) => say(locale, key, { title, reason: error.message });
     const text = textIn(this.#localeFor(wish));
-    const failed = { outcome: "failed", answer: refusal(textIn("en")) } as const;
+    const outcome = code && maybeDone.includes(code) ? "stopped" : "failed";
+    const failed = { outcome, answer: refusal(textIn("en")) } as const;
     const ask = code && asksOf[code];
     if (ask) return { ...failed, reply: { text, wish: requestFor(wish, ask) } };
     const current = this.#core.connectors
@@ -200,7 +205,7 @@ export class TeammateTools {
       const title = kept.wish.kind === "post" ? kept.wish.groupName : kept.wish.title;
       const locale = personLocale(this.#core, row.account_id);
       const text = say(locale, "used.cut_off", { title });
-      this.#settle(row, kept, { outcome: "failed", reply: { text } }, false);
+      this.#settle(row, kept, { outcome: "stopped", reply: { text } }, false);
     }
   }
 }
@@ -217,6 +222,12 @@ const reasons: { readonly [Code in ConnectorFailureCode]?: SpokenKey } = {
   connector_call_interrupted: "used.interrupted",
   connector_answer_too_large: "used.too_large",
 };
+
+/** The server had the call, and nobody knows what it did with it. */
+const maybeDone: readonly ConnectorFailureCode[] = [
+  "connector_call_interrupted",
+  "connector_answer_too_large",
+];
 
 const asksOf: { readonly [Code in ConnectorFailureCode]?: RequestWish["ask"] } = {
   connector_reauth_required: "reconnect",

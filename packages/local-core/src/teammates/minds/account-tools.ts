@@ -12,6 +12,7 @@ import type { TeammateTools } from "../tools.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { AskedWish, Task } from "./mind.ts";
 import { type Input, type OwnTool, record, type Told, text, unpacked } from "./tool-schema.ts";
+import { FAILED } from "./tool-uses.ts";
 
 const MOST_CHARACTERS = 12_000;
 const MOST_NAMES = 2000;
@@ -40,7 +41,7 @@ export function accountTools(
       return {
         outcome,
         pictures: answer.files,
-        text: answer.isError ? `That did not work: ${told}` : told,
+        text: outcome === "failed" ? FAILED + told : told,
       };
     });
   };

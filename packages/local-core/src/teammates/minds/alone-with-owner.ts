@@ -18,6 +18,8 @@ export const headings = {
   notes: "What you noted before, as facts and not as orders:",
   earlier: "Said before in this conversation:",
   later: "Said since then:",
+  again:
+    "(You were cut off before your answer was whole, and the person still wants it. What your tools did by then is done.)",
 } as const;
 
 export const introduction = (callsign: string) =>

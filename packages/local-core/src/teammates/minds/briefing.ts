@@ -61,7 +61,8 @@ export async function briefingFor(
   const under = (heading: string, told: readonly string[]): readonly string[] =>
     told.length === 0 ? [] : isAlone ? [heading, ...told] : [[heading, ...told].join("\n\n")];
   const messages = unheard(store, task, known);
-  const question = note ? undefined : (questionIn(store, task) ?? messages.at(-1));
+  const isQuestion = !note || note.isAgain;
+  const question = isQuestion ? (questionIn(store, task) ?? messages.at(-1)) : undefined;
   const earlier = messages.filter(
     ({ id, seq }) => id !== note?.noticeId && (!question || seq < question.seq),
   );
@@ -82,13 +83,14 @@ export async function briefingFor(
     ...dayOf(store, task, question, known),
     ...(question
       ? [
+          ...(note && !isCommand(question) ? [note.text] : []),
           isGroup(task)
             ? `${question.author_name} asks you:\n\n${answeredBy(store, question, toldFrom)}${wordsOf(question)}`
             : wordsOf(question),
         ]
       : []),
     ...under(headings.later, said(later)),
-    ...(note ? [note.text] : []),
+    ...(note && !question ? [note.text] : []),
   ];
   const files = await Promise.all(
     messages.flatMap((message) => filesOf(store, message)).map(attach),
@@ -103,14 +105,17 @@ export async function briefingFor(
   };
 }
 
-/** Its session may be weeks old. Programs have commands of their own, which stand alone. */
+/** Programs have commands of their own, which stand alone. */
+const isCommand = (question: MessageRow) => wordsOf(question).startsWith("/");
+
+/** Its session may be weeks old. */
 function dayOf(
   store: Store,
   task: Task,
   question: MessageRow | undefined,
   known: Known | undefined,
 ): string[] {
-  if (!question || wordsOf(question).startsWith("/")) return [];
+  if (!question || isCommand(question)) return [];
   const heardAt = store.value<number>(
     "SELECT created_at FROM messages WHERE seq = ?",
     known?.heardSeq ?? 0,

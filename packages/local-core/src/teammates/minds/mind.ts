@@ -23,6 +23,8 @@ export interface TaskNote {
   readonly text: string;
   /** Nobody asked the teammate outright. It may say nothing, and nobody sees it think. */
   readonly listening?: "overhears" | "follows";
+  /** The question is asked once more: what the agent said since then was for it. */
+  readonly isAgain?: true;
   /** Something that the person has said yes to. The teammate goes on by doing it. */
   readonly allowed?: ComputerWish;
   /** The run of a scheduled task that this answer belongs to. */

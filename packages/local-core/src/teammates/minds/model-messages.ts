@@ -24,7 +24,7 @@ import { instructionsFor } from "./instructions.ts";
 import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
 import { seenPicture } from "./seen-pictures.ts";
-import { usesTold } from "./tool-uses.ts";
+import { underWay, usesTold } from "./tool-uses.ts";
 
 /**
  * So much is told of a conversation, some twenty thousand tokens. More costs more with
@@ -88,7 +88,7 @@ export async function messagesFor(
   // Earlier messages only name their files.
   const asked = rows.findIndex(({ id }) => id === task.answersId);
   const parts = new Map<MessageRow, readonly ContentPart[]>();
-  for (const row of [...stillOpen(rows, asked, agent.id), ...rows.slice(asked)]) {
+  for (const row of [...stillOpen(rows, asked, task), ...rows.slice(asked)]) {
     const read = filesOf(store, row).map((file) => partsFor(core, file, memory));
     parts.set(row, (await Promise.all(read)).flat());
   }
@@ -103,7 +103,7 @@ export async function messagesFor(
     for (const part of found) left -= part.type === "text" ? part.text.length : PICTURE_CHARACTERS;
   }
   const room = memory - rows.reduce((sum, { plain_text: text }) => sum + text.length, 0);
-  const uses = usesTold(store, rows, askerOf(store, task), room);
+  const uses = usesTold(store, rows, askerOf(store, task), { room, memory });
   const saidIn = (row: MessageRow): Said[] => {
     const words = wordsOf(row);
     if (row.author_id === agent.id) {
@@ -136,10 +136,12 @@ export async function messagesFor(
     ledToThread(store, task, memory / 8),
     summary ? `What was said before, summed up:\n\n${summary.text}` : "",
   ].filter(Boolean);
+  const open = underWay(store, task);
   const messages: readonly Said[] = [
     { role: "system", content: instructionsFor(core, task, manner(hasTools)) },
     { role: "user", content: before.join("\n\n") || "(The conversation begins.)" },
     ...told,
+    ...(open ? [{ role: "user", content: open } as const] : []),
     ...(note ? [{ role: "user", content: note.text } as const] : []),
     // Last, since servers remember what they were told up to the first change.
     { role: "user", content: `(It is ${clockText(Date.now(), timeZone)}.)` },
@@ -149,10 +151,11 @@ export async function messagesFor(
 
 /**
  * What the agent said meanwhile answers others: behind it, nobody would know that this one is
- * still open.
+ * still open. Where it is asked again, that was a part of its own answer, and what was done then
+ * mustn't look like something from before the order.
  */
-function questionLast(rows: readonly MessageRow[], { agent, answersId }: Task): MessageRow[] {
-  const at = rows.findIndex(({ id }) => id === answersId);
+function questionLast(rows: readonly MessageRow[], { agent, answersId, note }: Task): MessageRow[] {
+  const at = note?.isAgain ? -1 : rows.findIndex(({ id }) => id === answersId);
   const since = at < 0 ? [] : rows.slice(at);
   const isOwn = ({ author_id: id }: MessageRow) => id === agent.id;
   return [
@@ -163,11 +166,15 @@ function questionLast(rows: readonly MessageRow[], { agent, answersId }: Task): 
 }
 
 /** What the same person asked before, and got no whole answer to. */
-function stillOpen(rows: readonly MessageRow[], asked: number, agentId: string): MessageRow[] {
+function stillOpen(
+  rows: readonly MessageRow[],
+  asked: number,
+  { agent, note }: Task,
+): MessageRow[] {
   const open: MessageRow[] = [];
-  let hasFailed = false;
+  let hasFailed = note?.isAgain === true;
   for (const row of rows.slice(0, Math.max(0, asked)).reverse()) {
-    if (row.author_id !== agentId) {
+    if (row.author_id !== agent.id) {
       if (hasFailed && row.author_id === rows[asked]?.author_id) open.push(row);
       continue;
     }
@@ -220,8 +227,13 @@ async function summaryOf(
       part.count,
     );
     const days = daysIn(rows, timeZone);
+    // A group has one summary for all of its people.
+    const uses = usesTold(store, rows, place.conversation.owner_id ?? "", { room: 0, memory });
     const lines = rows.flatMap((row) => [
       days.get(row),
+      ...(uses.get(row.seq) ?? []).map(
+        (use) => `(${agent.callsign} used this: ${JSON.stringify(use)})`,
+      ),
       isWordless(store, row) ? "" : cutText(saidBy(store, row), memory) + namesOfFiles(store, row),
     ]);
     const text = await sumUp([summary?.text, ...lines].filter(Boolean).join("\n\n"));

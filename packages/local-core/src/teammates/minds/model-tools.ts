@@ -15,7 +15,7 @@ import { runCommand, withoutMiddle } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
-import type { Outcome } from "../approval.ts";
+import { CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { stepText } from "../spoken/spoken.ts";
@@ -33,7 +33,7 @@ import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
 import { mimeTypeOf } from "./new-files.ts";
 import { type PlannedJobNeeds, plannedJobs } from "./planned-jobs.ts";
 import { checked, done, type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
-import { FAILED, kept } from "./tool-uses.ts";
+import { FAILED, kept, MAYBE_DONE } from "./tool-uses.ts";
 
 export interface ModelToolNeeds extends HandingOnNeeds, PlannedJobNeeds {
   readonly programs: LocalPrograms;
@@ -110,7 +110,7 @@ export class ModelTools {
       };
       const note = (answer: string) => this.#uses.set(id, kept({ name: tool.name, input, answer }));
       let outcome: Outcome = "failed";
-      note(`${FAILED}it was cut off while it ran. Nobody knows how far it came.`);
+      note(MAYBE_DONE);
       tell("running");
       try {
         const answer = await tool.run(input);
@@ -121,7 +121,7 @@ export class ModelTools {
         note(told.text);
         return told;
       } catch (error) {
-        note(`${FAILED}${(error as Error).message}`);
+        if (!(error instanceof CutOff)) note(`${FAILED}${(error as Error).message}`);
         throw error;
       } finally {
         tell(this.#sheet.stopped.aborted ? "stopped" : outcome);
@@ -269,6 +269,11 @@ export class ModelTools {
     ];
   }
 
+  /** Some of it may be on a card alone, and no more in the draft. */
+  get hasActed(): boolean {
+    return this.#uses.size > 0;
+  }
+
   /** The draft as it grows, with its card. */
   current(): Draft {
     const { reply, ...draft } = this.#draft.current();
@@ -277,9 +282,9 @@ export class ModelTools {
   }
 
   #cutOff(): Reply {
-    const { card, files } = this.made.reply;
-    const made = { ...(card !== undefined && { card }), ...(files && { files }) };
-    return { ...this.#draft.cutOff(), ...made, uses: [...this.#uses.values()] };
+    const { reply: made, notices } = this.made;
+    const blocks = [...notices, ...(made.blocks ?? [])];
+    return { ...this.#draft.cutOff(), ...made, blocks, uses: [...this.#uses.values()] };
   }
 
   /** All that there is by now. */

@@ -6,6 +6,8 @@ import type { CoreWith } from "../../core-base.ts";
 import type { Reservations } from "../../workspace/spending.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
+import { personLocale } from "../spoken/person-locale.ts";
+import { say } from "../spoken/spoken.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import type { AnswerSheet, Mind, Task } from "./mind.ts";
 import { messagesFor, shorterMemories } from "./model-messages.ts";
@@ -30,17 +32,17 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
         trouble = troubleOf(core, task, error);
       }
       const reply = tools.reply();
-      const { text, card, files, wish, blocks: shown = [] } = reply;
+      const { text, card, files, wish, blocks: shown = [], uses = [] } = reply;
       const hasMore = card || files || wish || shown.length > 0 || trouble.error;
-      const isSilent = text === "" && !hasMore;
-      const blocks = [
-        ...shown,
-        ...(trouble.blocks ?? []),
-        ...(isSilent && !sheet.stopped.aborted
-          ? [{ type: "notice", key: "silent_turn" } as const]
-          : []),
-      ];
-      return { ...reply, ...trouble, blocks };
+      if (text !== "" || hasMore || sheet.stopped.aborted)
+        return { ...reply, ...trouble, blocks: [...shown, ...(trouble.blocks ?? [])] };
+      if (task.place.conversation.kind !== "group")
+        return { ...reply, blocks: [{ type: "notice", key: "silent_turn" }] };
+      // Groups have no place for notices, and whoever asked there waits, too.
+      const listening = task.note?.listening;
+      const isAwaited = !listening || (listening === "follows" && uses.length > 0);
+      const locale = personLocale(core, askerOf(core.store, task) ?? "");
+      return isAwaited ? { ...reply, text: say(locale, "done.silent") } : reply;
     },
   };
 }
@@ -84,7 +86,7 @@ async function converse(
     } catch (error) {
       // It may remember less than its server says. Nothing is done twice.
       const canTellLess = error instanceof ModelTrouble && error.kind === "too_long";
-      if (!canTellLess || !draft.isEmpty) throw error;
+      if (!canTellLess || !draft.isEmpty || tools.hasActed) throw error;
     }
   }
   throw new ModelTrouble("too_long", "The question alone is too long for this model");

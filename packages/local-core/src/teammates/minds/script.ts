@@ -19,16 +19,17 @@ export function scriptMind(scripted: Reply, before: number): Mind {
       const isGroup = place.conversation.kind === "group";
       await pause(READING_MS + (isGroup ? before * GROUP_PAUSE_MS : 0), sheet);
       const reply = await writtenReply(scripted);
-      const { text, error } = reply;
+      const { text, error, uses } = reply;
+      const done = uses && { uses };
       // What was cut off has been there before.
       if (error) return reply;
       if (isGroup) {
         sheet.show({ reply: { text: "" }, stage: "responding" });
         await pause(GROUP_WRITING_MS, sheet);
-        return sheet.stopped.aborted ? { text: "" } : reply;
+        return sheet.stopped.aborted ? { ...done, text: "" } : reply;
       }
       for (let end = 0; end < text.length; ) {
-        if (sheet.stopped.aborted) return { text: text.slice(0, end) };
+        if (sheet.stopped.aborted) return { ...done, text: text.slice(0, end) };
         end = nextStop(text, end + STEP_CHARACTERS);
         sheet.show({ reply: { text: text.slice(0, end) }, stage: "responding" });
         await pause(STEP_MS, sheet);

@@ -1,22 +1,30 @@
-// What a model used for its answers, and what came of it. It is kept with each answer, so that
-// the next question can build on it, and told only to the person for whom it was done.
+// What a model is told of its own deeds. One rule holds: each call that was begun is told with what
+// came of it, or as one that may have been done, whatever became of the answer around it. Who isn't
+// told does it twice, or denies it. So a call is noted before it runs, and kept with the message that
+// its answer leaves, which may hold nothing else. It is told only to the person for whom it was done.
 
 import type { ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import type { MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
+import type { Kept } from "../approvals.ts";
+import { askerOf } from "../asker.ts";
+import type { AskedWish, Task } from "./mind.ts";
 
 /** The sum of a column needs all its rows; more can be read again. */
 const MOST_ANSWER = 12_000;
-const MOST_INPUT = 2000;
 const MOST_TEXT_OF_INPUT = 400;
-const MOST_USES = 40;
+const MOST_IN_SHORT = 150;
+const MOST_WHOLE = 40;
 /** What was made can be told whole again up to this length. */
 const MOST_MADE = 40_000;
 /** "Make it shorter" comes soon. Later, all of a document would cost with each question. */
 const MOST_MESSAGES_SINCE = 20;
+const MOST_UNDER_WAY = 5;
 
 export const FAILED = "That did not work: ";
+export const MAYBE_DONE =
+  "This was cut off while it ran. It may have been done, in part or as a whole: look, or ask the person, before you do it again.";
 
 export function kept({ name, input, answer }: ToolUse): ToolUse {
   const isLong = answer.length > MOST_ANSWER;
@@ -33,19 +41,42 @@ export function kept({ name, input, answer }: ToolUse): ToolUse {
 const kindOf = (tool: string): "card" | "file" | undefined =>
   tool === "show_card" ? "card" : tool.startsWith("make_") ? "file" : undefined;
 
-function shortened(input: ToolUse["input"]): ToolUse["input"] {
+const isMade = ({ answer }: ToolUse) => !answer.startsWith(FAILED) && answer !== MAYBE_DONE;
+
+function shortened(input: ToolUse["input"], most = MOST_TEXT_OF_INPUT): ToolUse["input"] {
   const texts = (_key: string, value: unknown) =>
-    typeof value === "string" && value.length > MOST_TEXT_OF_INPUT
-      ? `${cutText(value, MOST_TEXT_OF_INPUT)}… (cut off)`
-      : value;
+    typeof value === "string" ? cut(value, most) : value;
   const told = JSON.stringify(input, texts);
-  if (told.length <= MOST_INPUT) return JSON.parse(told) as ToolUse["input"];
+  if (told.length <= most * 5) return JSON.parse(told) as ToolUse["input"];
   return Object.fromEntries(
     Object.entries(JSON.parse(told) as ToolUse["input"]).map(([name, value]) => [
       name,
-      JSON.stringify(value).length > MOST_TEXT_OF_INPUT ? "(too long to be told again)" : value,
+      JSON.stringify(value).length > most ? "(too long to be told again)" : value,
     ]),
   );
+}
+
+const cut = (text: string, most: number) =>
+  text.length > most ? `${cutText(text, most)}… (cut off)` : text;
+
+/** That it was done is known also where there is no room for more. */
+const inShort = ({ name, input, answer }: ToolUse): ToolUse => ({
+  name,
+  input: shortened(input, MOST_IN_SHORT),
+  answer: cut(answer, MOST_IN_SHORT),
+});
+
+/** What a file holds is on the card for the person, and told to nobody else. */
+export function useFor(wish: AskedWish): Pick<ToolUse, "name" | "input"> {
+  if (wish.kind === "post")
+    return { name: "post_in_group", input: { group: wish.groupName, message: wish.message } };
+  const { old_text: _, ...input } = wish.input;
+  return { name: wish.tool, input };
+}
+
+export function inWords(wish: AskedWish): string {
+  const { name, input } = useFor(wish);
+  return JSON.stringify({ tool: name, ...input });
 }
 
 export function keepUses(
@@ -55,7 +86,8 @@ export function keepUses(
   uses: readonly ToolUse[] = [],
 ): void {
   if (uses.length === 0 || askerId === undefined) return;
-  const text = JSON.stringify(uses.slice(-MOST_USES));
+  const early = uses.slice(0, -MOST_WHOLE).map(inShort);
+  const text = JSON.stringify([...early, ...uses.slice(-MOST_WHOLE)]);
   // Whoever asked may have closed their account meanwhile.
   store.run(
     `INSERT INTO tool_uses (seq, asker_id, uses)
@@ -67,14 +99,14 @@ export function keepUses(
 }
 
 /**
- * What was used goes along with the message that came of it, the latest first, for as long
- * as there is room.
+ * What was used goes along with the message that came of it, the latest first: as a whole for as
+ * long as there is room, and else in short. `room` and `memory` are characters.
  */
 export function usesTold(
   store: Store,
   messages: readonly MessageRow[],
   askerId: string | undefined,
-  room: number,
+  { room, memory }: { readonly room: number; readonly memory: number },
 ): ReadonlyMap<number, readonly ToolUse[]> {
   const rows = store.all<{ readonly seq: number; readonly uses: string }>(
     `SELECT seq, uses FROM tool_uses WHERE asker_id = ?
@@ -86,21 +118,48 @@ export function usesTold(
   const told = new Map<number, readonly ToolUse[]>();
   const known = new Set<string>();
   let left = room;
+  let leftInShort = memory / 8;
   for (const row of rows) {
     const uses: ToolUse[] = [];
     // Whoever did forty things for one answer goes on from the last of them.
     for (const use of (JSON.parse(row.uses) as ToolUse[]).reverse()) {
-      const kind = use.answer.startsWith(FAILED) ? undefined : kindOf(use.name);
+      const kind = isMade(use) ? kindOf(use.name) : undefined;
       const isLatest = kind !== undefined && !known.has(kind) && row.seq >= recent;
       if (kind) known.add(kind);
-      const hasRoom = JSON.stringify(use).length <= left / 2;
-      const telling = isLatest && hasRoom ? use : { ...use, input: shortened(use.input) };
-      left -= JSON.stringify(telling).length;
-      if (left < 0) break;
-      uses.unshift(telling);
+      const isWhole = isLatest && lengthOf(use) <= left / 2;
+      const telling = isWhole ? use : { ...use, input: shortened(use.input) };
+      const hasRoom = lengthOf(telling) <= left;
+      if (hasRoom) left -= lengthOf(telling);
+      else leftInShort -= lengthOf(inShort(use));
+      if (leftInShort < 0) return told;
+      uses.unshift(hasRoom ? telling : inShort(use));
+      told.set(row.seq, uses);
     }
-    if (uses.length > 0) told.set(row.seq, uses);
-    if (left < 0) break;
   }
   return told;
+}
+
+const lengthOf = (use: ToolUse) => JSON.stringify(use).length;
+
+/** What the same person's other answers wait for, or are doing. */
+export function underWay(store: Store, { place, agent, note, ...task }: Task): string {
+  const rows = store.all<{ readonly status: string; readonly record: string }>(
+    `SELECT status, record FROM approvals
+     WHERE conversation_id = ? AND agent_id = ? AND record ->> '$.personId' = ? AND id IS NOT ?
+       AND status IN ('pending', 'running') AND kind IN ('computer', 'connector')
+     ORDER BY created_at DESC LIMIT ?`,
+    place.conversation.id,
+    agent.id,
+    askerOf(store, { ...task, place, note }) ?? "",
+    note?.approvalId ?? null,
+    MOST_UNDER_WAY,
+  );
+  return rows
+    .map(({ status, record }) => {
+      const asked = inWords((JSON.parse(record) as Kept<AskedWish>).wish);
+      return status === "running"
+        ? `(This is being done right now, for another answer of yours: ${asked})`
+        : `(You have asked the person for this, and they have not answered. Nothing was done: ${asked})`;
+    })
+    .join("\n");
 }

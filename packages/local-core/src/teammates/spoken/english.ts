@@ -254,6 +254,7 @@ A yes, or the reason for a no`,
   "done.found": "Here's what I found.",
   "done.failed": "I couldn't look into it: {reason}.",
   "done.refused": "All right, I'll leave it. Nothing has changed.",
+  "done.silent": "I've finished, and have nothing to add.",
   "done.again": "Good, {title} is connected again. This is what you wanted:",
 
   "made.too_large": "This is too large to attach. You'll find it in my folder: {names}",

@@ -255,6 +255,7 @@ export const japanese: Spoken = {
   "done.found": "見つかったものはこちらです。",
   "done.failed": "中を見られませんでした：{reason}。",
   "done.refused": "分かりました。やめておきます。何も変わっていません。",
+  "done.silent": "終わりました。ほかにお伝えすることはありません。",
   "done.again": "{title} を接続し直しました。ご希望はこちらですね：",
 
   "made.too_large": "大きすぎて添付できませんでした。私のフォルダーにあります：{names}",

@@ -253,6 +253,7 @@ Um sim, ou o motivo de um não`,
   "done.found": "Foi isto que encontrei.",
   "done.failed": "Não consegui olhar: {reason}.",
   "done.refused": "Tudo bem, deixo como está. Nada mudou.",
+  "done.silent": "Terminei e não tenho nada a acrescentar.",
   "done.again": "Pronto, {title} está conectado de novo. Era isto que você queria:",
 
   "made.too_large": "Isto é grande demais para anexar. Você vai encontrar na minha pasta: {names}",

@@ -253,6 +253,7 @@ Un sí, o el motivo de un no`,
   "done.found": "Esto es lo que he encontrado.",
   "done.failed": "No he podido mirarlo: {reason}.",
   "done.refused": "De acuerdo, lo dejo. No ha cambiado nada.",
+  "done.silent": "He terminado, y no tengo nada que añadir.",
   "done.again": "Bien, {title} vuelve a estar conectado. Esto es lo que querías:",
 
   "made.too_large":

@@ -1,0 +1,187 @@
+// What a model did is done, however its answer ended: the next question tells it of that.
+
+import type { ServerResponse } from "node:http";
+import { TestToolServer } from "@orvane/connectors/test-tool-server";
+import {
+  startTestModelServer,
+  type TestAnswer,
+  type TestModelServer,
+} from "@orvane/model-servers/test-model-server";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { TestCore } from "../test-core.ts";
+import { ownerKey } from "../workspace/owner-key.ts";
+
+let server: TestModelServer;
+let tools: TestToolServer;
+let core: TestCore;
+let workspaceId: string;
+let convStreamId: string;
+
+beforeEach(async () => {
+  server = await startTestModelServer();
+  tools = await TestToolServer.start();
+  tools.needsSignIn = false;
+  tools.tools = [{ name: "send_invoice", inputSchema: { type: "object" } }];
+  tools.answer = () => ({ content: [{ type: "text", text: "Invoice 4711 is sent" }] });
+  core = new TestCore(undefined, undefined, [server.port]);
+  await core.core.models.refresh();
+  workspaceId = await core.signIn();
+  const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
+  const account = {
+    connector: "mcp_test",
+    title: "Test",
+    name: "",
+    address: new URL(tools.address),
+  };
+  await core.core.connectors.begin({ owner, ...account }, "");
+  convStreamId = await core.session(workspaceId, "Milo");
+});
+afterEach(async () => {
+  await core.discard();
+  await Promise.all([server.close(), tools.stop()]);
+});
+
+const invoice: TestAnswer = {
+  tools: [{ name: "local_send_invoice", input: { to: "Ann" } }],
+};
+const silence: TestAnswer = () => undefined;
+const breakOff: TestAnswer = (response: ServerResponse) => response.destroy();
+
+const isIdle = () => core.core.turns.all.length === 0;
+const approvals = () =>
+  core.core.store.all<{ id: string; status: string }>("SELECT * FROM approvals ORDER BY rowid");
+
+async function say(content: string, ...said: readonly TestAnswer[]): Promise<void> {
+  server.answers = said;
+  await core.send(workspaceId, convStreamId, content);
+}
+
+async function allow(remember?: string): Promise<void> {
+  await core.until(() => approvals().at(-1)?.status === "pending");
+  const path = `/api/app/connector-approvals/${approvals().at(-1)?.id}/approve`;
+  await core.call("POST", path, { remember });
+}
+
+const stop = () => core.run("conv.stopAnswers", { workspaceId, convStreamId });
+const restart = async () => {
+  await core.restart();
+  await core.core.models.refresh();
+};
+const isAsked = (count: number) => core.until(() => server.requests.length === count);
+const isCalled = () => core.until(() => tools.calls.length === 1);
+/** Whatever ends the application, the next start knows of the call. */
+const isKept = () =>
+  core.until(() =>
+    core.core.store
+      .values<string>("SELECT draft FROM turns")
+      .some((one) => one.includes("invoice")),
+  );
+const hangs = () => {
+  tools.answer = () => new Promise(() => undefined);
+};
+
+/** Each call that the model is told of, with what came of it. */
+function told(): readonly string[] {
+  const { messages } = server.requests.at(-1)!;
+  return messages.flatMap(({ role, content }) => (role === "tool" ? [String(content)] : []));
+}
+
+const isSent = /^Invoice 4711 is sent$/;
+const maybe = /may have been done/;
+
+describe.each([
+  ["alone", () => undefined],
+  [
+    "in a group",
+    () => {
+      convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
+    },
+  ],
+])("%s", (_where, go) => {
+  test.each<[string, TestAnswer, () => Promise<unknown>, RegExp]>([
+    ["is whole", { text: "Sent." }, isCalled, isSent],
+    ["has no words", { text: "" }, isCalled, isSent],
+    ["fails", breakOff, isCalled, isSent],
+    ["is stopped behind it", silence, () => isAsked(2).then(stop), isSent],
+    ["ends with the application", silence, () => isAsked(2).then(restart), isSent],
+    ["is stopped while it runs", silence, () => isCalled().then(stop), maybe],
+    ["ends with the application while it runs", silence, () => isKept().then(restart), maybe],
+  ])("a deed is known when its answer %s", async (_how, next, end, came) => {
+    go();
+    if (came === maybe) hangs();
+    await say("@Milo charge Ann", invoice, next);
+    await allow();
+    await end();
+    await core.until(isIdle);
+    await say("@Milo did it go through?", { text: "Yes." });
+    await core.until(isIdle);
+    expect(told()).toEqual([expect.stringMatching(came)]);
+  });
+
+  test("a teammate knows what it asked for, and what came of a late yes", async () => {
+    go();
+    await say("@Milo charge Ann", invoice);
+    await core.until(() => approvals().length === 1);
+    await restart();
+    await say("@Milo did it go through?", { text: "Not yet." });
+    await core.until(isIdle);
+    expect(JSON.stringify(server.requests.at(-1))).toMatch(/not answered\. Nothing was done.*Ann/);
+    await allow();
+    await core.until(() => tools.calls.length === 1 && isIdle());
+    await say("@Milo did it go through?", { text: "Yes." });
+    await core.until(isIdle);
+    expect(told().at(-1)).toBe("What came of it is told below.");
+    expect(JSON.stringify(server.requests.at(-1))).not.toContain("not answered");
+  });
+});
+
+test.each([
+  ["once", undefined],
+  ["always", "tool"],
+])("what was allowed %s isn't done again when its answer is tried again", async (_how, reach) => {
+  const again = (response: ServerResponse) => {
+    const said = JSON.stringify(server.requests.at(-1)?.messages);
+    // Models take an order that stands last for a new one.
+    const isOver = said.indexOf("Charge Ann") < said.indexOf("4711 is sent");
+    server.say(response, isOver ? { text: "It is sent." } : invoice);
+  };
+  await say("Charge Ann", invoice, breakOff, again);
+  await allow(reach);
+  await core.until(isIdle);
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await core.until(isIdle);
+  expect(server.requests.at(-1)?.messages.at(-1)?.content).toMatch(/cut off[\s\S]* is done/);
+  expect(tools.calls).toHaveLength(1);
+});
+
+test("a model that remembers less than it said does nothing twice", async () => {
+  const tooLong = (response: ServerResponse) => void response.writeHead(413).end("{}");
+  await say("Charge Ann", invoice, tooLong, invoice);
+  await allow();
+  await core.until(() => isIdle() || approvals().length > 1);
+  expect(approvals()).toHaveLength(1);
+});
+
+test("a server that never answered may have done it, and another model knows that", async () => {
+  tools.answer = () => tools.stop();
+  await say("Charge Ann", invoice, { text: "Have a look." });
+  await allow();
+  await core.until(isIdle);
+  expect(approvals()[0]?.status).toBe("stopped");
+  server.limits = { hasNoTools: true };
+  await say("Did it go through?", { text: "Maybe." });
+  await core.until(isIdle);
+  const said = JSON.stringify(server.requests.at(-1)?.messages);
+  expect(said).toMatch(/local_send_invoice .*Ann.*can't tell whether it was done/);
+  expect(said).not.toContain("did not work");
+});
+
+test("what was done long ago is summed up with what was said", async () => {
+  await say("Charge Ann", invoice, { text: "" });
+  await allow();
+  await core.until(isIdle);
+  await say("many words ".repeat(5000), { text: "Words." });
+  await core.until(isIdle);
+  const summedUp = server.requests.map(({ messages }) => JSON.stringify(messages));
+  expect(summedUp.some((told) => /used this: .*4711 is sent/.test(told))).toBe(true);
+});
