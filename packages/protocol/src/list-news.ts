@@ -1,7 +1,7 @@
 // What events say of lists that everybody shows: the inbox, and the people of a workspace.
 
 import type { ConvStreamId } from "./conv-stream-id.ts";
-import type { DirectRow, GroupRow, InboxRow, InboxSnapshot } from "./records/inbox.ts";
+import type { DirectInboxRow, GroupInboxRow, InboxRow, InboxSnapshot } from "./records/inbox.ts";
 import type { MemberRecord } from "./records/workspace.ts";
 
 /** The beginning of an event tells `CalmEvents` what it is about: the order of the fields counts. */
@@ -11,7 +11,7 @@ export type InboxNews =
       readonly convStreamId: ConvStreamId;
       /** The reader is named in what they haven't read. */
       readonly mentioned?: true;
-      readonly row: Partial<GroupRow> | Partial<DirectRow>;
+      readonly row: Partial<GroupInboxRow> | Partial<DirectInboxRow>;
     }
   /** What the reader has begun to write, as far as a row shows it. */
   | { readonly draft: { readonly convStreamId: ConvStreamId; readonly preview: string } }

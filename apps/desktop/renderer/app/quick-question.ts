@@ -2,7 +2,7 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { SessionRow } from "@orvane/protocol/records/inbox";
+import type { SessionInboxRow } from "@orvane/protocol/records/inbox";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useTurnErrorText } from "../data/errors.ts";
 import { useCoreCalls, useCoreCommand, useCoreSelection } from "../data/hooks.ts";
@@ -17,7 +17,7 @@ interface SentQuestion {
   readonly convStreamId: ConvStreamId;
   readonly messageId: string;
   readonly name: string;
-  readonly avatar: SessionRow["agent"]["avatar"];
+  readonly avatar: SessionInboxRow["agent"]["avatar"];
   readonly at: number;
 }
 
@@ -82,7 +82,7 @@ function useProgress(sent: SentQuestion | null): Progress {
 const noAgent = { id: "", name: "", avatar: null };
 
 interface Asked {
-  readonly agent: SessionRow["agent"];
+  readonly agent: SessionInboxRow["agent"];
   /** Absent where a question begins a conversation of its own. */
   readonly session_id?: string;
 }
@@ -94,7 +94,7 @@ function useWhoAnswers(workspaceId: string): readonly Asked[] {
   return useMemo(() => {
     if (!rows) return [];
     const sessions = rows.filter(
-      (row): row is SessionRow =>
+      (row): row is SessionInboxRow =>
         row.kind === "session" && agents.get(row.agent.id)?.can.talk !== false,
     );
     const met = new Set(sessions.map(({ agent }) => agent.id));

@@ -1,7 +1,7 @@
 // Two workspaces for tests: the orchard with some conversations, the mill with one.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { InboxRow, InboxSnapshot, SessionRow } from "@orvane/protocol/records/inbox";
+import type { InboxRow, InboxSnapshot, SessionInboxRow } from "@orvane/protocol/records/inbox";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { CoreDouble } from "./core-double.ts";
 import {
@@ -13,7 +13,7 @@ import {
   workspaceAnswers,
 } from "./workspace-answers.ts";
 
-export function agentRow(name: string, fields: Partial<SessionRow> = {}): SessionRow {
+export function agentRow(name: string, fields: Partial<SessionInboxRow> = {}): SessionInboxRow {
   const id = name.toLowerCase();
   return sessionRow(id, { agent: { id: `agent-${id}`, name, avatar: null }, ...fields });
 }

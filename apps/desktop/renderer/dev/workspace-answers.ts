@@ -1,7 +1,7 @@
 // A small workspace for tests: one agent, one colleague, one conversation.
 
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
-import type { SessionRow } from "@orvane/protocol/records/inbox";
+import type { SessionInboxRow } from "@orvane/protocol/records/inbox";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 
@@ -53,7 +53,7 @@ export const bootstrap = {
 
 const fern = { id: "g1", name: "Fern", avatar: null };
 
-export function sessionRow(id: string, fields: Partial<SessionRow> = {}): SessionRow {
+export function sessionRow(id: string, fields: Partial<SessionInboxRow> = {}): SessionInboxRow {
   return {
     kind: "session",
     session_id: id,

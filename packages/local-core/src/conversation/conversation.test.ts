@@ -7,7 +7,7 @@ import type {
 } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type {
-  GroupRow,
+  GroupInboxRow,
   InboxSnapshot,
   SearchHit,
   TopicSession,
@@ -36,7 +36,7 @@ const group = (convStreamId: string) =>
   core.get<GroupSnapshot>("conv.open", { workspaceId, convStreamId });
 const inbox = () => core.get<InboxSnapshot>("inbox.open", { workspaceId });
 const groupId = async () =>
-  (await inbox()).rows.find((row): row is GroupRow => row.kind === "group")?.group_id ?? "";
+  (await inbox()).rows.find((row): row is GroupInboxRow => row.kind === "group")?.group_id ?? "";
 
 test("a conversation is called what its first message reads as", async () => {
   const id = await core.session(workspaceId);
@@ -108,7 +108,7 @@ test("the list reads no message of megabytes to show its beginning", async () =>
         now: Date.now(),
       },
     );
-    const row = (await inbox()).rows.find(({ kind }) => kind === "group") as GroupRow;
+    const row = (await inbox()).rows.find(({ kind }) => kind === "group") as GroupInboxRow;
     return [row.preview.length, row.preview_entities.length];
   };
   expect(await shown("short")).toEqual([5, 1]);
@@ -128,7 +128,7 @@ test.each([
   const mention = { type: "mention", kind: "member", id: "", name: "Monday", offset, length: 7 };
   const entities = offset < 0 ? [] : [mention];
   await core.send(workspaceId, id, content, { entities });
-  const row = (await inbox()).rows.find(({ kind }) => kind === "group") as GroupRow;
+  const row = (await inbox()).rows.find(({ kind }) => kind === "group") as GroupInboxRow;
   expect(row.preview).toBe(shown);
   expect(row.preview_entities).toMatchObject(entities.map(() => ({ offset: shown.indexOf("@") })));
   const root = (await group(id)).messages.at(-1)?.id;

@@ -2,8 +2,8 @@
 // mutes rows for themselves.
 
 import type {
-  DirectRow,
-  GroupRow,
+  DirectInboxRow,
+  GroupInboxRow,
   InboxRow,
   InboxSnapshot,
   TopicSession,
@@ -152,7 +152,10 @@ function groupPreview(row: ListedConversation) {
 }
 
 /** What a message changes in the rows of all who share the conversation. */
-export function sharedRow(store: Store, conversationId: string): Partial<DirectRow | GroupRow> {
+export function sharedRow(
+  store: Store,
+  conversationId: string,
+): Partial<DirectInboxRow | GroupInboxRow> {
   const [row] = describe(store, "", [conversationId]);
   if (!row) return {};
   const common = { preview: row.preview, line: row.line, last_activity_at: row.last_activity_at };

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
 import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
-import type { GroupRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { GroupInboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { StoreLoss, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import Database from "better-sqlite3";
@@ -41,7 +41,7 @@ test("a store of the first version opens, with all that was in it", async () => 
     "session",
   ]);
   expect(rows[0]).toMatchObject({ preview: "And another" });
-  const group = rows.find((row): row is GroupRow => row.kind === "group");
+  const group = rows.find((row): row is GroupInboxRow => row.kind === "group");
   const place = { workspaceId, convStreamId: `group:${group?.group_id}` };
   expect(draft_previews).toEqual({ [place.convStreamId]: "Not sent yet" });
   expect((await core.get<DraftData>("conv.getDraft", place)).draft?.text).toBe("Not sent yet");

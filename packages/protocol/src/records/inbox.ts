@@ -11,7 +11,7 @@ interface InboxRowBase {
   readonly last_activity_at: number;
 }
 
-export interface SessionRow extends InboxRowBase {
+export interface SessionInboxRow extends InboxRowBase {
   readonly kind: "session";
   readonly session_id: string;
   readonly agent: {
@@ -31,14 +31,14 @@ export interface SessionRow extends InboxRowBase {
   readonly last_delivery_seq: number;
 }
 
-export interface DirectRow extends InboxRowBase {
+export interface DirectInboxRow extends InboxRowBase {
   readonly kind: "direct";
   readonly direct_id: string;
   readonly peer: { readonly user_id: string; readonly name: string; readonly image: string | null };
   readonly notify_seq: number;
 }
 
-export interface GroupRow extends InboxRowBase {
+export interface GroupInboxRow extends InboxRowBase {
   readonly kind: "group";
   readonly group_id: string;
   readonly name: string;
@@ -53,7 +53,7 @@ export interface GroupRow extends InboxRowBase {
   readonly mentioned: boolean;
 }
 
-export type InboxRow = SessionRow | DirectRow | GroupRow;
+export type InboxRow = SessionInboxRow | DirectInboxRow | GroupInboxRow;
 
 export interface InboxSnapshot {
   readonly rows: readonly InboxRow[];

@@ -1,5 +1,5 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
-import type { DirectRow, GroupRow } from "@orvane/protocol/records/inbox";
+import type { DirectInboxRow, GroupInboxRow } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { emptyGroup } from "../../conversation/rows/group-list.tsx";
@@ -33,14 +33,14 @@ const names = () =>
 const goTo = (panel: string) => core.emit("navigation", "navigate_to", { workspaceId: "", panel });
 
 const base = { preview: "", unread: false, pinned: false, muted: false, last_activity_at: 1 };
-const direct: DirectRow = {
+const direct: DirectInboxRow = {
   ...base,
   kind: "direct",
   direct_id: "d1",
   peer: { user_id: "u2", name: "Bea", image: null },
   notify_seq: 1,
 };
-const group: GroupRow = {
+const group: GroupInboxRow = {
   ...base,
   kind: "group",
   group_id: "r1",

@@ -1,10 +1,10 @@
 import { lineBeginning } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type {
-  DirectRow as DirectRecord,
-  GroupRow as GroupRecord,
+  DirectInboxRow,
+  GroupInboxRow,
   InboxRow,
-  SessionRow as SessionRecord,
+  SessionInboxRow,
 } from "@orvane/protocol/records/inbox";
 import { useTurnErrorText } from "../../data/errors.ts";
 import type { RowStatus } from "../../data/inbox-rows.ts";
@@ -51,7 +51,7 @@ export function ArchivedBadge() {
   );
 }
 
-interface SessionRowProps extends RowProps<SessionRecord> {
+interface SessionRowProps extends RowProps<SessionInboxRow> {
   readonly runtimeKind: string;
   readonly archived?: boolean;
 }
@@ -110,7 +110,7 @@ export function SessionRow({
   );
 }
 
-interface DirectRowProps extends RowProps<DirectRecord> {
+interface DirectRowProps extends RowProps<DirectInboxRow> {
   /** Where the name looks like another one. */
   readonly address: string | undefined;
 }
@@ -147,7 +147,7 @@ export function DirectRow({ row, address, active, status, onOpen }: DirectRowPro
   );
 }
 
-interface GroupRowProps extends RowProps<GroupRecord> {
+interface GroupRowProps extends RowProps<GroupInboxRow> {
   readonly visibility: "public" | "private" | undefined;
   readonly viewerUserId: string | undefined;
 }
