@@ -50,7 +50,10 @@ export interface ServiceFunctions {
   tellWork(workId: string, number: number, news: string): Promise<boolean>;
 }
 
-/** Changes whenever an older side would misunderstand the newer one. */
+/**
+ * Changes whenever an older side would misunderstand the newer one. That is rarely needed, if new
+ * fields are optional: records from an older side that lack a needed one are left out.
+ */
 export const SERVICE_PROTOCOL = 2;
 /** Where the connection is made, and the header that names the protocol. */
 export const SERVICE_LINK_PATH = "/api/link";
