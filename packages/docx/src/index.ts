@@ -1,4 +1,4 @@
-// What pages that show documents work with, and nothing else.
+// What pages outside of this system show documents with. The application imports the files behind.
 
 export {
   isOoxmlDecodedImageLimitError,

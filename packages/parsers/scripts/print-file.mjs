@@ -9,6 +9,9 @@ import { extname } from "node:path";
 import { parseArgs } from "node:util";
 import "../../../scripts/typescript.mjs";
 
+// Whoever reads along has enough, as `head` does.
+process.stdout.on("error", () => process.exit());
+
 const { values, positionals } = parseArgs({
   allowPositionals: true,
   options: { from: { type: "string", default: "1" }, markdown: { type: "boolean" } },

@@ -1,4 +1,4 @@
-// What pages that show slides work with, and nothing else.
+// What pages outside of this system show slides with. The application imports the files behind.
 
 export {
   isOoxmlDecodedImageLimitError,

@@ -1,4 +1,4 @@
-// What pages that show spreadsheets work with.
+// What pages outside of this system show spreadsheets with. The application imports the files behind.
 
 export {
   isOoxmlDecodedImageLimitError,
