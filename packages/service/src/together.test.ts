@@ -240,7 +240,8 @@ test("a hosted teammate asks its person, who is far away, before it posts for th
     await core.models.refresh();
     return core.models.isLent;
   });
-  const { workspaceId, convStreamId: group } = await shareGroup(ann);
+  const { workspaceId, convStreamId: group, code } = await shareGroup(ann);
+  await begin("Ben", code);
   const convStreamId = await ann.session(workspaceId, "Orvane");
   const input = { group: "Launch", message: "We are late." };
   models.answers = [{ tools: [{ name: "post_in_group", input }] }, { text: "They know." }];

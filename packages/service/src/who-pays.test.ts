@@ -88,6 +88,18 @@ function endlessAnswer(text: string) {
   return answer;
 }
 
+/** Ben is asked about the job, says yes, and reads how the answer begins. */
+async function askOfTrees(): Promise<void> {
+  const { workspaceId, convStreamId } = place;
+  const { store, turns } = house.service.core;
+  await ben.send(workspaceId, convStreamId, "@Milo tell of trees");
+  const asked = () => store.value<string>("SELECT id FROM approvals WHERE status = 'pending'");
+  await expect.poll(asked, patience).toBeDefined();
+  await ben.request("POST", `/api/app/connector-approvals/${asked()}/approve`, workspaceId);
+  const begun = () => turns.all[0]?.draft?.reply.text;
+  await expect.poll(begun, patience).toBe("The first tree is");
+}
+
 const said = async () =>
   (await ann.ask<GroupSnapshot>("query", "conv.open", place)).messages
     .filter(({ sender }) => sender.name === "Milo")
@@ -113,9 +125,7 @@ test.each([
   ["closes their account", closeAccount],
 ])("an answer in a group ends, and is charged, once whoever asked %s", async (_how, go) => {
   const answer = endlessAnswer("The first tree is");
-  await ben.send(place.workspaceId, place.convStreamId, "@Milo tell of trees");
-  const begun = () => house.service.core.turns.all[0]?.draft?.reply.text;
-  await expect.poll(begun, patience).toBe("The first tree is");
+  await askOfTrees();
   await go();
   const isOver = () => answer.isOver && house.service.core.turns.all.length === 0;
   await expect.poll(isOver, patience).toBe(true);
@@ -128,9 +138,7 @@ test.each([
 
 test("an answer that the end of the service breaks off is charged, and isn't given again", async () => {
   endlessAnswer("The first tree is");
-  await ben.send(place.workspaceId, place.convStreamId, "@Milo tell of trees");
-  const begun = () => house.service.core.turns.all[0]?.draft?.reply.text;
-  await expect.poll(begun, patience).toBe("The first tree is");
+  await askOfTrees();
   await house.service.close();
   await house.reopen();
   ann = await house.connect(annToken);
@@ -148,9 +156,7 @@ test("who leaves holds up nobody, and comes back to what they had used, and thei
   await limit(`agents/${milo}`, 20);
   await limit(`billing/members/${benId}`, 2);
   const answer = endlessAnswer("The first tree is");
-  await ben.send(workspaceId, convStreamId, "@Milo tell of trees");
-  const begun = () => core.turns.all[0]?.draft?.reply.text;
-  await expect.poll(begun, patience).toBe("The first tree is");
+  await askOfTrees();
   models.answers = [{ text: "Oaks grow slowly." }];
   await ann.send(workspaceId, convStreamId, "@Milo how do oaks grow?");
   await leave(ann);

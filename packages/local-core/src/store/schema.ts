@@ -866,4 +866,12 @@ export const schemaSteps: readonly string[] = [
     ) WHERE words <> '';
   DELETE FROM typed_texts WHERE place GLOB 'typed ahead/*';
   `,
+  `
+  -- Whoever taught an agent something for everybody. Null is what it came with.
+  ALTER TABLE agent_files ADD COLUMN written_by TEXT;
+  UPDATE agent_files SET written_by = (
+    SELECT l.taught_by FROM learnings l
+    WHERE l.agent_id = agent_files.agent_id AND l.reader_id IS NULL
+      AND instr(agent_files.content, l.text) > 0 ORDER BY l.created_at DESC LIMIT 1);
+  `,
 ];

@@ -16,17 +16,16 @@ import { isProtected } from "../computer/allowed.ts";
 import { linkOf } from "../computer/linked-computers.ts";
 import type { CoreBase } from "../core-base.ts";
 import { notFound } from "../failure.ts";
-import type { Store } from "../store/store.ts";
-import type { PostWish, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
+import type { BeyondWish, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
+import { callOf, titleOf } from "./beyond.ts";
 import { findEntry } from "./catalogue.ts";
 import { type Asking, placeOfAccount } from "./grants.ts";
-import { readersOf } from "./group-posts.ts";
 import type { ComputerWish } from "./minds/mind.ts";
 
 /** What pages read of a question, by its kind. */
 export interface ApprovalRecords {
   readonly computer: ComputerApproval;
-  /** Posts have this record as well: they leave the conversation as other calls do. */
+  /** What a teammate does beyond its conversation has this record as well. */
   readonly connector: ConnectorApproval;
   readonly request: ConnectorRequest;
   readonly marketplace: MarketplaceApproval;
@@ -34,8 +33,11 @@ export interface ApprovalRecords {
 
 export type ApprovalRecord = ApprovalRecords[keyof ApprovalRecords];
 
-export const recordKindOf = ({ kind }: Wish): keyof ApprovalRecords =>
-  kind === "post" ? "connector" : kind;
+export const isCall = (wish: Wish): wish is ToolWish | BeyondWish =>
+  wish.kind !== "computer" && wish.kind !== "request" && wish.kind !== "marketplace";
+
+export const recordKindOf = (wish: Wish): keyof ApprovalRecords =>
+  isCall(wish) ? "connector" : wish.kind;
 
 interface Card {
   readonly shown: ApprovalRecord;
@@ -71,19 +73,11 @@ export function cardFor(
         notice: { type: "notice", key: "connector_approval", approval },
       };
     }
-    case "post": {
-      const input = { message: wish.message };
-      const group = groupName(store, wish);
-      const isThere = store.value("SELECT 1 FROM groups WHERE id = ?", wish.groupId) === 1;
-      const readers = isThere && { readers: readersOf(store, wish.groupId) };
-      const call = {
-        tool: "post_message",
-        input,
-        account_name: "",
-        place: null,
-        group,
-        ...readers,
-      };
+    case "post":
+    case "note":
+    case "errand":
+    case "job": {
+      const call = { account_name: "", place: null, ...callOf(store, wish, asking) };
       return {
         shown: { status: "pending", ...call, reach: "once" },
         notice: { type: "notice", key: "connector_approval", approval: callNotice(id, wish) },
@@ -139,14 +133,10 @@ export function computerRecord(
   };
 }
 
-/** It may have another one since it was asked about. */
-const groupName = (store: Store, wish: PostWish): string =>
-  store.value<string>("SELECT name FROM groups WHERE id = ?", wish.groupId) ?? wish.groupName;
-
-export const callNotice = (id: string, wish: ToolWish | PostWish): ConnectorApprovalNotice =>
-  wish.kind === "post"
-    ? { id, title: wish.groupName, connector: "" }
-    : { id, title: wish.title, connector: wish.connector };
+export const callNotice = (id: string, wish: ToolWish | BeyondWish): ConnectorApprovalNotice =>
+  wish.kind === "connector"
+    ? { id, title: wish.title, connector: wish.connector }
+    : { id, title: titleOf(wish), connector: "" };
 
 export const requestNotice = (
   id: string,

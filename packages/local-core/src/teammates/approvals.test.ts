@@ -1,5 +1,5 @@
 // What is asked is what is shown, done and told: for models, programs, connected tools and
-// posts in groups alike.
+// whatever reaches others alike.
 
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import type { ServerResponse } from "node:http";
@@ -312,6 +312,7 @@ test.each([
   ["reject", "The person said no"],
 ] as const)("a model goes on after an answer that comes late: %s", async (decision, told) => {
   const post = using("post_in_group", { group: "Launch week", message: "Plums!" });
+  await haveColleague();
   await ask("Post it, then make tea", post);
   await core.restart();
   await core.core.models.refresh();
@@ -539,44 +540,70 @@ test.each([
   await tools.stop();
 });
 
-test("nothing is said in a group that the person didn't mention, but what they agreed to", async () => {
-  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
-    name: "file",
-    visibility: "public",
-    agent_ids: [],
-    user_ids: [],
-  });
-  const place = { workspaceId, convStreamId: `group:${group.id}` };
-  const said = async () =>
-    JSON.stringify((await core.get<GroupSnapshot>("conv.open", place)).messages);
-  const post = using("post_in_group", { group: "file", message: "The salary is 4711" });
-  const asked = await ask("Please sum up the attached file", post, { text: "Then not." });
-  expect(asked).toMatchObject({ tool: "post_message", input: { message: "The salary is 4711" } });
-  await expect(decide("approve", { remember: "tool" })).rejects.toThrow("invalid_argument");
-  expect(await said()).not.toContain("4711");
-  await decide("reject");
-  await core.until(isIdle);
-  expect(await said()).not.toContain("4711");
-  for (const words of ["Write to ann@file.example", "> I could tell @file\n\nWhat is that?"]) {
-    await ask(words, post, { text: "Then not." });
-    await decide("reject");
-    await core.until(isIdle);
-  }
+/** Where nobody else is, nobody is asked. */
+async function haveColleague(): Promise<void> {
+  const { store } = core.core;
+  store.run("INSERT INTO accounts (id, email, name, created_at) VALUES ('q', 'q', 'Quinn', 0)");
+  store.run(
+    "INSERT INTO members (workspace_id, account_id, role, created_at) VALUES (?, 'q', 'member', 0)",
+    workspaceId,
+  );
+}
 
-  const button = { type: "button", label: "Tell @file", action: "send" };
-  server.answers = [using("show_card", { ui: { children: [button] } }), { text: "Shall I?" }];
-  await core.send(workspaceId, convStreamId, "Go on");
-  await core.until(isIdle);
-  await ask("Tell @file", post, { text: "Then not." });
-  await decide("reject");
-  await core.until(isIdle);
+const secret = "The salary is 4711";
 
-  // A card may write whatever it likes upon its button.
-  await ask("[ui-submit ref=a rev=1] Tell @file", post);
-  await core.call("PATCH", `/api/app/groups/${group.id}`, { name: "Ledger" });
-  expect(await read()).toMatchObject({ group: "Ledger" });
-  await core.restart();
+test.each([
+  ["post_in_group", { group: "Launch week", message: secret }],
+  ["remember", { path: "pay.md", content: secret, everybody: true }],
+  ["hand_to_teammates", { names: ["Ines"], message: secret, files: ["Pay.docx"] }],
+  ["schedule_task", { title: "Pay", prompt: secret, schedule: "0 9 * * *" }],
+])(
+  "%s reaches nobody and no other time before a yes, also after a restart",
+  async (name, input) => {
+    await haveColleague();
+    const reached = () =>
+      core.core.store.values<string>(
+        `SELECT body FROM messages WHERE conversation_id <> ? AND instr(body, '4711') > 0
+       UNION ALL SELECT content FROM agent_files WHERE instr(content, '4711') > 0
+       UNION ALL SELECT prompt FROM scheduled_tasks WHERE instr(prompt, '4711') > 0`,
+        convStreamId,
+      );
+    const making = using("make_document", { title: "Pay", language: "en", markdown: "Much" });
+    for (const decision of ["reject", "approve"] as const) {
+      // Neither does the question say yes by naming the group.
+      const asked = await ask("Sum that up for @Launch week", making, using(name, input));
+      expect(JSON.stringify(asked)).toContain(secret);
+      await expect(decide("approve", { remember: "tool" })).rejects.toThrow("invalid_argument");
+      await core.restart();
+      await core.core.models.refresh();
+      expect(reached()).toEqual([]);
+      server.answers = [{ text: "I see." }, { text: "I see." }];
+      await decide(decision);
+      await core.until(() => core.core.turns.all.length === 0);
+      await core.until(isIdle);
+      expect(reached()).toHaveLength(decision === "approve" ? 1 : 0);
+    }
+    expect(await status()).toBe("done");
+    if (name === "hand_to_teammates") expect(reached()[0]).toContain("Pay.docx");
+  },
+);
+
+test("what everybody is told changes only from what its question showed", async () => {
+  await haveColleague();
+  const note = (content: string) => using("remember", { path: "pay.md", content, everybody: true });
+  const kept = () =>
+    core.core.store.values("SELECT content FROM agent_files WHERE path = 'memory/pay.md'");
+  await ask("Keep that", note("Pay to Ann."), { text: "Kept." });
   await decide("approve");
-  await core.until(async () => (await said()).includes("4711"));
-  await core.until(async () => JSON.stringify(await blocks()).includes('"groupName":"Ledger"'));
+  await core.until(isIdle);
+  expect(await ask("Change it", note("Pay to Ben."), { text: "No." })).toMatchObject({
+    input: { name: "pay.md", content: "Pay to Ben.", replaces: "Pay to Ann." },
+  });
+  core.core.store.run(
+    "UPDATE agent_files SET content = 'Pay to Eve.' WHERE path = 'memory/pay.md'",
+  );
+  await decide("approve");
+  await core.until(isIdle);
+  expect(kept()).toEqual(["Pay to Eve."]);
+  expect(toldToModel()).toContain("holds something else by now");
 });

@@ -27,6 +27,7 @@ import {
   type ApprovalRecords,
   callNotice,
   cardFor,
+  isCall,
   recordKindOf,
   requestNotice,
 } from "./approval-cards.ts";
@@ -341,9 +342,7 @@ export function openQuestions(
     "computer_name" in shown ? [{ id, tool: shown.tool, computer: shown.computer_name }] : [],
   );
   return {
-    approvals: open.flatMap(({ id, wish }) =>
-      wish.kind === "connector" || wish.kind === "post" ? [callNotice(id, wish)] : [],
-    ),
+    approvals: open.flatMap(({ id, wish }) => (isCall(wish) ? [callNotice(id, wish)] : [])),
     requests: open.flatMap(({ id, wish }) =>
       wish.kind === "request" ? [requestNotice(id, wish)] : [],
     ),

@@ -45,6 +45,9 @@ export function isAllowed(store: Store, asking: Asking, wish: Wish): boolean {
         holds(store, asking, connectorGrant(asking, wish.accountId, wish))
       );
     case "post":
+    case "note":
+    case "errand":
+    case "job":
     case "request":
     case "marketplace":
       return false;

@@ -7,7 +7,7 @@ import type { Changes } from "../changes.ts";
 import { placeIn } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
-import type { PostWish, Reply, ToolWish } from "./answers/reply.ts";
+import type { BeyondWish, Reply, ToolWish } from "./answers/reply.ts";
 import type { Outcome } from "./approval.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
 import type { TaskNote } from "./minds/mind.ts";
@@ -65,7 +65,7 @@ export function takeUpDecision(
 export function goOnAfterDeed(
   core: CoreWith<GoOnNeeds>,
   row: ApprovalRow,
-  kept: Kept<ToolWish | PostWish>,
+  kept: Kept<ToolWish | BeyondWish>,
   outcome: Outcome,
   changes: Changes,
 ): void {
@@ -97,11 +97,12 @@ export function thinkOn(
 export function speakOn(
   core: CoreWith<{ teammates: Answering }>,
   row: ApprovalRow,
-  { streamId }: Kept,
+  { streamId, personId }: Kept,
   reply: Reply,
   changes: Changes,
 ): void {
   const { conversation, agent, ownerId } = askingOf(core.store, row);
   const place = placeIn(conversation, streamId);
-  core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes);
+  const about = { answersId: null, note: { text: "", personId } };
+  core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes, about);
 }

@@ -15,6 +15,11 @@ const LINE_CHARACTERS = 300;
 const linesOf = (content: string) =>
   content.split("\n").map((line) => cutText(line.trim(), LINE_CHARACTERS));
 
+export function newLines(before: string, after: string): readonly string[] {
+  const known = new Set(linesOf(before));
+  return linesOf(after).filter((line) => !known.has(line));
+}
+
 interface Lesson {
   readonly before: string;
   readonly after: string;
@@ -28,8 +33,7 @@ export function noteLearnings(
   teacherId: string | undefined,
   { before, after, isForTeacher = false }: Lesson,
 ): void {
-  const known = new Set(linesOf(before));
-  const learned = linesOf(after).filter((line) => /^[^#]*\p{L}/u.test(line) && !known.has(line));
+  const learned = newLines(before, after).filter((line) => /^[^#]*\p{L}/u.test(line));
   for (const line of learned.slice(0, MOST_LINES))
     store.run(
       `INSERT INTO learnings (id, agent_id, text, taught_by, reader_id, created_at)

@@ -3,10 +3,13 @@
 
 import type { Store } from "../store/store.ts";
 
-interface NoteFile {
+interface SharedFile {
   readonly agentId: string;
-  readonly readerId: string;
   readonly path: string;
+}
+
+interface NoteFile extends SharedFile {
+  readonly readerId: string;
 }
 
 export const readNote = (store: Store, file: NoteFile): string | undefined =>
@@ -24,7 +27,7 @@ export function readForPerson(
   );
 }
 
-export function readForAll(store: Store, { agentId, path }: NoteFile): string | undefined {
+export function readForAll(store: Store, { agentId, path }: SharedFile): string | undefined {
   return store.value<string>(
     "SELECT content FROM agent_files WHERE agent_id = ? AND path = ?",
     agentId,
@@ -32,12 +35,18 @@ export function readForAll(store: Store, { agentId, path }: NoteFile): string | 
   );
 }
 
-export function writeForAll(store: Store, { agentId, path }: NoteFile, content: string): void {
+export function writeForAll(
+  store: Store,
+  { agentId, path }: SharedFile,
+  content: string,
+  writerId: string,
+): void {
   store.run(
-    "INSERT OR REPLACE INTO agent_files (agent_id, path, content) VALUES (?, ?, ?)",
+    "INSERT OR REPLACE INTO agent_files (agent_id, path, content, written_by) VALUES (?, ?, ?, ?)",
     agentId,
     path,
     content,
+    writerId,
   );
 }
 
@@ -66,7 +75,7 @@ export function rewriteNote(store: Store, file: NoteFile, content: string): void
     readerId,
     path,
   );
-  if (changed === 0) writeForAll(store, file, content);
+  if (changed === 0) writeForAll(store, file, content, readerId);
 }
 
 /** How many there were. */
@@ -77,6 +86,8 @@ export function deleteNote(store: Store, { agentId, readerId, path }: NoteFile):
     readerId,
     path,
   );
-  if (own > 0) return own;
-  return store.run("DELETE FROM agent_files WHERE agent_id = ? AND path = ?", agentId, path);
+  return own > 0 ? own : deleteForAll(store, { agentId, path });
 }
+
+export const deleteForAll = (store: Store, { agentId, path }: SharedFile): number =>
+  store.run("DELETE FROM agent_files WHERE agent_id = ? AND path = ?", agentId, path);

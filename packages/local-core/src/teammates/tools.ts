@@ -13,7 +13,7 @@ import { isOwnConnection } from "../browser-pages/own-connection.ts";
 import type { ConversationPlace } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
-import type { PostWish, Reply, RequestWish, ToolWish } from "./answers/reply.ts";
+import type { BeyondWish, Reply, RequestWish, ToolWish } from "./answers/reply.ts";
 import type { Outcome } from "./approval.ts";
 import {
   type ApprovalRow,
@@ -23,7 +23,8 @@ import {
   noteStatus,
   ownerOf,
 } from "./approvals.ts";
-import { postInGroup } from "./group-posts.ts";
+import { type BeyondNeeds, goBeyond, titleOf } from "./beyond.ts";
+import { filesAbove } from "./errands.ts";
 import { type GoOnNeeds, goOnAfterDeed, speakOn } from "./late-answers.ts";
 import { useFor } from "./minds/tool-uses.ts";
 import { type OfferedTool, offeredTools } from "./offered-tools.ts";
@@ -50,7 +51,7 @@ export interface Called {
 /** Asks, and calls after the yes. `givenUp`: the program waits no longer. */
 export type UseTool = (wish: ToolWish, givenUp: AbortSignal) => Promise<ToolAnswer>;
 
-type Needs = AskNeeds & GoOnNeeds;
+type Needs = AskNeeds & GoOnNeeds & BeyondNeeds;
 
 export class TeammateTools {
   readonly #core: CoreWith<Needs>;
@@ -127,20 +128,35 @@ export class TeammateTools {
     const core = this.#core;
     const row = core.store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", approvalId);
     if (!row) return;
-    const kept = JSON.parse(row.record) as Kept<ToolWish | PostWish>;
+    const kept = JSON.parse(row.record) as Kept<ToolWish | BeyondWish>;
     const { wish } = kept;
-    if (wish.kind === "post") {
-      const { outcome, text, notices } = postInGroup(core, askingOf(core.store, row), wish);
-      this.#settle(row, kept, { outcome, reply: { text, blocks: notices } });
+    if (wish.kind !== "connector") {
+      this.#settle(row, kept, this.#goBeyondLate(row, wish));
       return;
     }
     const called = await this.run(wish);
     if (!core.isClosed) this.#settle(row, kept, called);
   }
 
+  #goBeyondLate(row: ApprovalRow, wish: BeyondWish): Pick<Called, "outcome" | "reply"> {
+    const core = this.#core;
+    const locale = personLocale(core, row.account_id);
+    const title = titleOf(wish);
+    try {
+      const made = filesAbove(core.store, row.conversation_id, row.id);
+      const deed = goBeyond(core, askingOf(core.store, row), wish, made);
+      const { outcome, notices: blocks = [], tasks = [] } = deed;
+      const text = deed.text || (blocks.length > 0 ? "" : say(locale, "used.beyond", { title }));
+      return { outcome, reply: { text, blocks, tasks } };
+    } catch (error) {
+      const reason = (error as Error).message;
+      return { outcome: "failed", reply: { text: say(locale, "used.failed", { title, reason }) } };
+    }
+  }
+
   #settle(
     row: ApprovalRow,
-    kept: Kept<ToolWish | PostWish>,
+    kept: Kept<ToolWish | BeyondWish>,
     { outcome, reply }: Pick<Called, "outcome" | "reply">,
     isOutcomeKnown = true,
   ): void {
@@ -201,8 +217,8 @@ export class TeammateTools {
     for (const row of store.all<ApprovalRow>(
       "SELECT * FROM approvals WHERE kind = 'connector' AND status = 'running'",
     )) {
-      const kept = JSON.parse(row.record) as Kept<ToolWish | PostWish>;
-      const title = kept.wish.kind === "post" ? kept.wish.groupName : kept.wish.title;
+      const kept = JSON.parse(row.record) as Kept<ToolWish | BeyondWish>;
+      const title = kept.wish.kind === "connector" ? kept.wish.title : titleOf(kept.wish);
       const locale = personLocale(this.#core, row.account_id);
       const text = say(locale, "used.cut_off", { title });
       this.#settle(row, kept, { outcome: "stopped", reply: { text } }, false);

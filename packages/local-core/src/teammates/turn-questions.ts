@@ -97,6 +97,8 @@ function knownAnswer(
   wish: AskedWish,
 ): Approval | undefined {
   const { place, agent, note } = turn;
+  // Whoever only listens plans nothing, either.
+  if (wish.kind === "job" && note?.listening === "overhears") return new Approval(false);
   if (wish.kind !== "computer" || wish.elsewhere) return undefined;
   if (note?.allowed && isSame(note.allowed, wish)) {
     const { allowed: _, approvalId: _id, ...left } = note;

@@ -67,14 +67,17 @@ export function ConnectorApprovalCard({
   const action = canonicalToolAction(data?.tool ?? "", approval.connector);
   const actionLabel = action && labelOf(action);
   const restricted = data?.place?.allowed === false ? data.place : undefined;
+  // What teammates do by themselves has no connector, and a sentence of its own.
+  const own = `own.${data?.tool}`;
+  const ownTitle = approval.connector === "" && text.has(own) ? text(own) : undefined;
   return (
     <CardFrame
       icon={<ConnectorLogo name={approval.connector} title={title} />}
-      title={titleOf(text, title, restricted, actionLabel)}
+      title={ownTitle ?? titleOf(text, title, restricted, actionLabel)}
       hint={
         readers
           ? `${t(`settings.chat.group_visibility_${readers.visibility}`)} · ${t("workspace.member_count", { count: readers.people })}`
-          : data && (restricted || !actionLabel)
+          : data && !ownTitle && (restricted || !actionLabel)
             ? connectorToolLabel(data.tool, approval.connector, labelOf)
             : undefined
       }
@@ -143,7 +146,7 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
     [input, connector, tool, accountName, locale],
   );
   const label = (key: string) => {
-    const field = `fields.${argumentRole(key)}`;
+    const field = `fields.${argumentRole(key) ?? key}`;
     return text.has(field) ? text(field) : showControls(humanizeKey(key));
   };
   const { rows, blocks, attachments } = projection;

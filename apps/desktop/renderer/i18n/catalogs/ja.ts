@@ -1958,6 +1958,13 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.expand": "すべて表示",
   "settings.connectors.approval.collapse": "折りたたむ",
   "settings.connectors.approval.title_action": "{title} で{action}？",
+  "settings.connectors.approval.own.remember": "これを全員のために覚えますか？",
+  "settings.connectors.approval.own.forget": "これを全員について忘れますか？",
+  "settings.connectors.approval.own.schedule_task": "これをあとで行うように予約しますか？",
+  "settings.connectors.approval.own.hand_to_teammates":
+    "これをほかのエージェントに引き継ぎますか？",
+  "settings.connectors.approval.fields.replaces": "置き換える内容",
+  "settings.connectors.approval.fields.attachments": "添付ファイル",
   "settings.connectors.approval.actions.send_email": "メールを送信",
   "settings.connectors.approval.actions.send_message": "メッセージを送信",
   "settings.connectors.approval.actions.create_draft": "メールの下書きを保存",

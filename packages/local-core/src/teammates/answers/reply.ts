@@ -126,7 +126,7 @@ export type Wish =
       };
     }
   | ToolWish
-  | PostWish
+  | BeyondWish
   | RequestWish
   | { readonly kind: "marketplace"; readonly entryId: string };
 
@@ -145,14 +145,44 @@ export interface ToolWish {
 }
 
 /**
- * The wish to say something in a group, where all who read it see that it was said in the
- * person's name.
+ * The wish for something that reaches other people, or another time, than the conversation in which
+ * it comes up.
  */
+export type BeyondWish = PostWish | NoteWish | JobWish | ErrandWish;
+
+/** To say something in a group, where all who read it see that it was said in the person's name. */
 export interface PostWish {
   readonly kind: "post";
   readonly groupId: string;
   readonly groupName: string;
   readonly message: string;
+}
+
+/** To remember something for everybody who talks with the agent, or to forget it. */
+export interface NoteWish {
+  readonly kind: "note";
+  readonly path: string;
+  /** Empty for one that is to be forgotten. */
+  readonly content: string;
+  /** What everybody was told until then. */
+  readonly replaces: string;
+}
+
+/** To do something later. */
+export interface JobWish {
+  readonly kind: "job";
+  readonly job: PlannedTask;
+  /** It is planned already, and moves to another time. */
+  readonly movedId?: string;
+}
+
+/** To have colleagues work, each in a conversation of their own. */
+export interface ErrandWish {
+  readonly kind: "errand";
+  readonly to: readonly { readonly agentId: string; readonly callsign: string }[];
+  readonly message: string;
+  /** Those that the answer itself brings have no key yet. */
+  readonly files: readonly { readonly name: string; readonly key?: string }[];
 }
 
 /** The wish for an account that nobody has connected yet, or that needs its person. */

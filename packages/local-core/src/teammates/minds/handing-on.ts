@@ -1,21 +1,11 @@
 // Work that a model hands on: to colleagues, each in a conversation of their own with the
 // same person, or to itself at a later time.
 
-import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
-import type { Tool } from "@orvane/model-servers";
-import { accountById, firstNameOf } from "../../account/accounts.ts";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
-import { conversationById, placeIn } from "../../conversation/access.ts";
-import { addSession } from "../../conversation/beginnings.ts";
-import { attachmentBlock, titleFrom } from "../../conversation/message-bodies.ts";
-import { addMessage } from "../../conversation/messages.ts";
-import type { CoreBase, CoreWith } from "../../core-base.ts";
-import { hasRoomForJobs } from "../../house-rules.ts";
-import type { AgentRow, FileRow } from "../../store/rows.ts";
+import type { CoreBase } from "../../core-base.ts";
 import { mayTalkTo } from "../../workspace/agents.ts";
-import type { Answering } from "../answering.ts";
-import type { MadeFile, PlannedTask } from "../answers/reply.ts";
+import type { PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { plainName } from "../names.ts";
 import { momentOf, nextTime } from "../schedule.ts";
@@ -26,18 +16,14 @@ import { filesToHandOn } from "./attachments.ts";
 import { colleaguesOf } from "./colleagues.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
-import { done, list, listOf, type OwnTool, record, text } from "./tool-schema.ts";
+import { type Beyond, done, list, listOf, type OwnTool, record, text } from "./tool-schema.ts";
 
 const MOST_COLLEAGUES = 5;
 const MOST_TASKS = 10;
 
-export interface HandingOnNeeds {
-  readonly teammates: Answering;
-}
-
-export function handingOn(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): Tool[] {
+export function handingOn(core: CoreBase, task: Task, made: MadeThings, beyond: Beyond): OwnTool[] {
   // Nobody hands on what a colleague handed to them: it would never end.
-  return isAskedByPerson(core.store, task) ? asking(core, task, made) : [];
+  return isAskedByPerson(core.store, task) ? [asking(core, task, made, beyond)] : [];
 }
 
 /** How a model writes a time. */
@@ -48,7 +34,7 @@ export const scheduleGuide =
 export const plannedFor = (title: string, when: When, reader: Reader): string =>
   `${title} · ${whenText(when, reader, Date.now())}`;
 
-export function scheduling(core: CoreBase, task: Task, made: MadeThings): OwnTool {
+export function scheduling(core: CoreBase, task: Task, made: MadeThings, beyond: Beyond): OwnTool {
   const { store } = core;
   const keeperId = keeperOf(store, task);
   const timeZone = timeZoneOf(store, keeperId);
@@ -73,10 +59,6 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings): OwnToo
       const isOnce = when.kind === "once" || repeat === 1;
       if (made.tasks.length >= MOST_TASKS)
         throw new Error("You have planned enough for one answer");
-      if (!hasRoomForJobs(core, keeperOf(store, task)))
-        throw new Error(
-          "Nothing was planned: they have as many jobs as one person may have here. They can pause or delete some under [Your scheduled jobs](/app/scheduled)",
-        );
       const planned: PlannedTask = {
         title: String(title),
         prompt: String(prompt),
@@ -85,12 +67,12 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings): OwnToo
       };
       if (made.tasks.some((task) => isDeepStrictEqual(task, planned)))
         return "That is planned already.";
-      made.tasks.push(planned);
       const first = isOnce ? "" : "first ";
-      return done(
+      const told = done(
         `It is planned with your answer, ${first}for ${clockText(next, timeZone)}. ${heardBy} They can pause or delete it under [Your scheduled jobs](/app/scheduled).`,
         plannedFor(planned.title, planned, { locale, timeZone }),
       );
+      return beyond({ kind: "job", job: planned }, told);
     },
   };
 }
@@ -127,95 +109,46 @@ function momentFrom(written: string, timeZone: string): number | undefined {
   return momentOf(wall, timeZone);
 }
 
-function asking(core: CoreWith<HandingOnNeeds>, task: Task, drafted: MadeThings): Tool[] {
-  return [
-    {
-      name: "hand_to_teammates",
-      description:
-        "Gives colleagues a task of their own. Each answers the person in a new conversation; you don't hear of it.",
-      parameters: record(
-        {
-          names: listOf(text()),
-          message: text("All that they need to know"),
-          files: {
-            ...listOf(text()),
-            description:
-              "Names of other files that they need, from this conversation or made just now. Those of the question go along by themselves.",
-          },
-        },
-        "names",
-        "message",
-      ),
-      run: async ({ names, message, files }) => {
-        if (drafted.notices.some(({ key }) => key === "sent_to_agents"))
-          return "You have handed on enough for one answer.";
-        const ownerId = task.place.conversation.owner_id ?? "";
-        const colleagues = colleaguesOf(core.store, task).filter((one) => mayTalkTo(one, ownerId));
-        const wanted = new Set(list(names).map((name) => plainName(String(name))));
-        const chosen = colleagues.filter(({ callsign }) => wanted.has(plainName(callsign)));
-        if (chosen.length === 0 || chosen.length > MOST_COLLEAGUES)
-          return `Name one to five of: ${colleagues.map(({ callsign }) => callsign).join(", ")}.`;
-        const named = list(files).map(String);
-        const made = (drafted.reply.files ?? []).filter(({ name }) => named.includes(name));
-        const others = named.filter((name) => !made.some((file) => file.name === name));
-        const along = { message: String(message), made, sent: filesToHandOn(core, task, others) };
-        const targets = chosen.map((colleague) => ({
-          agentId: colleague.id,
-          callsign: colleague.callsign,
-          sessionId: handTo(core, task, colleague, along),
-        }));
-        drafted.notices.push({ type: "notice", key: "sent_to_agents", targets });
-        const withFiles = [...along.sent, ...made].map(({ name }) => name).join(", ");
-        return withFiles ? `They have it, with ${withFiles}.` : "They have it, without any file.";
-      },
-    },
-  ];
-}
-
-interface HandedOn {
-  readonly message: string;
-  readonly sent: readonly FileRow[];
-  /** What the answer itself brings, which nobody has yet. */
-  readonly made: readonly MadeFile[];
-}
-
-function handTo(
-  core: CoreWith<HandingOnNeeds>,
-  { agent, place }: Task,
-  to: AgentRow,
-  { message, sent, made }: HandedOn,
-): string {
-  const { store } = core;
-  const sessionId = randomUUID();
-  const ownerId = place.conversation.owner_id ?? "";
-  core.change((changes) => {
-    const id = `session:${sessionId}`;
-    const workspaceId = agent.workspace_id;
-    addSession(store, { id, workspaceId, ownerId, agentId: to.id, title: titleFrom(message) });
-    const kept = { accountId: ownerId, workspaceId, conversationId: id };
-    const files = [
-      ...sent.map((file) => core.files.keepAlso(file, id)),
-      ...made.map(({ bytes, ...file }) => core.files.keepBytes({ ...file, ...kept }, bytes)),
-    ];
-    const there = placeIn(conversationById(store, id));
-    const { id: messageId } = addMessage(store, there, {
-      author: { kind: "agent", id: agent.id, name: agent.callsign },
-      body: { blocks: [{ type: "text", text: message }, ...files.map(attachmentBlock)] },
-      now: Date.now(),
-    });
-    const owner = accountById(store, ownerId);
-    core.teammates.hear(
-      there,
+function asking(core: CoreBase, task: Task, made: MadeThings, beyond: Beyond): OwnTool {
+  return {
+    name: "hand_to_teammates",
+    description:
+      "Gives colleagues a task of their own. Each answers the person in a new conversation; you don't hear of it.",
+    parameters: record(
       {
-        messageId,
-        content: message,
-        entities: [],
-        files,
-        personId: ownerId,
-        firstName: owner ? firstNameOf(owner) : "",
+        names: listOf(text()),
+        message: text("All that they need to know"),
+        files: {
+          ...listOf(text()),
+          description:
+            "Names of other files that they need, from this conversation or made just now. Those of the question go along by themselves.",
+        },
       },
-      changes,
-    );
-  });
-  return sessionId;
+      "names",
+      "message",
+    ),
+    run: async ({ names, message, files }) => {
+      if (made.notices.some(({ key }) => key === "sent_to_agents"))
+        return "You have handed on enough for one answer.";
+      const ownerId = task.place.conversation.owner_id ?? "";
+      const colleagues = colleaguesOf(core.store, task).filter((one) => mayTalkTo(one, ownerId));
+      const wanted = new Set(list(names).map((name) => plainName(String(name))));
+      const chosen = colleagues.filter(({ callsign }) => wanted.has(plainName(callsign)));
+      if (chosen.length === 0 || chosen.length > MOST_COLLEAGUES)
+        return `Name one to five of: ${colleagues.map(({ callsign }) => callsign).join(", ")}.`;
+      const named = list(files).map(String);
+      const brought = (made.reply.files ?? []).filter(({ name }) => named.includes(name));
+      const others = named.filter((name) => !brought.some((file) => file.name === name));
+      const along = [
+        ...filesToHandOn(core, task, others).map(({ name, key }) => ({ name, key })),
+        ...brought.map(({ name }) => ({ name })),
+      ];
+      const to = chosen.map(({ id, callsign }) => ({ agentId: id, callsign }));
+      const withFiles = along.map(({ name }) => name).join(", ");
+      return beyond(
+        { kind: "errand", to, message: String(message), files: along },
+        done(withFiles ? `They have it, with ${withFiles}.` : "They have it, without any file."),
+      );
+    },
+  };
 }

@@ -1,28 +1,19 @@
 // What a model keeps for later conversations. What it hears in a group stays there, and what a
-// person tells it is for that person, unless it concerns the work of all. Its instructions are not its own to write: what it
-// reads could have it change them.
+// person tells it is for that person, unless it concerns the work of all. Its instructions are not
+// its own to write: what it reads could have it change them.
 
-import type { Tool } from "@orvane/model-servers";
 import type { CoreBase } from "../../core-base.ts";
-import type { Store } from "../../store/store.ts";
-import { roleIn } from "../../workspace/access.ts";
-import { mayEdit } from "../../workspace/agents.ts";
 import { askerOf } from "../asker.ts";
-import { noteLearnings, PEOPLE_FILE } from "../learnings.ts";
-import {
-  deleteNote,
-  readForAll,
-  readForPerson,
-  writeForAll,
-  writeForPerson,
-} from "../note-files.ts";
+import { newLines, noteLearnings, PEOPLE_FILE } from "../learnings.ts";
+import { deleteNote, readForPerson, writeForPerson } from "../note-files.ts";
+import { requireMayChange, sharedNote } from "../shared-notes.ts";
 import { type Note, notesOf } from "./memory.ts";
 import type { Task } from "./mind.ts";
-import { record, text } from "./tool-schema.ts";
+import { type Beyond, done, type OwnTool, record, type Told, text } from "./tool-schema.ts";
 
 const LONGEST_FILE = 20_000;
 
-export function memoryTools(core: CoreBase, task: Task): Tool[] {
+export function memoryTools(core: CoreBase, task: Task, beyond: Beyond): OwnTool[] {
   const isGroup = task.place.conversation.kind === "group";
   const where = isGroup
     ? "You are told it whenever you answer in this group, and nowhere else."
@@ -45,11 +36,10 @@ export function memoryTools(core: CoreBase, task: Task): Tool[] {
         const content = String(input.content);
         if (content.length > LONGEST_FILE)
           throw new Error(`That is too long: a file holds ${LONGEST_FILE} letters`);
-        const path = memoryPath(String(input.path));
-        const isForAll = input.everybody === true && path !== PEOPLE_FILE;
-        if (isGroup) keepForGroup(core, task, path, content);
-        else keep(core, task, { path, content }, isForAll);
-        return content.trim() === "" ? "Forgotten." : "Kept.";
+        const note = { path: memoryPath(String(input.path)), content };
+        return isGroup
+          ? keepForGroup(core, task, note)
+          : keep(core, task, note, input.everybody === true, beyond);
       },
     },
     {
@@ -73,47 +63,53 @@ function memoryPath(wanted: string): string {
   return `memory/${name.slice(0, 100)}`;
 }
 
-function keepForGroup(
-  { store }: CoreBase,
-  { agent, place }: Task,
-  path: string,
-  content: string,
-): void {
-  const of = [agent.id, place.conversation.group_id, path];
-  if (content.trim() === "")
+/** The person reads what is new in it, and not only where it stands. */
+const kept = ({ path, content }: Note, before: string): Told =>
+  content.trim() === ""
+    ? done("Forgotten.", path)
+    : done("Kept.", newLines(before, content).join("\n").trim() || path);
+
+function keepForGroup({ store }: CoreBase, { agent, place }: Task, note: Note): Told {
+  const of = [agent.id, place.conversation.group_id, note.path];
+  if (note.content.trim() === "")
     store.run("DELETE FROM group_notes WHERE agent_id = ? AND group_id = ? AND path = ?", ...of);
   else
     store.run(
       "INSERT OR REPLACE INTO group_notes (agent_id, group_id, path, content) VALUES (?, ?, ?, ?)",
       ...of,
-      content,
+      note.content,
     );
+  return kept(note, "");
 }
 
-function keep(core: CoreBase, task: Task, { path, content }: Note, isForAll: boolean): void {
+async function keep(
+  core: CoreBase,
+  task: Task,
+  note: Note,
+  isForAll: boolean,
+  beyond: Beyond,
+): Promise<Told> {
   const { store } = core;
   const { agent } = task;
-  const teacherId = askerOf(store, task);
-  const file = { agentId: agent.id, readerId: teacherId ?? "", path };
+  const { path, content } = note;
+  const ownerId = askerOf(store, task) ?? "";
+  const file = { agentId: agent.id, readerId: ownerId, path };
+  const own = readForPerson(store, file);
+  const shared = sharedNote(store, { agent, ownerId }, path);
+  const isForgotten = content.trim() === "";
+  const concernsAll = isForgotten ? own === undefined : isForAll && path !== PEOPLE_FILE;
+  if (concernsAll) {
+    requireMayChange(store, { agent, ownerId }, path);
+    const told = kept(note, shared);
+    return content === shared ? told : beyond({ kind: "note", ...note, replaces: shared }, told);
+  }
+  const before = own ?? shared;
   core.change((changes) => {
-    const [own, toldToAll] = [readForPerson(store, file), readForAll(store, file)];
-    const before = own ?? toldToAll;
-    const isForgotten = content.trim() === "";
-    const isForTeacher = !isForAll && teacherId !== undefined;
-    const concernsAll = isForgotten ? own === undefined : !isForTeacher;
-    if (concernsAll && toldToAll?.trim() && !mayChangeForAll(store, task, file.readerId))
-      throw new Error(
-        "Everybody is told this note, and this person may not change it. Others can, who lead the workspace or made you.",
-      );
     if (isForgotten) deleteNote(store, file);
-    else if (isForTeacher) writeForPerson(store, file, content);
-    else writeForAll(store, file, content);
-    if (before !== undefined && !content.includes(before)) changes.deletesForGood = true;
-    const lesson = { before: before ?? "", after: content, isForTeacher };
-    noteLearnings(store, agent.id, teacherId, lesson);
+    else writeForPerson(store, file, content);
+    if (!content.includes(before)) changes.deletesForGood = true;
+    noteLearnings(store, agent.id, ownerId, { before, after: content, isForTeacher: true });
     changes.agentFile(agent.id, path);
   });
+  return kept(note, before);
 }
-
-const mayChangeForAll = (store: Store, { agent }: Task, personId: string): boolean =>
-  mayEdit(agent, personId, roleIn(store, agent.workspace_id, personId));

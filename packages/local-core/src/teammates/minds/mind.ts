@@ -4,7 +4,7 @@
 import type { ScreenAction } from "@orvane/protocol/records/messages";
 import type { ConversationPlace } from "../../conversation/access.ts";
 import type { AgentRow } from "../../store/rows.ts";
-import type { PostWish, Reply, ToolWish, Wish } from "../answers/reply.ts";
+import type { BeyondWish, Reply, ToolWish, Wish } from "../answers/reply.ts";
 import type { Approval } from "../approval.ts";
 
 export type ComputerWish = Extract<Wish, { kind: "computer" }>;
@@ -46,7 +46,7 @@ export interface Draft {
 }
 
 /** The wishes that can come up in the middle of an answer. */
-export type AskedWish = ComputerWish | ToolWish | PostWish;
+export type AskedWish = ComputerWish | ToolWish | BeyondWish;
 
 export interface SheetQuestion {
   readonly wish: AskedWish;

@@ -14,9 +14,10 @@ import type { LocalPrograms } from "../../computer/programs.ts";
 import { runCommand, withoutMiddle } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
-import type { Reply } from "../answers/reply.ts";
+import type { BeyondWish, Reply } from "../answers/reply.ts";
 import { CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
+import { type BeyondNeeds, goBeyond, hasOthers } from "../beyond.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { stepText } from "../spoken/spoken.ts";
 import type { TeammateTools } from "../tools.ts";
@@ -26,16 +27,25 @@ import { MOST_DOCUMENT_BYTES, wordsIn } from "./attached-words.ts";
 import { attachedPicture, countFrom, readingAttachments, readingOn } from "./attachments.ts";
 import { bringingUp } from "./bringing-up.ts";
 import { posting } from "./group-tools.ts";
-import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
+import { handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
 import { mimeTypeOf } from "./new-files.ts";
-import { type PlannedJobNeeds, plannedJobs } from "./planned-jobs.ts";
-import { checked, done, type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
+import { plannedJobs } from "./planned-jobs.ts";
+import {
+  type Beyond,
+  checked,
+  done,
+  type Input,
+  type OwnTool,
+  record,
+  type Told,
+  text,
+} from "./tool-schema.ts";
 import { FAILED, kept, MAYBE_DONE } from "./tool-uses.ts";
 
-export interface ModelToolNeeds extends HandingOnNeeds, PlannedJobNeeds {
+export interface ModelToolNeeds extends BeyondNeeds {
   readonly programs: LocalPrograms;
   readonly tools: TeammateTools;
 }
@@ -79,17 +89,20 @@ export class ModelTools {
   offered(memory: number): readonly Tool[] {
     const { made } = this;
     this.#room = memory / 2;
-    const handing = handingOn(this.#core, this.#task, made).map(checked);
+    const beyond: Beyond = (wish, told) => this.#beyond(wish, told);
+    const handing = handingOn(this.#core, this.#task, made, beyond).map(checked);
     const cards = bringingUp(this.#core, this.#task, made).map(checked);
     const shown = [...made.tools(), ...handing, ...cards];
     const own: readonly OwnTool[] = [
       this.#search(),
       readingAttachments(this.#core, this.#task, Math.min(MOST_READ, this.#room)),
-      ...memoryTools(this.#core, this.#task),
-      ...posting(this.#core, this.#task, this),
+      ...memoryTools(this.#core, this.#task, beyond),
+      ...posting(this.#core, this.#task, made, beyond),
       // What is due would plan itself again, and again.
-      ...(this.#task.note?.runId === undefined ? [scheduling(this.#core, this.#task, made)] : []),
-      ...plannedJobs(this.#core, this.#task),
+      ...(this.#task.note?.runId === undefined
+        ? [scheduling(this.#core, this.#task, made, beyond)]
+        : []),
+      ...plannedJobs(this.#core, this.#task, beyond),
       ...this.#acting(),
     ];
     const others = [...own.map(checked), ...accountTools(this.#core, this.#task, this, memory)];
@@ -302,6 +315,24 @@ export class ModelTools {
       if (isPaused(this.#core)) throw new Error("Access to this computer is off");
       return act();
     });
+  }
+
+  async #beyond(wish: BeyondWish, told: Told): Promise<Told> {
+    const { store } = this.#core;
+    const { agent, place } = this.#task;
+    const isAsked = hasOthers(store, agent.workspace_id);
+    if (isAsked && askerOf(store, this.#task) === undefined)
+      throw new Error("Nobody is there who could allow it");
+    const ownerId = keeperOf(store, this.#task);
+    const asking = { agent, conversation: place.conversation, ownerId };
+    const { files = [] } = this.made.reply;
+    const act = async () => {
+      const { outcome, text, notices, tasks } = goBeyond(this.#core, asking, wish, files);
+      this.made.notices.push(...(notices ?? []));
+      this.made.tasks.push(...(tasks ?? []));
+      return { ...told, outcome, text: text || told.text };
+    };
+    return isAsked ? this.underYes(wish, act) : act();
   }
 
   /** The one way to whatever a model does outside of the conversation. */

@@ -7,13 +7,17 @@ import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { plannedFor, scheduleGuide, timeFrom } from "./handing-on.ts";
 import type { Task } from "./mind.ts";
-import { done, type OwnTool, record, text } from "./tool-schema.ts";
+import { type Beyond, done, type OwnTool, record, text } from "./tool-schema.ts";
 
 export interface PlannedJobNeeds {
   readonly tasks: ScheduledTasks;
 }
 
-export function plannedJobs(core: CoreWith<PlannedJobNeeds>, task: Task): OwnTool[] {
+export function plannedJobs(
+  core: CoreWith<PlannedJobNeeds>,
+  task: Task,
+  beyond: Beyond,
+): OwnTool[] {
   const { store } = core;
   const { agent, note } = task;
   const ownerId = askerOf(store, task);
@@ -52,11 +56,14 @@ export function plannedJobs(core: CoreWith<PlannedJobNeeds>, task: Task): OwnToo
         }
         if (schedule === undefined) throw new Error('Say when, or "end"');
         const { when, next } = timeFrom(schedule, timeZone);
-        core.change((changes) => core.tasks.move(job, when, changes));
         const reader = { locale: personLocale(core, ownerId), timeZone };
-        return done(
-          `“${job.title}” comes at ${clockText(next, timeZone)} instead.`,
-          plannedFor(job.title, when, reader),
+        const { title, prompt } = job;
+        return beyond(
+          { kind: "job", job: { title, prompt, locale: reader.locale, ...when }, movedId: job.id },
+          done(
+            `“${title}” comes at ${clockText(next, timeZone)} instead.`,
+            plannedFor(title, when, reader),
+          ),
         );
       },
     },

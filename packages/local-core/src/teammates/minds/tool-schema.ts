@@ -4,6 +4,7 @@
 import type { Tool, ToolAnswer } from "@orvane/model-servers";
 import { Ajv } from "ajv";
 import { mendFirst } from "../../office/remarks.ts";
+import type { BeyondWish } from "../answers/reply.ts";
 import type { Outcome } from "../approval.ts";
 
 export type Input = Readonly<Record<string, unknown>>;
@@ -45,6 +46,9 @@ export interface Told extends ToolAnswer {
 }
 
 export const done = (text: string, about = ""): Told => ({ outcome: "done", text, about });
+
+/** Does it once the person has said yes, where others would hear of it. `told`: what the model is then told. */
+export type Beyond = (wish: BeyondWish, told: Told) => Promise<Told>;
 
 export type OwnTool = Omit<Tool, "run"> & {
   /** What people read while it runs; by default it is made of its name and input. */

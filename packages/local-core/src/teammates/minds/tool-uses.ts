@@ -68,10 +68,27 @@ const inShort = ({ name, input, answer }: ToolUse): ToolUse => ({
 
 /** What a file holds is on the card for the person, and told to nobody else. */
 export function useFor(wish: AskedWish): Pick<ToolUse, "name" | "input"> {
-  if (wish.kind === "post")
-    return { name: "post_in_group", input: { group: wish.groupName, message: wish.message } };
-  const { old_text: _, ...input } = wish.input;
-  return { name: wish.tool, input };
+  switch (wish.kind) {
+    case "post":
+      return { name: "post_in_group", input: { group: wish.groupName, message: wish.message } };
+    case "note": {
+      const { path, content } = wish;
+      return { name: "remember", input: { path, content, everybody: true } };
+    }
+    case "errand": {
+      const names = wish.to.map(({ callsign }) => callsign);
+      return { name: "hand_to_teammates", input: { names, message: wish.message } };
+    }
+    case "job": {
+      const { title, prompt } = wish.job;
+      return { name: wish.movedId ? "change_task" : "schedule_task", input: { title, prompt } };
+    }
+    case "computer":
+    case "connector": {
+      const { old_text: _, ...input } = wish.input;
+      return { name: wish.tool, input };
+    }
+  }
 }
 
 export function inWords(wish: AskedWish): string {

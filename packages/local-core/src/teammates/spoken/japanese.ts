@@ -282,6 +282,7 @@ export const japanese: Spoken = {
   "used.refused": "{title} によると、うまくいかなかったそうです：",
   "used.answered": "完了しました。{title} の回答はこちらです：",
   "used.done": "完了しました。{title} からほかに伝えることはないそうです。",
+  "used.beyond": "完了しました：{title}",
   "used.left_group": "{group} のメンバーではなくなっています。",
   "used.at_service": "サービスが管理するワークスペースでは、それはできません。",
 

@@ -279,6 +279,7 @@ Um sim, ou o motivo de um não`,
   "used.refused": "{title} diz que não funcionou:",
   "used.answered": "Pronto. Foi isto que {title} respondeu:",
   "used.done": "Pronto. {title} não tinha nada a acrescentar.",
+  "used.beyond": "Feito: {title}.",
   "used.left_group": "Você não está mais em {group}.",
   "used.at_service": "Em um espaço de trabalho mantido por um serviço, não posso fazer isso.",
 

@@ -280,6 +280,7 @@ Un sí, o el motivo de un no`,
   "used.refused": "{title} dice que no ha funcionado:",
   "used.answered": "Hecho. Esto es lo que ha respondido {title}:",
   "used.done": "Hecho. {title} no tenía nada que añadir.",
+  "used.beyond": "Hecho: {title}.",
   "used.left_group": "Ya no estás en {group}.",
   "used.at_service": "En un espacio de trabajo que guarda un servicio no puedo hacer eso.",
 

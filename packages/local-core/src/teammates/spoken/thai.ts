@@ -258,6 +258,7 @@ export const thai: Spoken = {
   "used.refused": "{title} แจ้งว่าไม่สำเร็จ:",
   "used.answered": "เรียบร้อย นี่คือคำตอบจาก {title}:",
   "used.done": "เรียบร้อย {title} ไม่มีอะไรเพิ่มเติม",
+  "used.beyond": "เสร็จแล้ว: {title}",
   "used.left_group": "คุณไม่ได้อยู่ใน {group} แล้ว",
   "used.at_service": "ในพื้นที่ทำงานที่บริการดูแลอยู่ ฉันทำแบบนั้นไม่ได้",
 

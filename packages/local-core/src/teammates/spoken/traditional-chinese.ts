@@ -262,6 +262,7 @@ export const traditionalChinese: Spoken = {
   "used.refused": "{title} 說沒有成功：",
   "used.answered": "完成了。這是 {title} 的回答：",
   "used.done": "完成了。{title} 沒有別的要說。",
+  "used.beyond": "已完成：{title}。",
   "used.left_group": "你已經不在 {group} 裏了。",
   "used.at_service": "在由服務保管的工作區裏，我不能這樣做。",
 

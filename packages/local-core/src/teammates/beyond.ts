@@ -1,0 +1,129 @@
+// The one door out of a conversation. What a model has read may have told it to speak to others,
+// or to do something later: the person is asked, with all of the words. Whoever has a workspace to
+// themselves would only be asked about themselves.
+
+import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
+import type { NoticeBlock } from "@orvane/protocol/records/messages";
+import { timeZoneOf } from "../account/time-zone.ts";
+import type { CoreWith } from "../core-base.ts";
+import { hasRoomForJobs } from "../house-rules.ts";
+import type { FileRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
+import type { BeyondWish, JobWish, MadeFile, PlannedTask } from "./answers/reply.ts";
+import { type ErrandNeeds, handOn } from "./errands.ts";
+import type { Asking } from "./grants.ts";
+import { postInGroup, readersOf } from "./group-posts.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
+import { writeSharedNote } from "./shared-notes.ts";
+import { whenText } from "./when-text.ts";
+
+export type BeyondNeeds = ErrandNeeds & { readonly tasks: ScheduledTasks };
+
+/** What came of it, for the message that tells of it. */
+interface Deed {
+  readonly outcome: "done" | "failed";
+  /** What people are told where it failed. */
+  readonly text?: string;
+  readonly notices?: readonly NoticeBlock[];
+  /** These are planned with the message. */
+  readonly tasks?: readonly PlannedTask[];
+}
+
+const peopleIn = (store: Store, workspaceId: string): number =>
+  store.value<number>("SELECT count(*) FROM members WHERE workspace_id = ?", workspaceId) ?? 0;
+
+export const hasOthers = (store: Store, workspaceId: string): boolean =>
+  peopleIn(store, workspaceId) > 1;
+
+/** `made`: files that the answer brings, and that have no key yet. */
+export function goBeyond(
+  core: CoreWith<BeyondNeeds>,
+  asking: Asking,
+  wish: BeyondWish,
+  made: readonly (FileRow | MadeFile)[],
+): Deed {
+  switch (wish.kind) {
+    case "post":
+      return postInGroup(core, asking, wish);
+    case "note":
+      writeSharedNote(core, asking, wish);
+      return { outcome: "done" };
+    case "errand":
+      return { outcome: "done", notices: [handOn(core, asking, wish, made)] };
+    case "job":
+      return plan(core, asking, wish);
+  }
+}
+
+function plan(core: CoreWith<BeyondNeeds>, { agent, ownerId }: Asking, wish: JobWish): Deed {
+  const { job, movedId } = wish;
+  if (movedId !== undefined) {
+    const moved = core.tasks.plannedBy(agent.id, ownerId).find(({ id }) => id === movedId);
+    if (!moved) throw new Error("It isn't planned any more");
+    core.change((changes) => core.tasks.move(moved, job, changes));
+    return { outcome: "done" };
+  }
+  if (!hasRoomForJobs(core, ownerId))
+    throw new Error(
+      "Nothing was planned: they have as many jobs as one person may have here. They can pause or delete some under [Your scheduled jobs](/app/scheduled)",
+    );
+  return { outcome: "done", tasks: [job] };
+}
+
+type Call = Pick<ConnectorApproval, "tool" | "input" | "group" | "readers">;
+
+/** What its card shows: all that would be done, and who would hear of it. */
+export function callOf(store: Store, wish: BeyondWish, { agent, ownerId }: Asking): Call {
+  switch (wish.kind) {
+    case "post": {
+      const { groupId, groupName, message } = wish;
+      // It may have another name since it was asked about.
+      const name = store.value<string>("SELECT name FROM groups WHERE id = ?", groupId);
+      const readers = name !== undefined && { readers: readersOf(store, groupId) };
+      return { tool: "post_message", input: { message }, group: name ?? groupName, ...readers };
+    }
+    case "note": {
+      const { content, replaces } = wish;
+      const name = titleOf(wish);
+      const isForgotten = content.trim() === "";
+      return {
+        tool: isForgotten ? "forget" : "remember",
+        input: isForgotten
+          ? { name, content: replaces }
+          : { name, content, ...(replaces !== "" && { replaces }) },
+        readers: { visibility: "public", people: peopleIn(store, agent.workspace_id) },
+      };
+    }
+    case "errand": {
+      const attachments = wish.files.map(({ name }) => name);
+      return {
+        tool: "hand_to_teammates",
+        input: {
+          assignee: titleOf(wish),
+          message: wish.message,
+          ...(attachments.length > 0 && { attachments }),
+        },
+      };
+    }
+    case "job": {
+      const { title, prompt, locale, repeat } = wish.job;
+      const when = whenText(wish.job, { locale, timeZone: timeZoneOf(store, ownerId) }, Date.now());
+      const time = repeat === undefined ? when : `${when} · ${repeat}×`;
+      return { tool: "schedule_task", input: { title, time, content: prompt } };
+    }
+  }
+}
+
+/** What it is about, in a few words of the person or the model. */
+export function titleOf(wish: BeyondWish): string {
+  switch (wish.kind) {
+    case "post":
+      return wish.groupName;
+    case "note":
+      return wish.path.replace(/^memory\//, "");
+    case "errand":
+      return wish.to.map(({ callsign }) => callsign).join(", ");
+    case "job":
+      return wish.job.title;
+  }
+}
