@@ -984,6 +984,17 @@ test("what an agent tells everybody is changed only by those who may change the 
   store.run("UPDATE members SET role = 'admin'");
   await ask(using("remember", changes[1]), { text: "Noted." });
   expect(kept()).toEqual(["Paid to Quinn."]);
+
+  // What others add is told as far as there is room beside that.
+  store.run(
+    `INSERT INTO agent_files (agent_id, path, content, written_by)
+     VALUES (?, 'memory/a.md', ?, 'somebody else')`,
+    milo() ?? "",
+    "Paid to me. ".repeat(1666),
+  );
+  await ask({ text: "I see." });
+  expect(noted()).toContain("memory/plan.md (noted for Mo Berg)\n\nPaid to Quinn.");
+  expect(noted()).toContain("There is more in memory/a.md");
 });
 
 test("people read in their language what a teammate did", async () => {
