@@ -3,7 +3,7 @@
 
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { DevToolsConnection, DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { DevToolsConnection, DevToolsSession } from "./devtools.ts";
 
 /** The browser tells of a worker that starts, but not when that has the means of an extension. */
 const START_MS = 100;
@@ -51,9 +51,7 @@ async function findWorker(
 ): Promise<DevToolsSession | undefined> {
   const { browser } = connection;
   const { targetInfos } = await browser.call("Target.getTargets");
-  const found = targetInfos.find(({ url }: ProtocolRecord) =>
-    url.startsWith(`chrome-extension://${id}/`),
-  );
+  const found = targetInfos.find(({ url }) => url.startsWith(`chrome-extension://${id}/`));
   if (!found) return undefined;
   const attachment = { targetId: found.targetId, flatten: true };
   const { sessionId } = await browser.call("Target.attachToTarget", attachment);

@@ -2,13 +2,15 @@
 // ended by a NUL. A session is the protocol as one page or frame speaks it.
 
 import type { Readable, Writable } from "node:stream";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
 import type { Off } from "../host.ts";
 import { Signal } from "../signal.ts";
 
-type Params = Readonly<Record<string, unknown>>;
 // biome-ignore lint/suspicious/noExplicitAny: the protocol's records are named where they are read
 export type ProtocolRecord = any;
-type Listener = (params: ProtocolRecord) => void;
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+type Listener<Method extends keyof Events> = (params: Events[Method][0]) => void;
 
 /** The browser closes the pipe on a longer one. */
 const MESSAGE_LIMIT = 100 * 1024 * 1024 - 1;
@@ -48,7 +50,7 @@ export class DevToolsConnection {
 
   call(
     method: string,
-    params: Params | undefined,
+    params: object | undefined,
     sessionId: string | undefined,
   ): Promise<ProtocolRecord> {
     if (!this.#input.writable) return Promise.reject(new Error(`${method}: the browser has ended`));
@@ -117,16 +119,27 @@ export class DevToolsSession {
     this.id = id;
   }
 
-  call(method: string, params?: Params): Promise<ProtocolRecord> {
+  call<Method extends keyof Commands>(
+    method: Method,
+    ...[params]: Commands[Method]["paramsType"]
+  ): Promise<Commands[Method]["returnType"]> {
+    return this.#connection.call(method, params, this.id);
+  }
+
+  /** Tests press keys and take pictures by this, as a person would. */
+  callByName(method: string, params?: object): Promise<unknown> {
     return this.#connection.call(method, params, this.id);
   }
 
   /** Some steps can only fail because the page is gone already. They are taken like this. */
-  tell(method: string, params?: Params): void {
-    this.call(method, params).catch(() => undefined);
+  tell<Method extends keyof Commands>(
+    method: Method,
+    ...params: Commands[Method]["paramsType"]
+  ): void {
+    this.call(method, ...params).catch(() => undefined);
   }
 
-  on(method: string, listener: Listener): Off {
+  on<Method extends keyof Events>(method: Method, listener: Listener<Method>): Off {
     const known = this.#listeners.get(method) ?? new Signal<[ProtocolRecord]>();
     this.#listeners.set(method, known);
     return known.on(listener);

@@ -91,11 +91,9 @@ export class GuestWatch {
 
     const { processInfo } = await browser.call("SystemInfo.getProcessInfo");
     const foreign = processInfo.filter(
-      ({ type, id }: ProtocolRecord) => type === "renderer" && !this.#ours.has(id),
+      ({ type, id }) => type === "renderer" && !this.#ours.has(id),
     );
-    const seconds: Seconds = new Map(
-      foreign.map(({ id, cpuTime }: ProtocolRecord) => [id, cpuTime]),
-    );
+    const seconds: Seconds = new Map(foreign.map(({ id, cpuTime }) => [id, cpuTime]));
     const measured = this.#memory;
     const memory = await this.#measure(seconds);
     const haveWorked = this.#memory !== measured;

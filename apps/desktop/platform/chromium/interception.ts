@@ -1,9 +1,10 @@
 // Requests of the browser, stopped before they leave it. Whoever watches a session
 // decides about every request of its documents, their frames and workers.
 
+import type { Protocol } from "devtools-protocol/types/protocol.js";
 import type { HostRequest, HostResponse } from "../host.ts";
 import { type BodyServer, cancel } from "./body-server.ts";
-import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { DevToolsSession } from "./devtools.ts";
 
 export interface PausedRequest extends HostRequest {
   readonly frameId: string | undefined;
@@ -17,6 +18,8 @@ export type Verdict =
   | { readonly kind: "stay" }
   /** The browser may go there by itself. */
   | { readonly kind: "pass" };
+
+type Paused = Protocol.Fetch.RequestPausedEvent;
 
 export type Decide = (request: PausedRequest) => Promise<Verdict>;
 
@@ -40,7 +43,7 @@ export class Interception {
     await session.call("Fetch.enable", { patterns: networkPatterns }).catch(() => undefined);
   }
 
-  async #answer(session: DevToolsSession, paused: ProtocolRecord, decide: Decide): Promise<void> {
+  async #answer(session: DevToolsSession, paused: Paused, decide: Decide): Promise<void> {
     const { requestId } = paused;
     try {
       // A page's request on its way to its body comes by the browser's own session once
@@ -70,7 +73,7 @@ export class Interception {
 
   async #send(
     session: DevToolsSession,
-    { requestId, resourceType }: ProtocolRecord,
+    { requestId, resourceType }: Paused,
     response: HostResponse,
   ): Promise<void> {
     const limit = needsOwnAddress(response, resourceType) ? WHOLE_BYTES : PIPE_BYTES;
@@ -122,9 +125,10 @@ async function wholeBody(
   return Buffer.concat(chunks);
 }
 
-function readRequest({ request, frameId, resourceType }: ProtocolRecord): PausedRequest {
-  const entries: { bytes?: string }[] = request.postDataEntries ?? [];
-  const parts = entries.map(({ bytes = "" }) => Buffer.from(bytes, "base64"));
+function readRequest({ request, frameId, resourceType }: Paused): PausedRequest {
+  const parts = (request.postDataEntries ?? []).map(({ bytes = "" }) =>
+    Buffer.from(bytes, "base64"),
+  );
   return {
     url: request.url,
     method: request.method,

@@ -2,11 +2,12 @@
 // outlive the browser: the next one gets them all back, each where it was.
 
 import { readFileSync } from "node:fs";
+import type { Protocol } from "devtools-protocol/types/protocol.js";
 import type { HostWindow, PageCall, View, ViewOptions, WindowOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { waitBriefly } from "../wait-briefly.ts";
 import type { Browser } from "./browser-process.ts";
-import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
+import type { DevToolsConnection } from "./devtools.ts";
 import { GuestWatch } from "./guests.ts";
 import { Hiding } from "./hiding.ts";
 import type { PausedRequest, Verdict } from "./interception.ts";
@@ -77,7 +78,7 @@ export class OpenWindows {
     const session = connection.browser;
     void this.#guestWatch.start(session);
     session.on("Target.attachedToTarget", (attached) => this.#attached(connection, attached));
-    session.on("Target.detachedFromTarget", ({ targetId }) => this.#closed(targetId));
+    session.on("Target.detachedFromTarget", ({ targetId = "" }) => this.#closed(targetId));
     session.on("Browser.downloadWillBegin", ({ frameId, url, suggestedFilename }) => {
       this.#views.find((view) => view.owns(frameId))?.downloads(url, suggestedFilename);
     });
@@ -164,7 +165,10 @@ export class OpenWindows {
     connection.browser.tell("Target.createTarget", { url, width, height, newWindow: true });
   }
 
-  #attached(connection: DevToolsConnection, { sessionId, targetInfo }: ProtocolRecord): void {
+  #attached(
+    connection: DevToolsConnection,
+    { sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent,
+  ): void {
     const session = connection.session(sessionId);
     if (targetInfo.type === "page" && NEW_TAB.test(targetInfo.url)) {
       // A click on its icon in a Mac's Dock asks for one, and means us.

@@ -63,7 +63,7 @@ async function hostFile(id: number, { session, context }: Relay): Promise<HostFi
       expression: `orvaneFile(${id})`,
       contextId: context,
     });
-    const { objectId } = file.result;
+    const { objectId = "" } = file.result;
     const info = await session.call("DOM.getFileInfo", { objectId });
     session.tell("Runtime.releaseObject", { objectId });
     return new HostFile(info.path);

@@ -1,6 +1,6 @@
 import { format } from "node:util";
 import type { ConsoleMessage } from "../host.ts";
-import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { DevToolsSession } from "./devtools.ts";
 
 const levels = { error: "error", assert: "error", warning: "warn", debug: "debug" } as const;
 
@@ -10,9 +10,9 @@ export function listenToConsole(
   mainFrame: boolean,
   heard: (message: ConsoleMessage) => void,
 ): void {
-  session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }: ProtocolRecord) => {
+  session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }) => {
     const at = stackTrace?.callFrames[0];
-    const values = args.map(({ value, description }: ProtocolRecord) => value ?? description ?? "");
+    const values = args.map(({ value, description }) => value ?? description ?? "");
     heard({
       level: levels[type as keyof typeof levels] ?? "info",
       // The first text may have places for the others.

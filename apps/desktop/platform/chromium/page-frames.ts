@@ -3,8 +3,9 @@
 
 import { FRAME_ENDED } from "@orvane/protocol/bridge";
 import { mayGuest } from "@orvane/protocol/guest-rights";
+import type { Protocol } from "devtools-protocol/types/protocol.js";
 import type { ConsoleMessage } from "../host.ts";
-import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { DevToolsSession } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
 import { listenToConsole } from "./page-console.ts";
 import type { RelayLink } from "./relay-link.ts";
@@ -83,7 +84,7 @@ export class PageFrames {
 
   #follow(session: DevToolsSession, inView?: ChromiumView): void {
     session.on("Page.frameNavigated", ({ frame }) => this.#navigated(frame));
-    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }: ProtocolRecord) => {
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const frame = this.#hooks.sessionOf(sessionId);
       if (targetInfo.type !== "iframe") {
         // A worker's requests come on the session of the frame that owns it.
@@ -109,7 +110,7 @@ export class PageFrames {
       });
       frame.tell("Runtime.runIfWaitingForDebugger");
     });
-    session.on("Target.detachedFromTarget", ({ sessionId }: ProtocolRecord) => {
+    session.on("Target.detachedFromTarget", ({ sessionId }) => {
       const frame = this.#hooks.sessionOf(sessionId);
       this.#relays.forget(frame);
       this.guests.delete(frame);
@@ -141,7 +142,7 @@ export class PageFrames {
     });
   }
 
-  #navigated({ id, url }: ProtocolRecord): void {
+  #navigated({ id, url }: Protocol.Page.Frame): void {
     const { origin } = new URL(url);
     if (id !== this.#mainFrame && origin !== "null" && !this.#origins.has(id))
       this.#origins.set(id, origin);

@@ -301,7 +301,7 @@ export class ChromiumPage implements Page {
   edit(action: EditAction): void {
     // Pages of ours undo by themselves, and know it by its keys.
     const keys = action === "undo" || action === "redo" ? undoKeys(action) : {};
-    const event = { type: "rawKeyDown", ...keys, commands: [action] };
+    const event = { type: "rawKeyDown" as const, ...keys, commands: [action] };
     this.#session?.tell("Input.dispatchKeyEvent", event);
   }
 
@@ -316,7 +316,7 @@ export class ChromiumPage implements Page {
    */
   async #pressForBrowser(number: number, modifiers = 0): Promise<void> {
     const key = { windowsVirtualKeyCode: number, nativeVirtualKeyCode: number, modifiers };
-    for (const type of ["rawKeyDown", "keyUp"])
+    for (const type of ["rawKeyDown", "keyUp"] as const)
       await this.protocol("Input.dispatchKeyEvent", { type, key: "Unidentified", ...key });
   }
 
@@ -369,7 +369,8 @@ export class ChromiumPage implements Page {
   /** Tests press keys and take pictures by this, as a person would. */
   protocol(method: string, params?: Readonly<Record<string, unknown>>): Promise<unknown> {
     return (
-      this.#session?.call(method, params) ?? Promise.reject(new Error("The page is not open yet"))
+      this.#session?.callByName(method, params) ??
+      Promise.reject(new Error("The page is not open yet"))
     );
   }
 

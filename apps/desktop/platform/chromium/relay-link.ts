@@ -154,7 +154,7 @@ export class RelayLink {
     if (!this.#main) return;
     const { session, context: contextId } = this.#main;
     const made = await session.call("Runtime.evaluate", { expression: field, contextId });
-    const { objectId } = made.result;
+    const { objectId = "" } = made.result;
     await session.call("DOM.setFileInputFiles", { files: [path], objectId });
     session.tell("Runtime.releaseObject", { objectId });
   }

@@ -1,7 +1,7 @@
 // The displays, as far as windows are concerned. Only a window can ask for them.
 
 import type { Rect } from "../host.ts";
-import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
+import type { DevToolsSession } from "./devtools.ts";
 
 /** Some window managers put a window's title bar above the place that it is given. */
 const TITLE_BAR = 40;
@@ -35,7 +35,7 @@ export class Screens {
     if (this.#headless) return;
     const answer = await session.call("Emulation.getScreenInfos").catch(() => undefined);
     this.#pixelRatio = answer?.screenInfos[0]?.devicePixelRatio ?? 1;
-    this.workAreas = answer?.screenInfos.map((screen: ProtocolRecord) => ({
+    this.workAreas = answer?.screenInfos.map((screen) => ({
       x: screen.availLeft,
       y: screen.availTop,
       width: screen.availWidth,

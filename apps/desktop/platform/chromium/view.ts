@@ -244,7 +244,8 @@ export class ChromiumView implements View, Guest {
   /** Only tests use this. */
   protocol(method: string, params?: Readonly<Record<string, unknown>>): Promise<unknown> {
     return (
-      this.#session?.call(method, params) ?? Promise.reject(new Error("The view is not open yet"))
+      this.#session?.callByName(method, params) ??
+      Promise.reject(new Error("The view is not open yet"))
     );
   }
 
@@ -319,7 +320,7 @@ async function press(key: PressedKey, session: DevToolsSession): Promise<void> {
   // A space only scrolls if it types its letter, too.
   const isLetter = [...key.key].length === 1 && (key.modifiers & CHORDS) === 0;
   const text = key.key === "Enter" ? "\r" : isLetter ? key.key : "";
-  const typed = text ? { type: "keyDown", text } : { type: "rawKeyDown" };
+  const typed = text ? { type: "keyDown" as const, text } : { type: "rawKeyDown" as const };
   // The browser has uses of its own only for keys that have a native number, too.
   const nativeVirtualKeyCode = key.windowsVirtualKeyCode;
   const event = { ...typed, ...key, nativeVirtualKeyCode, location: PRESSED_BY_HOST };

@@ -307,7 +307,9 @@ export class ChromiumWindow implements HostWindow {
       if (this.#current !== bounds) return;
       this.#state = now?.windowState ?? this.#state;
       // A page that is moved and resized at once tells its new place with its former size.
-      if (now) this.#current = { x: now.left, y: now.top, width: now.width, height: now.height };
+      const { left = bounds.x, top = bounds.y } = { ...now };
+      const { width = bounds.width, height = bounds.height } = { ...now };
+      this.#current = { x: left, y: top, width, height };
     }
     const { x, y, width, height } = this.#current;
     // On its way to its place a new window tells of others, which nobody has chosen.
