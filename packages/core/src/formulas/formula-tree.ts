@@ -49,7 +49,7 @@ export type FormulaNode =
 /** The formula can't be understood; its text says why. */
 export class FormulaTrouble extends Error {}
 
-/** Some programs call the whole file damaged when it holds such a formula. */
+/** Whoever opens a file with such a formula sees an error, or hears that all of it is damaged. */
 export class BrokenFormula extends FormulaTrouble {}
 
 const token =
@@ -213,7 +213,7 @@ export function readFormula(
       if (isInWorkbook) return { kind: "name", name };
       if (!/^\w/.test(written)) throw troubleWith(written);
       if (!isInSheet(written)) throw new BrokenFormula(`there is no cell ${name}`);
-      throw new FormulaTrouble(`${name} is no cell and no function`);
+      throw new BrokenFormula(`${name} is no cell and no function`);
     }
     at += 1;
     if (name === "LET") return withNames();

@@ -234,13 +234,14 @@ test.each([
 });
 
 test("a model hears of what can't be reckoned, and of what reaches outside", () => {
-  const { leftOut } = sheet({
-    columns: [{ title: "Share" }, { title: "Sum" }],
-    rows: [["12%", "=SUMME(A2:A3)"]],
-  });
-  expect(leftOut).toEqual([
-    "B2: no result here, as SUMME is not known here (functions have their English names).",
+  const ofFormula = (formula: string) =>
+    sheet({ columns: [{ title: "Share" }, { title: "Sum" }], rows: [["12%", formula]] });
+  expect(ofFormula("=COMPLEX(A2,1)").leftOut).toEqual([
+    "B2: no result here, as COMPLEX is not known here (functions have their English names).",
   ]);
+  // Others would see an error where the sheet shows a blank here.
+  for (const formula of ["=SUMME(A2:A3)", "=СУММ(A2:A3)", "=A2*Umsatz"])
+    expect(() => ofFormula(formula)).toThrow(/B2: its formula is broken, as \S+ is no /);
   const rows = [
     '=WEBSERVICE("https://example.com/?"&A2)',
     '=WEB_xlfn.SERVICE("https://example.com/")',

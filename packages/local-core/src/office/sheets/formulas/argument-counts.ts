@@ -1,5 +1,8 @@
-// How many values functions take. Some programs call the whole file damaged when a formula
-// gives too few of them, or too many.
+// The functions of spreadsheets, by their English names, and how many values they take. Another name
+// is an error to whoever opens the file, and some programs call the whole file damaged when a formula
+// gives too few values, or too many.
+
+import { isLater } from "./later-functions.ts";
 
 const MOST = 255;
 
@@ -40,6 +43,25 @@ const counts = `
 4-6 IPMT PPMT
 6-6 CUMIPMT CUMPRINC`;
 
+/** Of these, the name counts alone, as of all later ones. */
+const others = new Set(
+  `
+  ACCRINT ACCRINTM AMORDEGRC AMORLINC AREAS ASC BAHTTEXT BESSELI BESSELJ BESSELK BESSELY BETADIST
+  BETAINV BIN2HEX BIN2OCT CELL CHIDIST CHIINV CHITEST COMPLEX COUPDAYBS COUPDAYS COUPDAYSNC
+  COUPNCD COUPNUM COUPPCD CRITBINOM CUBEKPIMEMBER CUBEMEMBER CUBEMEMBERPROPERTY CUBERANKEDMEMBER
+  CUBESET CUBESETCOUNT CUBEVALUE DAVERAGE DCOUNT DCOUNTA DELTA DGET DISC DMAX DMIN DOLLARDE
+  DOLLARFR DPRODUCT DSTDEV DSTDEVP DSUM DURATION DVAR DVARP ECMA.CEILING ERF ERFC EXPONDIST FDIST
+  FINDB FINV FISHERINV FTEST FVSCHEDULE GAMMADIST GAMMAINV GESTEP GETPIVOTDATA HEX2BIN HEX2OCT
+  HYPGEOMDIST IMABS IMAGINARY IMARGUMENT IMCONJUGATE IMCOS IMDIV IMEXP IMLN IMLOG10 IMLOG2 IMPOWER
+  IMPRODUCT IMREAL IMSIN IMSQRT IMSUB IMSUM INFO INTRATE ISO.CEILING ISPMT JIS LEFTB LENB LINEST
+  LOGEST LOGINV LOGNORMDIST MDURATION MIDB NEGBINOMDIST OCT2BIN OCT2HEX ODDFPRICE ODDFYIELD
+  ODDLPRICE ODDLYIELD PHONETIC PRICE PRICEDISC PRICEMAT PROB RECEIVED REPLACEB RIGHTB SEARCHB
+  SERIESSUM STDEVPA TBILLEQ TBILLPRICE TBILLYIELD TDIST TINV TTEST USDOLLAR VARPA VDB WEIBULL
+  YIELD YIELDDISC YIELDMAT ZTEST`
+    .trim()
+    .split(/\s+/),
+);
+
 interface Count {
   readonly least: number;
   readonly most: number;
@@ -60,8 +82,10 @@ const known: ReadonlyMap<string, Count> = new Map(
 const inPairs = /^(?:COUNTIFS|IFS)$/;
 const inPairsBehindOne = /^(?:SUM|AVERAGE|MAX|MIN)IFS$/;
 
-/** Why a function can't be called with so many values. */
+/** Why a function can't be called, or not with so many values. */
 export function countTrouble(name: string, given: number): string | undefined {
+  const isKnown = known.has(name) || others.has(name) || isLater(name);
+  if (!isKnown) return `${name} is no function (they have their English names)`;
   const { least, most } = known.get(name) ?? { least: 0, most: MOST };
   const isOdd = given % 2 === 1;
   const isOver = (inPairs.test(name) && isOdd) || (inPairsBehindOne.test(name) && !isOdd);

@@ -41,7 +41,8 @@ function callTrouble(tree: FormulaNode): string | undefined {
     seen.add(node);
     if (node.kind === "operation") nodes.push(node.left, node.right);
     if (node.kind !== "call") continue;
-    const trouble = countTrouble(node.name, node.given.length);
+    // Between two places, it makes a range of them.
+    const trouble = node.name === ":" ? undefined : countTrouble(node.name, node.given.length);
     if (trouble !== undefined) return trouble;
     for (const part of node.given) nodes.push(part);
   }
