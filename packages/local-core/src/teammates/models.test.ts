@@ -483,6 +483,22 @@ test("a model hears where the text of a command or a file is cut, and each lette
   expect(await told("read_file", { path: "~/long.txt" })).toMatch(
     /^bb(?:\u{1f333}a)+\n… \(the rest is left out\)\n\(read_file goes on with "from": \d+\)$/u,
   );
+  const asked = questions().length;
+  server.answers = [
+    using("read_file", { path: "~/long.txt" }),
+    using("read_file", { path, from: 20_000 }),
+    using("read_file", { path: join(home, "other.txt") }),
+    { text: "Done." },
+  ];
+  await core.send(workspaceId, convStreamId, "Please read on");
+  await core.until(() => questions().length === asked + 1);
+  await answer("approve");
+  // The other one is asked about, and what was read by then is not.
+  await core.until(() => questions().length === asked + 2);
+  const readOn = server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool");
+  expect(readOn?.content).toMatch(/^.?(?:\u{1f333}a)+/u);
+  await answer("reject");
+  await core.until(async () => (await chat()).pending === null);
   const plan = new URL("../../../parsers/src/doc/fixtures/plan.doc", import.meta.url);
   expect(await told("read_file", { path: fileURLToPath(plan) })).toContain("# Quarterly plan");
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(

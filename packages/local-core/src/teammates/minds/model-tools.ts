@@ -15,7 +15,7 @@ import { runCommand, withoutMiddle } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
 import type { BeyondWish, Reply } from "../answers/reply.ts";
-import { CutOff, type Outcome } from "../approval.ts";
+import { Approval, CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { type BeyondNeeds, goBeyond, hasOthers } from "../beyond.ts";
 import { personLocale } from "../spoken/person-locale.ts";
@@ -68,6 +68,8 @@ export class ModelTools {
   #room = MOST_READ;
   /** Steps by which something was to be made, and wasn't. The next try may mend that. */
   readonly #failed = new Map<string, string[]>();
+  /** Files that may be read on for this answer, until the computer is disconnected. */
+  readonly #opened = new Map<string, AbortSignal>();
   /** The step that its question tells of; both would say the same. */
   #askedStep: string | undefined;
 
@@ -244,7 +246,9 @@ export class ModelTools {
         parameters: record({ path, from: readingOn }, "path"),
         run: async ({ path: wanted, from }) => {
           const place = await placeOf(wanted);
-          return this.#onComputer("read", { path: place }, async () => {
+          const read = async () => {
+            // Whoever is asked about each stretch of a long file learns to press the widest yes.
+            this.#opened.set(place, this.#core.programs.disconnected(link.workspace_id));
             const bytes = await readPlainFile(await unmoved(place), MOST_DOCUMENT_BYTES);
             const file = {
               name: basename(place),
@@ -255,7 +259,10 @@ export class ModelTools {
             const load = async (most?: number) => bytes.subarray(0, most);
             const stretch = { from: countFrom(from), most: this.#room };
             return done(await wordsIn(this.#core, file, load, "read_file", stretch));
-          });
+          };
+          return this.#opened.get(place)?.aborted === false
+            ? new Approval(true).carryOut(this.#whileOn(read), this.#sheet.stopped)
+            : this.#onComputer("read", { path: place }, read);
         },
       },
       {
@@ -310,11 +317,15 @@ export class ModelTools {
   }
 
   #onComputer(tool: string, input: Input, act: () => Promise<Told>): Promise<Told> {
-    return this.underYes({ kind: "computer", tool, summary: "", input }, () => {
-      // It may have been turned off while the question was open.
+    return this.underYes({ kind: "computer", tool, summary: "", input }, this.#whileOn(act));
+  }
+
+  /** It may have been turned off while the question was open. */
+  #whileOn(act: () => Promise<Told>): () => Promise<Told> {
+    return async () => {
       if (isPaused(this.#core)) throw new Error("Access to this computer is off");
       return act();
-    });
+    };
   }
 
   async #beyond(wish: BeyondWish, told: Told): Promise<Told> {
