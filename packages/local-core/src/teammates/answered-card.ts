@@ -19,6 +19,13 @@ export interface AnsweredCard {
   readonly chosen: UiState;
 }
 
+/**
+ * What is chosen on a reminder, or on the sample of prices, is for the script that wrote them: a
+ * model that was lent since doesn't know what stood there.
+ */
+export const isScriptsCard = ({ initial }: AnsweredCard): boolean =>
+  initial.reminderLocale !== undefined || initial.samplePrice !== undefined;
+
 export function answeredCard(
   store: Store,
   { conversation }: ConversationPlace,

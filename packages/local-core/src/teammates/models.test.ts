@@ -19,6 +19,7 @@ import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/s
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { TestCore } from "../test-core.ts";
+import { pressed } from "../test-reminders.ts";
 import { agentById } from "../workspace/agents.ts";
 import { notesTold } from "./minds/memory.ts";
 
@@ -151,6 +152,30 @@ test("a model that is lent while the application runs answers the next question"
   server.answers = [{ text: "I think." }];
   writeFileSync(join(other.folder, "models.json"), JSON.stringify({ url: server.url }));
   await other.until(async () => (await said()).includes("I think."));
+  await other.discard();
+});
+
+test("a reminder from before there was a model is changed by its card, and by nobody else", async () => {
+  const other = new TestCore();
+  const { store } = other.core;
+  const place = { workspaceId: await other.signIn(), convStreamId: "" };
+  place.convStreamId = await other.session(place.workspaceId, "Milo");
+  await other.remind(
+    place.workspaceId,
+    place.convStreamId,
+    "Remind me to water the oaks in 1 hour",
+  );
+  const isOn = () => store.value("SELECT enabled FROM scheduled_tasks");
+  await other.until(() => isOn() === 1);
+  writeFileSync(join(other.folder, "models.json"), JSON.stringify({ url: server.url }));
+  await other.core.models.refresh();
+  const { messages } = await other.get<ChatSnapshot>("conv.open", place);
+  const card = messages.at(-1)?.blocks.find((block) => block.type === "ui");
+  const choice = pressed(card?.spec, card?.id ?? "", { isOpen: true, soon: "off" });
+  await other.send(place.workspaceId, place.convStreamId, choice);
+  await other.until(async () => (await other.get("conv.open", place)).pending === null);
+  expect(isOn()).toBe(0);
+  expect(server.requests).toEqual([]);
   await other.discard();
 });
 

@@ -26,7 +26,7 @@ import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
 import { isEmpty, leaveAnswer, leaveError } from "./answer-message.ts";
-import { answeredCard } from "./answered-card.ts";
+import { answeredCard, isScriptsCard } from "./answered-card.ts";
 import type { Answering, Matter } from "./answering.ts";
 import { replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
@@ -79,17 +79,19 @@ export class Teammates implements Answering {
     const { agents, note } = agentsAsked(core, place, heard);
     const answerPlace = this.#placeOfAnswer(place, heard);
     const { messageId, personId } = heard;
+    const card = answeredCard(core.store, place, heard.content);
+    const isOurs = card !== undefined && isScriptsCard(card);
     const [thinking, scripted] = [true, false].map((wanted) =>
-      agents.filter((agent) => thinks(core, agent) === wanted),
+      agents.filter((agent) => (!isOurs && thinks(core, agent)) === wanted),
     ) as [AgentRow[], AgentRow[]];
-    const about = { answersId: messageId, note: null };
+    // A model that was lent just now takes up what somebody asked, and no answer to such a card.
+    const about = { answersId: isOurs ? null : messageId, note: null };
     for (const agent of thinking) {
       if (note?.listening === "overhears") core.turns.stopListening(answerPlace, agent.id);
       this.think(answerPlace, agent, { ...about, note }, changes);
     }
     const [first] = scripted;
     if (!first) return;
-    const card = answeredCard(core.store, place, heard.content);
     const isBooked = card && core.tasks.toldIn(card.messageId, personId) !== undefined;
     const question = {
       ...heard,
