@@ -439,7 +439,7 @@ test("in a group, an account's owner is asked alone, and all see that somebody i
     "GET",
     `/api/app/groups/${group.id}/connector-cards`,
   );
-  expect(approvals).toMatchObject([{ title: "Test" }]);
+  expect(approvals).toMatchObject([{ title: "Test", agent_name: "Milo" }]);
   await decide("approve");
   await core.until(async () => (await inGroup()).messages.at(-1)?.content === "It is there.");
   expect(tools.calls).toHaveLength(1);

@@ -336,15 +336,20 @@ export function openQuestions(
   const open = rows.flatMap((row) => {
     const kept = keptNow(core, row);
     const isOpen = !hasLapsed(row, kept) && Date.now() - row.created_at < QUESTION_LIFETIME_MS;
-    return isOpen ? [{ id: row.id, wish: kept.wish, shown: kept.shown }] : [];
+    const by = { agent_name: agentById(store, row.agent_id).callsign };
+    return isOpen ? [{ id: row.id, wish: kept.wish, shown: kept.shown, by }] : [];
   });
-  const computers = open.flatMap(({ id, shown }) =>
-    "computer_name" in shown ? [{ id, tool: shown.tool, computer: shown.computer_name }] : [],
+  const computers = open.flatMap(({ id, shown, by }) =>
+    "computer_name" in shown
+      ? [{ id, tool: shown.tool, computer: shown.computer_name, ...by }]
+      : [],
   );
   return {
-    approvals: open.flatMap(({ id, wish }) => (isCall(wish) ? [callNotice(id, wish)] : [])),
-    requests: open.flatMap(({ id, wish }) =>
-      wish.kind === "request" ? [requestNotice(id, wish)] : [],
+    approvals: open.flatMap(({ id, wish, by }) =>
+      isCall(wish) ? [{ ...callNotice(id, wish), ...by }] : [],
+    ),
+    requests: open.flatMap(({ id, wish, by }) =>
+      wish.kind === "request" ? [{ ...requestNotice(id, wish), ...by }] : [],
     ),
     ...(computers.length > 0 && { computers }),
   };

@@ -103,12 +103,15 @@ export interface ConnectorRequest {
   readonly error_code?: string | null;
 }
 
+/** Several agents of a group may ask for the same. Services of earlier releases don't tell who does. */
+type AskedInGroup<Notice> = Notice & { readonly agent_name?: string };
+
 /** The cards of a whole group. */
 export interface GroupConnectorCards {
-  readonly approvals: readonly ConnectorApprovalNotice[];
-  readonly requests: readonly ConnectorRequestNotice[];
+  readonly approvals: readonly AskedInGroup<ConnectorApprovalNotice>[];
+  readonly requests: readonly AskedInGroup<ConnectorRequestNotice>[];
   /** Those of members' own computers, which all see. */
-  readonly computers?: readonly ComputerApprovalNotice[];
+  readonly computers?: readonly AskedInGroup<ComputerApprovalNotice>[];
 }
 
 /** "browser", or anything else for a computer. */

@@ -1,6 +1,8 @@
+import { type ReactNode, useId } from "react";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
 import { ComputerApprovalCard } from "../computer/approval-card.tsx";
+import { showControls } from "../visible-controls.ts";
 import { ConnectorApprovalCard } from "./approval-card.tsx";
 import type { OpenFile } from "./arguments-view.tsx";
 import { CONNECTORS_TOPIC } from "./error-text.ts";
@@ -36,28 +38,52 @@ export function GroupConnectorCards({
     <div className="max-h-[45%] shrink-0 overflow-y-auto border-t py-3">
       <div className="mx-auto flex w-full max-w-[800px] flex-col gap-2 px-5">
         {computers.map((approval) => (
-          <ComputerApprovalCard key={approval.id} approval={approval} workspaceId={workspaceId} />
+          <AskedBy key={approval.id} agent={approval.agent_name}>
+            <ComputerApprovalCard approval={approval} workspaceId={workspaceId} />
+          </AskedBy>
         ))}
         {own > 0 && (
           <p className="text-muted-foreground text-xs">{t("settings.connectors.only_you")}</p>
         )}
         {approvals.map((approval) => (
-          <ConnectorApprovalCard
-            key={approval.id}
-            approval={approval}
-            workspaceId={workspaceId}
-            onOpenFile={onOpenFile}
-          />
+          <AskedBy key={approval.id} agent={approval.agent_name}>
+            <ConnectorApprovalCard
+              approval={approval}
+              workspaceId={workspaceId}
+              onOpenFile={onOpenFile}
+            />
+          </AskedBy>
         ))}
         {requests.map((request) => (
-          <ConnectorRequestCard
-            key={request.id}
-            request={request}
-            groupName={groupName}
-            workspaceId={workspaceId}
-          />
+          <AskedBy key={request.id} agent={request.agent_name}>
+            <ConnectorRequestCard
+              request={request}
+              groupName={groupName}
+              workspaceId={workspaceId}
+            />
+          </AskedBy>
         ))}
       </div>
     </div>
+  );
+}
+
+/** These cards stand apart from the messages, which say whose they are. */
+function AskedBy({
+  agent,
+  children,
+}: {
+  readonly agent: string | undefined;
+  readonly children: ReactNode;
+}) {
+  const id = useId();
+  if (!agent) return children;
+  return (
+    <section aria-labelledby={id} className="flex flex-col gap-1">
+      <p id={id} className="truncate font-medium text-ui">
+        {showControls(agent)}
+      </p>
+      {children}
+    </section>
   );
 }
