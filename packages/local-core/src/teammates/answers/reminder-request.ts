@@ -11,7 +11,7 @@ import { sharedTexts } from "./reminder-texts.ts";
 /** Who says this asks for a reminder. */
 const requests: Readonly<Record<string, RegExp>> = {
   en: /\bremind(?:ers?)?\b/i,
-  es: /\brecu[eé]rda(?:me|nos)|recordatorio/i,
+  es: /\brecu[eé]rda(?:me|nos)|\brecordar(?:me|nos)|\bme (?:recuerdas?|\S+ recordar)|recordatorio/i,
   pt: /\bme lembr|\blembr(?:e|a)-me|lembrete/i,
   "zh-CN": /提醒/,
   "zh-HK": /提醒/,
@@ -25,9 +25,30 @@ export function languageOfRequest(content: string, personLocale: string): string
   return [personLocale, ...Object.keys(requests)].find((locale) => requests[locale]?.test(text));
 }
 
-/** What is said around the matter. */
-const asking =
-  /\b(?:please )?remind me(?: (?:to|of|about|that)\b)?|\brecu[eé]rdame(?: (?:que|de)\b)?|\b(?:me lembr[ae]|lembr[ae]-me)(?: (?:de|que)\b)?|提醒我|[をの]*リマインドして(?:ください)?|알려 ?(?:줘|주세요)|เตือนฉัน ?(?:ให้|ว่า)?/iu;
+/** What is said around the matter. The groups make a question of it. */
+const asking = new RegExp(
+  [
+    /(\b(?:can|could|would|will) you )?(?:\bplease )?\bremind me(?: (?:to|of|about|that)\b)?/,
+    /(¿? ?\b(?:me )?(?:puedes?|podr[ií]as?) (?:por favor )?recordar(?:me)?|¿? ?\bme recuerdas?)(?: (?:que|de)\b)?/,
+    /(?:\bpor favor,? )?\brecu[eé]rdame(?: (?:que|de)\b)?/,
+    /(\b(?:você )?(?:pode|podes|poderia|podias) )?(?:\bpor favor,? )?\b(?:me lembr(?:ar|a|e)|lembr(?:ar|a|e)-me)(?: (?:de|que))?\b/,
+    /(?:[请請]|麻[烦煩])?([你您]? ?(?:能不能|能|可不可以|可唔可以|可以))? ?(?:[帮幫]我)? ?提醒我(?:一下)?/,
+    /[をの]*リマインド(?:して(?:ください|((?:くれ|もらえ|いただけ)(?:ますか|ませんか|る)))?|お願いします)/,
+    /알려 ?(?:줘요?|주세요|(줄래요?|주시겠어요|줄 수 있어요?|주실 수 있나요))/,
+    /(?:กรุณา|รบกวน)?(?:ช่วย)?เตือน(?:ฉัน|ผม)(?:หน่อย)? ?(?:ให้|ว่า)?/,
+  ]
+    .map(({ source }) => source)
+    .join("|"),
+  "iu",
+);
+const questionEnd = /[吗嗎]?[\s?？]*$/u;
+const politeEnd = /(?:,? (?:please|por favor)| ?(?:หน่อย)?ได้ไหม(?:ครับ|ค่ะ|คะ)?)[\s.!?]*$/iu;
+
+/** An hour without minutes. "Look at 8 pictures" has none. */
+const hourSaid =
+  /(?:at|a las?|às?) (\d{1,2})(?:h|(?: o'clock)?( in the morning| de la mañana| da manhã)?)(?![\p{L}\d:])|(早上|上午|朝|午前|아침 ?|오전 ?)?(\d{1,2}) ?(?:[点點][钟鐘]?|時|시|โมง)(เช้า)?[に에]?/u
+    .source;
+const hourBeside = new RegExp(`^(?:${hourSaid})|(?<!\\S)(?:${hourSaid})$`, "iu");
 
 /** Of the two ways to say "in" ten minutes, the platform writes the first. */
 const within: Readonly<Record<string, readonly [string, string]>> = {
@@ -68,17 +89,48 @@ export function readRequest(content: string, reader: Reader, now: number): Remin
     (count) => count > 0 && count <= MOST_MINUTES && takeMinutes(count),
   );
   const day = minutes === undefined ? takeDay(locale, take) : "";
-  const time = minutes === undefined ? takeTime(text, locale, take) : undefined;
   const { hour, minute } = wallTimeAt(now, reader.timeZone);
-  const isAhead = time && time.hour * 60 + time.minute > hour * 60 + minute;
-  const matter = text.replace(/\s+/g, " ").replace(asking, " ").trim();
+  const isLater = (time: Time) => time.hour * 60 + time.minute > hour * 60 + minute;
+  const takeHour = (): Time | undefined => {
+    const found = laterHalf.test(text) ? undefined : hourByDay(matterIn(text));
+    if (!found || (day === "" && !isLater(found))) return undefined;
+    text = text.replace(/\s+/g, " ").replace(found.said, " ");
+    return found;
+  };
+  const time = minutes === undefined ? (takeTime(text, locale, take) ?? takeHour()) : undefined;
+  const isAhead = time && isLater(time);
   return {
-    what: `${matter.replace(/^[\s,:;、，。]+|[\s,:;.、，。]+$/g, "")}${whole.slice(MOST_READ)}`,
+    what: `${matterIn(text)}${whole.slice(MOST_READ)}`,
     soon: minutes === undefined ? (day || time ? "other" : "") : `+${minutes}`,
     day: day || (isAhead ? "+0" : ""),
     hour: time ? String(time.hour) : "",
     minute: String(time?.minute ?? 0),
   };
+}
+
+interface Time {
+  readonly hour: number;
+  readonly minute: number;
+}
+
+/** At 8 is in the morning, and at 3 in the afternoon. The card shows it, and another one is near. */
+function hourByDay(matter: string): (Time & { readonly said: string }) | undefined {
+  const [said, ...groups] = hourBeside.exec(matter) ?? [];
+  const found = groups.filter(Boolean);
+  const number = Number(found.find((group) => /^\d/.test(group)));
+  if (said === undefined || number < 1 || number > 23) return undefined;
+  const isMorning = found.length > 1;
+  return { said, hour: number < 7 && !isMorning ? number + 12 : number, minute: 0 };
+}
+
+function matterIn(text: string): string {
+  const said = text.replace(/\s+/g, " ");
+  const isQuestion = asking.exec(said)?.slice(1).some(Boolean);
+  return said
+    .replace(asking, " ")
+    .replace(isQuestion ? questionEnd : "", "")
+    .replace(politeEnd, "")
+    .replace(/^[\s,:;、，。の]+|[\s,:;.、，。]+$/g, "");
 }
 
 function asWritten(phrase: string): RegExp {
@@ -102,7 +154,10 @@ function takeTime(text: string, locale: string, take: (phrase: string) => boolea
   const [clock, minute] = [Number(written), Number(minutes ?? 0)];
   const phrase = (hour: number, time: string) =>
     atTime(sharedTexts(locale), hour, 0).replace(/\d+:\d+/, time);
-  const takeAny = (hour: number, time: string) => take(phrase(hour, time)) || take(time);
+  // The platform writes "下午3时", and people "下午3点".
+  const spoken = (time: string) => time.replace("时", "点").replace("時", "點");
+  const takeAny = (hour: number, time: string) =>
+    take(phrase(hour, time)) || take(time) || take(spoken(time));
   for (const hour of [clock % 12, (clock % 12) + 12]) {
     const time = new Date(2000, 0, 1, hour, minute).toLocaleTimeString(bcp47For(locale), {
       hour: "numeric",

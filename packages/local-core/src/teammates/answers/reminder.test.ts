@@ -63,6 +63,34 @@ test.each(
   내일 15:00에 은행에 전화하라고 알려줘 = 은행에 전화하라고 | +1 15:0
   เตือนฉันอีก 10 นาทีให้ดื่มน้ำ = ดื่มน้ำ | +10
   เตือนฉันพรุ่งนี้เวลา 14:00 ให้โทรหาธนาคาร = โทรหาธนาคาร | +1 14:0
+  Can you remind me about the meeting at 3:00 PM? = the meeting | +0 15:0
+  Could you please remind me tomorrow to call Bo? = call Bo | +1
+  Remind me to ask Bo: are you coming? = ask Bo: are you coming?
+  ¿Puedes recordarme mañana llamar al banco? = llamar al banco | +1
+  ¿Me recuerdas llamar al banco, por favor? = llamar al banco
+  Você pode me lembrar amanhã de ligar para o banco? = ligar para o banco | +1
+  你能明天提醒我开会吗？ = 开会 | +1
+  可以提醒我開會嗎？ = 開會
+  明日の会議をリマインドしてくれますか？ = 会議 | +1
+  内容をリマインドお願いします = 内容
+  내일 회의하라고 알려줄래요? = 회의하라고 | +1
+  ช่วยเตือนฉันพรุ่งนี้ให้โทรหาธนาคารได้ไหมครับ = โทรหาธนาคาร | +1
+  remind me tomorrow at 8 to call the bank = call the bank | +1 8:0
+  Remind me to call the bank tomorrow at 3 = call the bank | +1 15:0
+  Remind me at 5 in the morning tomorrow to fly = fly | +1 5:0
+  Remind me at 8 to call = at 8 to call
+  Remind me at 11 to call = call | +0 11:0
+  Remind me tomorrow at 8th Street to turn = at 8th Street to turn | +1
+  Remind me tomorrow to look at 8 pictures = look at 8 pictures | +1
+  remind me tomorrow at 8 in the evening to call = at 8 in the evening to call | +1
+  Recuérdame mañana a las 8 llamar al banco = llamar al banco | +1 8:0
+  Lembre-me amanhã às 8h de ligar para o banco = ligar para o banco | +1 8:0
+  明天早上8点提醒我开会 = 开会 | +1 8:0
+  明天下午3点提醒我开会 = 开会 | +1 15:0
+  提醒我明天3點開會 = 開會 | +1 15:0
+  明日8時に銀行に電話するのをリマインドして = 銀行に電話する | +1 8:0
+  내일 오전 8시에 은행에 전화하라고 알려줘 = 은행에 전화하라고 | +1 8:0
+  เตือนฉันพรุ่งนี้ 8 โมงเช้าให้โทรหาธนาคาร = โทรหาธนาคาร | +1 8:0
 `
     .trim()
     .split("\n")
