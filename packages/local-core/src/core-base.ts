@@ -108,6 +108,12 @@ export class CoreBase {
     else this.store.run("INSERT OR REPLACE INTO state (key, value) VALUES (?, ?)", key, value);
   }
 
+  /** Whoever takes the place of another one has read nothing of what windows still show. */
+  useAccount(key: string | null): void {
+    if (key !== this.state("active_account")) this.here.open.letGo();
+    this.setState("active_account", key);
+  }
+
   /** Runs the step in one transaction, and tells what it changed after the commit. */
   change<T>(step: (changes: Changes) => T): T {
     const changes = new Changes();

@@ -77,7 +77,7 @@ export const useAccount: Command<"auth.useAccount", AccountNeeds> = (call, args,
   const { core } = call;
   const key = text(args, "accountKey");
   if (!isSignedIn(call, key) && !core.services?.has(key)) notFound("The account");
-  core.setState("active_account", key);
+  core.useAccount(key);
   changes.tell("auth", "auth_state_changed", { state: "signed_in" });
   changes.afterwards(() => core.services?.show());
 };
@@ -150,7 +150,7 @@ function chooseNext(
     kept ??
     store.value<string>("SELECT account_id FROM sign_ins ORDER BY seen_at DESC LIMIT 1") ??
     core.services?.records[0]?.account_key;
-  core.setState("active_account", next ?? null);
+  core.useAccount(next ?? null);
   changes.afterwards(() => core.services?.show());
   changes.tell("auth", "auth_state_changed", { state: next ? "signed_in" : "signed_out" });
 }

@@ -257,6 +257,17 @@ test("an answer streams in and ends as one message; unread follows the focus", a
   expect(await row()).toMatchObject({ has_unread: false });
 });
 
+test("who takes over the computer has read nothing of what the one before them had open", async () => {
+  const id = `group:${await groupId()}`;
+  await core.signIn("ben@x.y", "Ben", (await core.invite(workspaceId)).code);
+  await core.signIn();
+  await group(id);
+  await core.send(workspaceId, id, "Hello, Ben");
+  await core.signIn("ben@x.y", "Ben");
+  core.core.windowFocused("main");
+  expect((await inbox()).rows).toContainEqual(expect.objectContaining({ unread: true }));
+});
+
 test.each([
   ["conversation", (id: string, _agentId: string) => `sessions/${id.replace("session:", "")}`],
   ["agent", (_id: string, agentId: string) => `agents/${agentId}`],

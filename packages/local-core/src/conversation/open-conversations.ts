@@ -71,6 +71,10 @@ export class OpenConversations {
     if (this.#focusedWindow === windowId) this.#focusedWindow = null;
   }
 
+  letGo(): void {
+    this.#held.clear();
+  }
+
   get focused(): string | null {
     return this.#focusedWindow;
   }

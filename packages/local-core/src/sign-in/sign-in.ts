@@ -128,7 +128,7 @@ export class SignIn {
   #signInAs(person: Person, inviteCode: string | null, changes: Changes): void {
     const core = this.#core;
     const device = deviceName(core.config.version);
-    core.setState("active_account", enter(core, person, { device, inviteCode }, changes).id);
+    core.useAccount(enter(core, person, { device, inviteCode }, changes).id);
     core.setState("pending_invite_code", null);
     changes.tell("auth", "auth_state_changed", { state: "signed_in" });
   }

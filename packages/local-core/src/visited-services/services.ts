@@ -279,7 +279,7 @@ export class Services {
   #use(account: ServiceAccount): void {
     const core = this.#core;
     core.change((changes) => {
-      core.setState("active_account", account.row.key);
+      core.useAccount(account.row.key);
       core.setState("pending_invite_code", null);
       // The spare copy is to have it, too.
       changes.concernsPeople = true;
