@@ -4,7 +4,7 @@ import { readInvitation } from "@orvane/protocol/invitation";
 import type { JoinedPlace } from "@orvane/protocol/records/members";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { Globe } from "lucide-react";
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type FormEvent, useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { useCopied } from "../../design/copied.ts";
@@ -60,19 +60,18 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
     if (result.data?.joined) onJoined?.(result.data.joined);
   };
 
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void signIn();
+  };
+
   return (
-    <>
+    <form className="contents" onSubmit={submit}>
       <Whose invitation={code} />
       {address ? (
         <Waiting address={address} pending={pending} onRetry={() => void signIn()} />
       ) : (
-        <Button
-          autoFocus={!invited}
-          size="lg"
-          className="w-full"
-          loading={pending}
-          onClick={() => void signIn()}
-        >
+        <Button type="submit" autoFocus={!invited} size="lg" className="w-full" loading={pending}>
           {!pending && <Globe />}
           {t("desktop.sign.continue_browser")}
         </Button>
@@ -83,7 +82,7 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
         onChange={takeCode}
         onKeep={keepTyped}
       />
-    </>
+    </form>
   );
 }
 

@@ -57,6 +57,8 @@ test("An invite code is checked once the typing rests, and a late answer to an o
   release();
   await expect.element(page.getByText("This invite code is valid")).toBeVisible();
   expect(core.called("auth.checkInviteCode")).toEqual([{ code: "bad" }, { code: "good" }]);
+  await userEvent.keyboard("{Enter}");
+  expect(core.called("auth.startBrowserSignIn")).toMatchObject([{ inviteCode: "good" }]);
 });
 
 test("A code has its length, and the link of an invitation its own, letter by letter", async () => {

@@ -156,7 +156,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
           <DropdownMenuItem onClick={() => openSettings("profile")}>
             <User /> {t("workspace.account_settings")}
           </DropdownMenuItem>
-          {!isUnpaid(billing) && (
+          {workspaceId !== "" && !isUnpaid(billing) && (
             <DropdownMenuItem onClick={() => openPricing("account_menu")}>
               <ShoppingBag /> {t("settings.billing.purchase_cta")}
             </DropdownMenuItem>

@@ -329,6 +329,10 @@ test("Whoever was removed from all of a service's spaces is told, and sees nothi
   expect(page.getByRole("button", { name: "New space" }).query()).toBeNull();
   await expect.element(page.getByRole("region", { name: "Profile" })).toBeVisible();
   expect(page.getByRole("button", { name: "Members & invites" }).query()).toBeNull();
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("complementary").getByRole("button").click();
+  await expect.element(page.getByRole("menuitem", { name: "Account settings" })).toBeVisible();
+  expect(page.getByRole("menuitem", { name: "Buy a plan" }).query()).toBeNull();
 });
 
 test("Whoever comes back to the only space finds a conversation that is open to them", async () => {
