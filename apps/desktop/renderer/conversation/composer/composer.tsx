@@ -219,7 +219,9 @@ export function MessageComposer(props: MessageComposerProps) {
   });
 
   const stageFiles = useLatest(staging.stageFiles);
-  const setTextFromPane = useLatest((next: string) => words.replace(next, []));
+  const setTextFromPane = useLatest((next: string) =>
+    words.edit(0, words.latest().text.length, next),
+  );
   useSlot(props.stageFilesRef, stageFiles);
   useSlot(props.setTextRef, setTextFromPane);
 
