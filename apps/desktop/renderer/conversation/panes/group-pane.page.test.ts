@@ -188,6 +188,15 @@ test.each([
   );
 });
 
+test("After a reaction by the mouse, the next letters are those of a message", async () => {
+  await page.getByText("And the plums").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Add reaction" }).click();
+  await page.getByRole("button", { name: "👍" }).click();
+  await vi.waitFor(() => expect(document.activeElement?.role).toBe("grid"));
+  await userEvent.keyboard("thanks");
+  await expect.element(composer()).toHaveValue("thanks");
+});
+
 test("Names that were sent away come back with the next letter, or with their button", async () => {
   const moss = page.getByRole("option", { name: /Moss/ });
   await composer().click();

@@ -200,6 +200,8 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const closePicking = (open: boolean) => {
     setPicking(open);
     if (open) return;
+    // Whoever reacts with the mouse writes on, and means no command of the list.
+    if (document.documentElement.dataset.kbdNav === undefined) choice.forget();
     requestAnimationFrame(() => {
       if (!listRef.current?.contains(document.activeElement)) choose(null);
     });
