@@ -41,12 +41,26 @@ export function focusComposer(surface: ComposerSurface): void {
  */
 const PAGE_HEARD_MS = 400;
 
+const changesKeys = /^(?:Control|Shift|Alt|AltGraph|Meta|CapsLock)$/;
+
 /** Gives the focus to what is around the message box, and then to that. */
 export function comeBack(composer: HTMLElement): void {
   const around = composer.closest("section") ?? document.body;
   around.tabIndex = -1;
   around.focus({ preventScroll: true });
-  around.addEventListener("blur", () => around.removeAttribute("tabindex"), { once: true });
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.target !== around || changesKeys.test(event.key)) return;
+    composer.focus({ preventScroll: true });
+    event.stopPropagation();
+    // What the key writes or deletes follows the focus. All else that it does there is the box's.
+    if (!composer.dispatchEvent(new KeyboardEvent("keydown", event))) event.preventDefault();
+  };
+  around.addEventListener("keydown", onKeyDown);
+  const leave = () => {
+    around.removeAttribute("tabindex");
+    around.removeEventListener("keydown", onKeyDown);
+  };
+  around.addEventListener("blur", leave, { once: true });
   setTimeout(() => {
     if (document.activeElement === around || isLost()) composer.focus({ preventScroll: true });
   }, PAGE_HEARD_MS);

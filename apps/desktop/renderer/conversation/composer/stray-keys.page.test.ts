@@ -69,6 +69,18 @@ test("Behind a dialog the focus takes a step that screen readers notice, and no 
   await openDialog();
   await userEvent.keyboard("{Escape}so do I");
   await expect.element(composer()).toHaveValue("so do I");
+  for (const [key, text] of [
+    [" ", "so do I "],
+    ["{Backspace}", "so do I"],
+    ["{Enter}", ""],
+  ] as const) {
+    await openDialog();
+    await userEvent.keyboard("{Escape}");
+    await vi.waitFor(() => expect(document.activeElement?.closest("[role=dialog]")).toBeNull());
+    await userEvent.keyboard(key);
+    await expect.element(composer()).toHaveValue(text);
+  }
+  expect(core.called("conv.sendMessage")).toMatchObject([{ content: "so do I" }]);
   await openDialog();
   await userEvent.keyboard("{Escape}");
   await vi.waitFor(() => expect(document.activeElement?.localName).toBe("textarea"));
