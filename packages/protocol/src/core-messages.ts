@@ -58,7 +58,5 @@ export const SERVICE_PROTOCOL = 2;
 /** Where the connection is made, and the header that names the protocol. */
 export const SERVICE_LINK_PATH = "/api/link";
 export const PROTOCOL_HEADER = "orvane-protocol";
-/** A service says by this header that agents on its members' computers can answer there. */
-export const COMPUTERS_HEADER = "orvane-computers";
 /** Whoever says more in one go is hung up on. Files come by themselves. */
 export const MOST_CALL_BYTES = 2 * 1024 * 1024;

@@ -322,7 +322,7 @@ export type CoreCommands = Operations<{
   "host.connectSpace": {
     params: InWorkspace & { readonly computerUse: boolean };
     answer: Done;
-    errors: HostErrors | "HOST_CONNECT_CANCELLED" | "service_outdated";
+    errors: HostErrors | "HOST_CONNECT_CANCELLED";
   };
   "host.setComputerUse": {
     params: InWorkspace & { readonly enabled: boolean };

@@ -811,20 +811,6 @@ test("whoever ends the sign-in of a computer from elsewhere ends what its agents
   expect(existsSync(notes())).toBe(false);
 });
 
-test("a service from before says that it can't, and the rest goes on", async () => {
-  const { workspaceId } = place;
-  await ann.run("host.disconnectSpace", { workspaceId });
-  house.service.sockets.removeAllListeners("headers");
-  line.cut();
-  await ann.until(async () => !(await shellOf(ann)).online);
-  await ann.until(async () => (await shellOf(ann)).online);
-  await expect(ann.run("host.connectSpace", { workspaceId })).rejects.toThrow("service_outdated");
-  await ann.send(workspaceId, place.convStreamId, "Hello");
-  const latest = async () =>
-    (await ben.get<GroupSnapshot>("conv.open", place)).messages.at(-1)?.content;
-  await ben.until(async () => (await latest()) === "Hello");
-});
-
 test("it uses its owner's accounts for her alone, and she is asked on her computer", async () => {
   const tools = await TestToolServer.start();
   tools.needsSignIn = false;

@@ -17,7 +17,6 @@ import { personFrom } from "@orvane/local-core/sign-in/enter";
 import { expiredPage } from "@orvane/local-core/sign-in/page";
 import { linkScheme } from "@orvane/protocol/app-links";
 import {
-  COMPUTERS_HEADER,
   MOST_CALL_BYTES,
   PROTOCOL_HEADER,
   SERVICE_LINK_PATH,
@@ -90,7 +89,6 @@ export class Service {
     this.#server.on("upgrade", (request, socket: Socket, head) =>
       this.#connect(request, socket, head),
     );
-    this.sockets.on("headers", (headers) => headers.push(`${COMPUTERS_HEADER}: 1`));
     this.#beat = setInterval(() => {
       this.#dropSilent();
       core.attempt(() => closeWished(core));

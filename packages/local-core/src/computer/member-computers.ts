@@ -192,7 +192,7 @@ export class MemberComputers {
         const order = {
           id: randomUUID(),
           computerId,
-          computerName: row?.name ?? null,
+          computerName: row?.name ?? "",
           agentId: agent.id,
           agentName: agent.callsign,
           program: agent.program ?? "",

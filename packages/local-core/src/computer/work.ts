@@ -12,8 +12,8 @@ import { type Arguments, flag, optionalText, record, text, texts } from "../inpu
 export interface WorkOrder {
   readonly id: string;
   readonly computerId: string;
-  /** As people named it there; a service from before doesn't say. */
-  readonly computerName: string | null;
+  /** As people named it there. */
+  readonly computerName: string;
   readonly agentId: string;
   readonly agentName: string;
   readonly program: string;
@@ -23,8 +23,9 @@ export interface WorkOrder {
   readonly thinkingLevel: string | null;
   /** Where the computer's owner asks it by themselves, with nobody else in the conversation. */
   readonly aloneIn: string | null;
-  /** The conversation that the answer is for, and its name; a service from before doesn't say. */
-  readonly askedIn: string | null;
+  /** The conversation that the answer is for. */
+  readonly askedIn: string;
+  /** Only groups have one. */
   readonly askedInName: string | null;
   /** Whoever asks. A scheduled job has nobody. */
   readonly askedBy: string | null;
@@ -156,7 +157,7 @@ export function readWanted(value: string): Wanted {
     works: list(wanted.works).map((order) => ({
       id: name(order, "id"),
       computerId: name(order, "computerId"),
-      computerName: optionalText(order, "computerName")?.slice(0, LONGEST_NAME) ?? null,
+      computerName: name(order, "computerName"),
       agentId: name(order, "agentId"),
       agentName: name(order, "agentName"),
       program: name(order, "program"),
@@ -164,7 +165,7 @@ export function readWanted(value: string): Wanted {
       model: optionalText(order, "model"),
       thinkingLevel: optionalText(order, "thinkingLevel"),
       aloneIn: optionalText(order, "aloneIn"),
-      askedIn: optionalText(order, "askedIn"),
+      askedIn: text(order, "askedIn"),
       askedInName: optionalText(order, "askedInName")?.slice(0, LONGEST_NAME) ?? null,
       askedBy: optionalText(order, "askedBy")?.slice(0, LONGEST_NAME) ?? null,
     })),

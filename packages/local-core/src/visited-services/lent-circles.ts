@@ -12,8 +12,7 @@ import type { Store } from "../store/store.ts";
 export const OWN_CIRCLE = "own";
 
 export interface Circle {
-  /** Undefined where an older service doesn't say who reads along: nothing is allowed ahead there. */
-  readonly name: string | undefined;
+  readonly name: string;
   readonly folder: string;
   /** The session that this computer began for it. */
   readonly sessionId: string | null;
@@ -75,29 +74,17 @@ export class OwnQuestions {
 export const isPrivate = (conversationId: string) => conversationId.startsWith("session:");
 
 /** The conversation with its owner alone that the service names; undefined in groups. */
-export function privateConversation({ askedIn, aloneIn }: WorkOrder): string | undefined {
-  const conversation = askedIn ?? aloneIn;
-  return conversation !== null && isPrivate(conversation) ? conversation : undefined;
-}
+export const privateConversation = ({ askedIn }: WorkOrder) =>
+  isPrivate(askedIn) ? askedIn : undefined;
 
 export const ownCircle = (store: Store, lent: Lent, order: WorkOrder): Circle =>
   circle(store, lent, order, OWN_CIRCLE);
 
 /** The one of the conversation in which it is asked. */
 export function circleOf(store: Store, lent: Lent, order: WorkOrder): Circle {
-  const named = order.askedIn ?? order.aloneIn;
   // Whoever calls a conversation like the owner's circle doesn't get it by that.
-  if (named !== null && named !== OWN_CIRCLE) return circle(store, lent, order, named);
-  // Sessions are kept by conversation, so that they tell apart what such a service doesn't.
-  const known = store.value<string>(
-    `SELECT circle FROM lent_sessions
-     WHERE computer_id = ? AND agent_id = ? AND session_id = ? AND circle <> ?`,
-    lent.id,
-    order.agentId,
-    order.sessionId,
-    OWN_CIRCLE,
-  );
-  return { ...circle(store, lent, order, known ?? `unnamed:${order.id}`), name: undefined };
+  const name = order.askedIn === OWN_CIRCLE ? `unnamed:${order.id}` : order.askedIn;
+  return circle(store, lent, order, name);
 }
 
 function circle(store: Store, lent: Lent, order: WorkOrder, name: string): Circle {

@@ -15,7 +15,6 @@ import { freeFolder } from "../computer/linked-computers.ts";
 import { type ComputerAbout, type Offer, readWanted, type WorkOrder } from "../computer/work.ts";
 import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
-import { fail } from "../failure.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { say } from "../teammates/spoken/spoken.ts";
 import { circleOf, ownCircle, privateConversation } from "./lent-circles.ts";
@@ -83,9 +82,9 @@ export class LentComputer {
       },
       keepWords: (words, { computerName, askedIn }) => ({
         message: say(core.preferences.locale, "trouble.kept", {
-          computer: computerName ?? hostname(),
+          computer: computerName,
         }),
-        kept: account.keptWords.keep(words, askedIn ?? ""),
+        kept: account.keptWords.keep(words, askedIn),
       }),
       tellElsewhere: ({ agentName, computerId, askedIn }) => {
         const lent = this.#rows.find(({ id }) => id === computerId);
@@ -95,7 +94,7 @@ export class LentComputer {
           name: `${agentName} · ${new URL(account.row.origin).host}`,
           accountKey: account.row.key,
           workspaceId: lent.workspace_id,
-          ...(askedIn && { convStreamId: askedIn as ConvStreamId }),
+          convStreamId: askedIn as ConvStreamId,
         };
         core.announce((changes) => changes.tell("notices", "notification_due", notice));
       },
@@ -138,8 +137,6 @@ export class LentComputer {
     const core = this.#core;
     const { link, row, currentShell } = account;
     if (this.in(workspaceId)) return;
-    if (link.state === "connected" && !link.takesComputers)
-      fail("conflict", "service_outdated", "The service is of an older version");
     const id = await link
       .call("connectComputer", workspaceId, JSON.stringify(this.#about([])))
       .catch((error) => {
@@ -258,8 +255,7 @@ export class LentComputer {
     const core = this.#core;
     const works = this.#works;
     const { link } = account;
-    if (this.#isClosed || core.isClosed || link.state !== "connected" || !link.takesComputers)
-      return;
+    if (this.#isClosed || core.isClosed || link.state !== "connected") return;
     await this.#tellTakenBack();
     if (this.#isClosed || core.isClosed) return;
     const rows = this.#lent;
@@ -336,7 +332,7 @@ export class LentComputer {
   close(): void {
     this.#isClosed = true;
     // Nobody has to wait like this for a connection that doesn't come back.
-    if (this.account.link.takesComputers) this.account.link.tell("offerComputers", nothing);
+    this.account.link.tell("offerComputers", nothing);
     for (const work of this.#works.values()) work.stop();
   }
 }

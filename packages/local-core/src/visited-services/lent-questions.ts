@@ -23,13 +23,13 @@ export interface Asker
     WorkOrder,
     "computerId" | "computerName" | "agentId" | "agentName" | "askedBy" | "askedIn" | "askedInName"
   > {
-  /** For whom the agent works; undefined where nobody knows. */
-  readonly circle: string | undefined;
+  /** For whom the agent works. */
+  readonly circle: string;
 }
 
 /** The card goes with its conversation. */
 interface KeptRecord extends ComputerApproval {
-  readonly conversation?: string | null;
+  readonly conversation?: string;
 }
 
 interface LiveQuestion {
@@ -66,7 +66,7 @@ export class LentQuestions {
   }
 
   isAllowedAhead(asker: Asker, wish: ComputerWish): boolean {
-    const same = this.#sameAs(asker, wish);
+    const same = this.#sameAs(wish);
     const found =
       same &&
       this.#core.store.value(
@@ -74,7 +74,7 @@ export class LentQuestions {
          WHERE computer_id = ? AND agent_id = ? AND circle = ? AND wish = ?`,
         asker.computerId,
         holderOf(asker, wish),
-        asker.circle ?? "",
+        asker.circle,
         same,
       );
     return found === 1;
@@ -84,10 +84,10 @@ export class LentQuestions {
    * Undefined for what is asked about every time: commands, protected places, changes of files, and
    * steps that don't tell all that they do. Another one could look the same.
    */
-  #sameAs({ circle }: Asker, wish: ComputerWish): string | undefined {
+  #sameAs(wish: ComputerWish): string | undefined {
     const { tool, input } = wish;
     // What somebody agreed to tell an agent is known from then on.
-    if (circle === undefined || tool === "own_words") return undefined;
+    if (tool === "own_words") return undefined;
     if (tool === "accounts") return JSON.stringify([tool, {}]);
     if (tool === "own_folder") return JSON.stringify([tool, { path: input.path }]);
     if (!readings.includes(tool) || isProtected(wish, this.#core.config.v2DataDir))
@@ -102,7 +102,7 @@ export class LentQuestions {
   ): { readonly id: string; readonly answer: Promise<Approval> } {
     const id = randomUUID();
     this.#live.set(id, { asker, wish });
-    const reach = this.#sameAs(asker, wish) ? "same" : "once";
+    const reach = this.#sameAs(wish) ? "same" : "once";
     const shown = computerRecord(wish, asker.agentName, asker.computerName);
     const { askedBy, askedIn, askedInName } = asker;
     this.#keep(id, {
@@ -161,7 +161,7 @@ export class LentQuestions {
   }
 
   #allowAlways({ asker, wish }: LiveQuestion, remember: string): void {
-    const same = this.#sameAs(asker, wish);
+    const same = this.#sameAs(wish);
     if (remember !== "same" || same === undefined)
       fail("validation", "invalid_argument", "This can only be allowed once");
     const isForAll = holderOf(asker, wish) === "";
@@ -173,7 +173,7 @@ export class LentQuestions {
       asker.computerId,
       holderOf(asker, wish),
       isForAll ? "" : asker.agentName,
-      asker.circle ?? "",
+      asker.circle,
       asker.askedInName ?? "",
       same,
       Date.now(),

@@ -8,7 +8,6 @@ import { type Arguments, optionalText, record } from "../input.ts";
 import { findRoute } from "../routes/api-request.ts";
 import type { Store } from "../store/store.ts";
 import { headings, introduction } from "../teammates/minds/alone-with-owner.ts";
-import { BETWEEN } from "../teammates/minds/briefing.ts";
 import { isDayTold } from "../teammates/minds/earlier-messages.ts";
 import { told } from "../teammates/minds/memory.ts";
 import type { FileContent } from "./transfers.ts";
@@ -95,10 +94,7 @@ export class OwnWords {
   /** `question`: what this answer is for. Without it, all the rest is something else. */
   read(handed: readonly string[], question: string): Handed {
     if (!handed.join("\n").includes(question)) return { texts: handed, foreign: handed };
-    const read = handed
-      // A service from before hands over all of it as one text.
-      .flatMap((text) => (this.#knows(text) ? [text] : text.split(BETWEEN)))
-      .map((text) => ({ text, own: this.#knows(text) ? text : this.#said(text) }));
+    const read = handed.map((text) => ({ text, own: this.#knows(text) ? text : this.#said(text) }));
     return {
       texts: read.map(({ text, own = text }) => own),
       foreign: read.flatMap(({ text, own }) => (own === undefined ? [text] : [])),

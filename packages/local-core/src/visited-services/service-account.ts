@@ -16,7 +16,6 @@ import {
   coreNews,
   type PayloadOf,
 } from "@orvane/protocol/core-events";
-import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import type { CoreError, CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { cutText } from "@orvane/protocol/cut-text";
 import { parseLimited } from "@orvane/protocol/limited-json";
@@ -33,7 +32,7 @@ import { dropTypedFor } from "../account/typed-texts.ts";
 import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
 import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
-import { CoreFailureError } from "../failure.ts";
+import { CoreFailureError, notFound } from "../failure.ts";
 import type { FileStore } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import { pause } from "../pause.ts";
@@ -445,16 +444,9 @@ export class ServiceAccount {
     const { staged } = this.#watch;
     const data: DraftData = {
       draft: this.#drafts.of(streamId),
-      staged: [...this.#stagedThere(args), ...staged.beside(this.row.key, streamId)],
+      staged: staged.beside(this.row.key, streamId),
     };
     return this.#success(data);
-  }
-
-  /** Files that an earlier version sent ahead are beside the draft at the service. */
-  #stagedThere(place: Arguments): DraftData["staged"] {
-    const told = this.#watch.seen.get(this.row.key, `conv.getDraft ${placeOf(place)}`);
-    const { staged } = record(record(JSON.parse(told ?? "{}")).data);
-    return Array.isArray(staged) ? staged : [];
   }
 
   /** Asks what was written on other computers. Also tells whether the conversation is there. */
@@ -467,11 +459,8 @@ export class ServiceAccount {
       const told = this.#read("conv.getDraft", question, said);
       const result = JSON.parse(told) as CoreResult<DraftData>;
       if (result.ok) {
-        const files = JSON.stringify(this.#stagedThere(place));
-        this.#watch.seen.keep(this.row.key, `conv.getDraft ${question}`, told);
         const isHeard = this.#drafts.hear(place, result.data);
-        const isNews = this.#takeBackLeft(place) || isHeard;
-        if (isNews || JSON.stringify(this.#stagedThere(place)) !== files) this.#tellDraft(place);
+        if (this.#takeBackLeft(place) || isHeard) this.#tellDraft(place);
       } else if (isGone(result.error)) this.#forgetConversation(place);
     } catch (error) {
       if (error instanceof ConnectionLost) this.#followedDrafts.delete(String(convStreamId));
@@ -695,14 +684,11 @@ export class ServiceAccount {
         this.#tellDraft(args);
         return this.#success();
       case "conv.cancelStagedAttachment":
-        if (!this.#watch.staged.takeOut(this.row.key, text(args, "localId"))) break;
+        if (!this.#watch.staged.takeOut(this.row.key, text(args, "localId"))) notFound("The file");
         this.#tellDraft(args);
         return this.#success();
       case "transfer.upload":
-        return this.#forward(context, name, JSON.stringify(this.#files.sendFrom(args)));
       case "speech.transcribeFile":
-        // Services from before take recordings only in the call itself.
-        if (text(args, "data").length < MOST_CALL_BYTES / 2) break;
         return this.#forward(context, name, JSON.stringify(this.#files.sendFrom(args)));
     }
     return this.#forward(context, name, JSON.stringify(args));

@@ -2,7 +2,6 @@
 // A call that was cut off fails: only its caller knows whether it may be made twice.
 
 import {
-  COMPUTERS_HEADER,
   type CoreNews,
   MOST_CALL_BYTES,
   PROTOCOL_HEADER,
@@ -53,8 +52,6 @@ const MOST_NEWS_BYTES = 16 * 1024 * 1024;
 
 export class ServiceLink {
   state: LinkState = "connecting";
-  /** Agents of its members' computers can answer there: older services know nothing of them. */
-  takesComputers = false;
   #socket: WebSocket | undefined;
   readonly #waiting = new Map<number, Waiting>();
   #lastId = 0;
@@ -99,9 +96,6 @@ export class ServiceLink {
       this.#pause = FIRST_PAUSE_MS;
       this.#listen();
       this.#enter("connected");
-    });
-    socket.on("upgrade", ({ headers }) => {
-      this.takesComputers = headers[COMPUTERS_HEADER] !== undefined;
     });
     socket.on("ping", () => this.#listen());
     socket.on("message", (data: Buffer) => {

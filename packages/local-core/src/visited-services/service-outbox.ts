@@ -51,7 +51,7 @@ export class ServiceOutbox {
       workspaceId: text(message, "workspaceId"),
       streamId,
     };
-    // What an earlier version sent ahead is there already.
+    // The service refuses a message whose files aren't there, unless it has the message already.
     const attachmentIds = this.#staged.hand(place, files, messageId);
     this.#store.run(
       "INSERT OR IGNORE INTO posts (id, account_key, stream_id, request) VALUES (?, ?, ?, ?)",

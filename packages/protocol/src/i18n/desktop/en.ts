@@ -140,8 +140,6 @@ export const desktopEnglish = {
   "desktop.error.offline": "Can't connect. Check your network and try again.",
   "desktop.error.reauth_required": "Your sign-in has expired. Sign in again.",
   "desktop.error.service_full": "The service has no room left. Tell whoever runs it.",
-  "desktop.error.service_outdated":
-    "This service runs an older version of Orvane, which can't work with your computer yet.",
   "desktop.error.signed_out": "You're signed out. Sign in again.",
   "desktop.error.timeout": "That took too long. Try again.",
   "desktop.forward.description": "Choose a conversation to add “{name}” to its message box.",

@@ -145,8 +145,6 @@ export const spanish: DesktopTranslation = {
   "desktop.error.reauth_required": "Tu sesión ha caducado. Vuelve a iniciarla.",
   "desktop.error.service_full":
     "El servicio se ha quedado sin espacio. Avisa a quien lo administra.",
-  "desktop.error.service_outdated":
-    "Este servicio usa una versión anterior de Orvane, que aún no puede trabajar con tu equipo.",
   "desktop.error.signed_out": "Has cerrado la sesión. Vuelve a iniciarla.",
   "desktop.error.timeout": "Ha tardado demasiado. Inténtalo de nuevo.",
   "desktop.forward.description":

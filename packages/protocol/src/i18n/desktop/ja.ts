@@ -147,8 +147,6 @@ export const japanese: DesktopTranslation = {
   "desktop.error.offline": "接続できません。ネットワークを確認してもう一度お試しください。",
   "desktop.error.reauth_required": "ログインの期限が切れました。もう一度ログインしてください。",
   "desktop.error.service_full": "サービスの空き容量がありません。管理者に知らせてください。",
-  "desktop.error.service_outdated":
-    "このサービスの Orvane は古いバージョンのため、まだあなたのコンピューターを使えません。",
   "desktop.error.signed_out": "ログアウトしています。もう一度ログインしてください。",
   "desktop.error.timeout": "時間がかかりすぎました。もう一度お試しください。",
   "desktop.forward.description": "「{name}」を入力欄に追加する会話を選んでください。",

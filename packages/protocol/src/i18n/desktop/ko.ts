@@ -138,8 +138,6 @@ export const korean: DesktopTranslation = {
   "desktop.error.offline": "연결할 수 없어요. 네트워크를 확인하고 다시 시도하세요.",
   "desktop.error.reauth_required": "로그인이 만료되었어요. 다시 로그인하세요.",
   "desktop.error.service_full": "서비스에 남은 공간이 없어요. 운영하는 사람에게 알려 주세요.",
-  "desktop.error.service_outdated":
-    "이 서비스의 Orvane은 이전 버전이라 아직 내 컴퓨터를 사용할 수 없어요.",
   "desktop.error.signed_out": "로그아웃되었어요. 다시 로그인하세요.",
   "desktop.error.timeout": "시간이 너무 오래 걸렸어요. 다시 시도하세요.",
   "desktop.forward.description": "‘{name}’을(를) 입력창에 추가할 대화를 선택하세요.",

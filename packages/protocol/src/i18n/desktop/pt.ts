@@ -146,8 +146,6 @@ export const portuguese: DesktopTranslation = {
   "desktop.error.offline": "Não foi possível conectar. Verifique a rede e tente de novo.",
   "desktop.error.reauth_required": "Sua sessão expirou. Entre novamente.",
   "desktop.error.service_full": "O serviço ficou sem espaço. Avise quem o administra.",
-  "desktop.error.service_outdated":
-    "Este serviço usa uma versão mais antiga do Orvane, que ainda não trabalha com o seu computador.",
   "desktop.error.signed_out": "Você saiu da conta. Entre novamente.",
   "desktop.error.timeout": "Demorou demais. Tente de novo.",
   "desktop.forward.description":

@@ -129,7 +129,6 @@ export const thai: DesktopTranslation = {
   "desktop.error.offline": "เชื่อมต่อไม่ได้ ตรวจสอบเครือข่ายแล้วลองอีกครั้ง",
   "desktop.error.reauth_required": "การลงชื่อเข้าใช้หมดอายุ ลงชื่อเข้าใช้อีกครั้ง",
   "desktop.error.service_full": "บริการไม่มีพื้นที่เหลือแล้ว โปรดแจ้งผู้ดูแล",
-  "desktop.error.service_outdated": "บริการนี้ใช้ Orvane เวอร์ชันเก่ากว่า จึงยังทำงานกับคอมพิวเตอร์ของคุณไม่ได้",
   "desktop.error.signed_out": "คุณออกจากระบบแล้ว ลงชื่อเข้าใช้อีกครั้ง",
   "desktop.error.timeout": "ใช้เวลานานเกินไป ลองอีกครั้ง",
   "desktop.forward.description": "เลือกการสนทนาที่จะเพิ่ม “{name}” ลงในช่องข้อความ",

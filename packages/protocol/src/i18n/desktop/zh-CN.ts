@@ -126,7 +126,6 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.error.offline": "无法连接。请检查网络后重试。",
   "desktop.error.reauth_required": "登录已过期。请重新登录。",
   "desktop.error.service_full": "该服务的空间已用完。请告知其管理者。",
-  "desktop.error.service_outdated": "此服务运行的是较旧版本的 Orvane，还不能使用你的电脑。",
   "desktop.error.signed_out": "你已退出登录。请重新登录。",
   "desktop.error.timeout": "等待时间过长。请重试。",
   "desktop.forward.description": "选择一个对话，将「{name}」添加到其输入框。",

@@ -127,7 +127,6 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.error.offline": "無法連接。請檢查網絡後再試。",
   "desktop.error.reauth_required": "登入已過期。請重新登入。",
   "desktop.error.service_full": "此服務的空間已用完。請通知其管理者。",
-  "desktop.error.service_outdated": "此服務使用的是較舊版本的 Orvane，還不能使用你的電腦。",
   "desktop.error.signed_out": "你已登出。請重新登入。",
   "desktop.error.timeout": "等待時間過長。請再試。",
   "desktop.forward.description": "選擇一個對話，將「{name}」加入到其輸入框。",
