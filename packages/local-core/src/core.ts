@@ -312,7 +312,7 @@ export class LocalCore extends CoreBase {
     // Whoever comes back may have started a model program meanwhile.
     if (caller.isHere) void this.models.refresh();
     caller.open.focus(windowId?.slice(0, LONGEST_WINDOW_ID) ?? null);
-    if (caller.isHere) this.services?.windowFocused(windowId);
+    if (caller.isHere) this.services?.tellFocus();
     this.readWhenSeen.now(caller);
   }
 

@@ -46,11 +46,10 @@ export class EventStream {
   }
 
   /** What a service told its account here. */
-  retell(event: CoreNews): number {
+  retell(event: CoreNews): void {
     this.rev += 1;
     const text = JSON.stringify({ rev: this.rev, ...event });
     for (const listener of [...this.#listeners.keys()]) listener(text);
-    return this.rev;
   }
 
   /** Gives those whose inbox has changed, and with it what they haven't read. */

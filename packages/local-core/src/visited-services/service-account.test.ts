@@ -170,6 +170,15 @@ test("people are told when it is connected, and doesn't answer", async () => {
   expect(account.currentShell?.online).toBe(true);
 });
 
+test("what was never seen says at once that there is no connection", async () => {
+  service.close();
+  // No time passes.
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  account.link.connect();
+  expect(await account.query("{}", "members.get", "{}")).toContain('"code":"offline"');
+});
+
 test.each([
   ["under another number", { kind: "answer", id: 1e9, value: "{}" }],
   ["by a failure without a word", { kind: "failure" }],

@@ -31,11 +31,9 @@ import type { ToldLanguage } from "../account/person-language.ts";
 import { dropTypedFor } from "../account/typed-texts.ts";
 import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
 import { requireSendable } from "../conversation/written.ts";
-import { deferred } from "../deferred.ts";
 import { CoreFailureError, notFound } from "../failure.ts";
 import type { FileStore } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text, texts } from "../input.ts";
-import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
 import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
@@ -45,7 +43,6 @@ import { dropLeftDraft, keepLeftWords, leftDraft } from "./left-words.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
-import { RevisionScale } from "./revision-scale.ts";
 import { readSaid } from "./said.ts";
 import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
 import { SentFiles } from "./sent-files.ts";
@@ -66,8 +63,8 @@ export interface ServiceAccountWatch {
   readonly seen: SeenAnswers;
   readonly files: FileStore;
   readonly staged: StagedFiles;
-  /** Tells the pages while they show this account, and gives the revision. */
-  tell(account: ServiceAccount, event: CoreNews): number;
+  /** Tells the pages while they show this account. */
+  tell(account: ServiceAccount, event: CoreNews): void;
   revision(): number;
   /** The language of this application. */
   language(): ToldLanguage;
@@ -77,8 +74,6 @@ export interface ServiceAccountWatch {
 
 type Context = string;
 
-/** The first connection of a run, before what was seen last time is good enough. */
-const FIRST_PATIENCE_MS = 5000;
 /** Longer than that, people aren't left without a word about what is missing. */
 const PATIENCE_MS = 10_000;
 /** So many answers may be on a screen, and one of them be what can't be drawn. */
@@ -134,12 +129,10 @@ export class ServiceAccount {
   readonly keptWords: KeptWords;
   readonly #outbox: ServiceOutbox;
   readonly #drafts: KeptDrafts;
-  readonly #scale = new RevisionScale();
   #shell: WorkspaceShell | null;
   /** The questions that were answered last, the latest at the end. */
   readonly #lastAnswered = new Set<string>();
   #badge = 0;
-  #focusedWindow: string | null = null;
   #untoldZone: string | undefined;
   /** Names of what has closed, for words that come late. */
   readonly #leftNames = new Map<ConvStreamId, string>();
@@ -148,7 +141,6 @@ export class ServiceAccount {
   readonly #files: SentFiles;
   /** Conversations of whose drafts the service was asked on this connection, and their workspaces. */
   readonly #followedDrafts = new Map<ConvStreamId, string>();
-  readonly #connected = deferred<void>();
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
   /** What has been asked, by the topic whose events say how the answer goes on. */
@@ -229,15 +221,13 @@ export class ServiceAccount {
   /** Asks the service for what the account shows, and waits a while for the connection. */
   async begin(): Promise<void> {
     this.link.connect();
-    await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
+    await this.link.tried;
     await this.query(ownContext(), "workspace.getShell", "{}");
   }
 
   /** What the pages and the badge show is this account's from here on. */
-  show(focusedWindow: string | null): void {
-    this.#scale.restart(this.#watch.revision());
+  show(): void {
     this.#tell("badge", "badge_changed", { count: this.#badge });
-    this.windowFocused(focusedWindow);
   }
 
   #tell<Kind extends CoreEventKind>(
@@ -245,7 +235,7 @@ export class ServiceAccount {
     kind: Kind,
     ...payload: PayloadOf<Kind>
   ): void {
-    this.#scale.note(this.#scale.latest, this.#watch.tell(this, coreNews(topic, kind, payload)));
+    this.#watch.tell(this, coreNews(topic, kind, payload));
   }
 
   #hear(said: Arguments): void {
@@ -283,16 +273,13 @@ export class ServiceAccount {
         const data = rev > answer.rev ? withNews(name, answer.data, event) : undefined;
         return data === undefined ? answer : { ok: true, rev, data };
       });
-    this.#scale.note(rev, this.#watch.tell(this, told));
+    this.#watch.tell(this, told);
   }
 
   #enter(state: LinkState): void {
     if (state === "connected") {
-      this.#scale.restart(this.#watch.revision());
-      if (this.#focusedWindow) this.link.tell("windowFocused", this.#focusedWindow);
       if (this.#untoldZone) void this.moveTo(this.#untoldZone);
       void this.tellLanguage();
-      this.#connected.resolve();
       this.#watch.follow(this);
       this.#outbox.deliver();
       this.#followedDrafts.clear();
@@ -334,14 +321,15 @@ export class ServiceAccount {
     const question = `${name} ${argsText}`;
     const { key } = this.row;
     const { seen } = this.#watch;
+    if (this.link.state === "connecting" && this.#seenAnswer(name, argsText) === undefined)
+      await this.link.tried;
+    // An answer is as new as its question: pages put in what they hear meanwhile.
+    const rev = this.#watch.revision();
     let answer: string | undefined;
     try {
       const known = seen.get(key, question);
-      if (this.link.state === "connecting" && known === undefined)
-        await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
       this.#follow(name, argsText, question);
       const asked = withKnown(context, known);
-      const heard = this.#scale.told;
       const said = await this.#watched(this.link.call("query", asked, name, argsText));
       const whole = withKnownAnswer(String(said), known);
       const told = this.#read(name, argsText, whole);
@@ -354,19 +342,16 @@ export class ServiceAccount {
         if (isGone((JSON.parse(told) as CoreFailure).error))
           this.#forgetConversation(record(JSON.parse(argsText)));
       }
-      answer = this.#withOurRevision(told, heard);
+      answer = told;
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error;
-      answer = this.#seenAnswer(name, argsText)?.replace(
-        SUCCESS,
-        `{"ok":true,"rev":${this.#watch.revision()}`,
-      );
+      answer = this.#seenAnswer(name, argsText);
       if (name === "conv.open") answer ??= this.#threadBegunHere(record(JSON.parse(argsText)));
     }
     if (answer !== undefined) this.#noteAnswered(question);
     return answer === undefined
       ? noAnswer(this.link.state)
-      : this.#complete(name, argsText, this.keptWords.tell(answer));
+      : this.#complete(name, argsText, this.keptWords.tell(atRevision(rev, answer)));
   }
 
   /** Whatever else it says in the place of an answer costs it its connection. */
@@ -581,13 +566,6 @@ export class ServiceAccount {
     this.#asked.set(topic, questions.add(question));
   }
 
-  #withOurRevision(answer: string, heard?: number): string {
-    return answer.replace(
-      SUCCESS,
-      (_all, rev: string) => `{"ok":true,"rev":${this.#scale.ours(Number(rev), heard)}`,
-    );
-  }
-
   /** The answer is completed with what only this computer knows. */
   #complete(name: string, argsText: string, answer: string): string {
     if (!SUCCESS.test(answer)) return answer;
@@ -775,9 +753,10 @@ export class ServiceAccount {
   }
 
   async #forward(context: Context, name: string, argsText: string): Promise<string> {
+    const rev = this.#watch.revision();
     try {
       const said = await this.link.call("command", context, name, argsText);
-      return this.#withOurRevision(this.#read(name, argsText, said));
+      return atRevision(rev, this.#read(name, argsText, said));
     } catch (error) {
       if (error instanceof ConnectionLost) return offline;
       throw error;
@@ -849,11 +828,6 @@ export class ServiceAccount {
     }
   }
 
-  windowFocused(windowId: string | null): void {
-    this.#focusedWindow = windowId;
-    this.link.tell("windowFocused", windowId);
-  }
-
   close(): void {
     this.#outbox.close();
     this.link.close();
@@ -861,6 +835,10 @@ export class ServiceAccount {
 }
 
 const offline = noAnswer("connecting");
+
+/** A service counts its revisions, and this core its own. Pages know these alone. */
+const atRevision = (rev: number, answer: string) =>
+  answer.replace(SUCCESS, `{"ok":true,"rev":${rev}`);
 
 const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
   JSON.stringify({ workspaceId, convStreamId });

@@ -11,6 +11,7 @@ import {
 } from "@orvane/protocol/core-messages";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { WebSocket } from "ws";
+import { deferred } from "../deferred.ts";
 import { fail } from "../failure.ts";
 import { answerFor } from "../outlive-errors.ts";
 
@@ -41,6 +42,8 @@ export class ConnectionLost extends Error {
   }
 }
 
+/** The first try of a run may take so long, before what was seen last time is good enough. */
+const FIRST_PATIENCE_MS = 5000;
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 /** The service gives a sign every few seconds. */
@@ -61,6 +64,7 @@ export class ServiceLink {
   #isClosed = false;
   #doubtedAt = Number.NEGATIVE_INFINITY;
   #refusal: LinkState | undefined;
+  readonly #tried = deferred<void>();
 
   readonly #origin: string;
   readonly #token: string;
@@ -70,6 +74,11 @@ export class ServiceLink {
     this.#origin = origin;
     this.#token = token;
     this.#watch = watch;
+  }
+
+  /** Resolves once the first try has ended, or a silent line has been given its time. */
+  get tried(): Promise<void> {
+    return this.#tried.promise;
   }
 
   /** The link connects at once, also when a pause had begun. */
@@ -92,10 +101,12 @@ export class ServiceLink {
     const socket = new WebSocket(address, options);
     this.#socket = socket;
     this.#refusal = undefined;
+    setTimeout(this.#tried.resolve, FIRST_PATIENCE_MS).unref();
     socket.on("open", () => {
       this.#pause = FIRST_PAUSE_MS;
       this.#listen();
       this.#enter("connected");
+      this.#tried.resolve();
     });
     socket.on("ping", () => this.#listen());
     socket.on("message", (data: Buffer) => {
@@ -201,6 +212,7 @@ export class ServiceLink {
     const unanswered = [...this.#waiting.values()];
     this.#waiting.clear();
     if (!this.#isClosed) this.#enter(refusal ?? "connecting");
+    this.#tried.resolve();
     for (const { reject } of unanswered) reject(new ConnectionLost());
     if (this.#isClosed || refusal === "signed_out") return;
     // Not all at the same moment, when a service comes back.

@@ -118,7 +118,10 @@ export class Services {
       revision: () => this.#core.events.rev,
       language: () => this.#core.preferences.toldLanguage,
       tell: (teller, event) => this.#tell(teller, event),
-      follow: (follower) => void this.#computers.get(follower)?.follow(),
+      follow: (follower) => {
+        this.tellFocus(follower);
+        void this.#computers.get(follower)?.follow();
+      },
     });
     this.#computers.set(
       account,
@@ -128,13 +131,13 @@ export class Services {
     return account;
   }
 
-  #tell(teller: ServiceAccount, event: CoreNews): number {
+  #tell(teller: ServiceAccount, event: CoreNews): void {
     // Pages read all that was typed when they begin, and the desktop shows notices, whosoever it is.
     const isHeard =
       teller === this.active ||
       event.kind === "typed_changed" ||
       event.kind === "notification_over";
-    return isHeard ? this.#core.events.retell(event) : this.#core.events.rev;
+    if (isHeard) this.#core.events.retell(event);
   }
 
   /** Which service an invitation is of. Undefined for this computer's own. */
@@ -288,15 +291,15 @@ export class Services {
     this.show();
   }
 
-  /** Nobody reads along in the accounts that were left. */
   show(): void {
-    for (const account of this.#accounts.values())
-      if (account !== this.active) account.windowFocused(null);
-    this.active?.show(this.#core.here.open.focused);
+    for (const account of this.#accounts.values()) this.tellFocus(account);
+    this.active?.show();
   }
 
-  windowFocused(windowId: string | null): void {
-    this.active?.windowFocused(windowId);
+  /** Nobody reads along in the accounts that were left. */
+  tellFocus(account = this.active): void {
+    const { focused } = this.#core.here.open;
+    account?.link.tell("windowFocused", account === this.active ? focused : null);
   }
 
   moveTo(timeZone: string): void {
