@@ -1,6 +1,7 @@
 // What a service answers and tells, as far as it can be understood. Nothing of it is kept or
 // shown that didn't pass here, and neither is what an earlier release has kept.
 
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { readAnswer, readError } from "@orvane/protocol/reading";
 import { optionalText, record } from "../input.ts";
@@ -13,7 +14,7 @@ export function readSaid(name: string, argsText: string, said: string): string {
   const { rev, data: told = {} } = answer;
   const failure = { message: "", retryable: false, ...record(answer.error) };
   const error = answer.ok === false ? readError(failure) : undefined;
-  if (error) return JSON.stringify({ ok: false, error });
+  if (error) return JSON.stringify({ ok: false, error: withServiceTrouble(error) });
   // The shell has a reader of its own, which always finds one.
   const data =
     name === "workspace.getShell" ? record(told) : readAnswer(nameOf(name, argsText), told);
@@ -28,3 +29,11 @@ function nameOf(name: string, argsText: string): string {
   const args = record(JSON.parse(argsText));
   return findRoute(args, optionalText(args, "method") ?? "GET")?.route.name ?? name;
 }
+
+/** It isn't this computer's disk that is full, and only whoever runs the service can help. */
+const withServiceTrouble = (error: CoreError): CoreError =>
+  error.code === "disk_full" ? { ...error, code: "service_full" } : error;
+
+/** An older service lacks the question, and not the conversation that it is about. */
+export const isGone = ({ category, code }: CoreError) =>
+  category === "not_found" && code !== "unknown_operation";

@@ -1,14 +1,9 @@
-// An account at a service. Questions and commands go there, and its events come from
-// there. What was last answered serves while there is no connection; messages and drafts
-// wait until there is one.
+// An account at a service. Questions and commands go there, and its events come from there.
+// What was last answered serves while there is no connection. What the person writes has an
+// owner of its own beside this.
 
 import { randomUUID } from "node:crypto";
-import { buffer } from "node:stream/consumers";
-import {
-  type ConvStreamId,
-  containingConversation,
-  parseConvStreamId,
-} from "@orvane/protocol/conv-stream-id";
+import { parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   type CoreEventKind,
   type CoreNews,
@@ -16,38 +11,29 @@ import {
   coreNews,
   type PayloadOf,
 } from "@orvane/protocol/core-events";
-import type { CoreError, CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
-import { cutText } from "@orvane/protocol/cut-text";
+import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
-import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import { readEvent } from "@orvane/protocol/reading";
-import type { ConversationSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
-import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
+import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
+import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import type { ToldLanguage } from "../account/person-language.ts";
-import { dropTypedFor } from "../account/typed-texts.ts";
 import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
-import { requireSendable } from "../conversation/written.ts";
-import { CoreFailureError, notFound } from "../failure.ts";
 import type { FileStore } from "../files/file-store.ts";
-import { type Arguments, optionalText, record, text, texts } from "../input.ts";
+import { type Arguments, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
-import { KeptDrafts } from "./kept-drafts.ts";
-import { withKeptPreviews } from "./kept-previews.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
-import { dropLeftDraft, keepLeftWords, leftDraft } from "./left-words.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
-import { readSaid } from "./said.ts";
-import { LARGEST_PICTURE, type SeenAnswers } from "./seen-answers.ts";
+import { isGone, readSaid } from "./said.ts";
+import type { SeenAnswers } from "./seen-answers.ts";
 import { SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
-import { idsIn, ServiceOutbox } from "./service-outbox.ts";
+import { ServiceWriting } from "./service-writing.ts";
 import { readShell } from "./told-shell.ts";
 
 export interface ServiceAccountRow {
@@ -127,20 +113,13 @@ export class ServiceAccount {
   readonly ownQuestions = new OwnQuestions();
   readonly ownWords: OwnWords;
   readonly keptWords: KeptWords;
-  readonly #outbox: ServiceOutbox;
-  readonly #drafts: KeptDrafts;
+  readonly #writing: ServiceWriting;
   #shell: WorkspaceShell | null;
   /** The questions that were answered last, the latest at the end. */
   readonly #lastAnswered = new Set<string>();
   #badge = 0;
   #untoldZone: string | undefined;
-  /** Names of what has closed, for words that come late. */
-  readonly #leftNames = new Map<ConvStreamId, string>();
-  /** Conversations that this person deleted from here. */
-  readonly #deletedHere = new Set<string>();
-  readonly #files: SentFiles;
-  /** Conversations of whose drafts the service was asked on this connection, and their workspaces. */
-  readonly #followedDrafts = new Map<ConvStreamId, string>();
+  readonly #sentFiles: SentFiles;
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
   /** What has been asked, by the topic whose events say how the answer goes on. */
@@ -152,25 +131,23 @@ export class ServiceAccount {
   constructor(row: ServiceAccountRow, watch: ServiceAccountWatch) {
     this.row = row;
     this.#watch = watch;
-    this.#drafts = new KeptDrafts(watch.store, row.key);
     this.keptWords = new KeptWords(watch.seen, row.key);
     this.ownWords = new OwnWords(watch.store, row.key);
-    this.#files = new SentFiles(row, this.ownWords, () => this.link.state === "connected");
+    this.#sentFiles = new SentFiles(row, this.ownWords, () => this.link.state === "connected");
     this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(record(parseLimited(this.keptWords.tell(text)))),
       onState: (state) => this.#enter(state),
     });
-    this.#outbox = new ServiceOutbox(watch.store, watch.staged, row.key, {
-      send: (message) => this.#send(message),
-      changed: (streamId, workspaceId) => {
-        this.#tell(`conv:${streamId}`, "outbox_changed");
-        this.#tell(`inbox:${workspaceId}`, "inbox_changed");
-      },
-      // Its conversation may be closed to this person, or just one of its files gone.
-      refused: (message, { category }) => {
-        if (category === "not_found") void this.#lookAtDraft(message);
-      },
+    this.#writing = new ServiceWriting(row.key, {
+      ...watch,
+      sentFiles: this.#sentFiles,
+      ownQuestions: this.ownQuestions,
+      ownWords: this.ownWords,
+      ask: (kind, name, args) => this.#ask(kind, name, args),
+      tell: (topic, kind, ...payload) => this.#tell(topic, kind, ...payload),
+      closed: (place) => this.#forgetConversation(place),
+      workspaceName: (id) => this.#shell?.workspaces.find((one) => one.id === id)?.name ?? "",
     });
   }
 
@@ -211,7 +188,6 @@ export class ServiceAccount {
     for (const { id } of this.#shell?.workspaces ?? [])
       if (!shell.workspaces.some((one) => one.id === id)) {
         this.#noticesOver(id);
-        this.#leave(id);
         this.#forgetAbout(id);
       }
     this.#shell = shell;
@@ -256,15 +232,12 @@ export class ServiceAccount {
       told = { ...news, payload: { ...news.payload, accountKey: this.row.key } } as CoreNews;
     if (news.kind === "draft_changed") {
       // Pages hear of it when it is other than what was written here.
-      const { convStreamId } = news.payload;
-      const workspaceId = this.#followedDrafts.get(convStreamId);
-      if (workspaceId !== undefined) void this.#lookAtDraft({ workspaceId, convStreamId });
+      this.#writing.draftChanged(news.payload.convStreamId);
       return;
     }
     if (news.kind === "inbox_changed" && "draft" in news.payload) {
-      const { convStreamId } = news.payload.draft;
-      const { text: own } = this.#drafts.of(convStreamId) ?? {};
-      if (own) told = { ...news, payload: { draft: draftPreview(convStreamId, own) } };
+      const draft = this.#writing.previewIn(news.payload.draft.convStreamId);
+      if (draft) told = { ...news, payload: { draft } };
     }
     if (news.kind === "badge_changed") this.#badge = news.payload.count;
     for (const question of this.#asked.get(news.topic) ?? [])
@@ -281,12 +254,7 @@ export class ServiceAccount {
       if (this.#untoldZone) void this.moveTo(this.#untoldZone);
       void this.tellLanguage();
       this.#watch.follow(this);
-      this.#outbox.deliver();
-      this.#followedDrafts.clear();
-      void this.#tellDrafts().then(() => {
-        // They may have been replaced elsewhere, and the inbox shows them.
-        for (const place of this.#drafts.places) void this.#lookAtDraft(place);
-      });
+      this.#writing.connected();
       this.askAgain();
     }
     if (state === "signed_out") this.#watch.follow(this);
@@ -317,7 +285,8 @@ export class ServiceAccount {
   }
 
   async query(context: Context, name: string, argsText: string): Promise<string> {
-    if (name === "conv.getDraft") return this.#draftFor(record(JSON.parse(argsText)));
+    const args = record(JSON.parse(argsText));
+    if (name === "conv.getDraft") return this.#success(this.#writing.draftFor(args));
     const question = `${name} ${argsText}`;
     const { key } = this.row;
     const { seen } = this.#watch;
@@ -328,36 +297,36 @@ export class ServiceAccount {
     let answer: string | undefined;
     try {
       const known = seen.get(key, question);
-      this.#follow(name, argsText, question);
+      this.#follow(name, args, question);
       const asked = withKnown(context, known);
       const said = await this.#watched(this.link.call("query", asked, name, argsText));
       const whole = withKnownAnswer(String(said), known);
       const told = this.#read(name, argsText, whole);
       if (SUCCESS.test(told)) {
-        if (!showsOlder(name, told)) seen.keep(key, question, told);
-        if (name === "conv.open") this.#noteAgent(argsText, told);
-        if (name === "inbox.open" && known) this.#askForUnlisted(argsText, known, told);
+        // The shell has a place of its own, which events renew.
+        if (name !== "workspace.getShell" && !showsOlder(name, told))
+          seen.keep(key, question, told);
+        if (name === "conv.open") this.#noteAgent(args, told);
+        if (name === "inbox.open" && known) this.#askForUnlisted(args, known, told);
         if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, whole);
-      } else {
-        if (isGone((JSON.parse(told) as CoreFailure).error))
-          this.#forgetConversation(record(JSON.parse(argsText)));
-      }
+      } else if (isGone((JSON.parse(told) as CoreFailure).error)) this.#forgetConversation(args);
       answer = told;
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error;
       answer = this.#seenAnswer(name, argsText);
-      if (name === "conv.open") answer ??= this.#threadBegunHere(record(JSON.parse(argsText)));
+      const thread = name === "conv.open" && this.#writing.threadBegunHere(args);
+      if (thread) answer ??= this.#success(thread);
     }
     if (answer !== undefined) this.#noteAnswered(question);
     return answer === undefined
       ? noAnswer(this.link.state)
-      : this.#complete(name, argsText, this.keptWords.tell(atRevision(rev, answer)));
+      : this.#complete(name, args, this.keptWords.tell(atRevision(rev, answer)));
   }
 
   /** Whatever else it says in the place of an answer costs it its connection. */
   #read(name: string, argsText: string, said: unknown): string {
     try {
-      return withServiceTrouble(readSaid(name, argsText, String(said)));
+      return readSaid(name, argsText, String(said));
     } catch (error) {
       this.link.doubt(error);
       throw new ConnectionLost();
@@ -366,7 +335,6 @@ export class ServiceAccount {
 
   /** An earlier release may have kept what this one can't read. */
   #seenAnswer(name: string, argsText: string): string | undefined {
-    // Events renew it, while an answer stays as old as its question.
     if (name === "workspace.getShell" && this.#shell) return this.#success(this.#shell);
     const seen = this.#watch.seen.get(this.row.key, `${name} ${argsText}`);
     try {
@@ -374,24 +342,6 @@ export class ServiceAccount {
     } catch {
       return undefined;
     }
-  }
-
-  /** What was sent to a thread that was never seen before is on its way. */
-  #threadBegunHere({ convStreamId }: Arguments): string | undefined {
-    const streamId = String(convStreamId);
-    if (!streamId.startsWith("thread:") || this.#outbox.of(streamId, new Set()).length === 0)
-      return undefined;
-    const thread: GroupSnapshot = {
-      conv_stream_id: streamId,
-      meta: null,
-      messages: [],
-      outbox: [],
-      has_older: false,
-      loading: false,
-      pending: [],
-      writing: [],
-    };
-    return this.#success(thread);
   }
 
   #noteAnswered(question: string): void {
@@ -408,69 +358,19 @@ export class ServiceAccount {
   }
 
   /** A conversation that nobody has open may have been deleted, also while this computer was off. */
-  #askForUnlisted(argsText: string, before: string, now: string): void {
+  #askForUnlisted({ workspaceId }: Arguments, before: string, now: string): void {
     const [known, listed] = [before, now].map((answer) => {
       const { rows } = record(record(JSON.parse(answer)).data);
       // Services may answer anything, and what one said last time is kept.
       if (!Array.isArray(rows)) return new Set<string>();
       return new Set(rows.map((row) => conversationIdOfRow(record(row) as unknown as InboxRow)));
     });
-    const { workspaceId } = record(JSON.parse(argsText));
-    for (const convStreamId of known ?? []) {
-      if (listed?.has(convStreamId)) continue;
-      void this.#lookAtDraft({ workspaceId, convStreamId });
-    }
-  }
-
-  /** People write on this computer, whatever the line is like. Other words come when they do. */
-  #draftFor(args: Arguments): string {
-    const streamId = text(args, "convStreamId");
-    if (!this.#followedDrafts.has(streamId)) void this.#lookAtDraft(args);
-    const { staged } = this.#watch;
-    const data: DraftData = {
-      draft: this.#drafts.of(streamId),
-      staged: staged.beside(this.row.key, streamId),
-    };
-    return this.#success(data);
-  }
-
-  /** Asks what was written on other computers. Also tells whether the conversation is there. */
-  async #lookAtDraft({ workspaceId, convStreamId }: Arguments): Promise<void> {
-    const place = { workspaceId, convStreamId };
-    this.#followedDrafts.set(String(convStreamId), String(workspaceId));
-    try {
-      const question = placeOf(place);
-      const said = await this.link.call("query", ownContext(), "conv.getDraft", question);
-      const told = this.#read("conv.getDraft", question, said);
-      const result = JSON.parse(told) as CoreResult<DraftData>;
-      if (result.ok) {
-        const isHeard = this.#drafts.hear(place, result.data);
-        if (this.#takeBackLeft(place) || isHeard) this.#tellDraft(place);
-      } else if (isGone(result.error)) this.#forgetConversation(place);
-    } catch (error) {
-      if (error instanceof ConnectionLost) this.#followedDrafts.delete(String(convStreamId));
-      else console.warn("[Core] a service was not asked for a draft:", error);
-    }
-  }
-
-  /** The conversation is open to this person again, and what they had begun is in its box. */
-  #takeBackLeft(place: Arguments): boolean {
-    const streamId = String(place.convStreamId);
-    const { store } = this.#watch;
-    const words = leftDraft(store, this.row.key, streamId);
-    const begun = this.#drafts.of(streamId)?.text ?? "";
-    if (words === undefined || (begun !== "" && begun !== words)) return false;
-    store.transaction(() => {
-      if (begun === "") this.#drafts.keep({ ...place, text: words });
-      this.#tell("typed", "typed_changed", dropLeftDraft(store, this.row.key, streamId));
-    });
-    void this.#tellDrafts();
-    return begun === "";
+    for (const convStreamId of known ?? [])
+      if (!listed?.has(convStreamId)) void this.#writing.lookAt({ workspaceId, convStreamId });
   }
 
   /** A question is for the agent whose name stands above it. */
-  #noteAgent(argsText: string, told: string): void {
-    const { convStreamId } = record(JSON.parse(argsText));
+  #noteAgent({ convStreamId }: Arguments, told: string): void {
     if (!isPrivate(String(convStreamId))) return;
     const { meta } = record(record(JSON.parse(told)).data);
     const { id } = record(record(meta).agent);
@@ -482,7 +382,6 @@ export class ServiceAccount {
     // A link may name a thread that never was in a group that is there.
     if (!place || place.kind === "thread") return;
     this.#noticesOver(String(workspaceId), String(convStreamId));
-    this.#leave(place.id);
     this.#dropConversation(place.id);
   }
 
@@ -492,44 +391,11 @@ export class ServiceAccount {
     this.#tell("notices", "notification_over", { accountKey: this.row.key, ...over });
   }
 
-  /** The place has closed to this person. What they wrote there, and nobody got, stays theirs. */
-  #leave(placeId: string): void {
-    for (const one of [...this.#outbox.about(placeId), ...this.#drafts.about(placeId)])
-      this.#leftNames.set(String(one.convStreamId), this.#nameOf(one));
-    const unsent = [
-      ...this.#outbox.takeRefused(placeId).map((message) => ({
-        ...message,
-        words: message.content,
-        id: String(message.messageId),
-      })),
-      ...this.#drafts.about(placeId).map((draft) => ({ ...draft, words: draft.text })),
-    ];
-    for (const one of unsent) this.#keepUnsent(one);
-  }
-
-  #keepUnsent({ words, id, ...place }: Arguments & { readonly id?: string }): void {
-    const streamId = String(place.convStreamId);
-    // Whoever deletes a conversation deletes the words as well.
-    if ([...this.#deletedHere].some((deleted) => streamId.includes(deleted))) return;
-    const unsent = { streamId, words: String(words ?? ""), ...(id !== undefined && { id }) };
-    const kept = keepLeftWords(this.#watch.store, this.row.key, unsent, this.#nameOf(place));
-    if (kept) this.#tell("typed", "typed_changed", kept);
-  }
-
-  /** As its reader last saw it. */
-  #nameOf({ workspaceId, convStreamId }: Arguments): string {
-    const place = { workspaceId, convStreamId: containingConversation(String(convStreamId)) };
-    const seen = this.#watch.seen.get(this.row.key, `conv.open ${placeOf(place)}`);
-    const { group, peer, agent } = record(record(record(JSON.parse(seen ?? "{}")).data).meta);
-    const name =
-      optionalText({ ...record(group), ...record(peer), ...record(agent) }, "name") ??
-      this.#leftNames.get(String(convStreamId));
-    return name ?? this.#shell?.workspaces.find(({ id }) => id === workspaceId)?.name ?? "";
-  }
-
   #dropConversation(id: string): void {
+    // Its name is among the answers.
+    this.#writing.close(id);
     this.#watch.seen.dropConversation(this.row.key, id);
-    this.#dropFor(id);
+    this.#forgetCopies();
   }
 
   #forgetUnlistedAgents(before: string, now: string): void {
@@ -539,67 +405,39 @@ export class ServiceAccount {
 
   /** An agent, or a whole workspace. */
   #forgetAbout(id: string): void {
+    this.#writing.close(id);
     this.#watch.seen.dropAbout(this.row.key, id);
-    this.#dropFor(id);
+    this.#forgetCopies();
   }
 
-  /** What this person wrote there, and the files that they opened from it. */
-  #dropFor(id: string): void {
-    const { store, seen, files, staged } = this.#watch;
-    const { key: account } = this.row;
-    this.#drafts.dropAbout(id);
-    staged.dropAbout(account, id);
-    dropTypedFor(store, account, id);
-    // It may open again, with what was written elsewhere meanwhile.
-    for (const [streamId, workspaceId] of [...this.#followedDrafts])
-      if (workspaceId === id || streamId.includes(id)) this.#followedDrafts.delete(streamId);
-    files.forgetCopiesOf(account, (file) => seen.names(account, file));
-    // Messages that waited for a file are refused now, and their words are kept.
-    this.#outbox.deliver();
+  /** Files that this person opened, and that no answer names any more. */
+  #forgetCopies(): void {
+    const { files, seen } = this.#watch;
+    files.forgetCopiesOf(this.row.key, (file) => seen.names(this.row.key, file));
   }
 
   /** Pages ask but once for what events tell, and it is to be there without a connection. */
-  #follow(name: string, argsText: string, question: string): void {
+  #follow(name: string, args: Arguments, question: string): void {
     if (!hasNews(name)) return;
-    const topic = newsTopics[name](record(JSON.parse(argsText)));
+    const topic = newsTopics[name](args);
     const questions = this.#asked.get(topic) ?? new Set();
     this.#asked.set(topic, questions.add(question));
   }
 
   /** The answer is completed with what only this computer knows. */
-  #complete(name: string, argsText: string, answer: string): string {
+  #complete(name: string, args: Arguments, answer: string): string {
     if (!SUCCESS.test(answer)) return answer;
-    const change = <Data>(step: (data: Data) => Data) => {
-      const result = JSON.parse(answer) as { readonly data: Data };
-      return JSON.stringify({ ...result, data: step(result.data) });
-    };
-    switch (name) {
-      case "workspace.getShell":
-        return change<WorkspaceShell>((said) => {
-          const shell = this.#readShell(said);
-          this.#keepShell(shell);
-          return this.#withState(shell);
-        });
-      case "conv.open": {
-        const streamId = text(record(JSON.parse(argsText)), "convStreamId");
-        if (this.#outbox.of(streamId, new Set()).length === 0) return answer;
-        return change<{ readonly messages: unknown; readonly outbox: readonly unknown[] }>(
-          (data) => ({
-            ...data,
-            outbox: [...data.outbox, ...this.#outbox.of(streamId, idsIn(data.messages))],
-          }),
-        );
-      }
-      case "inbox.open": {
-        const workspaceId = text(record(JSON.parse(argsText)), "workspaceId");
-        const refused = this.#outbox.refused(workspaceId);
-        const drafts = this.#drafts.textsIn(workspaceId);
-        if (refused.size + drafts.size === 0) return answer;
-        return change<InboxSnapshot>((inbox) => withKeptPreviews(inbox, refused, drafts));
-      }
-      default:
-        return answer;
-    }
+    const addition =
+      name === "workspace.getShell"
+        ? (said: unknown) => {
+            const shell = this.#readShell(said);
+            this.#keepShell(shell);
+            return this.#withState(shell);
+          }
+        : this.#writing.additionTo(name, args);
+    if (!addition) return answer;
+    const result = JSON.parse(answer) as { readonly data: unknown };
+    return JSON.stringify({ ...result, data: addition(result.data) });
   }
 
   async command(context: Context, name: string, args: Arguments): Promise<string> {
@@ -612,8 +450,7 @@ export class ServiceAccount {
     const isDeleted = method === "DELETE";
     const [, conversation] = DELETED_CONVERSATION.exec(path) ?? [];
     if (conversation && isDeleted) {
-      this.#deletedHere.add(conversation);
-      this.#outbox.takeRefused(conversation);
+      this.#writing.deletedHere(conversation);
       this.#dropConversation(conversation);
     }
     const [, agent, file] = AGENT.exec(path) ?? [];
@@ -623,21 +460,9 @@ export class ServiceAccount {
   }
 
   async #carryOut(context: Context, name: string, args: Arguments): Promise<string> {
+    const done = this.#writing.carryOut(name, args);
+    if (done) return this.#success(done);
     switch (name) {
-      case "conv.sendMessage":
-        this.#post(args);
-        return this.#success();
-      case "conv.retryOutbox":
-        if (this.#outbox.retry(text(args, "localId"))) return this.#success();
-        break;
-      case "conv.deleteOutbox":
-        if (this.#outbox.remove(text(args, "localId"))) return this.#success();
-        break;
-      case "conv.saveDraft":
-        this.#drafts.keep(args);
-        this.#tellDraft(args);
-        void this.#tellDrafts();
-        return this.#success();
       case "api.request":
         this.ownWords.noteRequest(args);
         break;
@@ -650,106 +475,15 @@ export class ServiceAccount {
       case "conv.answerAgain":
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;
-      case "conv.stageAttachment": {
-        const [workspaceId, streamId] = [text(args, "workspaceId"), text(args, "convStreamId")];
-        const place = { accountKey: this.row.key, workspaceId, streamId };
-        const staged = this.#watch.staged.add(place, args.files);
-        this.#tellDraft(args);
-        return this.#success(staged);
-      }
-      case "conv.retryStagedAttachment":
-        this.#watch.staged.retry(this.row.key, text(args, "localId"));
-        this.#tellDraft(args);
-        return this.#success();
-      case "conv.cancelStagedAttachment":
-        if (!this.#watch.staged.takeOut(this.row.key, text(args, "localId"))) notFound("The file");
-        this.#tellDraft(args);
-        return this.#success();
       case "transfer.upload":
       case "speech.transcribeFile":
-        return this.#forward(context, name, JSON.stringify(this.#files.sendFrom(args)));
+        return this.#forward(context, name, JSON.stringify(this.#sentFiles.sendFrom(args)));
     }
     return this.#forward(context, name, JSON.stringify(args));
   }
 
-  #success(data: unknown = {}): string {
+  #success(data: unknown): string {
     return JSON.stringify({ ok: true, rev: this.#watch.revision(), data });
-  }
-
-  /** Every window may show the same message box, and the inbox the beginning of its text. */
-  #tellDraft({ workspaceId, convStreamId }: Arguments): void {
-    const streamId = String(convStreamId);
-    this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
-    const draft = draftPreview(streamId, this.#drafts.of(streamId)?.text);
-    this.#tell(`inbox:${workspaceId}`, "inbox_changed", { draft });
-  }
-
-  /** The file is on this disk, or can't be read. */
-  fileCame({ workspace_id: workspaceId, stream_id: convStreamId }: StagedFile): void {
-    this.#tellDraft({ workspaceId, convStreamId });
-    this.#outbox.deliver();
-  }
-
-  /** Whatever ends the application, the words are in their draft or on their way. */
-  #post(args: Arguments): void {
-    requireSendable(args);
-    const { clearDraft, replaces, messageId, attachmentIds: _files, ...message } = args;
-    this.#watch.store.transaction(() => {
-      const id = typeof messageId === "string" ? messageId : randomUUID();
-      this.#outbox.post(message, id, texts(args, "attachmentIds"));
-      const { workspaceId, convStreamId } = args;
-      if (clearDraft === true) this.#drafts.keep({ workspaceId, convStreamId, text: "", replaces });
-    });
-    this.#tell(`conv:${text(args, "convStreamId")}`, "outbox_changed");
-    this.#tellDraft(args);
-    void this.#tellDrafts();
-    this.#outbox.deliver();
-  }
-
-  async #send(message: Arguments): Promise<CoreResult> {
-    const { convStreamId, messageId, content } = message;
-    this.ownQuestions.note(String(convStreamId), String(messageId), String(content));
-    if (isPrivate(String(convStreamId))) this.ownWords.note(String(content));
-    const staged = this.#watch.staged.of(String(messageId));
-    const files = staged.map(({ name, mime_type: mimeType }) => ({
-      name,
-      mimeType,
-      fileHandle: randomUUID(),
-    }));
-    const request = JSON.stringify({ ...message, files });
-    let isWanted = true;
-    try {
-      const answer = this.link.call("command", ownContext(), "conv.sendMessage", request);
-      // The service waits for them, one after the other.
-      void this.#files.sendAll(
-        staged.map(({ key }, index) => ({
-          open: () => this.#watch.files.read({ key }),
-          handle: files[index]?.fileHandle ?? "",
-        })),
-        convStreamId,
-        () => isWanted,
-      );
-      const said = this.#read("conv.sendMessage", request, await answer);
-      const result = JSON.parse(said) as CoreResult;
-      if (result.ok) await this.#keepPictures(staged, result.data);
-      return result;
-    } catch (error) {
-      if (error instanceof CoreFailureError) return { ok: false, error: error.failure };
-      throw error;
-    } finally {
-      isWanted = false;
-    }
-  }
-
-  /** They stand in the conversation under other names, also without a connection. */
-  async #keepPictures(staged: readonly StagedFile[], answer: unknown): Promise<void> {
-    const keys = texts({ files: record(answer).files }, "files");
-    for (const [index, { key, mime_type, size }] of staged.entries()) {
-      const name = keys[index];
-      if (!name || !mime_type.startsWith("image/") || size > LARGEST_PICTURE) continue;
-      const bytes = await buffer(this.#watch.files.read({ key })).catch(() => undefined);
-      if (bytes) this.#watch.seen.keepPicture(this.row.key, name, mime_type, [bytes]);
-    }
   }
 
   async #forward(context: Context, name: string, argsText: string): Promise<string> {
@@ -763,25 +497,18 @@ export class ServiceAccount {
     }
   }
 
-  /** The person's other computers are to know what was written here. */
-  async #tellDrafts(): Promise<void> {
-    try {
-      for (const draft of this.#drafts.untold) await this.#tellServiceOf(draft);
-    } catch (error) {
-      // The application may have ended meanwhile, and its store with it.
-      console.warn("[Core] a service was not told of a draft:", error);
-    }
+  async #ask<Data>(
+    kind: "query" | "command",
+    name: string,
+    args: object,
+  ): Promise<CoreResult<Data>> {
+    const request = JSON.stringify(args);
+    const said = await this.link.call(kind, ownContext(), name, request);
+    return JSON.parse(this.#read(name, request, said)) as CoreResult<Data>;
   }
 
-  async #tellServiceOf(draft: Arguments): Promise<void> {
-    const answer = await this.#forward(ownContext(), "conv.saveDraft", JSON.stringify(draft));
-    if (answer === offline) return;
-    const result = JSON.parse(answer) as CoreResult;
-    if (result.ok) this.#drafts.noteTold(draft);
-    else if (isGone(result.error)) {
-      this.#keepUnsent({ ...draft, words: draft.text });
-      this.#drafts.dropAbout(String(draft.convStreamId));
-    }
+  fileCame(file: StagedFile): void {
+    this.#writing.fileCame(file);
   }
 
   async endSignIn(): Promise<void> {
@@ -829,7 +556,7 @@ export class ServiceAccount {
   }
 
   close(): void {
-    this.#outbox.close();
+    this.#writing.stop();
     this.link.close();
   }
 }
@@ -840,18 +567,6 @@ const offline = noAnswer("connecting");
 const atRevision = (rev: number, answer: string) =>
   answer.replace(SUCCESS, `{"ok":true,"rev":${rev}`);
 
-const placeOf = ({ workspaceId, convStreamId }: Arguments) =>
-  JSON.stringify({ workspaceId, convStreamId });
-
-const draftPreview = (convStreamId: ConvStreamId, words = "") => ({
-  convStreamId,
-  preview: cutText(words, PREVIEW_LENGTH),
-});
-
-/** An older service lacks the question, and not the conversation that it is about. */
-const isGone = ({ category, code }: CoreError) =>
-  category === "not_found" && code !== "unknown_operation";
-
 /** Undefined where the service names none that make sense: nobody is gone because of that. */
 function agentsIn(answer: string): ReadonlySet<string> | undefined {
   const { agents } = record(record(JSON.parse(answer)).data);
@@ -859,15 +574,6 @@ function agentsIn(answer: string): ReadonlySet<string> | undefined {
   const ids = agents.map((agent) => record(agent).id);
   const isNamed = (id: unknown): id is string => typeof id === "string" && id !== "";
   return ids.every(isNamed) ? new Set(ids) : undefined;
-}
-
-/** It isn't this computer's disk that is full, and only whoever runs the service can help. */
-function withServiceTrouble(answer: string): string {
-  if (!answer.startsWith('{"ok":false') || !answer.includes('"disk_full"')) return answer;
-  const { error } = JSON.parse(answer) as CoreFailure;
-  return error.code === "disk_full"
-    ? JSON.stringify({ ok: false, error: { ...error, code: "service_full" } })
-    : answer;
 }
 
 /** Without a connection, people are to find the latest messages. */

@@ -19,6 +19,9 @@ interface PostRow {
 /** A full disk, which can't note what has arrived, may have room again. */
 const AGAIN_MS = 10_000;
 
+const ABOUT =
+  "account_key = ? AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)";
+
 export interface Delivery {
   /** Fails with `ConnectionLost` when nobody knows whether it arrived. */
   send(request: Arguments): Promise<CoreResult>;
@@ -168,8 +171,7 @@ export class ServiceOutbox {
   about(placeId: string): readonly Arguments[] {
     return this.#store
       .all<Pick<PostRow, "request">>(
-        `SELECT request FROM posts WHERE account_key = ?
-           AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)`,
+        `SELECT request FROM posts WHERE ${ABOUT} ORDER BY position`,
         this.#accountKey,
         placeId,
         placeId,
@@ -177,18 +179,8 @@ export class ServiceOutbox {
       .map(({ request }) => JSON.parse(request) as Arguments);
   }
 
-  /** Gives up what wasn't taken in a conversation or a workspace. */
-  takeRefused(placeId: string): readonly Arguments[] {
-    const refused = this.#store.all<PostRow>(
-      `DELETE FROM posts WHERE account_key = ? AND error IS NOT NULL
-         AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)
-       RETURNING *`,
-      this.#accountKey,
-      placeId,
-      placeId,
-    );
-    for (const { id } of refused) this.#staged.drop(id);
-    return refused.map(({ request }) => JSON.parse(request) as Arguments);
+  dropAbout(placeId: string): void {
+    this.#store.run(`DELETE FROM posts WHERE ${ABOUT}`, this.#accountKey, placeId, placeId);
   }
 
   /** Tells whether it was one of these. */
