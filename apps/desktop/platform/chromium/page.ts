@@ -3,7 +3,7 @@
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { KeyChord } from "../accelerators.ts";
 import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
-import type { RelayReport } from "../page/relay-messages.ts";
+import { PRESSED_BY_HOST, type RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
@@ -301,7 +301,12 @@ export class ChromiumPage implements Page {
   edit(action: EditAction): void {
     // Pages of ours undo by themselves, and know it by its keys.
     const keys = action === "undo" || action === "redo" ? undoKeys(action) : {};
-    const event = { type: "rawKeyDown" as const, ...keys, commands: [action] };
+    const event = {
+      type: "rawKeyDown" as const,
+      ...keys,
+      location: PRESSED_BY_HOST,
+      commands: [action],
+    };
     this.#session?.tell("Input.dispatchKeyEvent", event);
   }
 
@@ -444,6 +449,12 @@ export class ChromiumPage implements Page {
         return;
       case "keyUp":
         this.#heldChord?.keyUp();
+        return;
+      case "menuOpen":
+        this.relays.orderAll(report);
+        return;
+      case "menuKey":
+        this.relays.order(report);
         return;
       case "interrupted":
         this.#viewAt(report.view)?.end("interrupts");

@@ -8,6 +8,7 @@ import type { ChromiumView } from "./view.ts";
 
 const RELAY_WORLD = "orvane relay";
 const frameOrders = new Set<HostOrder["kind"]>([
+  "menuOpen",
   "watchKeys",
   "watchChord",
   "watchEscape",
@@ -95,6 +96,11 @@ export class RelayLink {
   /** The order holds for every document from now on. */
   stand(order: HostOrder): void {
     this.#standing.set(order.kind, order);
+    this.orderAll(order);
+  }
+
+  /** The order goes to the documents that are open, in the frames, too. */
+  orderAll(order: HostOrder): void {
     for (const relay of this.#relays.values()) this.#give(order, relay);
   }
 

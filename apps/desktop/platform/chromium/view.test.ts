@@ -393,6 +393,56 @@ test("a viewer of ours leaves the menu the keys that it doesn't answer, the brow
   running.host.menus.setApplicationMenu([]);
 });
 
+test.each([
+  ["a view", '<input value="words">'],
+  [
+    "a frame in it",
+    `<iframe style="position: fixed; inset: 0; border: 0" srcdoc='<input value="words">'></iframe>`,
+  ],
+])(
+  "a menu of the menu bar has the keys that are pressed in %s, and acts where the person was",
+  async (_name, html) => {
+    const { view } = openView(html, { content: "viewer", escape: "offered" });
+    const escaped = vi.fn();
+    view.onEscape(escaped);
+    view.place({ x: 100, y: 60, width: 200, height: 120 });
+    await view.load("/");
+    const click = async (x: number, y: number) => {
+      const mouse = { x, y, button: "left", clickCount: 1 } as const;
+      for (const type of ["mousePressed", "mouseReleased"] as const)
+        await owner.protocol("Input.dispatchMouseEvent", { type, ...mouse });
+    };
+    const press = (key: string, windowsVirtualKeyCode: number) => {
+      const pressed = { key, code: key, windowsVirtualKeyCode };
+      return owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...pressed });
+    };
+    const field = `(frames[0]?.document ?? document).querySelector("input")`;
+    await vi.waitFor(async () => {
+      await click(130, 80);
+      expect(await view.evaluate(`${field}.matches(":focus")`)).toBe(true);
+    }, 10_000);
+    await view.evaluate(`${field}.select()`);
+    const submenu = [{ label: "Cut", role: "cut" } as const];
+    running.host.menus.setApplicationMenu([{ label: "Edit", submenu }]);
+    await owner.evaluate("0");
+    // What the window and its frames tell each other takes a moment, which people need, too.
+    const settled = async () => {
+      for (const page of [owner, view, owner, view]) await page.evaluate("0");
+    };
+    await click(20, 14);
+    await settled();
+    await press("Escape", 27);
+    await settled();
+    expect(escaped).not.toHaveBeenCalled();
+    await click(20, 14);
+    await settled();
+    await press("ArrowDown", 40);
+    await press("Enter", 13);
+    await vi.waitFor(async () => expect(await view.evaluate(`${field}.value`)).toBe(""));
+    running.host.menus.setApplicationMenu([]);
+  },
+);
+
 test("an open menu keeps its keys, though the focus is around a view", async () => {
   const { view } = openView("text");
   view.place({ x: 100, y: 60, width: 200, height: 120 });

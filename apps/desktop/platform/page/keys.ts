@@ -24,6 +24,8 @@ export class PageKeys {
   /** This order goes to the frames of views. */
   escape: Order<"watchEscape"> | undefined;
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [], find: [] };
+  /** The window's, around this frame. */
+  isMenuOpen = false;
   /** Goes back within the page of a view; false when there is nowhere to go. */
   goBack = () => false;
   /** Pressed in this frame while others, from before it had the focus, are still on their way. */
@@ -74,7 +76,7 @@ export class PageKeys {
       this.#report({ kind: "search" });
       return;
     }
-    const isMenus = this.#menus?.keyDown(event) === true;
+    const isMenus = this.#menus ? this.#menus.keyDown(event) : this.#isForMenu(event);
     const searcher = isMenus ? undefined : this.#views?.searcher;
     if (searcher === "browser" && this.#views?.isReady && this.#isFind(event)) {
       event.stopImmediatePropagation();
@@ -89,6 +91,13 @@ export class PageKeys {
       event.preventDefault();
       event.stopImmediatePropagation();
     } else if (this.escape?.use !== "offered") this.#keepFromBrowser(event);
+  }
+
+  /** What a menu does may be done by a key, which overtakes the news that the menu is closed. */
+  #isForMenu({ key, location }: KeyboardEvent): boolean {
+    if (!this.isMenuOpen || location === PRESSED_BY_HOST) return false;
+    this.#report({ kind: "menuKey", key });
+    return true;
   }
 
   #isLate(event: KeyboardEvent): boolean {

@@ -27,10 +27,12 @@ export class PageMenus {
 
   readonly #layer: Layer;
   readonly #choose: (item: number) => void;
+  readonly #tellOpen: (isOpen: boolean) => void;
 
-  constructor(layer: Layer, choose: (item: number) => void) {
+  constructor(layer: Layer, choose: (item: number) => void, tellOpen: (isOpen: boolean) => void) {
     this.#layer = layer;
     this.#choose = choose;
+    this.#tellOpen = tellOpen;
     layer.add(this.#bar);
     // Window managers move windows by Alt and the pointer. The page sees only that it moves.
     addEventListener("pointermove", () => this.#leave(false), { capture: true });
@@ -78,6 +80,7 @@ export class PageMenus {
   }
 
   close(): void {
+    if (this.#panels.length > 0) this.#tellOpen(false);
     while (this.#panels.length > 0) this.#closeLast();
     this.#highlightBar(-1);
     const closed = this.#onClosed;
@@ -130,6 +133,7 @@ export class PageMenus {
     panel.style.left = `${Math.max(4, left)}px`;
     panel.style.top = `${Math.max(4, Math.min(top, innerHeight - height - 4))}px`;
     this.#panels.push({ items, panel, buttons, active: -1 });
+    if (depth === 0) this.#tellOpen(true);
   }
 
   #drawItem(item: DrawnMenuItem, index: number, depth: number, hasMarks: boolean): HTMLElement {
@@ -206,6 +210,11 @@ export class PageMenus {
     if (event.key !== "F10" || event.shiftKey || this.#bar.hidden) return false;
     this.#openFirst(0);
     return true;
+  }
+
+  /** The frame keeps the focus, so that what the menu does still happens there. */
+  pressedInFrame(key: string): void {
+    if (this.#panels.length > 0) this.#steer(key);
   }
 
   /** Alt, pressed and let go alone, goes to the menu bar and back. */

@@ -39,6 +39,9 @@ export type RelayReport =
   /** The view sends more messages than anybody can read. */
   | { readonly kind: "interrupted"; readonly view: string }
   | { readonly kind: "link"; readonly url: string; readonly newWindow: boolean }
+  | { readonly kind: "menuOpen"; readonly isOpen: boolean }
+  /** Pressed in a frame, while a menu was open. */
+  | { readonly kind: "menuKey"; readonly key: string }
   | { readonly kind: "popupClosed"; readonly popup: number }
   | {
       readonly kind: "notice";
@@ -69,7 +72,7 @@ export interface PressedKey {
 
 /**
  * Where keys lie that the host presses. On the left, a keyboard has only Shift and its like, which
- * nobody takes to a view.
+ * nobody takes to a view or a menu.
  */
 export const PRESSED_BY_HOST = 1;
 
@@ -96,6 +99,9 @@ export type HostOrder =
   /** The page has begun to write its document anew. */
   | { readonly kind: "writtenAnew" }
   | { readonly kind: "menuBar"; readonly items: readonly DrawnMenuItem[] }
+  /** Keys are the menu's until it is closed, in whichever frame they are pressed. */
+  | { readonly kind: "menuOpen"; readonly isOpen: boolean }
+  | { readonly kind: "menuKey"; readonly key: string }
   | {
       readonly kind: "popup";
       readonly popup: number;

@@ -121,8 +121,10 @@ function watchWindow(): void {
 
 function serveWindow(): void {
   const layer = new Layer();
-  const menus = new PageMenus(layer, (item) =>
-    report({ kind: "menuChosen", item, byAccelerator: false }),
+  const menus = new PageMenus(
+    layer,
+    (item) => report({ kind: "menuChosen", item, byAccelerator: false }),
+    (isOpen) => report({ kind: "menuOpen", isOpen }),
   );
   const interrupt = (frame: HTMLIFrameElement) => {
     const view = views.nameOf(frame);
@@ -171,6 +173,9 @@ function serveWindow(): void {
       case "menuBar":
         menus.showBar(order.items);
         break;
+      case "menuKey":
+        menus.pressedInFrame(order.key);
+        break;
       case "popup": {
         const { popup, items, x = pointer.x, y = pointer.y } = order;
         menus.popup(items, x, y, () => report({ kind: "popupClosed", popup }));
@@ -205,6 +210,7 @@ function serveWindow(): void {
       case "searchView":
         views.searched();
         break;
+      case "menuOpen":
       case "watchEscape":
       case "writtenAnew":
       case "scrollTo":
@@ -270,6 +276,7 @@ function serveFrame(): void {
     if (order.kind === "watchChord") keys.heldChord = order.chord;
     if (order.kind === "watchKeys") keys.watched = order;
     if (order.kind === "watchEscape") keys.escape = order;
+    if (order.kind === "menuOpen") keys.isMenuOpen = order.isOpen;
     if (order.kind === "scrollTo" && isScrolled) returnToPlace(order.top, isPdf);
     if (order.kind === "zoomPdf") zoomPdf?.(order.step);
     if (order.kind === "writtenAnew") listenAgain();
