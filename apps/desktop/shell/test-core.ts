@@ -12,6 +12,7 @@ function coreOptions(change: Partial<CoreHostOptions> = {}): CoreHostOptions {
   return {
     businessDataDir: "/data",
     logsDir: "/logs",
+    downloadsDir: "/downloads",
     stage: "dev",
     version: "1.0.0",
     systemLanguages: ["en"],

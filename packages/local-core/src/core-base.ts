@@ -30,6 +30,8 @@ export interface CoreConfig {
   readonly surroundings?: () => Promise<Surroundings>;
   /** Model programs of this computer are looked for at these ports, or else at the usual ones. */
   readonly modelPorts?: readonly number[];
+  /** Where people find their files. */
+  readonly downloadsDir?: string;
   /** The core serves people at other computers, and nobody sits at this one. */
   readonly isShared?: boolean;
   /** A newer release was tried and left again. What it made of the store is taken back. */
@@ -63,7 +65,14 @@ export class CoreBase {
     this.store = Store.open(config.v2DataDir, undefined, config.failedTry);
     this.events = new EventStream(this.store);
     try {
-      this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
+      this.files = new FileStore(join(config.v2DataDir, "files"), this.store, {
+        folder: config.downloadsDir,
+        // Nobody listens yet while the core opens.
+        moved: (paths) =>
+          setImmediate(() =>
+            this.announce((changes) => changes.tell("notices", "files_moved", { paths })),
+          ),
+      });
       this.arrivals = new Arrivals(join(config.v2DataDir, "files"));
       this.shownToAll = new ShownToAll(this.store);
       this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);

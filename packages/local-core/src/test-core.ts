@@ -34,6 +34,7 @@ export class TestCore {
   #open(): LocalCore {
     const core = new LocalCore({
       v2DataDir: this.folder,
+      downloadsDir: join(this.folder, "Downloads"),
       stage: "dev",
       version: "1.0.0",
       build: 100,

@@ -85,6 +85,9 @@ export interface CoreEvents {
     readonly convStreamId?: string;
   };
 
+  /** People had saved them among files of ours that are deleted, and find them here. */
+  readonly files_moved: { readonly paths: readonly string[] };
+
   readonly conversation_changed: InConversation & ConversationNews;
   readonly preview_snapshot: InConversation & { readonly preview: StreamingPreview | null };
   readonly draft_changed: InConversation;

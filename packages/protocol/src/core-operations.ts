@@ -304,7 +304,12 @@ export type CoreCommands = Operations<{
     errors: "DOWNLOAD_CANCELLED" | "file_not_written" | "not_found";
   };
   "system.quickLookAttachment": {
-    params: { readonly url: string; readonly name: string };
+    params: {
+      readonly url: string;
+      readonly name: string;
+      /** It is to be changed where it arrives, and so is no copy to open. */
+      readonly toDrag?: boolean;
+    };
     answer: { readonly path: string };
   };
   "host.revealWorkspaceFile": {

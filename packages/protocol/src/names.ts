@@ -15,6 +15,14 @@ export function nameFrom(written: string, length = Number.POSITIVE_INFINITY): st
   return isUnseen(name) ? "" : cutText(name, length);
 }
 
+/** The name that a file gets beside others of its name: "Plan (1).docx". */
+export function numberedName(name: string, number: number): string {
+  if (number === 0) return name;
+  const dot = name.lastIndexOf(".");
+  const end = dot > 0 ? dot : name.length;
+  return `${name.slice(0, end)} (${number})${name.slice(end)}`;
+}
+
 /** A name as people read it: nobody can tell two agents apart by what is not to be seen. */
 export const readName = (name: string) =>
   name

@@ -8,6 +8,7 @@ import type { Stage } from "../start/identity.ts";
 export interface CoreHostOptions {
   readonly businessDataDir: string;
   readonly logsDir: string;
+  readonly downloadsDir: string;
   readonly stage: Stage;
   readonly version: string;
   /** Most preferred first. */

@@ -37,6 +37,7 @@ export function openCoreHost(options: CoreHostOptions, startThread = startWorker
       version: options.version,
       build: 100,
       systemLanguages: options.systemLanguages,
+      downloadsDir: options.downloadsDir,
       analytics: options.analytics,
       failedTry: options.failedTry,
     },

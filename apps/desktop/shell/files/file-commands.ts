@@ -1,7 +1,7 @@
 // Pages' commands that touch the person's files: uploads go to the core by path,
 // and what was sent to them is saved, shown, opened or sent on.
 
-import { chmod, lstat, writeFile } from "node:fs/promises";
+import { lstat, writeFile } from "node:fs/promises";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
@@ -18,9 +18,6 @@ export interface FileCommandParts {
   readonly chosenPictures: ChosenPictures;
   readonly nextRev: () => number;
 }
-
-/** Nobody drags a file for longer than this. */
-const DRAG_MS = 60_000;
 
 const unreadable = coreFailure("validation", "file_unreadable", "not a regular file");
 const noPicture = coreFailure("not_found", "not_found", "no picture came from there");
@@ -44,9 +41,14 @@ export function fileCommands(parts: FileCommandParts) {
       return core.command(newContext(), name, upload.params);
     };
 
-  const localCopy = async ({ params, newContext }: PageRequest, context = newContext()) => {
+  const localCopy = async (
+    { params, newContext }: PageRequest,
+    context = newContext(),
+    more: { readonly toDrag?: true } = {},
+  ) => {
     const { url, name } = params;
-    const result = await core.command(context, "system.quickLookAttachment", { url, name });
+    const wanted = { url, name, ...more };
+    const result = await core.command(context, "system.quickLookAttachment", wanted);
     return { result, path: pathIn(result) };
   };
 
@@ -65,22 +67,6 @@ export function fileCommands(parts: FileCommandParts) {
       return false;
     }
   };
-
-  /**
-   * What a folder takes has the rights of the copy that it was taken from, and is to be the person's
-   * to change. Our copy isn't: a program that opened it there can't save it to a place that won't last.
-   */
-  const lendToDrag = async (path: string): Promise<void> => {
-    clearTimeout(lent.get(path));
-    await chmod(path, 0o600);
-    const takeBack = () => {
-      lent.delete(path);
-      // It may be gone with its conversation.
-      chmod(path, 0o400).catch(() => undefined);
-    };
-    lent.set(path, setTimeout(takeBack, DRAG_MS).unref());
-  };
-  const lent = new Map<string, NodeJS.Timeout>();
 
   return {
     "conv.stageAttachment": upload("conv.stageAttachment"),
@@ -118,9 +104,8 @@ export function fileCommands(parts: FileCommandParts) {
     },
 
     async "system.offerAttachment"(request) {
-      const { result, path } = await localCopy(request);
+      const { result, path } = await localCopy(request, request.newContext(), { toDrag: true });
       if (path === undefined) return result;
-      await lendToDrag(path);
       await request.page.offerFile(String(request.params.url), path);
       return { ok: true, rev: nextRev(), data: {} };
     },

@@ -1,17 +1,8 @@
-import {
-  chmodSync,
-  existsSync,
-  mkdtempSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
-import { afterAll, describe, expect, test, vi } from "vitest";
+import { afterAll, describe, expect, test } from "vitest";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import { HostFile } from "../../platform/host-file.ts";
 import { MemoryHost } from "../../platform/memory-host.ts";
@@ -117,21 +108,17 @@ test("a file of others opens in its application, and programs only show in their
   expect(host.handedOver).toEqual(["/tmp/1/x.sh", "/tmp/1/x.txt"]);
 });
 
-test("a dragged file is the person's to change where it arrives, and not where it lay", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const path = fileNamed("report.pdf");
-  chmodSync(path, 0o400);
-  const mode = () => statSync(path).mode & 0o777;
-  const { page } = createTestShell({
-    answers: { "system.quickLookAttachment": { path } },
-  }).openMain();
-  const url = "/_media/files/1";
-  await command(page, "system.offerAttachment", { url, name: "report.pdf" });
-  expect(page.offered).toEqual([{ name: url, path }]);
-  expect(mode()).toBe(0o600);
-  vi.runAllTimers();
-  vi.useRealTimers();
-  await vi.waitFor(() => expect(mode()).toBe(0o400));
+test("what is dragged is a copy of its own, to be changed where it arrives", async () => {
+  const { openMain, asked } = createTestShell({
+    answers: { "system.quickLookAttachment": { path: "/tmp/1/report.pdf" } },
+  });
+  const { page } = openMain();
+  const file = { url: "/_media/files/1", name: "report.pdf" };
+  await command(page, "system.offerAttachment", file);
+  expect(asked.at(-1)?.args).toEqual({ ...file, toDrag: true });
+  expect(page.offered).toEqual([{ name: file.url, path: "/tmp/1/report.pdf" }]);
+  await command(page, "system.openAttachmentExternal", file);
+  expect(asked.at(-1)?.args).toEqual(file);
 });
 
 describe("a download", () => {

@@ -79,6 +79,17 @@ test("a notice goes with its conversation or workspace, and all go with the appl
   expect(shown()).toEqual([false, false, false]);
 });
 
+test("a file of the person's that was moved is named with its new folder, and a click leads there", () => {
+  const { emit, host } = createTestShell();
+  const path = "/home/ada/Téléchargements/Letter.odt";
+  emit("notices", "files_moved", { paths: [path] });
+  const [notice] = host.shownNotices;
+  expect(notice).toMatchObject({ title: "Letter.odt", isShown: true });
+  expect(notice?.body).toContain("“Téléchargements”");
+  notice?.clicked.fire();
+  expect(host.handedOver).toEqual([path]);
+});
+
 test("a Mac's Dock counts up to 99", () => {
   const { emit, host } = createTestShell();
   for (const count of [-3, 1, 99, 100]) emit("badge", "badge_changed", { count });

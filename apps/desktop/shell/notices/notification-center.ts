@@ -1,6 +1,7 @@
 // Shows what the core finds worth a notice, one for each conversation, and tells
 // the core which window people look at, so that it can decide.
 
+import { basename, dirname } from "node:path";
 import type { CoreEvents, NotificationDue } from "@orvane/protocol/core-events";
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
@@ -69,6 +70,19 @@ export class NotificationCenter {
     this.#banners.get(key)?.close();
     this.#banners.set(key, notice);
     notice.show();
+  }
+
+  /** Each leads to its folder. */
+  tellOfMoved(paths: readonly string[]): void {
+    const { notices, system } = this.#parts.host;
+    for (const path of paths) {
+      const folder = basename(dirname(path));
+      const body = shellText("desktop.notification.moved", { folder });
+      const action = shellText("desktop.quick_ask.open");
+      const notice = notices.create({ title: basename(path), body, action });
+      notice.onClick(() => system.revealPath(path));
+      notice.show();
+    }
   }
 
   /** The number stands on the icon in a Mac's Dock. Elsewhere nothing shows it. */

@@ -7,6 +7,7 @@ import type { CoreEventKind, CoreEvents, DomainEvent } from "@orvane/protocol/co
 /** These tell the shell alone what to show outside its windows. */
 const shellOnly: ReadonlySet<CoreEventKind> = new Set<CoreEventKind>([
   "badge_changed",
+  "files_moved",
   "notification_due",
   "notification_over",
   "window_wanted",

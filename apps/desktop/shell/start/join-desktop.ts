@@ -130,6 +130,7 @@ export function joinDesktop(
   events.on("shell_updated", ({ workspaces }) => updateWorkspaces(workspaces));
   events.on("notification_due", (due) => notices.notify(due));
   events.on("notification_over", (read) => notices.closeFor(read));
+  events.on("files_moved", ({ paths }) => notices.tellOfMoved(paths));
   events.on("badge_changed", ({ count }) => notices.setUnreadCount(count));
   globalKeys.onChanged(rebuildMenus);
 

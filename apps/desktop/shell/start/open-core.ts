@@ -19,6 +19,7 @@ export function openCore(
     logsDir: join(identity.userDataDir, "logs"),
     stage: identity.stage,
     version: app.version,
+    downloadsDir: app.paths.downloads,
     systemLanguages: app.systemLanguages(),
     crashReporting,
     failedTry,

@@ -29,10 +29,11 @@ export const localCopy: LastingCommand<"system.quickLookAttachment", Elsewhere> 
 ) => {
   const { services, files } = call.core;
   const file = fileHere(call, args);
-  if (file) return { path: await files.localCopy(file, call.accountKey) };
+  const use = args.toDrag === true ? "drag" : "open";
+  if (file) return { path: await files.localCopy(file, call.accountKey, use) };
   const elsewhere = services?.find(call.accountKey);
   if (!services || !elsewhere) return notFound("The attachment");
-  return { path: await services.localCopy(elsewhere, text(args, "url"), text(args, "name")) };
+  return { path: await services.localCopy(elsewhere, text(args, "url"), text(args, "name"), use) };
 };
 
 export const download: LastingCommand<"system.downloadAttachment", Elsewhere> = async (

@@ -24,7 +24,7 @@ import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
 import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { LocalCopies } from "./local-copies.ts";
+import { type CopyUse, LocalCopies, type SavedFiles } from "./local-copies.ts";
 import { openPicked } from "./picked-file.ts";
 import { saveWhole, type WriteFile } from "./save-whole.ts";
 
@@ -42,11 +42,11 @@ export class FileStore {
   readonly #folder: string;
   readonly #store: Store;
 
-  constructor(folder: string, store: Store) {
+  constructor(folder: string, store: Store, saved: SavedFiles) {
     this.#folder = folder;
     this.#store = store;
     mkdirSync(folder, { recursive: true });
-    this.#copies = new LocalCopies(join(dirname(folder), "opened"));
+    this.#copies = new LocalCopies(join(dirname(folder), "opened"), saved);
     for (const name of readdirSync(folder)) {
       if (name.endsWith(UNFINISHED)) rmSync(join(folder, name), { force: true });
     }
@@ -195,8 +195,8 @@ export class FileStore {
   }
 
   /** Other programs open the file under its own name. */
-  localCopy(file: FileRow, accountKey: string): Promise<string> {
-    return this.copyOf(file, accountKey, (path) =>
+  localCopy(file: FileRow, accountKey: string, use: CopyUse): Promise<string> {
+    return this.copyOf(file, accountKey, use, (path) =>
       copyFile(this.#pathOf(file.key), path, constants.COPYFILE_FICLONE),
     );
   }
@@ -205,9 +205,10 @@ export class FileStore {
   copyOf(
     file: Pick<FileRow, "key" | "name">,
     accountKey: string,
+    use: CopyUse,
     write: WriteFile,
   ): Promise<string> {
-    return this.#copies.of(file, accountKey, write);
+    return this.#copies.of(file, accountKey, use, write);
   }
 
   /** The account leaves this computer, or may no longer see some of them. */

@@ -1,16 +1,21 @@
 import {
+  chmodSync,
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData, StagedAttachment } from "@orvane/protocol/records/drafts";
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { fileUrl, sizeText } from "./file-store.ts";
 import { safeFileName } from "./names.ts";
@@ -73,6 +78,94 @@ test("a picked file is staged, sent and read by range; a link in its place is no
   expect(readFileSync(destPath, "utf8")).toBe("0123456789");
   await core.call("DELETE", `/api/app/sessions/${convStreamId.slice("session:".length)}`);
   expect(existsSync(path)).toBe(false);
+});
+
+describe("what people save among copies that were only lent to them", () => {
+  const downloads = () => join(core.folder, "Downloads");
+  const found = () => (existsSync(downloads()) ? readdirSync(downloads()).sort() : []);
+
+  async function stagedFile() {
+    const place = { workspaceId: await core.signIn(), convStreamId: "" };
+    place.convStreamId = await core.session(place.workspaceId);
+    const files = [{ name: "Letter.txt", mimeType: "text/plain", data: "aGk=" }];
+    await core.run("conv.stageAttachment", { ...place, files });
+    const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+    await core.until(async () => (await staged())?.status === "ready");
+    const url = (await staged())?.preview_url;
+    const copy = async (more: object = {}) =>
+      (await core.run<{ path: string }>("system.quickLookAttachment", { url, ...more })).path;
+    return { ...place, copy };
+  }
+
+  /** Each program saves in its own way. */
+  const ways: readonly [string, (path: string) => void][] = [
+    ["beside the copy", (path) => writeFileSync(join(dirname(path), "Letter.txt.odt"), "mine")],
+    [
+      "over it, by a new file in its place",
+      (path) => {
+        writeFileSync(`${path}~new`, "mine");
+        renameSync(`${path}~new`, path);
+      },
+    ],
+    [
+      "into it, though it is read-only, and makes it read-only again",
+      (path) => {
+        chmodSync(path, 0o600);
+        writeFileSync(path, "mine");
+        chmodSync(path, 0o400);
+      },
+    ],
+  ];
+  test.each(ways)("%s, moves to where they find it", async (_name, save) => {
+    const { copy } = await stagedFile();
+    const [opened, dragged] = [await copy(), await copy({ toDrag: true })];
+    expect([opened, dragged].map((path) => statSync(path).mode & 0o777)).toEqual([0o400, 0o600]);
+    // A program that runs still has its lock there.
+    writeFileSync(join(dirname(opened), ".~lock.Letter.txt#"), "");
+    save(opened);
+    expect(readFileSync(await copy(), "utf8")).toBe("hi");
+    await core.restart();
+    const [name = ""] = found();
+    expect(found()).toHaveLength(1);
+    const path = join(downloads(), name);
+    expect(readFileSync(path, "utf8")).toBe("mine");
+    expect([opened, dragged].map((each) => existsSync(each))).toEqual([false, false]);
+    await core.until(() => core.events.some(({ kind }) => kind === "files_moved"));
+    expect(core.events.find(({ kind }) => kind === "files_moved")?.payload).toEqual({
+      paths: [path],
+    });
+  });
+
+  test("keeps what has its name there already, also when they sign out", async () => {
+    const { copy } = await stagedFile();
+    mkdirSync(downloads());
+    writeFileSync(join(downloads(), "Letter.txt"), "older");
+    writeFileSync(await copy({ toDrag: true }), "mine");
+    await core.run("auth.signOut");
+    expect(found()).toEqual(["Letter (1).txt", "Letter.txt"]);
+    expect(readFileSync(join(downloads(), "Letter.txt"), "utf8")).toBe("older");
+  });
+
+  test("stays where it is while it can't be moved", async () => {
+    const { copy } = await stagedFile();
+    const path = await copy({ toDrag: true });
+    writeFileSync(path, "mine");
+    writeFileSync(downloads(), "no folder");
+    await core.restart();
+    expect(readFileSync(path, "utf8")).toBe("mine");
+    rmSync(downloads());
+    await core.restart();
+    expect(found()).toEqual(["Letter.txt"]);
+  });
+
+  test("and what an earlier version lent is told from what was saved there", async () => {
+    const folder = join(core.folder, "opened", "key");
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, "ours.txt"), "hi", { mode: 0o400 });
+    writeFileSync(join(folder, "theirs.txt"), "mine");
+    await core.restart();
+    expect(found()).toEqual(["theirs.txt"]);
+  });
 });
 
 test("whoever signs out leaves no copy of a file, nor its name among recent documents", async () => {

@@ -1,41 +1,79 @@
-// Copies of stored files for other programs to open. They are read-only: whoever changes
-// one is asked for a place that lasts. A copy serves as often as its file is asked for,
-// and goes with its file, with the account that opened it, once that account may no longer see it,
-// or at the next start.
+// Copies of stored files for other programs. Those to open are read-only: whoever changes one is
+// asked for a place that lasts. Those to drag may be changed, as folders take their rights along.
+// A copy serves as often as its file is asked for, and goes with its file, with the account that
+// opened it, once that account may no longer see it, or at the next start.
+//
+// Some programs save beside a copy, or over it. What they saved there is the person's, and is never
+// deleted: it moves to where people find their files.
 
-import { existsSync, mkdirSync, rmSync } from "node:fs";
-import { chmod } from "node:fs/promises";
-import { join } from "node:path";
+import {
+  constants,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+} from "node:fs";
+import { chmod, copyFile, utimes } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { numberedName } from "@orvane/protocol/names";
 import type { FileRow } from "../store/rows.ts";
 import { safeFileName } from "./names.ts";
 import { dropFromRecent } from "./recent-documents.ts";
 import { saveWhole, type WriteFile } from "./save-whole.ts";
 
+export type CopyUse = "open" | "drag";
+
+export interface SavedFiles {
+  /** Where people find their files. Without one, what they saved stays where it is. */
+  readonly folder: string | undefined;
+  readonly moved: (paths: readonly string[]) => void;
+}
+
 export class LocalCopies {
   readonly #folder: string;
-  /** The accounts that opened them last, by the keys of the files. */
+  readonly #saved: SavedFiles;
+  /** The latest copies, by the keys of the files. */
+  readonly #copies = new Map<string, Partial<Record<CopyUse, string>>>();
+  /** The accounts that opened them last, by the same keys. */
   readonly #owners = new Map<string, string>();
 
-  constructor(folder: string) {
+  constructor(folder: string, saved: SavedFiles) {
     this.#folder = folder;
+    this.#saved = saved;
     this.#remove(folder);
   }
 
   async of(
     { key, name }: Pick<FileRow, "key" | "name">,
     accountKey: string,
+    use: CopyUse,
     write: WriteFile,
   ): Promise<string> {
     this.#owners.set(key, accountKey);
-    const folder = join(this.#folder, key);
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
-    const path = join(folder, safeFileName(name));
-    if (!existsSync(path)) await saveWhole(path, write, (copy) => chmod(copy, 0o400));
+    const copies = this.#copies.get(key) ?? {};
+    const known = copies[use];
+    if (known && isUntouched(known)) return known;
+    const parent = join(this.#folder, key);
+    mkdirSync(parent, { recursive: true, mode: 0o700 });
+    // Somebody may still work on what they saved in the place of the last one.
+    const path = join(mkdtempSync(join(parent, "copy-")), safeFileName(name));
+    const other = Object.values(copies).find(isUntouched);
+    const fill = other ? (to: string) => copyFile(other, to, constants.COPYFILE_FICLONE) : write;
+    await saveWhole(path, fill, async (copy) => {
+      const time = Math.floor(Date.now() / MINUTE_MS) * (MINUTE_MS / 1000);
+      await utimes(copy, time, time);
+      await chmod(copy, use === "open" ? 0o400 : 0o600);
+    });
+    this.#copies.set(key, { ...this.#copies.get(key), [use]: path });
     return path;
   }
 
   forget(key: string): void {
     this.#owners.delete(key);
+    this.#copies.delete(key);
     this.#remove(join(this.#folder, key));
   }
 
@@ -47,11 +85,54 @@ export class LocalCopies {
   /** A program that has one open may hold on to it until the next start. */
   #remove(folder: string): void {
     if (!existsSync(folder)) return;
+    const moved: string[] = [];
     try {
+      for (const path of this.#savedIn(folder)) {
+        moved.push(copyBeside(path, this.#saved.folder));
+        rmSync(path);
+      }
       rmSync(folder, { recursive: true, force: true });
       dropFromRecent(folder);
     } catch (error) {
       console.warn("[Core] unused copies of files could not be cleared away:", error);
+    }
+    if (moved.length > 0) this.#saved.moved(moved);
+  }
+
+  #savedIn(folder: string): string[] {
+    return readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile() && !isPassing.test(entry.name))
+      .map(({ parentPath, name }) => join(parentPath, name))
+      .filter((path) => {
+        // Earlier versions dated none of their copies, which lay one folder higher.
+        const isOlder = dirname(dirname(path)) === this.#folder;
+        return isOlder ? (statSync(path).mode & 0o200) !== 0 : !isUntouched(path);
+      });
+  }
+}
+
+const MINUTE_MS = 60_000;
+
+/** Locks of programs, and copies that were never finished. */
+const isPassing = /^\.|\.part$/;
+
+/** Copies are dated to the full minute. Any other time tells that somebody has written there. */
+function isUntouched(path: string): boolean {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found !== undefined && found.mtimeMs % MINUTE_MS === 0;
+}
+
+/** Takes the next free name, and gives the path. */
+function copyBeside(path: string, folder: string | undefined): string {
+  if (folder === undefined) throw new Error(`Nobody has said where ${path} belongs`);
+  mkdirSync(folder, { recursive: true });
+  for (let number = 0; ; number += 1) {
+    const place = join(folder, numberedName(basename(path), number));
+    try {
+      copyFileSync(path, place, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+      return place;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
     }
   }
 }

@@ -73,7 +73,10 @@ const watch = {
 
 /** The files of an account that has this store. */
 function filesIn(store: Store) {
-  const files = new FileStore(mkdtempSync(join(tmpdir(), "orvane-files-")), store);
+  const files = new FileStore(mkdtempSync(join(tmpdir(), "orvane-files-")), store, {
+    folder: undefined,
+    moved: () => undefined,
+  });
   return { files, staged: new StagedFiles(store, files, (file) => account.fileCame(file)) };
 }
 

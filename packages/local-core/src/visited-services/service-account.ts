@@ -82,6 +82,7 @@ const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
   update_state_changed: false,
   navigate_to: false,
   badge_changed: true,
+  files_moved: false,
   notification_due: true,
   notification_over: true,
   conversation_changed: true,

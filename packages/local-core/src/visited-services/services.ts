@@ -15,6 +15,7 @@ import type { StagedFiles } from "../conversation/staged-files.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
+import type { CopyUse } from "../files/local-copies.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { deviceName } from "../sign-in/device.ts";
@@ -361,9 +362,15 @@ export class Services {
   }
 
   /** Other programs open the file under its own name. */
-  async localCopy({ row }: ServiceAccount, url: string, name: string): Promise<string> {
+  async localCopy(
+    { row }: ServiceAccount,
+    url: string,
+    name: string,
+    use: CopyUse,
+  ): Promise<string> {
     const key = fileKeyIn(url) ?? notFound("The attachment");
-    return this.#core.files.copyOf({ key, name }, row.key, (path) => this.#load(row, url, path));
+    const load = (path: string) => this.#load(row, url, path);
+    return this.#core.files.copyOf({ key, name }, row.key, use, load);
   }
 
   async #load(row: ServiceAccountRow, url: string, path: string): Promise<void> {

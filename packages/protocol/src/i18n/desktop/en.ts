@@ -314,6 +314,8 @@ export const desktopEnglish = {
     "What agents were given or made here stays in the folder “Orvane” in your home.",
   "desktop.notification.many": "{count} conversations have new messages",
   "desktop.notification.mentioned": "[Mentioned you] {preview}",
+  "desktop.notification.moved":
+    "You had saved this where Orvane keeps nothing for long. It is in “{folder}” now.",
   "desktop.notification.question":
     "Wants to do something on your computer, and waits for your answer.",
   "desktop.palette.agent_profile": "Agent profile: {name}",

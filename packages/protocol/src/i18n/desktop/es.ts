@@ -321,6 +321,8 @@ export const spanish: DesktopTranslation = {
     "Lo que los agentes recibieron o crearon aquí se queda en la carpeta «Orvane» de tu carpeta personal.",
   "desktop.notification.many": "{count} conversaciones con mensajes nuevos",
   "desktop.notification.mentioned": "[Te ha mencionado] {preview}",
+  "desktop.notification.moved":
+    "Lo habías guardado donde Orvane no conserva nada por mucho tiempo. Ahora está en «{folder}».",
   "desktop.notification.question": "Quiere hacer algo en tu equipo y espera tu respuesta.",
   "desktop.palette.agent_profile": "Perfil del agente: {name}",
   "desktop.palette.all_shortcuts": "Todos los atajos",

@@ -322,6 +322,8 @@ export const japanese: DesktopTranslation = {
     "エージェントがここで受け取ったファイルや作成したファイルは、ホームの「Orvane」フォルダーに残ります。",
   "desktop.notification.many": "{count} 件の会話に新しいメッセージがあります",
   "desktop.notification.mentioned": "[あなたへのメンション] {preview}",
+  "desktop.notification.moved":
+    "Orvane が一時的にしか保管しない場所に保存されていたため、「{folder}」に移動しました。",
   "desktop.notification.question":
     "あなたのコンピューターで操作をしようとしていて、回答を待っています。",
   "desktop.palette.agent_profile": "エージェントのプロフィール：{name}",

@@ -312,6 +312,8 @@ export const korean: DesktopTranslation = {
     "에이전트가 여기에서 받거나 만든 파일은 홈의 ‘Orvane’ 폴더에 남아요.",
   "desktop.notification.many": "대화 {count}개에 새 메시지가 있어요",
   "desktop.notification.mentioned": "[나를 멘션함] {preview}",
+  "desktop.notification.moved":
+    "Orvane이 잠시만 보관하는 곳에 저장되어 있어서 ‘{folder}’(으)로 옮겼어요.",
   "desktop.notification.question": "내 컴퓨터에서 작업하려고 하며 대답을 기다리고 있어요.",
   "desktop.palette.agent_profile": "에이전트 프로필: {name}",
   "desktop.palette.all_shortcuts": "모든 단축키",

@@ -321,6 +321,8 @@ export const portuguese: DesktopTranslation = {
     "O que os agentes receberam ou criaram aqui fica na pasta “Orvane” da sua pasta pessoal.",
   "desktop.notification.many": "{count} conversas têm mensagens novas",
   "desktop.notification.mentioned": "[Mencionou você] {preview}",
+  "desktop.notification.moved":
+    "Você tinha salvado isto onde o Orvane não guarda nada por muito tempo. Agora está em “{folder}”.",
   "desktop.notification.question": "Quer fazer algo no seu computador e espera a sua resposta.",
   "desktop.palette.agent_profile": "Perfil do agente: {name}",
   "desktop.palette.all_shortcuts": "Todos os atalhos",

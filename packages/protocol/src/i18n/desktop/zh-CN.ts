@@ -291,6 +291,8 @@ export const simplifiedChinese: DesktopTranslation = {
     "智能体在此收到或制作的文件会保留在你主目录的“Orvane”文件夹中。",
   "desktop.notification.many": "{count} 个对话有新消息",
   "desktop.notification.mentioned": "[有人@我] {preview}",
+  "desktop.notification.moved":
+    "你之前把它保存在 Orvane 只临时保留文件的位置，现已移到“{folder}”。",
   "desktop.notification.question": "想在你的电脑上执行操作，正在等待你的回答。",
   "desktop.palette.agent_profile": "智能体资料：{name}",
   "desktop.palette.all_shortcuts": "所有快捷键",

@@ -292,6 +292,8 @@ export const traditionalChinese: DesktopTranslation = {
     "智能體在此收到或製作的檔案會保留在你主目錄的「Orvane」資料夾中。",
   "desktop.notification.many": "{count} 個對話有新訊息",
   "desktop.notification.mentioned": "[有人@我] {preview}",
+  "desktop.notification.moved":
+    "你之前把它儲存在 Orvane 只暫時保留檔案的位置，現已移到「{folder}」。",
   "desktop.notification.question": "想在你的電腦上執行操作，正在等待你的回答。",
   "desktop.palette.agent_profile": "智能體資料：{name}",
   "desktop.palette.all_shortcuts": "所有快速鍵",
