@@ -229,9 +229,10 @@ describe("the texts of a chart", () => {
   });
 
   test("wrap where words are written without spaces", () => {
-    const name = "คำที่ยาวมากในภาษาไทยซึ่งไม่มีช่องว่าง";
-    const { words } = paint({ ...plain, categories: [name, "ก", "ข", "ค"], valAxisHidden: true });
-    expect(words.join("")).toBe(`${name}กขค`);
+    const name = "ຄຳທີ່ຍາວຫຼາຍໃນພາສາລາວເຊິ່ງບໍ່ມີຊ່ອງຫວ່າງ";
+    const { words } = paint({ ...plain, categories: [name, "ກ", "ຂ", "ຄ"], valAxisHidden: true });
+    expect(words.join("")).toBe(`${name}ກຂຄ`);
+    expect(words.length).toBeGreaterThan(4);
   });
 
   test("leave out years for which there is no room", () => {
