@@ -4,9 +4,12 @@
  */
 export class HostFile {
   readonly path: string;
+  /** The bytes of a file that the page made itself. Null when its page has gone before. */
+  readonly read: () => Promise<Uint8Array | null>;
 
   /** `path` is "" for a file that the page made itself. */
-  constructor(path: string) {
+  constructor(path: string, read: HostFile["read"] = async () => null) {
     this.path = path;
+    this.read = read;
   }
 }

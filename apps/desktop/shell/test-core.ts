@@ -32,6 +32,7 @@ export const silentCore: CoreHost = {
   opened: Promise.resolve(),
   query: refuse,
   command: refuse,
+  receiveFile: nothing,
   pushAudio: nothing,
   lookupCardHtml: async () => null,
   completeOAuthCallback: async () => undefined,

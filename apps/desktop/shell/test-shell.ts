@@ -57,6 +57,7 @@ export function createTestShell({
     fetchMedia,
     query: answer,
     command: answer,
+    receiveFile: (...args) => void told.push(["receiveFile", ...args]),
     windowClosed: (...args) => void told.push(["windowClosed", ...args]),
     windowFocused: (...args) => void told.push(["windowFocused", ...args]),
     notificationOpened: (...args) => void told.push(["notificationOpened", ...args]),

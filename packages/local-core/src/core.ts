@@ -363,6 +363,10 @@ export class LocalCore extends CoreBase {
     if (isActive) this.tasks.lookNow();
   }
 
+  receiveFile(name: string, bytes: Uint8Array | null): void {
+    this.staged.receive(name, bytes);
+  }
+
   pushAudio(streamId: string, bytes: ArrayBuffer): void {
     this.recordings.get(streamId)?.dictation?.hear(Buffer.from(bytes));
   }

@@ -4,7 +4,7 @@ import { get } from "node:http";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ContextMenuRequest, HostWindow, MenuItem, MenuRole, PageCall } from "../host.ts";
-import { HostFile } from "../host-file.ts";
+import type { HostFile } from "../host-file.ts";
 import { BodyServer } from "./body-server.ts";
 import type { ChromiumPage } from "./page.ts";
 import { ORIGIN, startTestHost, type TestHost } from "./test-host.ts";
@@ -53,7 +53,7 @@ test("calls arrive in order, with values, files and the true frame", async () =>
     return Promise.all(answers);
   })()`);
   expect(await answer).toEqual([{ text: "good", missing: null }, "No such thing"]);
-  const file = (path: string) => new HostFile(path);
+  const file = (path: string) => expect.objectContaining({ path });
   expect(heard).toEqual([
     [1, undefined, null, new Uint8Array([1, 2]).buffer],
     [file(path), file("")],
@@ -62,6 +62,22 @@ test("calls arrive in order, with values, files and the true frame", async () =>
     [2],
   ]);
   expect(from[0]).toEqual({ url: page.url(), isMain: true });
+});
+
+test("a file that a page has made is read whole, or not at all once the page has gone", async () => {
+  const { host, open } = running;
+  const files: HostFile[] = [];
+  host.messages.onRequest("made", (_call, ...made) => void files.push(...(made as HostFile[])));
+  const window = await open("");
+  // Few pieces of it end with a whole letter.
+  const text = "計😀".repeat(1e5);
+  await window.page.evaluate(`shell.request("made", ...["image/png", "text/plain", ""].map((type) =>
+    new File(["計😀".repeat(1e5)], "made", { type })))`);
+  const [picture, words, late] = files;
+  for (const file of [picture, words])
+    expect(Buffer.from((await file?.read()) ?? []).equals(Buffer.from(text))).toBe(true);
+  window.destroy();
+  expect(await late?.read()).toBeNull();
 });
 
 test("what is dragged takes its own file along, and no other one", async () => {

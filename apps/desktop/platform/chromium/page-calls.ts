@@ -1,10 +1,12 @@
 // What a page asks of the shell through its bridge, and the answers. Calls are worked
 // off one after the other, so that they stay in order.
 
+import { randomUUID } from "node:crypto";
 import type { Page, PageCall } from "../host.ts";
 import { HostFile } from "../host-file.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { decodeCall } from "./decode-call.ts";
+import type { DevToolsSession } from "./devtools.ts";
 import type { Relay, RelayLink } from "./relay-link.ts";
 
 export type Receive = (
@@ -58,16 +60,52 @@ export class PageCalls {
 
 /** The browser tells where a file lies; a page could only claim it. */
 async function hostFile(id: number, { session, context }: Relay): Promise<HostFile> {
+  const objectGroup = randomUUID();
+  const release = () => session.tell("Runtime.releaseObjectGroup", { objectGroup });
   try {
-    const file = await session.call("Runtime.evaluate", {
+    const { result } = await session.call("Runtime.evaluate", {
       expression: `orvaneFile(${id})`,
       contextId: context,
+      objectGroup,
     });
-    const { objectId = "" } = file.result;
-    const info = await session.call("DOM.getFileInfo", { objectId });
-    session.tell("Runtime.releaseObject", { objectId });
-    return new HostFile(info.path);
+    const { objectId = "" } = result;
+    const { path } = await session.call("DOM.getFileInfo", { objectId });
+    const file = new HostFile(path, () => bytesOf(objectId, objectGroup, session).finally(release));
+    if (path === "") unread.register(file, release);
+    else release();
+    return file;
   } catch {
     return new HostFile("");
+  }
+}
+
+/** The browser keeps a file that a page has made for as long as the shell may read it. */
+const unread = new FinalizationRegistry<() => void>((release) => release());
+
+/** Calls and answers go the same way, and have their turn between two pieces. */
+const PIECE_BYTES = 256 * 1024;
+
+async function bytesOf(
+  objectId: string,
+  objectGroup: string,
+  session: DevToolsSession,
+): Promise<Uint8Array | null> {
+  const pieces: Uint8Array[] = [];
+  try {
+    // Of a text, letters would be read, and those between two pieces be lost.
+    const functionDeclaration = "function () { return this.slice(); }";
+    const ask = { objectId, functionDeclaration, objectGroup };
+    const { result } = await session.call("Runtime.callFunctionOn", ask);
+    const { uuid } = await session.call("IO.resolveBlob", { objectId: result.objectId ?? "" });
+    const handle = `blob:${uuid}`;
+    for (let isWhole = false; !isWhole; ) {
+      const piece = await session.call("IO.read", { handle, size: PIECE_BYTES });
+      pieces.push(Buffer.from(piece.data, "base64"));
+      isWhole = piece.eof;
+    }
+    session.tell("IO.close", { handle });
+    return Buffer.concat(pieces);
+  } catch {
+    return null;
   }
 }

@@ -12,6 +12,12 @@ interface Sent {
   readonly attachmentIds: readonly string[];
 }
 
+interface Named {
+  readonly localId: string;
+  readonly name: string;
+  readonly mimeType: string;
+}
+
 const OWN = "session:s1";
 
 export class SlowCore extends CoreDouble {
@@ -43,11 +49,8 @@ export class SlowCore extends CoreDouble {
         late(() => {
           if (convStreamId === OWN) setDraft(isFull(draft) ? { ...draft, reply_to: null } : null);
         }),
-      "conv.stageAttachment": ({
-        files,
-      }: {
-        files: readonly { name: string; mimeType: string }[];
-      }) => late(() => this.#stage(files, uploadMs)),
+      "conv.stageAttachment": ({ files }: { files: readonly Named[] }) =>
+        late(() => this.#stage(files, uploadMs)),
       "conv.sendMessage": (sent: Sent & { readonly clearDraft?: true }) =>
         late(() => {
           this.#staged = this.#staged.filter(
@@ -77,9 +80,8 @@ export class SlowCore extends CoreDouble {
     this.emit(`conv:${OWN}`, kind, { convStreamId: OWN });
   }
 
-  #stage(files: readonly { name: string; mimeType: string }[], uploadMs: number) {
-    const added = files.map(({ name, mimeType }): StagedAttachment => {
-      const local_id = crypto.randomUUID();
+  #stage(files: readonly Named[], uploadMs: number) {
+    const added = files.map(({ localId: local_id, name, mimeType }): StagedAttachment => {
       this.#names.set(local_id, name);
       const file = { name, mime_type: mimeType, size_bytes: 0, status: "uploading" } as const;
       return { local_id, attachment_id: local_id, ...file };

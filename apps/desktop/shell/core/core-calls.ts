@@ -18,6 +18,7 @@ export type CoreFunctions = Pick<
   LocalCore,
   | "query"
   | "command"
+  | "receiveFile"
   | "pushAudio"
   | "readCardHtml"
   | "handleAuthCallback"

@@ -32,6 +32,8 @@ export interface CoreHost {
   readonly opened: Promise<void>;
   query(context: CallerContext, name: string, args?: unknown): Promise<CoreResult>;
   command(context: CallerContext, name: string, args?: unknown): Promise<CoreResult>;
+  /** The bytes of a file that a page has named before. Null: they never came whole. */
+  receiveFile(name: string, bytes: Uint8Array | null): void;
   pushAudio(streamId: string, bytes: ArrayBuffer): void;
   lookupCardHtml(card: CardAddress): Promise<string | null>;
   completeOAuthCallback(link: { rawUrl: string; code: string; state: string }): Promise<void>;

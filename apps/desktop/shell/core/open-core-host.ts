@@ -84,6 +84,7 @@ export function openCoreHost(options: CoreHostOptions, startThread = startWorker
     opened,
     query: call("query"),
     command: call("command"),
+    receiveFile: (name, bytes) => thread.tell("receiveFile", name, bytes),
     pushAudio: (streamId, bytes) => thread.tell("pushAudio", streamId, bytes),
     lookupCardHtml: ({ convStreamId, messageId, blockIdx }) =>
       thread.call("readCardHtml", null, convStreamId, messageId, blockIdx),

@@ -4,6 +4,7 @@
 import { lstat, writeFile } from "node:fs/promises";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { WindowHost } from "../../platform/host.ts";
+import type { HostFile } from "../../platform/host-file.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import type { PageCommand, PageCommands, PageRequest } from "../page-command.ts";
 import { isDocumentPath } from "./document-path.ts";
@@ -12,7 +13,7 @@ import { saveFile } from "./save-file.ts";
 import type { UploadFileRegistry } from "./upload-files.ts";
 
 export interface FileCommandParts {
-  readonly core: Pick<CoreHost, "command">;
+  readonly core: Pick<CoreHost, "command" | "receiveFile">;
   readonly host: Pick<WindowHost, "dialogs" | "system">;
   readonly uploadFiles: UploadFileRegistry;
   readonly chosenPictures: ChosenPictures;
@@ -38,8 +39,15 @@ export function fileCommands(parts: FileCommandParts) {
         );
       }
       for (const path of upload.paths) if (!(await isRegularFile(path))) return unreadable;
-      return core.command(newContext(), name, upload.params);
+      const result = await core.command(newContext(), name, upload.params);
+      if (result.ok) void bringMade(upload.made);
+      return result;
     };
+
+  /** Their bytes come beside all other calls, which they would hold up. */
+  const bringMade = async (files: ReadonlyMap<string, HostFile>): Promise<void> => {
+    for (const [name, file] of files) core.receiveFile(name, await file.read());
+  };
 
   const localCopy = async (
     { params, newContext }: PageRequest,

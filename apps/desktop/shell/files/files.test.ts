@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSy
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
-import { afterAll, describe, expect, test } from "vitest";
+import { afterAll, describe, expect, test, vi } from "vitest";
 import type { HostRequest, HostResponse } from "../../platform/host.ts";
 import { HostFile } from "../../platform/host-file.ts";
 import { MemoryHost } from "../../platform/memory-host.ts";
@@ -43,9 +43,20 @@ test("a page uploads what it was given, and nothing else", async () => {
     args: { convStreamId: "group:g", files: [{ name: "a", localPath }, made] },
   });
   expect(JSON.stringify(shell.asked.at(-1))).not.toContain(fileHandle);
+  const picked = { localId: "1", file: new HostFile(localPath) };
+  const pasted = { localId: "2", file: new HostFile("", async () => new Uint8Array([1, 2])) };
+  await stage({ files: [picked, pasted] });
+  expect(shell.asked.at(-1)?.args).toEqual({
+    files: [{ localId: "1", localPath }, { localId: "2" }],
+  });
+  await vi.waitFor(() =>
+    expect(shell.told).toEqual([["receiveFile", "2", new Uint8Array([1, 2])]]),
+  );
   const before = shell.asked.length;
   for (const params of [
     {},
+    { files: [{ name: "a" }] },
+    { files: [{ file: { path: localPath } }] },
     { files: [{ fileHandle: foreign }] },
     { files: [{ fileHandle, localPath }] },
     { files: [{ local_path: localPath }] },

@@ -3,6 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
+import { HostFile } from "../../platform/host-file.ts";
 
 const MAX_UPLOAD_HANDLES_PER_WINDOW = 500;
 
@@ -10,6 +11,8 @@ export interface ResolvedUpload {
   /** The parameters as the core takes them: with a path in place of each handle. */
   readonly params: RawRecord;
   readonly paths: readonly string[];
+  /** Files that the page itself has made, by the names that it gave them. */
+  readonly made: ReadonlyMap<string, HostFile>;
 }
 
 export class UploadFileRegistry {
@@ -36,10 +39,17 @@ export class UploadFileRegistry {
   /** Undefined when the page names anything that it was not given. */
   resolve(pageId: number, command: string, params: RawRecord): ResolvedUpload | undefined {
     const paths: string[] = [];
+    const made = new Map<string, HostFile>();
     const resolveSource = (source: unknown): RawRecord | undefined => {
       if (!isRecord(source) || namesPath(source)) return undefined;
-      if (!("fileHandle" in source)) return source;
-      const { fileHandle, ...rest } = source;
+      if ("data" in source) return source;
+      const { fileHandle, file, ...rest } = source;
+      if (file instanceof HostFile) {
+        // The core looks at it as it copies it. Nobody waits for that.
+        if (file.path !== "") return { ...rest, localPath: file.path };
+        made.set(String(rest.localId), file);
+        return rest;
+      }
       const localPath = this.#pathsByWindow.get(pageId)?.get(String(fileHandle));
       if (localPath === undefined) return undefined;
       paths.push(localPath);
@@ -48,11 +58,11 @@ export class UploadFileRegistry {
 
     if (command === "transfer.upload") {
       const resolved = "files" in params ? undefined : resolveSource(params);
-      return resolved && { params: resolved, paths };
+      return resolved && { params: resolved, paths, made };
     }
     if (!Array.isArray(params.files) || namesPath(params)) return undefined;
     const files = params.files.map(resolveSource);
-    return files.includes(undefined) ? undefined : { params: { ...params, files }, paths };
+    return files.includes(undefined) ? undefined : { params: { ...params, files }, paths, made };
   }
 }
 

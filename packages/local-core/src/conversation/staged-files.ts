@@ -60,19 +60,38 @@ export class StagedFiles {
       sources.map((source): [StagedFile, Uint8Array | undefined] => {
         const data = optionalText(source, "data");
         const bytes = data === null ? undefined : Buffer.from(data, "base64");
-        return [this.#add(place, source, bytes?.length ?? 0), bytes];
+        return [this.#add(place, source, bytes?.length ?? 0, this.#keyIn(source)), bytes];
       }),
     );
-    void this.#copyAll(added);
+    // The rest comes later, under the names that these have.
+    void this.#copyAll(added.filter(([{ source_path }, bytes]) => source_path ?? bytes));
     return added.map(([file]) => attachmentOf(file));
   }
 
-  #add({ accountKey, workspaceId, streamId }: WritingPlace, source: Arguments, size: number) {
+  /** The bytes of one that was named before. Null: they never came whole. */
+  receive(key: string, bytes: Uint8Array | null): void {
+    void this.#copyAll([[{ key, source_path: null }, bytes ?? undefined]]);
+  }
+
+  /** A page names a file itself, so that a message can take it along at once. */
+  #keyIn(source: Arguments): string {
+    const key = optionalText(source, "localId") ?? randomUUID();
+    if (!/^[\da-f-]{36}$/.test(key) || this.#files.has(key))
+      fail("validation", "invalid_argument", "That names no new file");
+    return key;
+  }
+
+  #add(
+    { accountKey, workspaceId, streamId }: WritingPlace,
+    source: Arguments,
+    size: number,
+    key: string = randomUUID(),
+  ) {
     return this.#store.get<StagedFile>(
       `INSERT INTO staged_files (key, account_key, workspace_id, conversation_id, stream_id, name,
          mime_type, size, status, source_path)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?, 'uploading', ?) RETURNING *`,
-      randomUUID(),
+      key,
       accountKey,
       workspaceId,
       containingConversation(streamId),
@@ -85,13 +104,15 @@ export class StagedFiles {
   }
 
   /** One after the other, as each waits for the disk. Others have their turn in between. */
-  async #copyAll(added: readonly (readonly [StagedFile, Uint8Array | undefined])[]): Promise<void> {
+  async #copyAll(
+    added: readonly (readonly [Pick<StagedFile, "key" | "source_path">, Uint8Array | undefined])[],
+  ): Promise<void> {
     for (const [{ key, source_path: path }, bytes] of added) {
       await new Promise(setImmediate);
       let size: number | undefined;
       try {
         if (path !== null) size = await this.#files.copyIn(key, path);
-        else if (bytes) size = this.#files.writeIn(key, bytes);
+        else if (bytes) size = await this.#files.writeIn(key, bytes);
       } catch (error) {
         // The system's own message would put the name of somebody's file into the log.
         const reason = (error as NodeJS.ErrnoException).code ?? error;

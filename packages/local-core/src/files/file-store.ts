@@ -17,6 +17,7 @@ import {
 } from "node:fs";
 import { copyFile, rename, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { nameFrom } from "@orvane/protocol/names";
 import { FILES_PATH } from "@orvane/protocol/origins";
@@ -64,20 +65,28 @@ export class FileStore {
     const source = await openPicked(sourcePath);
     try {
       const { size } = await source.stat();
-      if (size > ATTACHMENT_BYTES_LIMIT)
-        fail("validation", "file_too_large", "The file is too large");
-      const unfinished = this.#pathOf(key) + UNFINISHED;
-      await pipeline(
-        source.createReadStream({ autoClose: false, end: ATTACHMENT_BYTES_LIMIT }),
-        createWriteStream(unfinished, { flush: true }),
-      );
+      const bytes = source.createReadStream({ autoClose: false, end: ATTACHMENT_BYTES_LIMIT });
+      return await this.#fill(key, bytes, size);
+    } finally {
+      await source.close();
+    }
+  }
+
+  /** Nobody waits for the disk meanwhile. */
+  writeIn(key: string, bytes: Uint8Array): Promise<number> {
+    return this.#fill(key, [bytes], bytes.length);
+  }
+
+  async #fill(key: string, bytes: Iterable<Uint8Array> | Readable, size: number): Promise<number> {
+    requireSize(size);
+    const unfinished = this.#pathOf(key) + UNFINISHED;
+    try {
+      await pipeline(bytes, createWriteStream(unfinished, { flush: true }));
       await rename(unfinished, this.#pathOf(key));
       return size;
     } catch (error) {
       this.clear(key);
       throw error;
-    } finally {
-      await source.close();
     }
   }
 
@@ -95,16 +104,11 @@ export class FileStore {
   }
 
   keepBytes(file: NewFile, bytes: Uint8Array): FileRow {
+    requireSize(bytes.length);
     const key = randomUUID();
-    return this.#add(key, file, this.writeIn(key, bytes));
-  }
-
-  writeIn(key: string, bytes: Uint8Array): number {
-    if (bytes.length > ATTACHMENT_BYTES_LIMIT)
-      fail("validation", "file_too_large", "The file is too large");
     try {
       writeFileSync(this.#pathOf(key), bytes, { flush: true });
-      return bytes.length;
+      return this.#add(key, file, bytes.length);
     } catch (error) {
       this.clear(key);
       throw error;
@@ -128,6 +132,10 @@ export class FileStore {
       this.clear(key);
       throw error;
     }
+  }
+
+  has(key: string): boolean {
+    return existsSync(this.#pathOf(key));
   }
 
   /** On a full disk, what is left of a failed copy would keep everything else from being saved. */
@@ -182,7 +190,7 @@ export class FileStore {
        )`,
       { key, me: accountId },
     );
-    return file && existsSync(this.#pathOf(file.key)) ? file : undefined;
+    return file && this.has(file.key) ? file : undefined;
   }
 
   /** Whole, for files of a known size. */
@@ -232,6 +240,10 @@ export class FileStore {
   #pathOf(key: string): string {
     return join(this.#folder, key);
   }
+}
+
+function requireSize(bytes: number): void {
+  if (bytes > ATTACHMENT_BYTES_LIMIT) fail("validation", "file_too_large", "The file is too large");
 }
 
 /** A sign that turns what follows would show a program as a picture. */

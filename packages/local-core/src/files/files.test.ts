@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import {
   chmodSync,
   existsSync,
@@ -219,6 +220,37 @@ test("a file that can't be kept leaves nothing on a disk that may be full", asyn
     return staged.every(({ status }) => status === "failed");
   });
   expect(stored()).toEqual(before);
+});
+
+test("a message waits for pictures that its page has named, and says which never came whole", async () => {
+  const workspaceId = await core.signIn();
+  const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+  const stage = (localId: string) => {
+    const files = [{ localId, name: "shot.png", mimeType: "image/png" }];
+    return core.run("conv.stageAttachment", { ...place, files });
+  };
+  const snapshot = () => core.get<ChatSnapshot>("conv.open", place);
+  const [whole, broken, late] = [randomUUID(), randomUUID(), randomUUID()];
+  for (const [name, words] of Object.entries({
+    [whole]: "One",
+    [broken]: "Two",
+    [late]: "Three",
+  })) {
+    await stage(name);
+    await core.send(workspaceId, place.convStreamId, words, { attachmentIds: [name] });
+  }
+  const waiting = async () => (await snapshot()).outbox?.map(({ error }) => error?.code);
+  expect(await waiting()).toEqual([undefined, undefined, undefined]);
+  core.core.receiveFile(whole, Buffer.from("A picture"));
+  await core.until(async () => (await waiting())?.length === 2);
+  expect(JSON.stringify((await snapshot()).messages)).toContain(whole);
+  core.core.receiveFile(broken, null);
+  await core.until(async () => (await waiting())?.[0] === "file_unreadable");
+  await core.restart();
+  await core.until(async () => (await waiting())?.[1] === "file_unreadable");
+
+  for (const taken of [whole, late, "../core.db"]) await expect(stage(taken)).rejects.toThrow();
+  expect(String(readFileSync(join(core.folder, "files", whole)))).toBe("A picture");
 });
 
 test("accounts of one store never see each other's things, whatever they name", async () => {

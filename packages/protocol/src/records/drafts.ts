@@ -1,5 +1,7 @@
 // What the composer keeps and sends. Offsets and lengths are UTF-16 units.
 
+import type { PickedFile } from "../bridge.ts";
+
 export interface ComposerMention {
   readonly type: "mention";
   readonly kind: "member" | "agent" | "all";
@@ -45,15 +47,19 @@ export interface StagedAttachment {
   readonly preview_url?: string;
 }
 
-/** A file for the core, which comes by a handle of this window, or by its bytes in Base64. */
+/**
+ * A file for the core. It comes itself beside a draft, and elsewhere by a handle of this window or by
+ * its bytes in Base64.
+ */
 export interface UploadSource {
   readonly name: string;
   readonly mimeType: string;
+  readonly file?: PickedFile;
   readonly fileHandle?: string;
   readonly data?: string;
   /** Where it lies at this computer: the shell puts that in the place of the handle. */
   readonly localPath?: string;
-  /** The name that it has at the computer from which it comes. */
+  /** The name that its page gave it, or that it has at the computer from which it comes. */
   readonly localId?: string;
 }
 

@@ -13,7 +13,7 @@ interface LocalPreview {
 }
 
 export interface ChosenFile {
-  /** The page's own name for it, from the first moment to the last. */
+  /** The page gives it this name, and the core takes it over. */
   readonly key: string;
   readonly convStreamId: ConvStreamId;
   readonly name: string;
@@ -22,15 +22,12 @@ export interface ChosenFile {
   readonly preview: LocalPreview;
   /** To be sent once more: the core can't read again what has no place on the disk. */
   readonly content: File;
-  /** The core's name for it, once it has one. */
-  readonly localId?: string;
   /** Since the core has listed it, the core's list alone says whether it is still there. */
   readonly isListed?: true;
 }
 
 /** A file beside a draft, as the person sees it. */
 export interface DraftFile extends StagedAttachment {
-  readonly key: string;
   readonly preview?: LocalPreview;
 }
 
@@ -49,14 +46,6 @@ export class ChosenFiles {
     this.#change([...this.#files, ...files]);
   }
 
-  /** The core has taken it. False when the person has taken it back meanwhile. */
-  name(key: string, localId: string): boolean {
-    const isThere = this.#files.some((file) => file.key === key);
-    if (isThere)
-      this.#change(this.#files.map((file) => (file.key === key ? { ...file, localId } : file)));
-    return isThere;
-  }
-
   drop(keys: readonly string[]): void {
     const dropped = this.#files.filter(({ key }) => keys.includes(key));
     for (const { preview } of dropped) if (preview.blobUrl) URL.revokeObjectURL(preview.blobUrl);
@@ -66,7 +55,7 @@ export class ChosenFiles {
   /** The core's list has arrived. */
   see(staged: readonly StagedAttachment[]): void {
     const isNews = (file: ChosenFile) =>
-      !file.isListed && staged.some(({ local_id }) => local_id === file.localId);
+      !file.isListed && staged.some(({ local_id }) => local_id === file.key);
     if (!this.#files.some(isNews)) return;
     this.#change(this.#files.map((file) => (isNews(file) ? { ...file, isListed: true } : file)));
   }
@@ -84,23 +73,20 @@ export function draftFiles(
   chosen: readonly ChosenFile[],
 ): readonly DraftFile[] {
   const listed = staged.map((item) => {
-    const own = chosen.find(({ localId }) => localId === item.local_id);
-    return own
-      ? { ...item, size_bytes: item.size_bytes || own.size, key: own.key, preview: own.preview }
-      : { ...item, key: item.local_id };
+    const own = chosen.find(({ key }) => key === item.local_id);
+    return own ? { ...item, size_bytes: item.size_bytes || own.size, preview: own.preview } : item;
   });
   const ahead = chosen
     .filter(
       (file) =>
         file.convStreamId === convStreamId &&
         !file.isListed &&
-        !staged.some(({ local_id }) => local_id === file.localId),
+        !staged.some(({ local_id }) => local_id === file.key),
     )
     .map(
-      ({ key, localId, name, mimeType, size, preview }): DraftFile => ({
-        key,
+      ({ key, name, mimeType, size, preview }): DraftFile => ({
         preview,
-        local_id: localId ?? key,
+        local_id: key,
         name,
         mime_type: mimeType,
         size_bytes: size,

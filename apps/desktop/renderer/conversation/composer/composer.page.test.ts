@@ -310,21 +310,3 @@ test("An answer streams in and ends as one message", async () => {
   await vi.waitFor(() => expect(document.querySelector('[data-message-id="m2"]')).not.toBeNull());
   expect(page.getByRole("gridcell").getByText("The apple tree").elements()).toHaveLength(1);
 });
-
-test("Of several files only the one that has vanished stays out", async () => {
-  const core = new CoreDouble(workspaceAnswers());
-  core.answers["conv.stageAttachment"] = ({ files }: { files: readonly { name: string }[] }) =>
-    files.some(({ name }) => name === "gone.txt")
-      ? coreFailure("validation", "file_unreadable", "not a regular file")
-      : files.map(({ name }) => ({ local_id: name }));
-  await open(core);
-  const files = ["kept.txt", "gone.txt"].map((name) => new File(["x"], name));
-  const clipboardData = new DataTransfer();
-  for (const file of files) clipboardData.items.add(file);
-  composer()
-    .element()
-    .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
-  await expect.element(page.getByText("File upload failed")).toBeVisible();
-  const staged = core.called("conv.stageAttachment").map(({ files: sent }) => sent);
-  expect(staged.slice(1)).toMatchObject([[{ name: "kept.txt" }], [{ name: "gone.txt" }]]);
-});

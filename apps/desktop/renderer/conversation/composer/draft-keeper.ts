@@ -15,8 +15,6 @@ export class DraftKeeper {
   >();
   /** The words of the core that were shown here last, by their version. */
   readonly #shown = new Map<ConvStreamId, string>();
-  /** Places whose messages have yet to go to the core. */
-  readonly #held = new Set<ConvStreamId>();
   /** Words that were written before their draft was read, on their way to it. */
   #added: Promise<unknown> = Promise.resolve();
   /** The revisions since which the core has such words. */
@@ -60,12 +58,6 @@ export class DraftKeeper {
     return replaces === undefined ? {} : { replaces };
   }
 
-  /** What was written since comes to the core behind the messages that wait there. */
-  hold(id: ConvStreamId, isHeld: boolean): void {
-    if (isHeld) this.#held.add(id);
-    else if (this.#held.delete(id)) void this.flush(id);
-  }
-
   keep(draft: ComposerDraft): void {
     this.#unsaved.keep(placeOf(draft.convStreamId), draft, (latest) => this.#save(latest));
   }
@@ -89,7 +81,6 @@ export class DraftKeeper {
 
   async #save(draft: ComposerDraft): Promise<boolean> {
     const { convStreamId: id } = draft;
-    if (this.#held.has(id)) return false;
     const saved = { ...draft, ...this.replacedBy(id) };
     const result = await this.#transport.command("conv.saveDraft", saved);
     if (result.ok) {

@@ -1,4 +1,5 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
+import type { UploadSource } from "@orvane/protocol/records/drafts";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
@@ -30,6 +31,9 @@ function paste(...pasted: readonly (File | string)[]): boolean {
 
 const large = () => new Uint8Array(8 * 1024 * 1024);
 const picture = (name: string) => new File([large()], name, { type: "image/png" });
+
+const attached = (core: SlowCore) =>
+  core.called("conv.stageAttachment").flatMap(({ files }) => files as readonly UploadSource[]);
 
 /** Messages as the conversation holds them in the end. */
 const said = (core: SlowCore) =>
@@ -77,6 +81,9 @@ test("A message is the core's from its Enter, whatever is written until it has t
   await userEvent.keyboard("Two{Enter}And more{Enter}Then");
   // Its page may go now.
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(2));
+  expect(core.called("conv.sendMessage")[0]?.attachmentIds).toEqual(
+    attached(core).map(({ localId }) => localId),
+  );
   expect(said(core)).toEqual([]);
   for (const words of ["Two", "And more"]) expect(page.getByText(words).elements()).toHaveLength(1);
   copied();
@@ -138,12 +145,14 @@ test("What fails comes back in order before what was written since, and the care
   const core = await open(new SlowCore(0));
   core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");
   const release = core.hold("conv.sendMessage");
+  paste(picture("kept.png"));
   await userEvent.keyboard("First{Enter}Second{Enter}then this");
   field().setSelectionRange(4, 4);
   release();
   await expect.element(composer()).toHaveValue("First\nSecond\nthen this");
   await userEvent.keyboard("!");
   await expect.element(composer()).toHaveValue("First\nSecond\nthen! this");
+  await expect.element(page.getByRole("button", { name: "Remove" })).toBeVisible();
 });
 
 test("A file dropped beside the conversation is not left to the browser", async () => {
@@ -198,9 +207,18 @@ test("A long text that can't be attached is in the composer, before what was wri
 
 test("A screenshot that the core couldn't keep is sent to it again from the page", async () => {
   const core = new SlowCore(0);
-  const file = { local_id: "f1", name: "shot.png", mime_type: "image/png", size_bytes: 1 };
-  core.answers["conv.stageAttachment"] = [{ ...file, status: "uploading" }];
-  core.answers["conv.getDraft"] = { draft: null, staged: [{ ...file, status: "failed" }] };
+  const staged = () =>
+    attached(core).map(({ localId, name, mimeType }) => {
+      const file = { local_id: localId, name, mime_type: mimeType, size_bytes: 1 };
+      return { ...file, status: "failed" };
+    });
+  core.answers["conv.stageAttachment"] = () => {
+    queueMicrotask(() =>
+      core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" }),
+    );
+    return staged();
+  };
+  core.answers["conv.getDraft"] = () => ({ draft: null, staged: staged() });
   core.answers["conv.retryStagedAttachment"] = coreFailure(
     "validation",
     "file_unreadable",
@@ -210,24 +228,9 @@ test("A screenshot that the core couldn't keep is sent to it again from the page
   paste(new File(["A picture"], "shot.png", { type: "image/png" }));
   await page.getByRole("button", { name: "Retry upload" }).click();
   await vi.waitFor(() => expect(core.called("conv.stageAttachment")).toHaveLength(2));
-  const [first, again] = core.called("conv.stageAttachment");
-  expect(again).toEqual(first);
-  expect(core.called("conv.cancelStagedAttachment")).toMatchObject([{ localId: "f1" }]);
-});
-
-test.each([
-  ["the window closes", () => dispatchEvent(new Event("pagehide"))],
-  ["its writer has left", () => remove()],
-])("What waits for a picture when %s is a draft again", async (_case, end) => {
-  const core = await open(new SlowCore(0));
-  core.hold("conv.stageAttachment");
-  paste(picture("late.png"));
-  await userEvent.keyboard("See here{Enter}and here");
-  await end();
-  dispatchEvent(new Event("pagehide"));
-  await vi.waitFor(() =>
-    expect(core.called("conv.saveDraft").at(-1)?.text).toBe("See here\nand here"),
-  );
+  const [first, again] = attached(core);
+  expect(again).toEqual({ ...first, localId: again?.localId });
+  expect(core.called("conv.cancelStagedAttachment")).toMatchObject([{ localId: first?.localId }]);
 });
 
 test("What is still written is kept for its account before another is chosen", async () => {
@@ -240,9 +243,7 @@ test("What is still written is kept for its account before another is chosen", a
   };
   core.answers["auth.useAccount"] = null;
   await open(core);
-  core.hold("conv.stageAttachment");
-  paste(picture("late.png"));
-  await userEvent.keyboard("See here{Enter}");
+  await userEvent.keyboard("See here");
   await page.getByRole("button", { name: "Ada" }).last().click();
   await page.getByRole("menuitem", { name: /Kim/ }).click();
   await vi.waitFor(() => expect(core.called("auth.useAccount")).toHaveLength(1));
@@ -276,16 +277,4 @@ test("Whoever is asked before signing out, and stays, has taken nothing back", a
   await signOut();
   await page.getByRole("button", { name: "Sign Out" }).click();
   await vi.waitFor(() => expect(core.called("auth.signOut")).toHaveLength(1));
-});
-
-test("A message whose picture can't be taken comes back with those behind it", async () => {
-  const core = await open(new SlowCore(0));
-  const release = core.hold("conv.stageAttachment");
-  core.answers["conv.stageAttachment"] = coreFailure("internal", "disk_full", "Full");
-  paste(picture("lost.png"));
-  await userEvent.keyboard("See here{Enter}Nice?{Enter}");
-  await expect.element(composer()).toHaveValue("");
-  release();
-  await expect.element(composer()).toHaveValue("See here\nNice?");
-  expect(core.called("conv.sendMessage")).toEqual([]);
 });

@@ -10,7 +10,6 @@ import { useEffect, useMemo, useSyncExternalStore } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreSelection } from "../../data/hooks.ts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
-import { unsavedOf } from "../../data/unsaved.ts";
 import { type ChosenFiles, chosenFilesOf, type DraftFile } from "./chosen-files.ts";
 import {
   contentBefore,
@@ -35,19 +34,13 @@ export interface WrittenMessage extends DraftPlace {
 
 interface Outgoing extends WrittenMessage {
   readonly item: OutboxItem;
-  /**
-   * "written" waits until the core has heard of its files, "asked" for the core's answer: the
-   * revision since which it has the message, or its refusal.
-   */
-  readonly stage: "written" | "asked" | number | CoreError;
+  /** The core's: the revision since which it has the message, or its refusal. */
+  readonly answer?: number | CoreError;
 }
-
-const ASK_AGAIN_MS = 1000;
 
 class OutgoingMessages {
   #messages: readonly Outgoing[] = [];
-  /** Files that messages have taken along. The core may still list them for a moment. */
-  readonly sentFiles = new Set<string>();
+  #sentFiles: readonly string[] = [];
   readonly #listeners = new Set<() => void>();
   readonly #composers = new Map<ConvStreamId, (returned: DraftContent) => void>();
   readonly #transport: CoreTransport;
@@ -58,12 +51,6 @@ class OutgoingMessages {
     this.#transport = transport;
     this.#chosen = chosenFilesOf(transport);
     this.#keeper = draftKeeperOf(transport);
-    this.#chosen.subscribe(() => {
-      for (const id of new Set(this.#messages.map(({ convStreamId }) => convStreamId)))
-        this.#advance(id);
-    });
-    // What waits for a file can't go any more. Its words are kept with the draft.
-    unsavedOf(transport).beforeLeaving(() => this.#return(({ stage }) => stage === "written"));
   }
 
   subscribe = (listener: () => void): (() => void) => {
@@ -72,67 +59,40 @@ class OutgoingMessages {
   };
 
   getSnapshot = (): readonly Outgoing[] => this.#messages;
+  /** Files that messages have taken along. The core may still list them for a moment. */
+  getSentFiles = (): readonly string[] => this.#sentFiles;
 
   /** The last composer of a conversation takes back what fails, even when it is no longer shown. */
   attach(convStreamId: ConvStreamId, takeBack: (returned: DraftContent) => void): void {
     this.#composers.set(convStreamId, takeBack);
   }
 
-  send(written: WrittenMessage): void {
-    this.#change([...this.#messages, { ...written, item: itemOf(written), stage: "written" }]);
-    this.#advance(written.convStreamId);
-  }
-
-  /** Hands over what is ready, in its order. */
-  #advance(convStreamId: ConvStreamId): void {
-    const isWaiting = (one: Outgoing) =>
-      one.convStreamId === convStreamId && one.stage === "written";
-    for (const message of this.#messages.filter(isWaiting)) {
-      const attachmentIds = message.files.map((file) => this.#nameOf(file));
-      // What follows may speak of a file that isn't to be had.
-      if (attachmentIds.includes("lost")) this.#return(isWaiting);
-      if (attachmentIds.includes("lost") || attachmentIds.includes("coming")) break;
-      void this.#hand(message, attachmentIds);
-    }
-    this.#keeper.hold(convStreamId, this.#messages.some(isWaiting));
-  }
-
-  async #hand(message: Outgoing, attachmentIds: readonly string[]): Promise<void> {
-    const { convStreamId } = message;
-    const asked = this.#move(message, "asked");
-    const result = await this.#ask(message, attachmentIds);
-    if (result.ok) for (const id of attachmentIds) this.sentFiles.add(id);
-    this.#move(asked, result.ok ? result.rev : result.error);
+  async send(written: WrittenMessage): Promise<void> {
+    const { convStreamId } = written;
+    const message: Outgoing = { ...written, item: itemOf(written) };
+    this.#sentFiles = [...this.#sentFiles, ...written.files.map(({ local_id }) => local_id)];
+    this.#change([...this.#messages, message]);
+    const result = await this.#ask(message);
+    const answered = { ...message, answer: result.ok ? result.rev : result.error };
+    this.#change(this.#messages.map((one) => (one === message ? answered : one)));
     // Together, once each has its answer: one by one, the last would come to stand first.
     const own = this.#messages.filter((one) => one.convStreamId === convStreamId);
-    if (own.some(({ stage }) => stage === "asked")) return;
-    const refused = own.filter(({ stage }) => typeof stage === "object");
-    this.#return((one) => refused.includes(one));
-    for (const { stage, onFailed } of refused) if (typeof stage === "object") onFailed(stage);
-  }
-
-  #move(message: Outgoing, stage: Outgoing["stage"]): Outgoing {
-    const moved = { ...message, stage };
-    this.#change(this.#messages.map((one) => (one === message ? moved : one)));
-    return moved;
-  }
-
-  /** As the core calls it. */
-  #nameOf(file: DraftFile): string {
-    const chosen = this.#chosen.getSnapshot().find(({ key }) => key === file.key);
-    if (chosen) return chosen.localId ?? "coming";
-    return file.preview ? "lost" : (file.attachment_id ?? file.local_id);
+    if (own.every(({ answer }) => answer !== undefined))
+      this.#return(
+        convStreamId,
+        own.filter(({ answer }) => typeof answer === "object"),
+      );
   }
 
   /** A core that dies may have the message already. The next one takes it once, by its name. */
-  async #ask(message: Outgoing, attachmentIds: readonly string[]): Promise<CoreResult> {
+  async #ask(message: Outgoing): Promise<CoreResult> {
     const { workspaceId, convStreamId, threadRootId, hasVoiceInput, content, item } = message;
     const params: MessageParams = {
       workspaceId,
       convStreamId,
       messageId: item.local_id,
       ...composeOutgoingMessage(content.quotes, content.text, content.ranges),
-      attachmentIds,
+      attachmentIds: message.files.map((file) => file.attachment_id ?? file.local_id),
       replyTo: content.replyTo,
       threadRootId,
       hasVoiceInput,
@@ -142,21 +102,19 @@ class OutgoingMessages {
       }),
     };
     const result = await this.#transport.command("conv.sendMessage", params);
-    if (result.ok || !result.error.retryable || result.error.category !== "internal") return result;
-    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
-    return this.#transport.command("conv.sendMessage", params);
+    const isLost = !result.ok && result.error.retryable && result.error.category === "internal";
+    return isLost ? this.#transport.command("conv.sendMessage", params) : result;
   }
 
-  #return(isBack: (message: Outgoing) => boolean): void {
-    const messages = this.#messages.filter(isBack);
-    if (messages.length === 0) return;
-    this.#change(this.#messages.filter((one) => !messages.includes(one)));
-    for (const [convStreamId, returned] of Map.groupBy(messages, (one) => one.convStreamId)) {
-      this.#composers.get(convStreamId)?.(
-        returned.reduceRight((later, { content }) => contentBefore(content, later), emptyContent),
-      );
-      this.#keeper.hold(convStreamId, false);
-    }
+  #return(convStreamId: ConvStreamId, refused: readonly Outgoing[]): void {
+    if (refused.length === 0) return;
+    const files = refused.flatMap((one) => one.files.map(({ local_id }) => local_id));
+    this.#sentFiles = this.#sentFiles.filter((id) => !files.includes(id));
+    this.#change(this.#messages.filter((one) => !refused.includes(one)));
+    this.#composers.get(convStreamId)?.(
+      refused.reduceRight((later, { content }) => contentBefore(content, later), emptyContent),
+    );
+    for (const { answer, onFailed } of refused) if (typeof answer === "object") onFailed(answer);
   }
 
   /** Those that an answer of this revision holds. */
@@ -164,7 +122,7 @@ class OutgoingMessages {
     return this.#messages
       .filter(
         (one) =>
-          one.convStreamId === convStreamId && typeof one.stage === "number" && one.stage <= rev,
+          one.convStreamId === convStreamId && typeof one.answer === "number" && one.answer <= rev,
       )
       .map(({ item }) => item.local_id);
   }
@@ -173,7 +131,7 @@ class OutgoingMessages {
     const held = this.#messages.filter(({ item }) => ids.includes(item.local_id));
     if (held.length === 0) return;
     this.#change(this.#messages.filter((one) => !held.includes(one)));
-    this.#chosen.drop(held.flatMap(({ files }) => files.map(({ key }) => key)));
+    this.#chosen.drop(held.flatMap(({ files }) => files.map(({ local_id }) => local_id)));
   }
 
   #change(messages: readonly Outgoing[]): void {
@@ -187,7 +145,7 @@ function itemOf({ content, files }: WrittenMessage): OutboxItem {
     local_id: crypto.randomUUID(),
     ...composeOutgoingMessage(content.quotes, content.text, content.ranges),
     attachments_preview: files.map((file) => ({
-      id: file.key,
+      id: file.local_id,
       url: file.preview?.blobUrl ?? file.preview_url ?? "",
       name: file.name,
       mime_type: file.mime_type,

@@ -35,7 +35,7 @@ export function StagedAttachmentTray({
   const strip = useRef<HTMLUListElement>(null);
   const isPinned = useRef(true);
   const ownScrollUntil = useRef(0);
-  const last = files.at(-1)?.key;
+  const last = files.at(-1)?.local_id;
   const before = useRef({ count: 0, last });
   useLayoutEffect(() => {
     const grew = files.length > before.current.count && last !== before.current.last;
@@ -62,7 +62,7 @@ export function StagedAttachmentTray({
       className="flex gap-2 overflow-x-auto px-3 pt-3 [scrollbar-width:none]"
     >
       {files.map((file) => (
-        <StagedCard key={file.key} file={file} {...{ onRetry, onRemove, onOpen }} />
+        <StagedCard key={file.local_id} file={file} {...{ onRetry, onRemove, onOpen }} />
       ))}
     </ul>
   );

@@ -8,7 +8,6 @@ import {
 import { useEffect, useMemo, useSyncExternalStore } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { toUploadSource } from "../../data/upload-source.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./chosen-files.ts";
@@ -22,11 +21,6 @@ export type StageFiles = (
   onRefused?: () => void,
 ) => void;
 
-interface ReadableFile {
-  readonly key: string;
-  readonly source: Awaited<ReturnType<typeof toUploadSource>>;
-}
-
 /** The files beside the draft, without those that left with a message. */
 function useDraftFiles(
   { convStreamId }: DraftPlace,
@@ -36,14 +30,13 @@ function useDraftFiles(
   const chosenFiles = chosenFilesOf(transport);
   const outgoing = outgoingOf(transport);
   const chosen = useSyncExternalStore(chosenFiles.subscribe, chosenFiles.getSnapshot);
-  const sent = useSyncExternalStore(outgoing.subscribe, outgoing.getSnapshot);
+  const sent = useSyncExternalStore(outgoing.subscribe, outgoing.getSentFiles);
   useEffect(() => chosenFiles.see(staged), [chosenFiles, staged]);
-  return useMemo(() => {
-    const gone = new Set(sent.flatMap(({ files }) => files.map(({ key }) => key)));
-    return draftFiles(convStreamId, staged, chosen).filter(
-      ({ key, local_id }) => !gone.has(key) && !outgoing.sentFiles.has(local_id),
-    );
-  }, [convStreamId, staged, chosen, sent, outgoing]);
+  return useMemo(
+    () =>
+      draftFiles(convStreamId, staged, chosen).filter(({ local_id }) => !sent.includes(local_id)),
+    [convStreamId, staged, chosen, sent],
+  );
 }
 
 export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[]) {
@@ -76,54 +69,27 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
   const tellLost = (names: readonly string[], reason?: string | null) =>
     toast.error(reason ?? t("settings.threads.upload_failed"), { description: names.join(", ") });
 
-  const stageReadable = async (
-    readable: readonly ReadableFile[],
-    onRefused?: () => void,
-  ): Promise<void> => {
-    const result = await stageInCore({ ...place, files: readable.map(({ source }) => source) });
-    if (!result.ok && result.error.code === "file_unreadable" && readable.length > 1) {
-      // One of them has gone or changed meanwhile. The others can do without it.
-      for (const file of readable) await stageReadable([file]);
-      return;
-    }
-    if (!result.ok) {
-      chosenFiles.drop(readable.map(({ key }) => key));
-      tellLost(
-        readable.map(({ source }) => source.name),
-        result.problem,
-      );
-      onRefused?.();
-      return;
-    }
-    for (const [index, { local_id: localId }] of result.data.entries()) {
-      const key = readable[index]?.key;
-      if (key !== undefined && !chosenFiles.name(key, localId))
-        void cancelStaged({ ...place, localId });
-    }
-  };
-
-  const upload = async (
-    taken: readonly { readonly file: File; readonly key: string }[],
-    onRefused?: () => void,
-  ): Promise<void> => {
-    const readable: ReadableFile[] = [];
-    for (const { file, key } of taken) {
-      const source = await toUploadSource(file).catch(() => undefined);
-      if (source) readable.push({ key, source });
-      else {
-        chosenFiles.drop([key]);
-        tellLost([file.name]);
-      }
-    }
-    if (readable.length > 0) await stageReadable(readable, onRefused);
-    else onRefused?.();
+  const upload = async (files: readonly ChosenFile[], onRefused?: () => void): Promise<void> => {
+    const sources = files.map(({ key: localId, name, mimeType, content: file }) => ({
+      localId,
+      name,
+      mimeType,
+      file,
+    }));
+    const result = await stageInCore({ ...place, files: sources });
+    if (result.ok) return;
+    chosenFiles.drop(files.map(({ key }) => key));
+    tellLost(
+      files.map(({ name }) => name),
+      result.problem,
+    );
+    onRefused?.();
   };
 
   const stage = (free: number, ...[given, snippets, onRefused]: Parameters<StageFiles>): void => {
-    const taken = accepted(given, free).map((file) => ({ file, key: crypto.randomUUID() }));
-    const chosen = taken.map(
-      ({ file, key }): ChosenFile => ({
-        key,
+    const chosen = accepted(given, free).map(
+      (file): ChosenFile => ({
+        key: crypto.randomUUID(),
         convStreamId: place.convStreamId,
         name: file.name,
         mimeType: file.type || "application/octet-stream",
@@ -137,19 +103,18 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
       }),
     );
     chosenFiles.add(chosen);
-    void upload(taken, onRefused);
+    if (chosen.length > 0) void upload(chosen, onRefused);
+    else onRefused?.();
   };
   const stageFiles: StageFiles = (...given) => stage(ATTACHMENT_LIMIT - files.length, ...given);
-  const remove = ({ key, local_id: localId }: DraftFile) => {
-    chosenFiles.drop([key]);
-    // One that the core has no name for yet is cancelled as soon as it has.
-    if (localId !== key || staged.some((item) => item.local_id === localId))
-      void cancelStaged({ ...place, localId });
+  const remove = ({ local_id: localId }: DraftFile) => {
+    chosenFiles.drop([localId]);
+    void cancelStaged({ ...place, localId });
   };
   const retry = async (file: DraftFile) => {
     const result = await retryStaged({ ...place, localId: file.local_id });
     if (result.ok) return;
-    const chosen = chosenFiles.getSnapshot().find(({ key }) => key === file.key);
+    const chosen = chosenFiles.getSnapshot().find(({ key }) => key === file.local_id);
     if (result.error.code !== "file_unreadable" || !chosen) {
       tellLost([file.name], result.problem);
       return;
