@@ -1,5 +1,8 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { desktopEntry } from "./link-scheme.ts";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { desktopEntry, registerLinkScheme } from "./link-scheme.ts";
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -26,3 +29,31 @@ test.each([
   );
   expect(lines.includes("NoDisplay=true")).toBe(!isInstalled);
 });
+
+test.runIf(process.platform === "linux")(
+  "the desktop lists the application among those for its links, once",
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), "orvane-links-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const applications = join(folder, "applications");
+    const list = join(applications, "mimeinfo.cache");
+    mkdirSync(applications);
+    const writeList = `#!/bin/sh\necho "x-scheme-handler/orvane-desktop=$(ls "$1")" >> "$1/mimeinfo.cache"\n`;
+    writeFileSync(join(folder, "update-desktop-database"), writeList, { mode: 0o755 });
+    writeFileSync(join(folder, "xdg-mime"), "#!/bin/sh\n", { mode: 0o755 });
+    vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
+    vi.stubEnv("XDG_DATA_HOME", folder);
+    const register = () =>
+      registerLinkScheme({ ...handler, isInstalled: true, applicationId: "app.orvane", folder });
+
+    await register();
+    const listed = readFileSync(list, "utf8");
+    expect(listed).toContain("app.orvane.desktop");
+    await register();
+    expect(readFileSync(list, "utf8")).toBe(listed);
+    // An entry that an earlier version wrote was never listed.
+    rmSync(list);
+    await register();
+    expect(readFileSync(list, "utf8")).toBe(listed);
+  },
+);

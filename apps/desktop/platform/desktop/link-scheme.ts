@@ -27,9 +27,15 @@ async function registerInLinux(handler: LinkHandler): Promise<void> {
   const path = join(folder, name);
   const entry = desktopEntry(handler);
   const before = readIfThere(path);
-  if (before === entry) return;
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(path, entry);
+  if (before !== entry) {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(path, entry);
+  }
+  // A portal offers no program that this list lacks.
+  if (!readIfThere(join(folder, "mimeinfo.cache"))?.includes(name))
+    await run("update-desktop-database", [folder]).catch((error) =>
+      console.warn("[Desktop] some browsers won't offer the application:", error.message),
+    );
   // Whoever has chosen another handler since keeps it.
   if (before && startOf(before) === startOf(entry)) return;
   await run("xdg-mime", ["default", name, `x-scheme-handler/${handler.scheme}`]);
