@@ -126,6 +126,7 @@ class ChromiumHost implements WindowHost {
       report: (window, report) => this.#reported(window, report),
       corrections: (word) => this.#spelling.corrections(word),
       activated: () => this.app.activated.fire(),
+      hasLeave: this.#desktop.hasLeave,
     });
     this.menus = new DrawnMenus(this.app, () => this.#open.all);
     this.dialogs = new ChromiumDialogs(

@@ -55,7 +55,8 @@ export class ChromiumDialogs implements Dialogs {
         cancel();
         return;
       }
-      window.focus();
+      // A window that opens anew, as that of somebody who has left may, would lose the question.
+      window.page.focus();
       window.page.onNewDocument(cancel);
       window.onClosed(cancel);
     });

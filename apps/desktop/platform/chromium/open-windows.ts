@@ -3,6 +3,7 @@
 
 import { readFileSync } from "node:fs";
 import type { Protocol } from "devtools-protocol/types/protocol.js";
+import type { DesktopServices } from "../desktop/services.ts";
 import type { HostWindow, PageCall, View, ViewOptions, WindowOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { waitBriefly } from "../wait-briefly.ts";
@@ -26,6 +27,7 @@ export interface WindowHooks {
   corrections(word: string): Promise<readonly string[] | undefined>;
   /** The browser was asked for a window of its own. */
   activated(): void;
+  readonly hasLeave: DesktopServices["hasLeave"];
 }
 
 /** What the browser shows in a window that nobody opened for a purpose. */
@@ -110,6 +112,7 @@ export class OpenWindows {
       this.hiding,
       () => this.all.filter((other) => other !== window).map((other) => other.normalBounds()),
       () => this.focused,
+      this.#hooks.hasLeave,
     );
     this.all.push(window);
     return window;

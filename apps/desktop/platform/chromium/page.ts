@@ -287,7 +287,9 @@ export class ChromiumPage implements Page {
   }
 
   focus(): void {
-    this.#session?.tell("Page.bringToFront");
+    const targetId = this.mainFrame;
+    // After any other order, the page believes that it has the focus, whatever the desktop says.
+    if (targetId) this.#session?.tell("Target.activateTarget", { targetId });
     // The focus may be in a frame of the page.
     this.#session?.tell("Runtime.evaluate", { expression: "window.focus()" });
   }

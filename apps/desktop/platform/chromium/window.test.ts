@@ -11,14 +11,20 @@ const ignore = () => undefined;
 const page = { onDestroyed: ignore, onNewDocument: ignore, isDestroyed: () => false };
 const hiding = { isX11: true, ask: async () => undefined, byMinimizing: true };
 
-const open = (options: Partial<WindowOptions> = {}, inUse?: ChromiumWindow) =>
+const open = (
+  options: Partial<WindowOptions> = {},
+  inUse?: ChromiumWindow,
+  orders: Partial<ChromiumPage> = {},
+  hasLeave = () => false,
+) =>
   new ChromiumWindow(
-    page as unknown as ChromiumPage,
+    { ...page, ...orders } as unknown as ChromiumPage,
     { width: 800, height: 600, show: true, ...options } as WindowOptions,
     new Screens(true),
     hiding as unknown as Hiding,
     () => [],
     () => inUse,
+    hasLeave,
   );
 
 test("A window that opens leaves the keys to one that somebody has clicked in since", async () => {
@@ -76,4 +82,27 @@ test("A window that the desktop leaves minimized is not asked for ever", async (
   asked.mockClear();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked).not.toHaveBeenCalled();
+});
+
+test("Under Wayland, a window that was left opens anew where the desktop won't let it come forward", () => {
+  vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const ordered: string[] = [];
+  const orders = {
+    focus: () => void ordered.push("focus"),
+    putAway: () => void ordered.push("putAway"),
+    comeBack: () => void ordered.push("comeBack"),
+  };
+  const hasLeave = vi.fn(() => false);
+  const window = open({}, undefined, orders, hasLeave);
+  // It may not have heard yet that it has the focus.
+  window.focus();
+  expect(ordered.splice(0)).toEqual(["focus"]);
+  window.pageFocused(true);
+  window.pageFocused(false);
+  window.focus();
+  expect(ordered.splice(0)).toEqual(["putAway", "comeBack"]);
+  hasLeave.mockReturnValue(true);
+  window.focus();
+  expect(ordered).toEqual(["focus"]);
 });

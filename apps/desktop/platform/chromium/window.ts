@@ -17,9 +17,6 @@ const COMES_UP_MS = 10;
 /** After so many looks the desktop has left it minimized, or brings it up where it last stood. */
 const COMES_UP_TRIES = 1000;
 
-/** A page that somebody sees draws sooner. */
-const UNSEEN_MS = 800;
-
 /** The second press opens nothing else, and means no other place. */
 const DOUBLE_CLICK_MS = 500;
 
@@ -44,6 +41,8 @@ export class ChromiumWindow implements HostWindow {
   #resizing: NodeJS.Timeout | undefined;
   /** Somebody has chosen a place for the window. */
   #isPlaced: boolean;
+  /** It has had the focus since it opened, and lost it. */
+  #isLeft = false;
   readonly #listeners: Record<WindowMoment, (() => void)[]> = {
     readyToShow: [],
     closed: [],
@@ -62,6 +61,7 @@ export class ChromiumWindow implements HostWindow {
   /** The places of the other windows. */
   readonly #others: () => readonly Rect[];
   readonly #inUse: () => ChromiumWindow | undefined;
+  readonly #hasLeave: () => boolean;
 
   constructor(
     page: ChromiumPage,
@@ -70,6 +70,7 @@ export class ChromiumWindow implements HostWindow {
     hiding: Hiding,
     others: () => readonly Rect[],
     inUse: () => ChromiumWindow | undefined,
+    hasLeave: () => boolean,
   ) {
     this.page = page;
     this.#options = options;
@@ -77,6 +78,7 @@ export class ChromiumWindow implements HostWindow {
     this.#hiding = hiding;
     this.#others = others;
     this.#inUse = inUse;
+    this.#hasLeave = hasLeave;
     const { width, height, x = 0, y = 0 } = options;
     this.#normal = { x, y, width, height };
     this.#current = this.#normal;
@@ -117,6 +119,7 @@ export class ChromiumWindow implements HostWindow {
   /** The browser has made the window; it takes its place before its page loads. */
   async attach(session: DevToolsSession): Promise<void> {
     this.#session = session;
+    this.#isLeft = false;
     const color = this.#options.background && readColor(this.#options.background);
     if (color) session.tell("Emulation.setDefaultBackgroundColorOverride", { color });
     const wanted = this.#normal;
@@ -149,9 +152,15 @@ export class ChromiumWindow implements HostWindow {
   }
 
   focus(): void {
-    this.page.focus();
-    if (process.env.WAYLAND_DISPLAY) void this.#showSurely();
-    else void this.#comeWithinReach();
+    if (!process.env.WAYLAND_DISPLAY) {
+      this.page.focus();
+      void this.#comeWithinReach();
+    } else if (!this.#isLeft || this.#inUse() || this.#hasLeave()) this.page.focus();
+    else {
+      // The desktop would leave it behind the others, but never hides a new one.
+      this.page.putAway();
+      this.page.comeBack();
+    }
   }
 
   /** The screen that it stood on may be gone, and nobody could get hold of it there. */
@@ -159,19 +168,6 @@ export class ChromiumWindow implements HostWindow {
     if (!this.#session) return;
     await this.#screens.ask(this.#session);
     if (!this.#screens.holds(this.#normal)) this.center();
-  }
-
-  /** Wayland may leave a window minimized or covered, but never hides a new one. */
-  async #showSurely(): Promise<void> {
-    // Two waits: a page that was busy all through the first still draws in the second.
-    const isDrawn = `new Promise((resolve) => {
-      requestAnimationFrame(() => resolve(true));
-      setTimeout(() => setTimeout(() => resolve(false), ${UNSEEN_MS}), ${UNSEEN_MS});
-    })`;
-    const isSeen = await this.page.relays.evaluate(isDrawn).catch(() => undefined);
-    if (isSeen !== false || !this.#visible) return;
-    this.page.putAway();
-    this.page.comeBack();
   }
 
   center(): void {
@@ -293,6 +289,7 @@ export class ChromiumWindow implements HostWindow {
 
   pageFocused(focused: boolean): void {
     if (focused) this.#screens.lastInUse = () => this.#current;
+    this.#isLeft = !focused;
     this.#emit(focused ? "focus" : "blur");
   }
 

@@ -12,6 +12,10 @@ export class BusNotices implements Notices {
   readonly #shown = new Map<number, { clicked: Signal; closed: Signal }>();
   #understandsMarkup: Promise<boolean> | undefined;
   #listens = false;
+  /** The notice for whose next click the desktop lets a window come forward. */
+  #vouchedFor: number | undefined;
+  /** So it is while that click is answered. */
+  hasLeave = false;
 
   readonly #bus: MessageBus;
   readonly #applicationName: () => string;
@@ -68,7 +72,13 @@ export class BusNotices implements Notices {
     this.#bus.on(service, ({ member, body = [] }) => {
       const id = Number(body[0]);
       const notice = this.#shown.get(id);
-      if (member === "ActionInvoked") notice?.clicked.fire();
+      // The browser hears the token, too, and shows it for the window that comes forward.
+      if (member === "ActivationToken") this.#vouchedFor = id;
+      if (member === "ActionInvoked") {
+        this.hasLeave = this.#vouchedFor === id;
+        notice?.clicked.fire();
+        this.hasLeave = false;
+      }
       if (member !== "NotificationClosed") return;
       this.#shown.delete(id);
       notice?.closed.fire();

@@ -33,12 +33,13 @@ test.each([
     const daemon = noticeService(shown, known);
     const offered = await desktop.export("/org/freedesktop/Notifications", daemon);
     const name = await desktop.ownName("org.freedesktop.Notifications");
-    const notice = new BusNotices(bus, () => "Orvane").create({
+    const notices = new BusNotices(bus, () => "Orvane");
+    const notice = notices.create({
       title: "Ada",
       body: "<b>Hi</b> & bye",
       action: "Open",
     });
-    const clicked = vi.fn();
+    const clicked = vi.fn(() => notices.hasLeave);
     const closed = vi.fn();
     notice.onClick(clicked);
     notice.onClose(closed);
@@ -49,6 +50,11 @@ test.each([
       daemon.emit.ActionInvoked?.(1, "default");
       expect(clicked).toHaveBeenCalled();
     });
+    expect(clicked).toHaveLastReturnedWith(false);
+    daemon.emit.ActivationToken?.(1, "token");
+    daemon.emit.ActionInvoked?.(1, "default");
+    await vi.waitFor(() => expect(clicked).toHaveLastReturnedWith(true));
+    expect(notices.hasLeave).toBe(false);
     notice.close();
     await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
     await name.release();

@@ -17,6 +17,11 @@ import { X11Keys } from "./x11-keys.ts";
 export interface DesktopServices {
   /** Absent where only the browser can show any. */
   readonly notices: Notices | undefined;
+  /**
+   * Wayland lets a window come forward only for something that the person did elsewhere. True while
+   * we answer such a click, and the browser knows of it.
+   */
+  readonly hasLeave: () => boolean;
   readonly tray: Tray;
   /** Absent where only the browser can hold any. */
   readonly globalKeys: GlobalKeys | undefined;
@@ -45,8 +50,10 @@ export function desktopServices(
   // X11 hears only keys meant for its own windows under Wayland.
   const isWayland = WAYLAND_DISPLAY || XDG_SESSION_TYPE === "wayland";
   const keys = isWayland ? portal && new PortalKeys(bus, portal) : DISPLAY && new X11Keys(onPlace);
+  const notices = bus && new BusNotices(bus, applicationName);
   return {
-    notices: bus && new BusNotices(bus, applicationName),
+    notices,
+    hasLeave: () => notices?.hasLeave === true,
     tray: bus ? new BusTray(bus, applicationName) : scriptTray(),
     globalKeys: isLinux ? keys || noKeys : undefined,
     choosePlace:

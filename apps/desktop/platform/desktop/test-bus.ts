@@ -104,6 +104,7 @@ export function noticeService(
       },
     },
     signals: {
+      ActivationToken: { args: { id: "u", token: "s" } },
       ActionInvoked: { args: { id: "u", key: "s" } },
       NotificationClosed: { args: { id: "u", reason: "u" } },
     },
