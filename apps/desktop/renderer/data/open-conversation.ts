@@ -85,7 +85,7 @@ export function useOpenDirect(): (peer: Peer) => void {
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   return useCallback(
-    (peer) => goTo({ find: () => directWith(core, workspaceId, peer) }),
+    (peer) => goTo({ makes: peer.user_id, find: () => directWith(core, workspaceId, peer) }),
     [core, workspaceId, goTo],
   );
 }
@@ -134,6 +134,7 @@ export function useStartAgentSession(): (agentId: string, text?: string) => void
   return useCallback(
     (agentId, text) =>
       goTo({
+        makes: agentId,
         find: async () =>
           (text === undefined ? await sessions.latest(agentId) : undefined) ??
           sessions.begun(agentId, text),

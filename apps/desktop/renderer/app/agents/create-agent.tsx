@@ -72,6 +72,7 @@ export function CreateAgentDialog() {
     flushSync(close);
     // What is typed from here on is for the new agent.
     goTo({
+      makes: "agent",
       find: async () => {
         const result = await creation.execute({ workspaceId, body });
         if (!result.ok) {

@@ -60,6 +60,7 @@ export function CreateGroupDialog() {
   // What is typed from here on is for the new group.
   const create = ({ forget, picks, ...body }: NewGroup) =>
     goTo({
+      makes: "group",
       find: async () => {
         const result = await execute({ workspaceId, body });
         setRefused(result.ok ? new Set() : picks);

@@ -23,7 +23,11 @@ interface AtMessage {
 export type Spot =
   | (AtMessage & { readonly convStreamId: ConvStreamId })
   /** A conversation that must be found or made first. Without one nobody goes anywhere. */
-  | (AtMessage & { readonly find: () => Promise<ConvStreamId | undefined> })
+  | (AtMessage & {
+      readonly find: () => Promise<ConvStreamId | undefined>;
+      /** What is being made. Words for it are for nobody else, and wait if it can't be. */
+      readonly makes?: string;
+    })
   /** No page stands for the open conversation, or for the one that the workspace opens with. */
   | { readonly page: Page | null };
 

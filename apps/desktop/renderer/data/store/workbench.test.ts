@@ -114,6 +114,34 @@ test("what is typed on the way is for the conversation that it leads to", async 
   expect(workbench.getState()).toMatchObject({ activeWorkspaceId: "w2", goingTo: null });
 });
 
+test("words for what can't be made are nobody else's, and wait for the next try", async () => {
+  const group = (id?: string) =>
+    workbench.goTo({ workspaceId: "w1", makes: "group", find: async () => id });
+  const person = () =>
+    workbench.goTo({ workspaceId: "w1", makes: "ben", find: async () => "direct:b" });
+  const space = () => workbench.goToNewWorkspace(async () => undefined);
+  for (const attempt of [group, space]) {
+    void attempt();
+    const journey = workbench.getJourney();
+    journey.sent.push("Dear all");
+    journey.typed = "I";
+    expect(await journey.end()).toBeNull();
+    await arrive();
+    expect(workbench.getJourney().typed).toBe("");
+  }
+  person();
+  expect(workbench.getJourney().typed).toBe("");
+  await arrive();
+  for (const attempt of [space, () => group("group:g")]) {
+    void attempt();
+    expect(workbench.getJourney().typed).toBe("Dear all\nI");
+  }
+  await arrive();
+  expect(workbench.takeTyped("group:g").typed).toBe("Dear all\nI");
+  group();
+  expect(workbench.getJourney().typed).toBe("");
+});
+
 test("one time limit holds for a whole switch", async () => {
   vi.useFakeTimers({ toFake: ["performance"] });
   show(null, "w2");

@@ -149,6 +149,8 @@ export class Workbench {
   readonly left = new Set<string>();
   /** The workspace that the core was told last. */
   #activated: string;
+  /** Words for what could not be made. The next try begins with them. */
+  readonly #unmade = new Map<string, Journey>();
   /** The conversation whose composer takes the focus when it appears. */
   #justSelected: ConvStreamId | null;
 
@@ -261,12 +263,21 @@ export class Workbench {
       return madeId ? journeyIn(madeId, () => this.#firstIn(madeId)).end() : null;
     };
     this.#journey = { end, typed: "", sent: [] };
+    this.#keepWords("workspace", made);
     this.#update({ goingTo: { workspaceId, convStreamId: null } });
     const madeId = await made;
     if (this.#way !== way) return;
     if (madeId) void this.#walk({ workspaceId: madeId, page: null }, this.#journey);
     else this.#turnBack();
   };
+
+  #keepWords(what: string, made: Promise<unknown>): void {
+    const journey = this.#journey;
+    const { sent = [], typed = "" } = this.#unmade.get(what) ?? {};
+    this.#unmade.delete(what);
+    journey.typed = [...sent, typed].filter(Boolean).join("\n");
+    void made.then((found) => found || this.#unmade.set(what, journey));
+  }
 
   /**
    * Called for a conversation that is no more, or goes by another name. Where it stood, the
@@ -422,13 +433,15 @@ export class Workbench {
       return;
     }
     let convStreamId = "convStreamId" in place ? place.convStreamId : null;
-    const found = "find" in place ? place.find() : undefined;
+    const { find, makes } = "find" in place ? place : {};
+    const found = find?.();
     const asked = convStreamId;
     const end = async () => {
       if ("page" in place) return place.page ? null : this.#firstIn(workspaceId);
-      return asked ?? (await found) ?? this.#state.activeConvStreamId;
+      return asked ?? (await found) ?? (makes ? null : this.#state.activeConvStreamId);
     };
     this.#journey = journey ?? journeyIn(workspaceId, end);
+    if (makes && found) this.#keepWords(`${makes} in ${workspaceId}`, found);
     if (asked && !entersWorkspace) {
       const specs = conversationPreloadSpecs(workspaceId, asked);
       const { ready, release } = this.#core.preload(specs, SWITCH_BUDGET_MS);
