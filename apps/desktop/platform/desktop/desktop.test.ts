@@ -146,7 +146,10 @@ test("the desktop asks where to save, with title, folder, name and kinds", async
 test("under Wayland the desktop's portal holds a chord, tells of it, and may decline", async () => {
   const closed = vi.fn();
   const bound: unknown[] = [];
+  const sessions: unknown[] = [];
   let answer = 0;
+  /** KDE 5 gives chords with the session. Of one that another program has, it names no keys. */
+  let keysOfKde: string | undefined;
   const session = "/org/freedesktop/portal/desktop/session/1";
   const shortcuts = defineInterface({
     name: "org.freedesktop.portal.GlobalShortcuts",
@@ -154,8 +157,16 @@ test("under Wayland the desktop's portal holds a chord, tells of it, and may dec
       CreateSession: {
         in: { options: "a{sv}" },
         out: { handle: "o" },
-        handler: ({ options }, { sender = "" }) =>
-          respond(sender, options, answer, [["session_handle", ["s", session]]]),
+        handler({ options }, { sender = "" }) {
+          const given = new Map<string, never>(options);
+          sessions.push(dbus.variantValue(given.get("session_handle_token")));
+          const [[id]] = dbus.variantValue(given.get("shortcuts")) as [[string]];
+          const held = [[id, [["trigger_description", ["s", keysOfKde]]]]];
+          return respond(sender, options, answer, [
+            ["session_handle", ["s", session]],
+            ...(keysOfKde === undefined ? [] : [["shortcuts", ["a(sa{sv})", held]]]),
+          ]);
+        },
       },
       BindShortcuts: {
         in: { session: "o", shortcuts: "a(sa{sv})", parent: "s", options: "a{sv}" },
@@ -182,7 +193,7 @@ test("under Wayland the desktop's portal holds a chord, tells of it, and may dec
   await desktop.ownName("org.freedesktop.portal.Desktop");
 
   const portal = new Portal(bus, () => "app.orvane.desktop");
-  const keys = new PortalKeys(bus, portal);
+  const keys = new PortalKeys(bus, portal, () => "Orvane Dev");
   const pressed = vi.fn();
   const chord = "CommandOrControl+Shift+Space";
   expect(await keys.register(chord, pressed, "Quick Ask")).toBe(true);
@@ -192,6 +203,14 @@ test("under Wayland the desktop's portal holds a chord, tells of it, and may dec
   await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce());
   keys.unregister(chord);
   await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+  for (const isOurs of [true, false]) {
+    keysOfKde = isOurs ? "Ctrl+Shift+Space" : "";
+    expect(await keys.register(chord, pressed, "Quick Ask")).toBe(isOurs);
+    keys.unregister(chord);
+  }
+  expect(bound).toHaveLength(1);
+  expect(new Set(sessions)).toEqual(new Set(["Orvane_Dev"]));
+  keysOfKde = undefined;
   answer = 1;
   expect(await keys.register(chord, pressed, "Quick Ask")).toBe(false);
 });

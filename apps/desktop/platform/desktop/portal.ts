@@ -61,9 +61,10 @@ export class Portal {
     }
   }
 
-  closeSession(path: string): void {
+  closeSession(path: string): Promise<unknown> {
     const session = { path, interface: "org.freedesktop.portal.Session", member: "Close" };
-    this.#bus.call({ ...session, destination: portal.destination }).catch(() => undefined);
+    const closed = this.#bus.call({ ...session, destination: portal.destination });
+    return closed.catch(() => undefined);
   }
 
   async #join(): Promise<void> {
@@ -85,6 +86,6 @@ export class Portal {
   }
 }
 
-export function portalToken(): string {
+function portalToken(): string {
   return `orvane_${randomUUID().replaceAll("-", "")}`;
 }

@@ -49,7 +49,9 @@ export function desktopServices(
   const portal = bus && new Portal(bus, () => application().id);
   // X11 hears only keys meant for its own windows under Wayland.
   const isWayland = WAYLAND_DISPLAY || XDG_SESSION_TYPE === "wayland";
-  const keys = isWayland ? portal && new PortalKeys(bus, portal) : DISPLAY && new X11Keys(onPlace);
+  const keys = isWayland
+    ? portal && new PortalKeys(bus, portal, applicationName)
+    : DISPLAY && new X11Keys(onPlace);
   const notices = bus && new BusNotices(bus, applicationName);
   return {
     notices,
