@@ -322,7 +322,7 @@ test("an answer comes under the name that its agent has by then", async () => {
   expect((await answers()).at(-1)).toMatchObject({ authorName: "Milan" });
 });
 
-test("a file that was made for an answer is there after a restart in the middle of it", async () => {
+test("what was made and planned for an answer is there after a restart in the middle of it", async () => {
   server.answers = [
     using("make_sheet", {
       title: "Trees",
@@ -330,6 +330,7 @@ test("a file that was made for an answer is there after a restart in the middle 
       columns: [{ title: "Tree" }],
       rows: [["Oak"]],
     }),
+    using("schedule_task", { title: "Water them", prompt: "Water", schedule: "0 9 * * *" }),
     (response) => {
       const choices = [{ index: 0, delta: { content: "Here" }, finish_reason: null }];
       response.write(`data: ${JSON.stringify({ choices })}\n\n`);
@@ -340,10 +341,12 @@ test("a file that was made for an answer is there after a restart in the middle 
   await core.restart();
   await core.until(async () => (await chat()).pending === null);
   expect((await answers()).at(-1)?.blocks).toMatchObject([
+    { type: "steps" },
     { type: "text", text: "Here" },
     { type: "attachment", name: "Trees.xlsx" },
     { key: "turn_error", code: "interrupted" },
   ]);
+  expect(core.core.store.value("SELECT title FROM scheduled_tasks")).toBe("Water them");
 });
 
 /** 1,000 tokens in and 100 out are 1.1 credits from then on, or else what these prices make of them. */
@@ -524,6 +527,9 @@ test("a model hears where the text of a command or a file is cut, and each lette
   expect(readOn?.content).toMatch(/^.?(?:\u{1f333}a)+/u);
   await answer("reject");
   await core.until(async () => (await chat()).pending === null);
+  // The card tells of all that.
+  const shown = (await answers()).flatMap(({ blocks }) => blocks.map(({ type }) => type));
+  expect(shown).not.toContain("steps");
   const plan = new URL("../../../parsers/src/doc/fixtures/plan.doc", import.meta.url);
   expect(await told("read_file", { path: fileURLToPath(plan) })).toContain("# Quarterly plan");
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(

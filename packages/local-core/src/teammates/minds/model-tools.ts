@@ -70,8 +70,8 @@ export class ModelTools {
   readonly #failed = new Map<string, string[]>();
   /** Files that may be read on for this answer, until the computer is disconnected. */
   readonly #opened = new Map<string, AbortSignal>();
-  /** The step that its question tells of; both would say the same. */
-  #askedStep: string | undefined;
+  /** A question, or the first stretch of the same file, tells of this step already. */
+  #toldStep: string | undefined;
 
   constructor(core: CoreWith<ModelToolNeeds>, task: Task, sheet: AnswerSheet, draft: AnswerDraft) {
     this.#core = core;
@@ -140,7 +140,7 @@ export class ModelTools {
         throw error;
       } finally {
         tell(this.#sheet.stopped.aborted ? "stopped" : outcome);
-        if (this.#askedStep === id) this.#draft.leaveOut(id);
+        if (this.#toldStep === id) this.#draft.leaveOut(id);
         else if (isShown) this.#noteMade(tool.name, id, outcome === "done");
       }
     };
@@ -260,9 +260,12 @@ export class ModelTools {
             const stretch = { from: countFrom(from), most: this.#room };
             return done(await wordsIn(this.#core, file, load, "read_file", stretch));
           };
-          return this.#opened.get(place)?.aborted === false
-            ? new Approval(true).carryOut(this.#whileOn(read), this.#sheet.stopped)
-            : this.#onComputer("read", { path: place }, read);
+          if (this.#opened.get(place)?.aborted !== false)
+            return this.#onComputer("read", { path: place }, read);
+          const approval = new Approval(true);
+          const told = await approval.carryOut(this.#whileOn(read), this.#sheet.stopped);
+          this.#toldStep = `${this.#steps - 1}`;
+          return told;
         },
       },
       {
@@ -353,7 +356,7 @@ export class ModelTools {
       wish,
       said: this.reply(id),
       beginAnew: () => {
-        this.#askedStep = id;
+        this.#toldStep = id;
         this.#draft.beginAnew(id);
         this.made.clear();
         for (const other of this.#uses.keys()) if (other !== id) this.#uses.delete(other);

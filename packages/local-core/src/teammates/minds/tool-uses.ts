@@ -1,7 +1,8 @@
 // What a model is told of its own deeds. One rule holds: each call that was begun is told with what
-// came of it, or as one that may have been done, whatever became of the answer around it. Who isn't
-// told does it twice, or denies it. So a call is noted before it runs, and kept with the message that
-// its answer leaves, which may hold nothing else. It is told only to the person for whom it was done.
+// came of it, or as one that may have been done, whatever became of the answer around it. Whoever
+// isn't told does it twice, or denies it. So a call is noted before it runs, and kept with the
+// message that its answer leaves, which may hold nothing else. It is told only to the person for
+// whom it was done.
 
 import type { ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
