@@ -103,10 +103,7 @@ export function refusedPage(locale: string, refusal: InviteRefusal, more = ""): 
   return page(locale, title, `<p>${t(`invite_${refusal}`)} ${t("ask_again")}</p>${more}`);
 }
 
-export function expiredPage(
-  locale: string,
-  why: "expired_title" | "unreached_title" = "expired_title",
-): string {
-  const title = translate(signInTexts, locale, why);
-  return page(locale, title, `<p>${textIn(locale)("expired")}</p>`);
+export function expiredPage(locale: string, why: "expired" | "unreached" = "expired"): string {
+  const title = translate(signInTexts, locale, `${why}_title`);
+  return page(locale, title, `<p>${textIn(locale)(why)}</p>`);
 }

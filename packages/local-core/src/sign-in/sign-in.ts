@@ -159,7 +159,7 @@ export class SignIn {
     }
     if (address.pathname === "/signed-in") {
       const name = await this.#comeBack(address.searchParams);
-      if (name === null) return { status: 502, html: expiredPage(locale, "unreached_title") };
+      if (name === null) return { status: 502, html: expiredPage(locale, "unreached") };
       if (name === undefined) return expired;
       this.#comeForward();
       return { status: 200, html: donePage(locale, firstNameOf({ name })) };

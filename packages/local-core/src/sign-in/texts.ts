@@ -16,6 +16,8 @@ const english = {
   done_title: "Hello, {name}",
   done: "You're signed in. You can close this page; Orvane is ready.",
   unreached_title: "Orvane couldn't reach the service",
+  unreached:
+    "Your browser does. Most often, the service's certificate has run out, or only the browser trusts it. Whoever runs the service can help.",
   expired_title: "This page has expired",
   expired: "Go back to Orvane and press the sign-in button again.",
   invited: "You're invited to {name}.",
@@ -47,6 +49,8 @@ export const signInTexts: Readonly<Record<string, TranslationOf<typeof english>>
     done_title: "你好，{name}",
     done: "你已登录。可以关闭此页面，Orvane 已准备就绪。",
     unreached_title: "Orvane 无法连接到该服务",
+    unreached:
+      "你的浏览器可以连接。最常见的原因是该服务的证书已过期，或只有浏览器信任它。请联系服务的管理者。",
     expired_title: "此页面已过期",
     expired: "请返回 Orvane，再次点击登录按钮。",
     invited: "你已受邀加入 {name}。",
@@ -74,6 +78,8 @@ export const signInTexts: Readonly<Record<string, TranslationOf<typeof english>>
     done_title: "你好，{name}",
     done: "你已登入。可以關閉此頁面，Orvane 已準備就緒。",
     unreached_title: "Orvane 無法連接到該服務",
+    unreached:
+      "你的瀏覽器可以連接。最常見的原因是該服務的憑證已過期，或只有瀏覽器信任它。請聯絡服務的管理者。",
     expired_title: "此頁面已過期",
     expired: "請返回 Orvane，再次按下登入按鈕。",
     invited: "你已獲邀加入 {name}。",
@@ -102,6 +108,8 @@ export const signInTexts: Readonly<Record<string, TranslationOf<typeof english>>
     done_title: "{name}さん、こんにちは",
     done: "ログインしました。このページは閉じて大丈夫です。Orvane の準備ができています。",
     unreached_title: "Orvane がサービスに接続できませんでした",
+    unreached:
+      "ブラウザーからは接続できています。多くの場合、サービスの証明書の期限が切れているか、ブラウザーだけがその証明書を信頼しています。サービスの管理者に問い合わせてください。",
     expired_title: "このページは期限切れです",
     expired: "Orvane に戻り、もう一度ログインボタンを押してください。",
     invited: "{name} に招待されています。",
@@ -130,6 +138,8 @@ export const signInTexts: Readonly<Record<string, TranslationOf<typeof english>>
     done_title: "{name}님, 안녕하세요",
     done: "로그인되었습니다. 이 페이지는 닫아도 됩니다. Orvane이 준비되었습니다.",
     unreached_title: "Orvane이 서비스에 연결하지 못했습니다",
+    unreached:
+      "브라우저에서는 연결돼요. 대개 서비스의 인증서가 만료되었거나 브라우저만 그 인증서를 신뢰하는 경우예요. 서비스 관리자에게 문의하세요.",
     expired_title: "페이지가 만료되었습니다",
     expired: "Orvane으로 돌아가 로그인 버튼을 다시 눌러 주세요.",
     invited: "{name}에 초대받았습니다.",
@@ -158,6 +168,8 @@ export const signInTexts: Readonly<Record<string, TranslationOf<typeof english>>
     done_title: "สวัสดี {name}",
     done: "คุณลงชื่อเข้าใช้แล้ว ปิดหน้านี้ได้เลย Orvane พร้อมแล้ว",
     unreached_title: "Orvane เชื่อมต่อกับบริการไม่ได้",
+    unreached:
+      "แต่เบราว์เซอร์ของคุณเชื่อมต่อได้ ส่วนใหญ่เป็นเพราะใบรับรองของบริการหมดอายุ หรือมีเพียงเบราว์เซอร์ที่เชื่อถือใบรับรองนั้น โปรดติดต่อผู้ดูแลบริการ",
     expired_title: "หน้านี้หมดอายุแล้ว",
     expired: "กลับไปที่ Orvane แล้วกดปุ่มลงชื่อเข้าใช้อีกครั้ง",
     invited: "คุณได้รับเชิญให้เข้าร่วม {name}",
@@ -185,6 +197,8 @@ export const signInTexts: Readonly<Record<string, TranslationOf<typeof english>>
     done_title: "Hola, {name}",
     done: "Has iniciado sesión. Puedes cerrar esta página; Orvane está listo.",
     unreached_title: "Orvane no ha podido conectar con el servicio",
+    unreached:
+      "Tu navegador sí. Lo más habitual es que el certificado del servicio haya caducado o que solo el navegador confíe en él. Habla con quien administra el servicio.",
     expired_title: "Esta página ha caducado",
     expired: "Vuelve a Orvane y pulsa de nuevo el botón para iniciar sesión.",
     invited: "Te han invitado a {name}.",
@@ -213,6 +227,8 @@ export const signInTexts: Readonly<Record<string, TranslationOf<typeof english>>
     done_title: "Olá, {name}",
     done: "Você entrou. Pode fechar esta página; o Orvane está pronto.",
     unreached_title: "O Orvane não conseguiu se conectar ao serviço",
+    unreached:
+      "Seu navegador consegue. Na maioria das vezes, o certificado do serviço expirou ou só o navegador confia nele. Fale com quem administra o serviço.",
     expired_title: "Esta página expirou",
     expired: "Volte ao Orvane e clique de novo no botão para entrar.",
     invited: "Você recebeu um convite para {name}.",

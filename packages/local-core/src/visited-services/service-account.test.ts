@@ -1,9 +1,11 @@
 // A service that means no good.
 
+import { spawnSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
+import { createServer as createSecureServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -449,6 +451,35 @@ test.each([
   stranger.close();
   other.close();
 });
+
+const hasTool = spawnSync("openssl", ["version"]).status === 0;
+
+test.runIf(hasTool)(
+  "whoever meets a certificate that nobody vouches for is told that",
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), "orvane-certificate-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const [key, cert] = [join(folder, "key"), join(folder, "cert")];
+    const files = ["-keyout", key, "-out", cert, "-subj", "/CN=localhost"];
+    spawnSync("openssl", ["req", "-x509", "-newkey", "rsa:2048", "-nodes", ...files]);
+    const other = createSecureServer({ key: readFileSync(key), cert: readFileSync(cert) });
+    await once(other.listen(0, "127.0.0.1"), "listening");
+    onTestFinished(() => void other.close());
+    const origin = `https://localhost:${(other.address() as AddressInfo).port}`;
+    const row = { ...account.row, origin, shell: JSON.stringify(shellWith()) };
+    const seen = { get: () => undefined } as unknown as SeenAnswers;
+    const stranger = new ServiceAccount(row, {
+      store: emptyStore,
+      seen,
+      ...watch,
+      ...filesIn(emptyStore),
+    });
+    onTestFinished(() => stranger.close());
+    stranger.link.connect();
+    await stranger.link.tried;
+    expect(stranger.currentShell).toMatchObject({ online: false, service_version: "untrusted" });
+  },
+);
 
 test.each([null, "<html>", [7], [{ id: 7 }], [workspace("w"), { ...workspace("x"), name: 7 }]])(
   "nobody has left a workspace because a service says %j",

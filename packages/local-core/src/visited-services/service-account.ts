@@ -172,9 +172,9 @@ export class ServiceAccount {
       identity: { ...shell.identity, origin, account_key: key, at_service: true },
       online: state === "connected" && this.#overdue.size === 0,
       auth_state: state === "signed_out" ? "reauth_required" : "signed_in",
-      ...((state === "older" || state === "newer" || state === "unclear") && {
-        service_version: state,
-      }),
+      ...(state !== "connecting" &&
+        state !== "connected" &&
+        state !== "signed_out" && { service_version: state }),
     };
   }
 

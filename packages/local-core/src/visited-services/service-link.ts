@@ -24,7 +24,9 @@ export type LinkState =
   | "older"
   | "newer"
   /** It says again and again what can't be understood. */
-  | "unclear";
+  | "unclear"
+  /** Its certificate has run out, or isn't for it, or nobody known here gave it. */
+  | "untrusted";
 
 export interface LinkWatch {
   onEvent(text: string): void;
@@ -52,6 +54,9 @@ const SILENCE_MS = 40_000;
 const DOUBT_MS = 60_000;
 /** The largest answer has two messages of two million letters, each of three bytes. */
 const MOST_NEWS_BYTES = 16 * 1024 * 1024;
+
+/** Node names each after what OpenSSL found. */
+const CERTIFICATE_TROUBLE = /CERT|_SIGNATURE$/;
 
 export class ServiceLink {
   state: LinkState = "connecting";
@@ -123,7 +128,9 @@ export class ServiceLink {
       socket.terminate();
     });
     // What went wrong shows in the state; the close follows.
-    socket.on("error", () => undefined);
+    socket.on("error", ({ code = "" }: NodeJS.ErrnoException) => {
+      if (CERTIFICATE_TROUBLE.test(code)) this.#refusal = "untrusted";
+    });
     socket.on("close", (code) => this.#lost(socket, code === 4001 ? "signed_out" : this.#refusal));
   }
 

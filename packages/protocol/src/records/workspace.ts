@@ -42,8 +42,11 @@ export interface WorkspaceShell {
   readonly auth_state: string;
   /** False at a service for those who have no workspace of their own there. */
   readonly can_create_workspaces?: boolean;
-  /** The service can't be spoken with: it is older or newer than this application, or unclear. */
-  readonly service_version?: "older" | "newer" | "unclear";
+  /**
+   * The service can't be spoken with: it is older or newer than this application, or unclear, or
+   * its certificate isn't trusted.
+   */
+  readonly service_version?: "older" | "newer" | "unclear" | "untrusted";
   /** What a repair could not bring back. It stands here until the person has read of it. */
   readonly store_loss?: StoreLoss;
 }

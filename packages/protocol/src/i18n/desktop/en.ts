@@ -456,6 +456,8 @@ export const desktopEnglish = {
     "{host} runs an older version of Orvane, and has to be updated before you can go on.",
   "desktop.shell.service_unclear":
     "{host} gives answers that make no sense. Orvane tries again every half a minute, and keeps what you write until then.",
+  "desktop.shell.service_untrusted":
+    "{host} shows a certificate that has run out, or that this computer doesn't trust. Whoever runs it can help. Orvane tries again every half a minute, and keeps what you write until then.",
   "desktop.shell.store_emptied":
     "None of your messages could be read from your data file. Your account, workspaces and teammates are still here. The file was kept as {path}",
   "desktop.shell.store_repaired":

@@ -464,6 +464,8 @@ export const spanish: DesktopTranslation = {
     "{host} usa una versión anterior de Orvane y hay que actualizarla antes de continuar.",
   "desktop.shell.service_unclear":
     "{host} da respuestas sin sentido. Orvane lo vuelve a intentar cada medio minuto y guarda mientras tanto lo que escribas.",
+  "desktop.shell.service_untrusted":
+    "El certificado de {host} ha caducado o este ordenador no confía en él. Habla con quien administra el servicio. Orvane lo vuelve a intentar cada medio minuto y guarda mientras tanto lo que escribas.",
   "desktop.shell.store_emptied":
     "No se pudo leer ninguno de tus mensajes del archivo de datos. Tu cuenta, tus espacios y tus compañeros siguen aquí. El archivo se ha guardado como {path}",
   "desktop.shell.store_repaired":

@@ -466,6 +466,8 @@ export const japanese: DesktopTranslation = {
     "{host} の Orvane は古いバージョンです。続けるには、先にそちらの更新が必要です。",
   "desktop.shell.service_unclear":
     "{host} から意味の通らない応答が届いています。Orvane は 30 秒ごとに再試行し、書いた内容はそれまで保管します。",
+  "desktop.shell.service_untrusted":
+    "{host} の証明書は期限が切れているか、このコンピューターで信頼されていません。サービスの管理者に問い合わせてください。Orvane は 30 秒ごとに再試行し、書いた内容はそれまで保管します。",
   "desktop.shell.store_emptied":
     "データファイルからメッセージを読み取れませんでした。アカウント、ワークスペース、チームメイトは残っています。元のファイルは {path} に残してあります",
   "desktop.shell.store_repaired":

@@ -450,6 +450,8 @@ export const korean: DesktopTranslation = {
     "{host}의 Orvane이 이전 버전이에요. 계속하려면 그쪽을 먼저 업데이트해야 해요.",
   "desktop.shell.service_unclear":
     "{host}에서 알아볼 수 없는 응답이 와요. Orvane이 30초마다 다시 시도하고, 그동안 쓴 내용은 보관해 둬요.",
+  "desktop.shell.service_untrusted":
+    "{host}의 인증서가 만료되었거나 이 컴퓨터에서 신뢰할 수 없어요. 서비스 관리자에게 문의하세요. Orvane이 30초마다 다시 시도하고, 그동안 쓴 내용은 보관해 둬요.",
   "desktop.shell.store_emptied":
     "데이터 파일에서 메시지를 읽을 수 없었어요. 계정, 워크스페이스, 팀원은 그대로 있어요. 원래 파일은 {path}에 보관했어요",
   "desktop.shell.store_repaired":

@@ -464,6 +464,8 @@ export const portuguese: DesktopTranslation = {
     "{host} usa uma versão mais antiga do Orvane, que precisa ser atualizada antes de continuar.",
   "desktop.shell.service_unclear":
     "{host} dá respostas sem sentido. O Orvane tenta de novo a cada meio minuto e guarda até lá o que você escrever.",
+  "desktop.shell.service_untrusted":
+    "O certificado de {host} expirou ou este computador não confia nele. Fale com quem administra o serviço. O Orvane tenta de novo a cada meio minuto e guarda até lá o que você escrever.",
   "desktop.shell.store_emptied":
     "Não foi possível ler nenhuma das suas mensagens no arquivo de dados. Sua conta, seus espaços e seus colegas continuam aqui. O arquivo foi guardado como {path}",
   "desktop.shell.store_repaired":

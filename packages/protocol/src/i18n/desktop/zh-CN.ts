@@ -418,6 +418,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shell.service_older": "{host} 运行的是较旧版本的 Orvane，需要先更新才能继续。",
   "desktop.shell.service_unclear":
     "{host} 返回的内容无法识别。Orvane 每半分钟会重试一次，在此之前会保留你写的内容。",
+  "desktop.shell.service_untrusted":
+    "{host} 的证书已过期，或不受这台电脑信任。请联系服务的管理者。Orvane 每半分钟会重试一次，在此之前会保留你写的内容。",
   "desktop.shell.store_emptied":
     "无法从数据文件中读取任何消息。你的账号、工作区和队友都还在。原文件保留为 {path}",
   "desktop.shell.store_repaired":

@@ -421,6 +421,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shell.service_older": "{host} 使用的是較舊版本的 Orvane，需要先更新才能繼續。",
   "desktop.shell.service_unclear":
     "{host} 傳回的內容無法辨識。Orvane 每半分鐘會重試一次，在此之前會保留你寫的內容。",
+  "desktop.shell.service_untrusted":
+    "{host} 的憑證已過期，或不受這部電腦信任。請聯絡服務的管理者。Orvane 每半分鐘會重試一次，在此之前會保留你寫的內容。",
   "desktop.shell.store_emptied":
     "無法從資料檔案中讀取任何訊息。你的帳戶、工作區和隊友都還在。原檔案保留為 {path}",
   "desktop.shell.store_repaired":
