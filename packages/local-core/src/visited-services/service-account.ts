@@ -462,7 +462,11 @@ export class ServiceAccount {
 
   async #carryOut(context: Context, name: string, args: Arguments): Promise<string> {
     const done = this.#writing.carryOut(name, args);
-    if (done) return this.#success(done);
+    if (done) {
+      // The service may be back, and the next try still far away.
+      if (this.link.state === "connecting") this.link.connect();
+      return this.#success(done);
+    }
     switch (name) {
       case "api.request":
         this.ownWords.noteRequest(args);
