@@ -353,7 +353,10 @@ export class LocalCore extends CoreBase {
 
   /** Clocks and connections have stood still meanwhile. */
   powerChanged(isAwake: boolean): void {
-    if (!isAwake) return;
+    if (!isAwake) {
+      this.services?.fallAsleep();
+      return;
+    }
     this.services?.renew();
     this.tasks.lookNow();
   }

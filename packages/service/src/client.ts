@@ -2,6 +2,7 @@
 // whatever it asks for is asked under the account that it signed in with.
 
 import type { Socket } from "node:net";
+import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { notFound } from "@orvane/local-core/failure";
 import { unlessKnown } from "@orvane/local-core/visited-services/known-answers";
@@ -29,7 +30,7 @@ export function serveClient(
   socket: WebSocket,
   wire: Socket,
   share: Share,
-): void {
+): Caller {
   share.addLink(socket);
   // Whoever ended the sign-in from here still hears that it is done.
   const caller = core.join(signIn, () => setImmediate(() => socket.close(4001, "signed out")));
@@ -100,6 +101,7 @@ export function serveClient(
     calm.stop();
     core.leave(caller);
   });
+  return caller;
 }
 
 type Shape = readonly ("text" | "text?" | "number")[];

@@ -60,8 +60,8 @@ export class Service {
   readonly #server: HttpServer;
   readonly #shares: Shares;
   readonly #strangers = new Strangers();
-  /** Counts the beats for which each application has been silent. */
-  readonly #silence = new Map<WebSocket, number>();
+  /** For how many beats each application has been silent, and since when. */
+  readonly #silence = new Map<WebSocket, { readonly beats: number; readonly since: number }>();
   readonly #beat: NodeJS.Timeout;
 
   readonly core: LocalCore;
@@ -132,8 +132,11 @@ export class Service {
   #dropSilent(): void {
     for (const client of this.sockets.clients) {
       // Nobody is heard while we don't listen.
-      const beats = client.isPaused ? 0 : (this.#silence.get(client) ?? 0);
-      this.#silence.set(client, beats + 1);
+      const { beats, since } = (!client.isPaused && this.#silence.get(client)) || {
+        beats: 0,
+        since: Date.now(),
+      };
+      this.#silence.set(client, { beats: beats + 1, since });
       if (beats >= SILENT_BEATS) client.terminate();
       else client.ping();
     }
@@ -181,15 +184,18 @@ export class Service {
       return;
     }
     this.sockets.handleUpgrade(request, socket, head, (client) => {
-      const hear = () => this.#silence.set(client, 0);
+      const hear = () => this.#silence.set(client, { beats: 0, since: Date.now() });
       hear();
       // A part of something long is a sign as well.
       socket.on("data", hear);
+      const caller = serveClient(this.core, signIn.handle, client, socket, share);
       client.on("close", () => {
         socket.off("data", hear);
+        const { beats = 0, since = 0 } = this.#silence.get(client) ?? {};
         this.#silence.delete(client);
+        // A whole beat has passed without an answer.
+        if (beats > 1) this.core.readWhenSeen.notSince(caller, since);
       });
-      serveClient(this.core, signIn.handle, client, socket, share);
     });
   }
 

@@ -31,6 +31,26 @@ export function markRead(
   if (last_seq <= upToSeq) changes.noticesOver([accountId], workspace_id, conversationId);
 }
 
+/** What came after that was before nobody's eyes. */
+export function takeBackRead(
+  store: Store,
+  accountId: string,
+  conversationId: string,
+  seq: number,
+  changes: Changes,
+): void {
+  const taken = store.run(
+    "UPDATE read_marks SET seq = @seq WHERE account_id = @accountId AND conversation_id = @conversationId AND seq > @seq",
+    { seq, accountId, conversationId },
+  );
+  if (taken === 0) return;
+  const { workspace_id, kind } = store.get<ConversationRow>(
+    "SELECT * FROM conversations WHERE id = ?",
+    conversationId,
+  ) as ConversationRow;
+  changes.ownInbox(accountId, workspace_id, kind);
+}
+
 /** What was said in public groups before somebody came is no news to them. */
 export function markFormerRead(store: Store, accountId: string, workspaceId: string): void {
   store.run(

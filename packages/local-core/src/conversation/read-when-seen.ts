@@ -3,7 +3,7 @@
 import type { Caller } from "../caller.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow } from "../store/rows.ts";
-import { markRead } from "./read-marks.ts";
+import { markRead, takeBackRead } from "./read-marks.ts";
 
 const READ_MS = 100;
 
@@ -30,6 +30,27 @@ export class ReadWhenSeen {
       this.#waiting.clear();
       this.now(...readers);
     }, READ_MS);
+  }
+
+  /** A computer that fell asleep, or lost its line, has shown nothing since. */
+  notSince(caller: Caller, since: number): void {
+    const core = this.#core;
+    const { accountId } = caller;
+    if (core.isClosed || accountId === undefined) return;
+    const others = [...core.callers].filter(
+      (other) => other !== caller && other.accountId === accountId,
+    );
+    const unseen = [...caller.open.beingRead()].filter(
+      (id) => !others.some(({ open }) => open.isBeingRead(id)),
+    );
+    if (unseen.length === 0) return;
+    const lastSeen = "SELECT seq FROM messages WHERE created_at <= ? ORDER BY seq DESC LIMIT 1";
+    core.attempt(() =>
+      core.change((changes) => {
+        const seq = core.store.value<number>(lastSeen, since) ?? 0;
+        for (const id of unseen) takeBackRead(core.store, accountId, id, seq, changes);
+      }),
+    );
   }
 
   now(...callers: readonly Caller[]): void {

@@ -380,6 +380,11 @@ export class Services {
     });
   }
 
+  /** Notices go to the person's other computers from here on. */
+  fallAsleep(): void {
+    this.active?.link.tell("windowFocused", null);
+  }
+
   /** The network or the computer came back. */
   renew(): void {
     for (const { link } of this.#accounts.values()) link.renew();
