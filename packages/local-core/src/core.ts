@@ -183,7 +183,11 @@ export class LocalCore extends CoreBase {
       const elsewhere = this.services?.find(call.accountKey);
       const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
-      if (elsewhere && isSharedQuery(name, parsed)) return elsewhere.query(context, name, args);
+      if (elsewhere && isSharedQuery(name, parsed)) {
+        // Whoever sees a conversation here needs no notice of what was said in it meanwhile.
+        if (name === "conv.open") caller.open.open(call.windowId, String(parsed.convStreamId));
+        return elsewhere.query(context, name, args);
+      }
       const run =
         queries.get(name) ?? fail("not_found", "unknown_operation", `There is no query ${name}`);
       requireReach(caller, sharedQueries, name);
@@ -199,8 +203,10 @@ export class LocalCore extends CoreBase {
       const elsewhere = this.services?.find(call.accountKey);
       const here = elsewhere && this.#answerHere(elsewhere, context, name, parsed);
       if (here) return here;
-      if (elsewhere && isSharedCommand(name, parsed))
+      if (elsewhere && isSharedCommand(name, parsed)) {
+        if (name === "conv.close") caller.open.close(call.windowId, String(parsed.convStreamId));
         return elsewhere.command(context, name, parsed);
+      }
       const lasting = lastingCommands.get(name);
       const run = commands.get(name);
       if (!lasting && !run) fail("not_found", "unknown_operation", `There is no command ${name}`);

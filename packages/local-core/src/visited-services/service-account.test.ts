@@ -71,6 +71,7 @@ const watch = {
   revision: () => 1,
   language: () => ({ locale: "en" }),
   follow: () => undefined,
+  isInSight: () => false,
 };
 
 /** The files of an account that has this store. */

@@ -3,7 +3,7 @@
 // owner of its own beside this.
 
 import { randomUUID } from "node:crypto";
-import { parseConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { type ConvStreamId, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import {
   type CoreEventKind,
   type CoreNews,
@@ -17,7 +17,7 @@ import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
 import { readEvent } from "@orvane/protocol/reading";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
-import type { InboxRow } from "@orvane/protocol/records/inbox";
+import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import type { ToldLanguage } from "../account/person-language.ts";
 import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
@@ -27,6 +27,7 @@ import type { Store } from "../store/store.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
+import { missedNotice } from "./missed-notices.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
 import { isGone, readSaid } from "./said.ts";
@@ -56,6 +57,8 @@ export interface ServiceAccountWatch {
   language(): ToldLanguage;
   /** The service may want something of this computer, or has just been reached. */
   follow(account: ServiceAccount): void;
+  /** A window that people look at shows this conversation. */
+  isInSight(convStreamId: ConvStreamId): boolean;
 }
 
 type Context = string;
@@ -256,10 +259,32 @@ export class ServiceAccount {
       void this.tellLanguage();
       this.#watch.follow(this);
       this.#writing.connected();
+      this.#tellMissed().catch((error) =>
+        console.warn("[Core] nobody was told what came without a connection:", error),
+      );
       this.askAgain();
     }
     if (state === "signed_out") this.#watch.follow(this);
     this.#tellState();
+  }
+
+  /** Nobody told of what was said while there was no connection. */
+  async #tellMissed(): Promise<void> {
+    const places = (this.#shell?.workspaces ?? []).flatMap(({ id: workspaceId }) => {
+      const place = JSON.stringify({ workspaceId });
+      // Pages ask for it, too, and then it is known.
+      const known = this.#seenAnswer("inbox.open", place);
+      return known === undefined ? [] : [{ workspaceId, place, known: inboxIn(known) }];
+    });
+    const inboxes = await Promise.all(
+      places.map(async ({ place, ...before }) => {
+        const now = inboxIn(await this.query(ownContext(), "inbox.open", place));
+        return { ...before, now };
+      }),
+    );
+    const notice = missedNotice(inboxes, (id) => this.#watch.isInSight(id));
+    const { key: accountKey } = this.row;
+    if (notice) this.#tell("notices", "notification_due", { ...notice, accountKey });
   }
 
   /** Pages ask for all that they show: it may have changed, or was closed to them until now. */
@@ -571,6 +596,10 @@ const offline = noAnswer("connecting");
 /** A service counts its revisions, and this core its own. Pages know these alone. */
 const atRevision = (rev: number, answer: string) =>
   answer.replace(SUCCESS, `{"ok":true,"rev":${rev}`);
+
+/** Empty for a workspace that has closed. */
+const inboxIn = (answer: string) =>
+  (JSON.parse(answer) as { readonly data?: InboxSnapshot }).data?.rows ?? [];
 
 /** Undefined where the service names none that make sense: nobody is gone because of that. */
 function agentsIn(answer: string): ReadonlySet<string> | undefined {

@@ -119,6 +119,7 @@ export class Services {
       revision: () => this.#core.events.rev,
       language: () => this.#core.preferences.toldLanguage,
       tell: (teller, event) => this.#tell(teller, event),
+      isInSight: (id) => this.#core.here.open.isBeingRead(id),
       follow: (follower) => {
         this.tellFocus(follower);
         void this.#computers.get(follower)?.follow();

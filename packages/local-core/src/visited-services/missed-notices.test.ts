@@ -1,0 +1,40 @@
+import type { InboxRow } from "@orvane/protocol/records/inbox";
+import { expect, test } from "vitest";
+import { missedNotice } from "./missed-notices.ts";
+
+const row = (id: string, last_activity_at: number, more: object = {}) =>
+  ({
+    kind: "group",
+    group_id: id,
+    name: "Launch",
+    preview: "URGENT",
+    preview_sender: { kind: "user", id: "b", name: "Ben" },
+    unread: true,
+    muted: false,
+    mentioned: false,
+    last_activity_at,
+    ...more,
+  }) as InboxRow;
+
+const known = [row("a", 5, { unread: false }), row("b", 3)];
+
+test.each<readonly [what: string, now: readonly InboxRow[], notice: object | undefined]>([
+  [
+    "one conversation says who and what",
+    [row("a", 6)],
+    { name: "Ben · Launch", preview: "URGENT" },
+  ],
+  ["a mention is one", [row("a", 6, { mentioned: true })], { kind: "mention" }],
+  ["several are counted", [row("a", 6), row("b", 7)], { kind: "many", count: 2 }],
+  ["one that wasn't listed comes up", [row("c", 6)], { convStreamId: "group:c" }],
+  ["an old one that is listed lower down is none", [row("c", 2)], undefined],
+  ["what was told before isn't told again", [row("b", 3)], undefined],
+  ["what was read elsewhere is no news", [row("a", 6, { unread: false })], undefined],
+  ["muted ones give none", [row("a", 6, { muted: true })], undefined],
+  ["that somebody came is told to nobody", [row("a", 6, { preview_sender: null })], undefined],
+  ["what is in sight needs none", [row("seen", 6)], undefined],
+])("%s", (_what, now, notice) => {
+  const told = missedNotice([{ workspaceId: "w", known, now }], (id) => id === "group:seen");
+  if (notice === undefined) expect(told).toBeUndefined();
+  else expect(told).toMatchObject({ workspaceId: "w", ...notice });
+});

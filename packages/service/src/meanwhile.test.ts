@@ -1,0 +1,116 @@
+// What is said while an application isn't there, or only seems to be.
+
+import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { TestService, type TestVisitor } from "./test-service.ts";
+
+const BEAT_MS = 5000;
+
+let house: TestService;
+let ann: TestVisitor;
+let workspaceId: string;
+beforeEach(async () => {
+  // Only the service's beat goes by this clock.
+  vi.useFakeTimers({ toFake: ["setInterval"] });
+  house = await TestService.open();
+  ann = await house.connect(await house.enter("Ann"));
+  workspaceId = await ann.workspace();
+});
+afterEach(async () => {
+  await house.discard();
+  vi.useRealTimers();
+});
+
+async function createGroup(name: string): Promise<{ id: string; code: string }> {
+  const made = await ann.request<{ group: { id: string } }>(
+    "POST",
+    "/api/app/groups",
+    workspaceId,
+    { name, visibility: "public" },
+  );
+  const path = `/api/app/workspaces/${workspaceId}/invites`;
+  const terms = { max_uses: 10, expires_in_hours: 1, group_id: made.group.id };
+  const { invite } = await ann.request<{ invite: { code: string } }>(
+    "POST",
+    path,
+    workspaceId,
+    terms,
+  );
+  return { id: `group:${made.group.id}`, code: invite.code };
+}
+
+test("what comes into the open conversation of a computer that sleeps is read by nobody", async () => {
+  const { id: convStreamId, code } = await createGroup("Launch");
+  const asleep = await house.connect(await house.enter("Ben", code));
+  const link = house.service.entrance.makeLink("ben@x.y");
+  const awake = await house.connect(await house.enter("", link));
+  asleep.socket.on("close", () => undefined);
+  await asleep.call("windowFocused", "main");
+  await asleep.ask("query", "conv.open", { workspaceId, convStreamId });
+  const isUnread = async () => {
+    const { rows } = await awake.ask<InboxSnapshot>("query", "inbox.open", { workspaceId });
+    return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
+  };
+  await ann.send(workspaceId, convStreamId, "Seen");
+  await vi.waitFor(() => expect(JSON.stringify(asleep.events)).toContain("Seen"));
+  expect(await isUnread()).toBe(false);
+
+  asleep.socket.pause();
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  await ann.send(workspaceId, convStreamId, "URGENT");
+  awake.events.length = 0;
+  for (let beat = 0; beat < 5; beat += 1) {
+    vi.advanceTimersByTime(BEAT_MS);
+    // Whoever is there answers.
+    await Promise.all([ann.workspace(), awake.workspace()]);
+  }
+  await vi.waitFor(async () => expect(await isUnread()).toBe(true));
+  expect(awake.events.map(({ kind }) => kind)).toContain("inbox_changed");
+});
+
+test("what was said while the line was down is told once it is back, and once", async () => {
+  const [launch, lunch] = [await createGroup("Launch"), await createGroup("Lunch")];
+  const ben = new TestCore();
+  const inviteCode = `${house.origin}/app/join/${launch.code}`;
+  const address = await ben.addressFor(() => ben.run("auth.startBrowserSignIn", { inviteCode }));
+  const body = new URLSearchParams({ name: "Ben", email: "ben@x.y" });
+  await withoutPrograms(() => fetch(address, { method: "POST", body }));
+  const read = async (convStreamId: string) => {
+    await ben.get("conv.open", { workspaceId, convStreamId });
+    await ben.get("inbox.open", { workspaceId });
+  };
+  const reconnect = async (...said: readonly (readonly [place: string, words: string])[]) => {
+    const { link } = ben.core.services?.active ?? {};
+    ben.events.length = 0;
+    // Ann's words come while Ben isn't there.
+    const connect = vi.spyOn(Object.getPrototypeOf(link), "connect").mockReturnValue(undefined);
+    link?.renew();
+    await ben.until(() => link?.state !== "connected");
+    for (const [place, words] of said) await ann.send(workspaceId, place, words);
+    connect.mockRestore();
+    link?.connect();
+    await ben.until(() => link?.state === "connected");
+    await ben.get("inbox.open", { workspaceId });
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return ben.events.flatMap(({ kind, payload }) =>
+      kind === "notification_due" ? [payload] : [],
+    );
+  };
+  await read(launch.id);
+  await read(lunch.id);
+  expect(await reconnect([launch.id, "URGENT"])).toMatchObject([
+    { kind: "message", name: "Ann · Launch", preview: "URGENT", convStreamId: launch.id },
+  ]);
+  expect(await reconnect()).toEqual([]);
+  expect(
+    await reconnect([launch.id, "Now"], [lunch.id, "Soup"], [lunch.id, "Or salad"]),
+  ).toMatchObject([{ kind: "many", count: 2, workspaceId }]);
+  // Ben looks at the one, and has muted the other.
+  ben.core.windowFocused("main");
+  await read(launch.id);
+  await ben.run("inbox.setPreference", { workspaceId, rowKey: lunch.id, muted: true });
+  await ben.get("inbox.open", { workspaceId });
+  expect(await reconnect([launch.id, "Seen"], [lunch.id, "Bread"])).toEqual([]);
+  await ben.discard();
+});
