@@ -13,6 +13,7 @@ import { axisTexts } from "./axis-title.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readNumber } from "./chart-values.ts";
 import type { ExtendedLook } from "./extended-look.ts";
+import { readExtendedCode } from "./number-formats.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
 import { readLabelRotation, readTitle } from "./titles.ts";
 
@@ -58,10 +59,6 @@ function readAxis(
 ): AxisCommon {
   const line = look.line(axis, role);
   const text = look.text(axis, role);
-  const format = child(axis, "cx:numFmt");
-  const ownFormat = booleanAttribute(format, "sourceLinked")
-    ? undefined
-    : attribute(format, "formatCode");
   const element = child(axis, "cx:title");
   const title =
     element &&
@@ -75,7 +72,7 @@ function readAxis(
     minorTickMark: readTicks(axis, "cx:minorTickMarks"),
     tickLabelPos: child(axis, "cx:tickLabels") ? "nextTo" : "none",
     labelRotation: readLabelRotation(descendant(axis, "cx:txPr", "a:bodyPr")),
-    formatCode: (ownFormat ?? dataFormat) || undefined,
+    formatCode: (readExtendedCode(child(axis, "cx:numFmt")) ?? dataFormat) || undefined,
     ...axisTexts(text, title),
   };
 }

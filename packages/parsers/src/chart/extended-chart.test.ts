@@ -46,6 +46,19 @@ test("the texts of newer charts run from top to bottom, too", () => {
   });
 });
 
+test.each(["Standard", "Основной", "G/標準"])("%s is the usual format in a newer chart", (code) => {
+  const chart = readPart(
+    element(
+      "cx:chartSpace",
+      `<cx:chartData><cx:data id="0"><cx:numDim type="val">${level([100], code)}</cx:numDim></cx:data></cx:chartData>
+       <cx:chart><cx:plotArea><cx:plotAreaRegion><cx:series layoutId="waterfall"><cx:dataId val="0"/></cx:series></cx:plotAreaRegion>
+         <cx:axis id="1"><cx:valScaling/><cx:numFmt formatCode="${code}"/></cx:axis></cx:plotArea></cx:chart>`,
+    ),
+  );
+  expect(chart).toMatchObject({ valAxisFormatCode: "General" });
+  expect(chart?.series[0]?.valFormatCode).toBeUndefined();
+});
+
 test.each([
   [
     "histograms have the bins that their author chose",

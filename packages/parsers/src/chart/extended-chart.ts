@@ -32,6 +32,7 @@ import {
 } from "./extended-data.ts";
 import { AUTOMATIC_LINE_WIDTH, type ExtendedLook, extendedLook } from "./extended-look.ts";
 import { readLegendSide } from "./legend.ts";
+import { readExtendedCode } from "./number-formats.ts";
 import { MOST_POINTS } from "./stored-points.ts";
 import { readLabelRotation, readTitle, titleMembers } from "./titles.ts";
 
@@ -198,8 +199,6 @@ function readLabels(
   const text = look.text(labels, "dataLabel");
   const shows = (part: string) =>
     booleanAttribute(child(labels, "cx:visibility"), part) ?? part === "value";
-  const format = child(labels, "cx:numFmt");
-  const isLinked = booleanAttribute(format, "sourceLinked");
   const hidden = childrenOf(labels, "cx:dataLabelHidden").flatMap((label) => {
     const idx = asIndex(numberAttribute(label, "idx"));
     return idx === undefined ? [] : [{ idx, deleted: true }];
@@ -208,7 +207,7 @@ function readLabels(
     showVal: shows("value"),
     showCatName: shows("categoryName"),
     showSerName: shows("seriesName"),
-    formatCode: (isLinked ? undefined : attribute(format, "formatCode")) || undefined,
+    formatCode: readExtendedCode(child(labels, "cx:numFmt")) || undefined,
     separator: child(labels, "cx:separator")?.text,
     position: labelPositions.find((position) => position === attribute(labels, "pos")),
     fontSizeHpt: text.fontSizeHpt,

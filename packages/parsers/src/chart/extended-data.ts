@@ -11,6 +11,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { readNumber, textValue } from "./chart-values.ts";
+import { readExtendedCode } from "./number-formats.ts";
 import { listByPlace } from "./stored-points.ts";
 
 export interface ExtendedData {
@@ -43,7 +44,7 @@ export function readExtendedData(
   return {
     levels: [innermost, ...outer],
     values: readLevel(values, limit).map((text) => readNumber(text) ?? null),
-    formatCode: attribute(values, "formatCode"),
+    formatCode: readExtendedCode(values),
   };
 }
 
