@@ -41,10 +41,17 @@ export function layOutFitting(body: TextBody, layOut: LayOut, availableHeight: n
   return laidOut;
 }
 
+/** Empty lines behind the text may stand outside: nobody misses them. */
 function overflows({ lines, requiredHeight }: BodyLines, columns: number, height: number): boolean {
+  const end = 1 + lines.findLastIndex(({ line }) => line.segments.some(({ width }) => width > 0));
+  const textHeight = requiredHeight - heightOf(lines.slice(end));
   const isTooHigh =
-    requiredHeight > height && (columns <= 1 || tallestColumn(lines, columns) > height + TOLERANCE);
+    textHeight > height && (columns <= 1 || tallestColumn(lines, columns) > height + TOLERANCE);
   return isTooHigh || lines.some(isTooWide);
+}
+
+function heightOf(lines: readonly BodyLine[]): number {
+  return lines.reduce((sum, { topGapPx, linePx }) => sum + topGapPx + linePx, 0);
 }
 
 function isTooWide({ line, width }: BodyLine): boolean {

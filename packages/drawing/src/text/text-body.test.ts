@@ -177,6 +177,12 @@ describe("shrinking text", () => {
   ])("%s", (_name, count, look, expected) => {
     expect(step(lines(count, look))).toBe(expected);
   });
+
+  test("empty lines behind it need no room", () => {
+    const texts = [..."aaaaaaaa", "", ""].map((text) => paragraph(text));
+    const look = { autoFit: "norm", shrinkOnOverflow: true } as const;
+    expect(step(paint(textBody(texts, look)))).toBe(12);
+  });
 });
 
 test("a justified line is spread at its spaces, but not the last one", () => {
