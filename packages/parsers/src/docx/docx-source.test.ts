@@ -101,6 +101,13 @@ test("gives a section whose page has no size the usual one", () => {
   expect(section).toMatchObject({ pageWidth: 612, pageHeight: 792 });
 });
 
+test("gives text behind the last section its page", () => {
+  const { section } = readDocument(
+    `<w:sectPr><w:pgSz w:w="10000" w:h="20000"/></w:sectPr>${paragraph(run("a"))}`,
+  );
+  expect(section).toMatchObject({ pageWidth: 500, pageHeight: 1000 });
+});
+
 test("gives sections their page and the headers that they inherit", () => {
   const header = (text: string) => part("w:hdr", paragraph(run(text)));
   const reference = (kind: string, type: string, id: string) =>

@@ -39,7 +39,12 @@ function begun<Item>(items: Iterable<Item>): Iterable<Item> {
 
 /** An empty paragraph for each section that ends with one, and the last section. */
 function sectionEnds(body: string, prefix: string): string {
-  const sections: string[] = [];
+  const [paragraph, properties] = [`${prefix}p`, `${prefix}pPr`];
+  // Some programs add paragraphs behind the last section, and mean them to belong to it.
+  const blocks = "p|tbl|sdt|altChunk|bookmarkStart|bookmarkEnd";
+  const behindLast = new RegExp(`\\s*(?:$|<${prefix}(?:${blocks})[\\s/>])`, "y");
+  let ends = "";
+  let last = "";
   let depth = 0;
   let start = 0;
   const tags = new RegExp(`</?${prefix}sectPr(?:\\s[^<>]*)?/?>`, "g");
@@ -47,14 +52,12 @@ function sectionEnds(body: string, prefix: string): string {
     const isEnd = tag.startsWith("</");
     // A section that was changed holds its earlier self.
     if (!isEnd && depth++ === 0) start = index;
-    if ((isEnd || tag.endsWith("/>")) && --depth === 0)
-      sections.push(body.slice(start, index + tag.length));
+    if ((!isEnd && !tag.endsWith("/>")) || --depth !== 0) continue;
+    const end = index + tag.length;
+    const section = body.slice(start, end);
+    behindLast.lastIndex = end;
+    if (behindLast.test(body)) last = section;
+    else ends += `<${paragraph}><${properties}>${section}</${properties}></${paragraph}>`;
   }
-  const last = sections.at(-1);
-  const closing = last !== undefined && body.trimEnd().endsWith(last) ? sections.pop() : "";
-  const [paragraph, properties] = [`${prefix}p`, `${prefix}pPr`];
-  const ends = sections.map(
-    (section) => `<${paragraph}><${properties}>${section}</${properties}></${paragraph}>`,
-  );
-  return `${ends.join("")}${closing}`;
+  return ends + last;
 }
