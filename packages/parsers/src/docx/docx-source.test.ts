@@ -101,6 +101,15 @@ test("gives a section whose page has no size the usual one", () => {
   expect(section).toMatchObject({ pageWidth: 612, pageHeight: 792 });
 });
 
+test("believes no font class that LibreOffice guessed", () => {
+  const font = (name: string, charset: string, family: string) =>
+    `<w:font w:name="${name}"><w:charset w:val="${charset}"/><w:family w:val="${family}"/></w:font>`;
+  const fontTable =
+    font("Frutiger", "01", "roman") + font("Sabon", "00", "roman") + font("Inter", "01", "swiss");
+  const { fontFamilyClasses } = readDocument("", { fontTable });
+  expect(fontFamilyClasses).toEqual({ Sabon: "roman", Inter: "swiss" });
+});
+
 test("gives text behind the last section its page", () => {
   const { section } = readDocument(
     `<w:sectPr><w:pgSz w:w="10000" w:h="20000"/></w:sectPr>${paragraph(run("a"))}`,

@@ -2,7 +2,7 @@
 // the fonts that it brings along.
 
 import type { DocModel, EmbeddedFont } from "@orvane/core/models/word-document";
-import { attribute, child, childrenOf } from "../xml/xml-element.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { DocumentFile } from "./document-file.ts";
 import { propertyValue } from "./word-values.ts";
 
@@ -30,10 +30,10 @@ export function readFontTable(document: DocumentFile): FontFields {
     const family = attribute(font, "w:name");
     return family ? [{ family, font }] : [];
   });
-  const facts = (name: string) =>
+  const facts = (name: string, read = propertyValue) =>
     Object.fromEntries(
       fonts.flatMap(({ family, font }) => {
-        const value = propertyValue(font, name);
+        const value = read(font, name);
         return value === undefined ? [] : [[family, value]];
       }),
     );
@@ -46,10 +46,17 @@ export function readFontTable(document: DocumentFile): FontFields {
     }),
   );
   return {
-    fontFamilyClasses: facts("w:family"),
+    fontFamilyClasses: facts("w:family", readClass),
     fontFamilyPitches: facts("w:pitch"),
     fontFamilyCharsets: facts("w:charset"),
     fontFamilyAlternates: facts("w:altName"),
     ...(embeddedFonts.length > 0 && { embeddedFonts }),
   };
+}
+
+/** LibreOffice says "roman" of each font that it doesn't have, with a character set of its own. */
+function readClass(font: XmlElement | undefined, name: string): string | undefined {
+  const familyClass = propertyValue(font, name);
+  const isGuess = familyClass === "roman" && propertyValue(font, "w:charset") === "01";
+  return isGuess ? undefined : familyClass;
 }
