@@ -15,10 +15,15 @@ function planOf(shape: Partial<ParagraphShapeRun>) {
   );
 }
 
-test("a translucent fill leaves the line about it opaque", () => {
-  expect(planOf({ fillOpacity: 0.5, stroke: "FF0000" })).toMatchObject([
+test("a translucent fill leaves the line about it opaque, also around letters", () => {
+  const look = { fillOpacity: 0.5, stroke: "FF0000" };
+  expect(planOf(look)).toMatchObject([
     { kind: "drawingml-shape", opacity: 0.5, plan: { fill: { color: "C0C0C0" } } },
     { kind: "drawingml-shape", plan: { stroke: { color: "FF0000" } } },
+  ]);
+  expect(planOf({ ...look, textPath: { string: "SALE", fitShape: true } })).toMatchObject([
+    { kind: "watermark-text", opacity: 0.5, fill: { color: "C0C0C0" } },
+    { kind: "watermark-text", opacity: 1, outline: { color: "FF0000" } },
   ]);
 });
 

@@ -119,13 +119,11 @@ export function planTextPath(
     heightPt: ink.ascentPt + ink.descentPt,
   };
   if (!(sourceBounds.widthPt > 0 && sourceBounds.heightPt > 0)) return [];
-  const command: WatermarkTextCommand = {
+  const letters: WatermarkTextCommand = {
     kind: "watermark-text",
     rect: place.rect,
     turn: turnOfShape(shape, place),
-    ...(fill && { fill }),
-    ...(line && { outline: line }),
-    opacity: fillOpacity,
+    opacity: 1,
     ...(warp && { warp }),
     ...(textPath.fitPath && { fitPath: true }),
     fitShape,
@@ -141,7 +139,7 @@ export function planTextPath(
   };
   const shadows = shadowPasses(shape, place.rect).map(
     ({ rect, color, opacity, projection }): WatermarkTextCommand => ({
-      ...command,
+      ...letters,
       rect,
       ...(fill && { fill: solid(color) }),
       ...(line && { outline: { ...line, color, fill: undefined } }),
@@ -149,5 +147,10 @@ export function planTextPath(
       ...(projection && { projection }),
     }),
   );
-  return [...shadows, command];
+  return [
+    ...shadows,
+    ...(fill ? [{ ...letters, fill, opacity: fillOpacity }] : []),
+    // Seen through or not, letters have a line that isn't.
+    ...(line ? [{ ...letters, outline: line }] : []),
+  ];
 }
