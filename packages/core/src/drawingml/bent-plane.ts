@@ -14,6 +14,17 @@ export interface BentPlane {
   readonly bottom: number;
 }
 
+const EDGE_PARTS = 32;
+
+/** Points along the edges of that part of the plane, for the bounds of what is painted there. */
+export function bentEdges({ bend, top, bottom }: BentPlane, from: number, width: number): Point[] {
+  return Array.from({ length: EDGE_PARTS + 1 }, (_, part) => {
+    const x = from + (part / EDGE_PARTS) * width;
+    const place = bend(x);
+    return [top, bottom].map((y) => transformPoint(place, { x, y }));
+  }).flat();
+}
+
 const FEWEST_SLICES = 8;
 /** Device pixels. Thinner slices would not be seen. */
 const THINNEST_SLICE = 1;

@@ -1,8 +1,12 @@
 // Paints text that fills a shape: stretched over its frame, or bent into its outline.
 
-import { transformPoint } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
+import {
+  type Bend,
+  type BentPlane,
+  bentEdges,
+  paintBySlices,
+} from "@orvane/core/drawingml/bent-plane";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { applyShapeTransform } from "@orvane/core/drawingml/draw-shape";
 import type { Fill, Rect } from "@orvane/core/drawingml/drawing-records";
@@ -25,7 +29,6 @@ import { rectOf } from "../text/rects.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 
-const BEND_SAMPLES = 32;
 const plainText = { textAlign: "left", textBaseline: "alphabetic" } as const;
 
 export function paintWatermarkText(
@@ -87,11 +90,7 @@ function roomOf(command: WatermarkTextCommand): Rect {
   const plane = warp && planeOf(command, host);
   const corners = [{ x: host.x, y: host.y }];
   if (plane) {
-    for (let part = 0; part <= BEND_SAMPLES; part++) {
-      const x = xPt + (part / BEND_SAMPLES) * widthPt;
-      const bend = plane.bend(x);
-      corners.push(...[plane.top, plane.bottom].map((y) => transformPoint(bend, { x, y })));
-    }
+    corners.push(...bentEdges(plane, xPt, widthPt));
   } else {
     const [w, h] = fitShape ? [host.w, host.h] : [widthPt, heightPt];
     corners.push({ x: host.x + w, y: host.y + h });

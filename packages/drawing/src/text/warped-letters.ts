@@ -2,10 +2,15 @@
 // whole instead.
 
 import { applyTransform, type Context2d } from "@orvane/core/canvas/context-2d";
-import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
+import {
+  type Bend,
+  type BentPlane,
+  bentEdges,
+  paintBySlices,
+} from "@orvane/core/drawingml/bent-plane";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { strokeGlyphContours } from "@orvane/core/drawingml/glyph-contours";
-import { grownRect } from "@orvane/core/drawingml/rect-bounds";
+import { boundsOf, grownRect } from "@orvane/core/drawingml/rect-bounds";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { joinsToNext } from "@orvane/core/text/unicode/character-properties";
@@ -38,9 +43,17 @@ export function warpedLetters(
         }
       };
       if (mode === "fill") fill(context, isMask);
-      else strokeGlyphContours(context, room, (layer) => fill(layer, true));
+      else strokeGlyphContours(context, roomOfPiece(piece, bent), (layer) => fill(layer, true));
     },
   };
+}
+
+/** To trace letters takes as long as their room is large, and a text may have many pieces. */
+function roomOfPiece({ x, width, style }: PlacedText, bent: BentText): Rect {
+  const { a, b, c, d } = bent.bend(x + width / 2);
+  // Letters may lean out of their place, by less than half of their size.
+  const reach = (style.drawSizePx / 2) * Math.max(Math.hypot(a, b), Math.hypot(c, d));
+  return grownRect(boundsOf(bentEdges(bent, x, width)), reach);
 }
 
 function fillBySlices(
