@@ -104,18 +104,18 @@ export interface AppPaths {
   readonly executable: string;
 }
 
-/** What is known of the first window before the browser starts. */
-export interface FirstWindow extends Rect {
+/** What is known of a window before the browser starts. */
+export interface ForeseenWindow extends Rect {
   readonly url: string;
   readonly isMaximized?: boolean | undefined;
 }
 
 export interface Windows {
   /**
-   * Has to be called before `whenReady`. The first window then comes up where it belongs,
-   * and is not seen moving there.
+   * Has to be called before `whenReady`. The windows then come up where they belong, each in its
+   * size: a desktop may choose the place by the size that a window has first.
    */
-  foresee(first: FirstWindow): void;
+  foresee(windows: readonly ForeseenWindow[]): void;
   /** Whether a window can be made ahead of its use, without anybody seeing it. */
   canStartHidden(): boolean;
   create(options: WindowOptions): HostWindow;

@@ -7,7 +7,7 @@ import { mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { WINDOW_CLASS } from "../desktop/window-class.ts";
-import type { FirstWindow } from "../host.ts";
+import type { ForeseenWindow } from "../host.ts";
 import { localeForAllNames } from "./browser-locale.ts";
 import { DevToolsConnection } from "./devtools.ts";
 import { handOver } from "./hand-over.ts";
@@ -30,7 +30,7 @@ export interface BrowserOptions {
   readonly bodyOrigins: string;
   /** "host:port" of a development page server, all else that the browser reaches by itself. */
   readonly pageServer: string | undefined;
-  readonly firstWindow?: FirstWindow | undefined;
+  readonly foreseen?: readonly ForeseenWindow[];
 }
 
 export interface Browser {
@@ -146,7 +146,7 @@ function languageSwitch(tag: string | undefined): string[] {
   return process.platform === "darwin" ? ["-AppleLanguages", `(${tag})`] : [`--lang=${tag}`];
 }
 
-function prepareProfile({ profileDir, downloads, firstWindow }: BrowserOptions): void {
+function prepareProfile({ profileDir, downloads, foreseen = [] }: BrowserOptions): void {
   forgetSessions(profileDir);
   // A browser that may run in the background has an icon of its own in the panel, whose "Exit"
   // would end every window of ours.
@@ -161,8 +161,8 @@ function prepareProfile({ profileDir, downloads, firstWindow }: BrowserOptions):
       autofill: { profile_enabled: false, credit_card_enabled: false },
       ...kept,
     };
-    const places = firstWindow && { app_window_placement: placementOf(firstWindow) };
-    return { ...others, browser: { ...browser, ...places } };
+    const places = Object.fromEntries(foreseen.map(placementOf));
+    return { ...others, browser: { ...browser, app_window_placement: places } };
   });
 }
 
@@ -179,10 +179,10 @@ function forgetSessions(profileDir: string): void {
 }
 
 /** The browser looks for a window's place under the address of its page. */
-function placementOf({ url, x, y, width, height, isMaximized = false }: FirstWindow) {
+function placementOf({ url, x, y, width, height, isMaximized = false }: ForeseenWindow) {
   const { hostname, pathname } = new URL(url);
   const edges = { left: x, top: y, right: x + width, bottom: y + height };
-  return { [`${hostname}_${pathname}`]: { ...edges, maximized: isMaximized } };
+  return [`${hostname}_${pathname}`, { ...edges, maximized: isMaximized }] as const;
 }
 
 /** The browser has this long to put things away once its pipe is gone. */

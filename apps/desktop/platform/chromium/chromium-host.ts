@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { openOutside, revealOutside } from "../../../../scripts/open-outside.mjs";
 import { desktopServices } from "../desktop/services.ts";
 import type {
-  FirstWindow,
+  ForeseenWindow,
   GlobalKeys,
   HostWindow,
   Notices,
@@ -146,11 +146,11 @@ class ChromiumHost implements WindowHost {
     );
   }
 
-  #firstWindow: FirstWindow | undefined;
+  #foreseen: readonly ForeseenWindow[] = [];
 
   readonly windows: Windows = {
-    foresee: (first) => {
-      this.#firstWindow = first;
+    foresee: (windows) => {
+      this.#foreseen = windows;
     },
     canStartHidden: () => this.#open.hiding.isX11 && this.#open.hiding.byMinimizing,
     create: (options) => this.#createWindow(options),
@@ -199,7 +199,7 @@ class ChromiumHost implements WindowHost {
       bodyOrigins: this.#bodies.origins,
       pageServer: pageServer && new URL(pageServer).host,
       spelling: this.#spelling,
-      firstWindow: this.#firstWindow,
+      foreseen: this.#foreseen,
     });
   }
 

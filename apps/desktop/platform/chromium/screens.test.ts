@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { Rect } from "../host.ts";
+import type { DevToolsSession } from "./devtools.ts";
 import { Screens } from "./screens.ts";
 
 const laptop = { x: 0, y: 0, width: 1280, height: 720 };
@@ -71,4 +72,16 @@ test("a window may be smaller than its least size on a screen without room for t
   ];
   expect(screens.least(size, { x: 0, ...window })).toEqual({ width: 960, height: 492 });
   expect(screens.least(size, { x: 1300, ...window })).toEqual(size);
+});
+
+test("under Wayland a window leaves room for panels and its title bar, also one that was larger", async () => {
+  vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const screen = { availLeft: 0, availTop: 0, availWidth: 1440, availHeight: 900 };
+  const session = { call: async () => ({ screenInfos: [screen] }) };
+  const screens = new Screens(false);
+  await screens.ask(session as unknown as DevToolsSession);
+  const window = { x: 0, y: 0, width: 1320, height: 840 };
+  expect(screens.centered(window)).toMatchObject({ width: 1320, height: 804 });
+  expect(screens.fitted(window)).toMatchObject({ width: 1320, height: 804 });
 });

@@ -9,6 +9,9 @@ const TITLE_BAR = 40;
 /** Their frames reach below a window, too. */
 const LOWER_EDGE = 8;
 
+/** Under Wayland nobody is told how much of a screen goes to panels, and to the frames of windows. */
+const UNTOLD = 96;
+
 /** So much of a window below shows its title. */
 const STEP = 32;
 
@@ -39,7 +42,7 @@ export class Screens {
       x: screen.availLeft,
       y: screen.availTop,
       width: screen.availWidth,
-      height: screen.availHeight,
+      height: screen.availHeight - (process.env.WAYLAND_DISPLAY ? UNTOLD : 0),
     }));
   }
 
@@ -121,7 +124,8 @@ function partOn(display: Rect, window: Rect): Size {
 
 function roomFor({ width, height }: Size, area: Rect | undefined): Size {
   if (!area) return { width, height };
-  const room = area.height - TITLE_BAR - LOWER_EDGE;
+  const frame = process.env.WAYLAND_DISPLAY ? 0 : TITLE_BAR + LOWER_EDGE;
+  const room = area.height - frame;
   return { width: Math.min(width, area.width), height: Math.min(height, room) };
 }
 

@@ -123,9 +123,12 @@ export class ChromiumWindow implements HostWindow {
     const color = this.#options.background && readColor(this.#options.background);
     if (color) session.tell("Emulation.setDefaultBackgroundColorOverride", { color });
     const wanted = this.#normal;
-    const { windowId } = await session.call("Browser.getWindowForTarget");
+    // Some desktops choose its place by the size that it has when they see it first.
+    const [{ windowId }] = await Promise.all([
+      session.call("Browser.getWindowForTarget"),
+      this.#screens.ask(session),
+    ]);
     this.#windowId = windowId;
-    await this.#screens.ask(session);
     const place = this.#isPlaced ? this.#screens.fitted(wanted) : this.#screens.centered(wanted);
     this.#normal = this.#screens.beside(place, this.#others());
     this.#isPlaced = true;

@@ -104,7 +104,7 @@ export async function startApplication(
       if (app.os !== "macos") app.quit();
     },
   });
-  windowManager.foreseeMain();
+  windowManager.foresee();
   const failStart = (error: unknown) => {
     const moment = installation?.isTried ? "trying" : "starting";
     return reportFatalStartupError(host, crashReports, identity.userDataDir, error, moment);

@@ -44,6 +44,11 @@ const BACKGROUND = "#0f1115";
  */
 const MAIN_PAGE = "";
 const MAIN_SIZE = { width: 1320, height: 840 };
+const DETACHED_SIZE = { width: 920, height: 720 };
+/** Every screen has room for so many lines. */
+const SURE_HEIGHT = 600;
+const QUICK_ASK_PAGE = "quick-ask.html";
+const QUICK_ASK_SIZE = { width: 640, height: 420 };
 
 export class WindowManager {
   #mainWindow: HostWindow | null = null;
@@ -63,11 +68,17 @@ export class WindowManager {
   }
 
   /** Called before the browser starts. */
-  foreseeMain(): void {
+  foresee(): void {
     const { stateStore, windows } = this.#parts;
-    const { x, y, ...state } = stateStore.getBounds("main", MAIN_SIZE);
-    if (x === undefined || y === undefined) return;
-    windows.foresee({ url: this.#pageAddress([], MAIN_PAGE), x, y, ...state });
+    const main = stateStore.getBounds("main", MAIN_SIZE);
+    // Nobody knows the screen yet, but where the main window had room, others have it, too.
+    const room = main.x === undefined ? SURE_HEIGHT : main.height;
+    const detached = { ...DETACHED_SIZE, height: Math.min(DETACHED_SIZE.height, room) };
+    windows.foresee([
+      { x: 0, y: 0, ...main, url: this.#pageAddress([], MAIN_PAGE) },
+      { x: 0, y: 0, ...detached, url: this.#pageAddress([]) },
+      { x: 0, y: 0, ...QUICK_ASK_SIZE, url: this.#pageAddress([], QUICK_ASK_PAGE) },
+    ]);
   }
 
   openOrFocusMain(route?: string): HostWindow {
@@ -109,10 +120,7 @@ export class WindowManager {
     if (known && this.#accountKeys.get(known) !== accountKey) known.destroy();
     if (this.focusDetached(targetKey)) return this.#detachedWindows.get(targetKey) as HostWindow;
     const key = `detached:${targetKey}`;
-    const { isMaximized: _, ...bounds } = this.#parts.stateStore.getBounds(key, {
-      width: 920,
-      height: 720,
-    });
+    const { isMaximized: _, ...bounds } = this.#parts.stateStore.getBounds(key, DETACHED_SIZE);
     const window = this.#create({
       ...bounds,
       minWidth: 560,
@@ -177,8 +185,7 @@ export class WindowManager {
   #createQuickAsk(): HostWindow {
     const window = this.#create({
       startsHidden: this.#parts.windows.canStartHidden(),
-      width: 640,
-      height: 420,
+      ...QUICK_ASK_SIZE,
       show: false,
       frame: false,
       alwaysOnTop: true,
@@ -195,7 +202,7 @@ export class WindowManager {
     window.onClosed(() => {
       this.#quickAskWindow = null;
     });
-    void window.page.load(this.#pageAddress([["surface", "quick-ask"]], "quick-ask.html"));
+    void window.page.load(this.#pageAddress([["surface", "quick-ask"]], QUICK_ASK_PAGE));
     this.#quickAskWindow = window;
     return window;
   }
