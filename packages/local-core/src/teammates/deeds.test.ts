@@ -127,7 +127,7 @@ describe.each([
     await core.until(isIdle);
     expect(JSON.stringify(server.requests.at(-1))).toMatch(/not answered\. Nothing was done.*Ann/);
     await allow();
-    await core.until(() => tools.calls.length === 1 && isIdle());
+    await core.until(() => approvals().at(-1)?.status === "done" && isIdle());
     await say("@Milo did it go through?", { text: "Yes." });
     await core.until(isIdle);
     expect(told().at(-1)).toBe("What came of it is told below.");
@@ -184,4 +184,11 @@ test("what was done long ago is summed up with what was said", async () => {
   await core.until(isIdle);
   const summedUp = server.requests.map(({ messages }) => JSON.stringify(messages));
   expect(summedUp.some((told) => /used this: .*4711 is sent/.test(told))).toBe(true);
+});
+
+test("what needs no yes is known as well, whatever ends the application", async () => {
+  const post = { name: "post_in_group", input: { group: "Launch week", message: "Plums!" } };
+  await say("Tell @Launch week", { tools: [post] }, silence);
+  await isAsked(2);
+  expect(core.core.store.value("SELECT draft FROM turns")).toContain("Plums!");
 });

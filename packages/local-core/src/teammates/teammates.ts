@@ -43,7 +43,7 @@ import { scriptMind } from "./minds/script.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { offeredTools } from "./offered-tools.ts";
 import type { Script } from "./personas.ts";
-import { cutOffPreview, showDraft, showStage, tellWork } from "./previews.ts";
+import { cutOffPreview, keepNow, showDraft, showStage, tellWork } from "./previews.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { heardDraft, heardReply } from "./silence.ts";
 import { situationOf } from "./situation.ts";
@@ -205,6 +205,7 @@ export class Teammates implements Answering {
       keeps: (cutOff) => {
         turn.cutOff = cutOff;
       },
+      keep: () => keepNow(core, turn),
       ask: (question) => askInTurn(core, turn, question),
       heard: (seq) => {
         turn.heardSeq = seq;

@@ -86,7 +86,6 @@ export async function askInTurn(
   if (answer === "no") turn.refused.add(wanted);
   keep();
   showStage(core, turn, "working");
-  keepNow(core, turn);
   return approval(answer);
 }
 

@@ -67,6 +67,8 @@ export interface AnswerSheet {
    * the application end in the middle.
    */
   keeps(cutOff: () => Reply): void;
+  /** Has the store keep the answer now. What is about to be done may be cut off. */
+  keep(): void;
   /** Answers at once with what was allowed before, and otherwise when the person has decided. */
   ask(question: SheetQuestion): Promise<Approval>;
   /** Called when the mind has been told what was said up to this message. */

@@ -126,6 +126,7 @@ export class ModelTools {
       const note = (answer: string) => this.#uses.set(id, kept({ name: tool.name, input, answer }));
       let outcome: Outcome = "failed";
       note(MAYBE_DONE);
+      this.#sheet.keep();
       tell("running");
       try {
         const answer = await tool.run(input);
