@@ -1,12 +1,13 @@
 // What the command line says. An address that others reach speaks TLS, or a named proxy
 // in front of it does.
 
-import { readFileSync } from "node:fs";
+import { accessSync, constants } from "node:fs";
 import { isIP } from "node:net";
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { serviceOrigin } from "@orvane/protocol/invitation";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
+import type { CertificateFiles } from "./secure-server.ts";
 
 export interface ServiceOptions {
   readonly dataDir: string;
@@ -14,7 +15,7 @@ export interface ServiceOptions {
   readonly port: number;
   /** Where the applications reach it, and where its invitations lead. */
   readonly origin: string;
-  readonly tls?: { readonly cert: Buffer; readonly key: Buffer };
+  readonly tls?: CertificateFiles;
   /** Alone may connect, when it is not on this computer. */
   readonly proxy?: string;
   /** Makes a link for this address, and ends. */
@@ -62,16 +63,17 @@ export function readOptions(args: readonly string[]): ServiceOptions {
     host,
     port: Number(port),
     origin,
-    ...(cert && key && { tls: { cert: readPem(cert), key: readPem(key) } }),
+    ...(cert && key && { tls: { cert: readable(cert), key: readable(key) } }),
     ...(proxy !== undefined && { proxy }),
     ...(given["sign-in-link"] !== undefined && { signInLink: given["sign-in-link"] }),
     ...(given["close-account"] !== undefined && { closeAccount: given["close-account"] }),
   };
 }
 
-function readPem(path: string): Buffer {
+function readable(path: string): string {
   try {
-    return readFileSync(path);
+    accessSync(path, constants.R_OK);
+    return resolve(path);
   } catch (error) {
     throw new WrongOptions(`${path} can't be read: ${(error as Error).message}`);
   }

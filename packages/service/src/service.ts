@@ -3,7 +3,6 @@
 
 import { chmodSync, mkdirSync, statSync } from "node:fs";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import { createServer as createSecureServer } from "node:https";
 import type { AddressInfo, Socket } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -30,6 +29,7 @@ import { closeWished } from "./closing.ts";
 import { Entrance, type SignIn } from "./entrance.ts";
 import type { ServiceOptions } from "./options.ts";
 import { codePage, entryPage, invitationPage, placePage } from "./pages.ts";
+import { createSecureServer } from "./secure-server.ts";
 import { Shares } from "./shares.ts";
 import { Strangers } from "./strangers.ts";
 
@@ -361,7 +361,7 @@ function listen({ tls, port, host }: ServiceStart): Promise<HttpServer> {
     connectionsCheckingInterval: HEAD_MS / 2,
   };
   const server = tls
-    ? createSecureServer({ ...tls, ...patience, handshakeTimeout: HEAD_MS })
+    ? createSecureServer(tls, { ...patience, handshakeTimeout: HEAD_MS })
     : createServer(patience);
   return new Promise((resolve, reject) => {
     server.once("error", reject);
