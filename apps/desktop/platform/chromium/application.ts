@@ -2,7 +2,7 @@
 // how it ends.
 
 import { homedir, release, tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { downloadsFolder } from "../desktop/downloads-folder.ts";
 import { registerLinkScheme } from "../desktop/link-scheme.ts";
 import type { App, AppPaths, HostWindow, Page } from "../host.ts";
@@ -78,12 +78,17 @@ export class Application implements App {
   }
 
   registerLinkScheme(scheme: string): void {
+    // Somebody's own service may have a certificate that only they know.
+    const { NODE_EXTRA_CA_CERTS: authorities } = process.env;
     registerLinkScheme({
       scheme,
       applicationId: this.id,
       applicationName: this.name,
       command: this.#options.starter ? [this.#options.starter] : process.argv.slice(0, 2),
-      env: { ORVANE_CHROMIUM: this.#options.executable },
+      env: {
+        ORVANE_CHROMIUM: this.#options.executable,
+        ...(authorities && { NODE_EXTRA_CA_CERTS: resolve(authorities) }),
+      },
       icon: this.#options.icon,
       isInstalled: this.packaged,
       folder: this.#userDataDir,
