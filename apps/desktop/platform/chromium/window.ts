@@ -101,7 +101,8 @@ export class ChromiumWindow implements HostWindow {
     try {
       await this.#hiding.ask();
       const isHelper = !this.#hiding.byMinimizing && this.#options.skipTaskbar === true;
-      const before = this.#options.startsHidden ? undefined : this.#inUse();
+      const startsHidden = this.#options.startsHidden === true && !this.#visible;
+      const before = startsHidden ? undefined : this.#inUse();
       const isLeft = () => {
         // A window that has closed or hidden itself leaves its keys to this one.
         if (!before?.isVisible()) return false;
@@ -109,7 +110,7 @@ export class ChromiumWindow implements HostWindow {
         return this.#inUse() === undefined || before.#pressedAt - this.#openedAt > DOUBLE_CLICK_MS;
       };
       const waitsForKeys = before !== undefined;
-      const look = { ...this.#options, isHelper, waitsForKeys, isLeft };
+      const look = { ...this.#options, startsHidden, isHelper, waitsForKeys, isLeft };
       this.#held = await X11Window.awaitNext(processId, look);
     } catch (error) {
       console.warn("[Windows] a plain window:", error);
@@ -139,6 +140,7 @@ export class ChromiumWindow implements HostWindow {
 
   show(): void {
     this.#visible = true;
+    void this.#held?.settle();
     this.page.comeBack();
     if (this.#state === "minimized") this.#applyState("normal");
   }

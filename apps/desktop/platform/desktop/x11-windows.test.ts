@@ -13,8 +13,9 @@ async function browser(client: XClient, processId: number) {
     "WM_HINTS",
     "WM_PROTOCOLS",
     "WM_TAKE_FOCUS",
+    "_NET_WM_STATE",
   ];
-  const [pid = 0, opacity = 0, hints = 0, start = 0, protocols = 0, takeFocus = 0] =
+  const [pid = 0, opacity = 0, hints = 0, start = 0, protocols = 0, takeFocus = 0, states = 0] =
     await Promise.all(names.map((name) => atomOf(client, name)));
   const read = async (window: number, name: number) => [
     ...new Uint32Array(new Uint8Array(await propertyOf(client, window, name)).buffer),
@@ -37,6 +38,7 @@ async function browser(client: XClient, processId: number) {
     start: async (window: number) => (await read(window, start)).slice(1, 3),
     /** Some desktops give the focus to all other windows, or to their frame, whatever they begin with. */
     takesFocusItself: async (window: number) => (await read(window, protocols)).includes(takeFocus),
+    states: (window: number) => read(window, states),
     look: async (window: number) => [await read(window, opacity), (await read(window, hints))[2]],
   };
 }
@@ -82,6 +84,8 @@ test.runIf(hasDisplayServer)(
     const early = await X11Window.awaitNext(7, { startsHidden: true, alwaysOnTop: true });
     const panel = await ours.open(800);
     await vi.waitFor(async () => expect(await ours.start(panel)).toEqual([0, 3]));
+    const below = await atomOf(client, "_NET_WM_STATE_BELOW");
+    await vi.waitFor(async () => expect(await ours.states(panel)).toEqual([below]));
     await early.reveal();
     expect(await ours.start(panel)).toEqual([1, 3]);
     const workspace = await atomOf(client, "_NET_WM_DESKTOP");

@@ -20,6 +20,7 @@ const ATOM = 4;
 const CARDINAL = 6;
 const CREATED = 16;
 const GONE = 17;
+const UNMAPPED = 18;
 const MAPPED = 19;
 const CHANGED = 28;
 const OF_ITSELF = 0x20000;
@@ -27,6 +28,9 @@ const OF_PROPERTIES = 0x400000;
 const OF_CHILDREN = 0x80000;
 const WINDOW_MANAGER = 0x180000;
 const FRAME = "_MOTIF_WM_HINTS";
+const ABOVE = "_NET_WM_STATE_ABOVE";
+const BELOW = "_NET_WM_STATE_BELOW";
+const REMOVE = 0;
 const ADD = 1;
 const APPEND = 2;
 const FOR_THE_PERSON = 2;
@@ -39,6 +43,8 @@ const LATEST_MS = 5000;
 export class X11Window {
   #window: number | undefined;
   #isRevealed = false;
+  /** One that starts hidden has been minimized, or is wanted. */
+  #isSettled = false;
   #latest: NodeJS.Timeout | undefined;
 
   readonly #client: XClient;
@@ -62,6 +68,7 @@ export class X11Window {
       if (wid !== next.#window) return;
       if (type === GONE) next.#end();
       if (type === MAPPED) next.#takenOver(wid).catch(() => undefined);
+      if (type === UNMAPPED) next.settle().catch(() => undefined);
       // The browser gives its windows a frame whenever the desktop turns dark or light.
       if (type === CHANGED && atom === frame) void next.#takeFrame(wid);
     });
@@ -83,9 +90,17 @@ export class X11Window {
     if (this.#window === undefined || this.#look.frame !== false) this.#end();
   }
 
+  /** From then on, one that started hidden belongs above the others. */
+  async settle(): Promise<void> {
+    if (!this.#look.startsHidden || this.#isSettled) return;
+    this.#isSettled = true;
+    if (this.#window !== undefined) await this.#askForStates(this.#window);
+  }
+
   #end(): void {
     clearTimeout(this.#latest);
     this.#isRevealed = true;
+    this.#window = undefined;
     this.#client.terminate();
   }
 
@@ -119,6 +134,8 @@ export class X11Window {
   }
 
   async #askForStates(window: number): Promise<void> {
+    if (this.#isSettled)
+      await this.#ask(window, "_NET_WM_STATE", [REMOVE, await this.#atom(BELOW), 0, 1, 0]);
     for (const state of this.#states)
       await this.#ask(window, "_NET_WM_STATE", [ADD, await this.#atom(state), 0, 1, 0]);
     // What is called from anywhere comes up on the workspace that is in use.
@@ -169,9 +186,11 @@ export class X11Window {
   }
 
   get #states(): readonly string[] {
-    const { alwaysOnTop, skipTaskbar } = this.#look;
+    const { alwaysOnTop, skipTaskbar, startsHidden } = this.#look;
+    // The browser minimizes a new window late. Over others, it would take their clicks until then.
+    const layer = startsHidden && !this.#isSettled ? BELOW : alwaysOnTop && ABOVE;
     return [
-      ...(alwaysOnTop ? ["_NET_WM_STATE_ABOVE"] : []),
+      ...(layer ? [layer] : []),
       ...(skipTaskbar ? ["_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"] : []),
     ];
   }
