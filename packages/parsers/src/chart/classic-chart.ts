@@ -22,7 +22,7 @@ import { readKindSettings } from "./kind-settings.ts";
 import { readDataTable, readLegend } from "./legend.ts";
 import { readLineDecorations } from "./line-decorations.ts";
 import { readManualLayout } from "./manual-layout.ts";
-import { chartTypeOf, readSeriesGroups, type SeriesGroup } from "./plot-groups.ts";
+import { barDirection, chartTypeOf, readSeriesGroups, type SeriesGroup } from "./plot-groups.ts";
 import { type ReadSeries, readSeries } from "./series.ts";
 import { MOST_POINTS } from "./stored-points.ts";
 import { readTextBoxes } from "./text-boxes.ts";
@@ -147,7 +147,14 @@ function assembleSeries(groups: readonly ReadGroup[], scope: ChartScope): Series
     const barGroupIndex = read[0]?.series.barGroupIndex;
     return lines ? [{ barGroupIndex, seriesLines: readThinLine(lines, scope) }] : [];
   });
-  const longest = onCategories.reduce((most, one) => Math.max(most, one.series.values.length), 0);
+  const onFirstAxis = groups.flatMap((group) => {
+    if (isXyGroup(group)) return [];
+    const hasNames = ({ categories }: ReadSeries) => categories.texts.length > 0;
+    return hasOwnCategories(group, groups)
+      ? group.read.filter((one) => !hasNames(one))
+      : group.read;
+  });
+  const longest = onFirstAxis.reduce((most, one) => Math.max(most, one.series.values.length), 0);
   const hidden = onCategories.find(({ series: own }) => own.sourceHidden)?.series.sourceHidden;
   return {
     ...(series.length === 0 && { authoredWithoutSeries: true }),
@@ -160,21 +167,28 @@ function assembleSeries(groups: readonly ReadGroup[], scope: ChartScope): Series
   };
 }
 
+/** Whether a second category axis has the group's names. Bars that lie on their side have none. */
+function hasOwnCategories({ categoryAxis }: ReadGroup, groups: readonly ReadGroup[]): boolean {
+  const [first] = groups;
+  const primary = groups.find((group) => group.categoryAxis)?.categoryAxis;
+  if (!categoryAxis || categoryAxis === primary) return false;
+  const isLying = first?.kind === "bar" && barDirection(first) === "bar";
+  return !isLying && !isSwitchedOn(categoryAxis, "c:delete");
+}
+
 function plotGroups(groups: readonly ReadGroup[], scope: ChartScope): PlotGroup[] {
-  const primary = groups.find(({ categoryAxis }) => categoryAxis)?.categoryAxis;
   let seriesStart = 0;
-  return groups.map(({ element, kind, grouping, isSecondary, categoryAxis, series }) => {
+  return groups.map((group) => {
+    const { element, kind, grouping, isSecondary, series } = group;
     const start = seriesStart;
     seriesStart += series.length;
-    const hasOwnCategories =
-      categoryAxis && categoryAxis !== primary && !isSwitchedOn(categoryAxis, "c:delete");
     return {
       kind,
       seriesStart: start,
       seriesCount: series.length,
       grouping,
       valueAxis: isSecondary ? "secondary" : "primary",
-      categoryAxis: hasOwnCategories ? "secondary" : "primary",
+      categoryAxis: hasOwnCategories(group, groups) ? "secondary" : "primary",
       ...readLineDecorations(element, scope),
     };
   });

@@ -229,6 +229,18 @@ test("two groups of series on one category axis have its names once", () => {
   expect(chart.secondaryCatAxis).toBeUndefined();
 });
 
+test("a longer series with a category axis of its own takes no room on the first", () => {
+  const names = (letters: string) => `<c:cat>${texts([...letters])}</c:cat>`;
+  const first = bars(series(0, [1, 2], names("ab")) + axes(1, 2));
+  const second = lines(series(1, [1, 2, 3], names("xyz")) + axes(3, 4));
+  const all = [axis("catAx", 1), axis("valAx", 2), axis("catAx", 3), axis("valAx", 4)];
+  const chart = readPlot(first + second + all.join(""));
+  expect([chart.categories, chart.series[1]?.categories]).toEqual([
+    ["a", "b"],
+    ["x", "y", "z"],
+  ]);
+});
+
 describe("formats", () => {
   const format = (code: string, isLinked: boolean) =>
     `<c:numFmt formatCode="${code}" sourceLinked="${Number(isLinked)}"/>`;

@@ -39,11 +39,11 @@ export interface CartesianData {
   readonly values: MeasuredAxis;
   readonly secondaryValues: MeasuredAxis | undefined;
   readonly categories: NamedAxis;
-  /** There as soon as a line goes by it, shown or not. */
+  /** There as soon as a series goes by it, shown or not. */
   readonly secondaryCategories: NamedAxis | undefined;
 }
 
-/** Nothing when lines with categories of their own have more places than a chart may have. */
+/** Nothing when series with categories of their own have more places than a chart may have. */
 export function cartesianData(chart: ChartModel): CartesianData | undefined {
   const roles = seriesRoles(chart);
   const sources = categorySources(chart, roles);

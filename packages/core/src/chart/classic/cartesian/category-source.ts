@@ -1,4 +1,4 @@
-// Which texts and dates the category axes show. A line on the secondary axis may bring
+// Which texts and dates the category axes show. A series on the secondary axis may bring
 // categories of its own; everything else goes by those of the chart.
 
 import { formatBuiltinDate } from "../../../excel-number-format/built-in-dates.ts";

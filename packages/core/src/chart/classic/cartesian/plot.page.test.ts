@@ -480,12 +480,21 @@ const overTwoAxes = {
   secondaryValAxis: { hidden: true },
 } as const satisfies Partial<ChartModel>;
 
-test("a secondary category axis stands above the plot with its own names", () => {
-  const { texts } = paint({ ...overTwoAxes, secondaryCatAxis: { crosses: "max" } });
-  const middle = 150;
-  expect(texts.filter(({ y }) => y < middle).map(({ text }) => text)).toEqual(["x", "y", "z"]);
-  expect(texts.filter(({ y }) => y > middle).map(({ text }) => text)).toEqual(["a", "b"]);
-});
+test.each(["line", "bar", "area"] as const)(
+  "a secondary category axis stands above the plot with the names of its %s",
+  (kind) => {
+    const [first, second] = overTwoAxes.series;
+    const { texts } = paint({
+      ...overTwoAxes,
+      series: [first, { ...second, seriesType: kind }],
+      plotGroups: [overTwoAxes.plotGroups[0], { ...overTwoAxes.plotGroups[1], kind }],
+      secondaryCatAxis: { crosses: "max" },
+    });
+    const middle = 150;
+    expect(texts.filter(({ y }) => y < middle).map(({ text }) => text)).toEqual(["x", "y", "z"]);
+    expect(texts.filter(({ y }) => y > middle).map(({ text }) => text)).toEqual(["a", "b"]);
+  },
+);
 
 const acrossPlot = { min: -3, max: 3, hidden: true };
 test.each<[string, Partial<ChartModel>, -1 | 1]>([

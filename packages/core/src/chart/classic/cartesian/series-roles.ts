@@ -41,8 +41,10 @@ export function isXyChart({ chartType }: Pick<ChartModel, "chartType">): boolean
 export function seriesRoles(chart: ChartModel): SeriesRoles {
   const isHorizontal = horizontalTypes.has(chart.chartType);
   const groups = groupsBySeries(chart);
+  // A second x axis of points has no categories.
   const hasOwnCategories = (group: PlotGroup | undefined) =>
-    !isHorizontal && group?.kind === "line" && group.categoryAxis === "secondary";
+    group?.categoryAxis === "secondary" &&
+    !(isHorizontal || group.kind === "scatter" || group.kind === "bubble");
   const isOnSecondarySide = (series: ChartSeries, group: PlotGroup | undefined) =>
     series.useSecondaryAxis === true || hasOwnCategories(group);
   // Among bars that lie on their side there are no lines, and so no axis for them.
@@ -56,7 +58,7 @@ export function seriesRoles(chart: ChartModel): SeriesRoles {
   const all = chart.series.map((series, index): SeriesRole => {
     const group = groups[index];
     const hasSecondaryCategories = hasOwnCategories(group);
-    const kind = hasSecondaryCategories ? "line" : seriesKind(chart, series);
+    const kind = seriesKind(chart, series);
     const isBar = kind === "bar";
     const grouping = isBar ? barGrouping(chart, series) : lineGrouping(group);
     const stackKey = `${kind}-${grouping === "clustered" ? index : group?.seriesStart}`;
