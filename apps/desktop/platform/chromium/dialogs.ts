@@ -2,10 +2,11 @@
 
 import { spawnSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, rmSync } from "node:fs";
+import { constants, mkdtempSync, rmSync } from "node:fs";
 import { copyFile, rename, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
+import { numberedName } from "@orvane/protocol/names";
 import type { DesktopServices } from "../desktop/services.ts";
 import type { Dialogs, HostWindow, MessageOptions, SaveOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
@@ -83,10 +84,13 @@ export class ChromiumDialogs implements Dialogs {
     } catch (error) {
       console.warn("[Windows] the desktop asks for no place, so the browser does:", error);
     }
+    const isAsked = place !== undefined || !this.#choosePlace;
     if (place === undefined) place = await this.#saving.choosePlace(options);
     if (place === null) return null;
+    // On Linux, the browser's dialog lets people choose a name that is taken, and says nothing.
+    if (isAsked) await replaceFile(place, options.content);
+    else place = await copyBeside(place, options.content);
     this.#lastFolder = dirname(place);
-    await replaceFile(place, options.content);
     return place;
   }
 
@@ -110,6 +114,19 @@ export class ChromiumDialogs implements Dialogs {
     const window = ["--no-first-run", "--window-size=520,240", `--user-data-dir=${profile}`];
     spawnSync(this.#executable, [...asRoot, ...window, address], { stdio: "ignore" });
     rmSync(profile, { recursive: true, force: true });
+  }
+}
+
+/** Takes the next free name, and gives the path. Nothing stays there of a copy that fails. */
+async function copyBeside(path: string, content: string): Promise<string> {
+  for (let number = 0; ; number += 1) {
+    const free = join(dirname(path), numberedName(basename(path), number));
+    try {
+      await copyFile(content, free, constants.COPYFILE_EXCL);
+      return free;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
   }
 }
 
