@@ -68,7 +68,8 @@ test("who comes back from a service that only the browser reaches is told", asyn
   const { searchParams } = new URL(address);
   const back = `http://127.0.0.1:${searchParams.get("port")}/signed-in`;
   const page = await fetch(`${back}?code=c&state=${searchParams.get("state")}`);
-  expect(await page.text()).toContain("reach the service");
+  // To press the button again would lead there once more.
+  expect(await page.text()).toMatch(/reach the service.*certificate/s);
 });
 
 test.skipIf(process.platform === "win32")(
@@ -87,7 +88,10 @@ test.skipIf(process.platform === "win32")(
       const page = await fetch(opened, { redirect: "manual" });
       expect(page.headers.get("location")).toBe(address);
       expect(address).toContain("invite=seven-oaks");
-      const guessed = await fetch(opened.replace(/.$/, "-"), { redirect: "manual" });
+      const guessed = await fetch(
+        opened.replace(/.$/, (last) => (last === "-" ? "_" : "-")),
+        { redirect: "manual" },
+      );
       expect(guessed.status).toBe(410);
     } finally {
       vi.unstubAllEnvs();
