@@ -17,7 +17,7 @@ const english = {
   done: "You're signed in. You can close this page; Orvane is ready.",
   unreached_title: "Orvane couldn't reach the service",
   unreached:
-    "Your browser does. Most often, the service's certificate has run out, or only the browser trusts it. Whoever runs the service can help.",
+    "Your browser can. Most often, the service's certificate has run out, or only the browser trusts it. Whoever runs the service can help.",
   expired_title: "This page has expired",
   expired: "Go back to Orvane and press the sign-in button again.",
   invited: "You're invited to {name}.",

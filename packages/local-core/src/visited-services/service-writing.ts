@@ -137,7 +137,7 @@ export class ServiceWriting {
   }
 
   async #send(message: Arguments): Promise<CoreResult> {
-    const { ownQuestions, ownWords, sentFiles, files: store } = this.#needs;
+    const { ownQuestions, ownWords, sentFiles } = this.#needs;
     const { convStreamId, messageId, content } = message;
     ownQuestions.note(String(convStreamId), String(messageId), String(content));
     if (isPrivate(String(convStreamId))) ownWords.note(String(content));
@@ -153,7 +153,7 @@ export class ServiceWriting {
       // The service waits for them, one after the other.
       void sentFiles.sendAll(
         staged.map(({ key }, index) => ({
-          open: () => store.read({ key }),
+          open: () => this.#needs.files.read({ key }),
           handle: files[index]?.fileHandle ?? "",
         })),
         convStreamId,
