@@ -235,6 +235,15 @@ test("the keys go on from the ends of the document, and show them", async () => 
   await seen("The end");
 });
 
+test("a click beside the document marks nothing in it, while the browser's command marks all", async () => {
+  await open(`${text("First")}${text("Second")}`);
+  const below = { x: 20, y: container.clientHeight + 20 };
+  await userEvent.click(document.documentElement, { position: below });
+  expect(getSelection()?.toString()).toBe("");
+  document.execCommand("selectAll");
+  await vi.waitFor(() => expect(copied()).toBe("First\nSecond"));
+});
+
 test("text that is read too late to be copied says so, and is copied the next time", async () => {
   await open(Array.from({ length: 12 }, () => text("Page")).join(pageBreak));
   const tooLate = vi.spyOn(document, "execCommand").mockReturnValue(false);

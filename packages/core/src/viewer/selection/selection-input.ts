@@ -170,6 +170,8 @@ export class SelectionInput<Run extends TextRun> {
     const { body, documentElement, activeElement } = wrapper.ownerDocument;
     const isAll = [body, documentElement, wrapper.ownerDocument].includes(event.target as never);
     if (!isAll || !(activeElement === body || wrapper.contains(activeElement))) return;
+    // The same event tells that a press beside the document begins a selection there.
+    if (documentElement.matches("html:active")) return;
     event.preventDefault();
     selection.selectAll();
   }
