@@ -136,6 +136,24 @@ test("a table that floats by the margin stays in its cell", () => {
   expect(byMargin).toEqual(byText);
 });
 
+test.each(["", '<w:tblLayout w:type="fixed"/>'])(
+  "a table stays in its cell, whatever its indent is",
+  (layout) => {
+    const xOf = (indent: number) => {
+      const inner = table(
+        40,
+        `<w:tblInd w:w="${indent}" w:type="dxa"/>${layout}`,
+        paragraph("word"),
+      );
+      const [root] = pagesOf(`${table(100, "", `${inner}<w:p/>`)}<w:p/>${page}`)[0]?.roots ?? [];
+      const cell = root?.node.kind === "table" ? root.node.rows[0]?.cells[0] : undefined;
+      return cell?.blocks[0]?.layout.flowBounds.xPt;
+    };
+    expect(xOf(0)).toBeGreaterThan(0);
+    expect(xOf(-400)).toBe(xOf(0));
+  },
+);
+
 /** A box at 20, 40 points, without a margin of its own. */
 const textBox = (content: string) =>
   `<w:p><w:r><w:pict><v:rect style="position:absolute;margin-left:0;margin-top:20pt;width:160pt;height:120pt" stroked="f"><v:textbox inset="0,0,0,0"><w:txbxContent>${content}<w:p/></w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`;

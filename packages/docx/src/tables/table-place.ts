@@ -47,7 +47,10 @@ export function tableFrameAt(
 }
 
 function tableOffset(table: Table, jc: Table["jc"], widthPt: number, band: TableBandWidth): number {
-  const { tblInd, bidiVisual = false } = table;
+  const { bidiVisual = false } = table;
+  // In a cell, a table would stand upon the words of the one beside it.
+  const least = band.isNested && !standsApart(table) ? 0 : Number.NEGATIVE_INFINITY;
+  const tblInd = table.tblInd === undefined ? undefined : Math.max(least, table.tblInd);
   const freePt = band.widthPt - widthPt;
   if (jc === "center") return freePt / 2;
   const hangPt = hangingPt(table, band);
