@@ -112,5 +112,10 @@ test("what was said while the line was down is told once it is back, and once", 
   await ben.run("inbox.setPreference", { workspaceId, rowKey: lunch.id, muted: true });
   await ben.get("inbox.open", { workspaceId });
   expect(await reconnect([launch.id, "Seen"], [lunch.id, "Bread"])).toEqual([]);
+  // A laptop that is closed over it tells the service in time.
+  ben.core.powerChanged(false);
+  await ben.get("inbox.open", { workspaceId });
+  await ann.send(workspaceId, launch.id, "Good night");
+  await ben.until(() => ben.events.some(({ kind }) => kind === "notification_due"));
   await ben.discard();
 });
