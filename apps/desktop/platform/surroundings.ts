@@ -24,6 +24,8 @@ export interface NoticeText {
   readonly body: string;
   /** What a click does. Some desktops show a button for it, and heed no other click. */
   readonly action: string;
+  /** Until the person closes it, on desktops that have such notices. */
+  readonly stays?: boolean;
 }
 
 export interface Notice {

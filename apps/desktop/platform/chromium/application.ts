@@ -21,6 +21,7 @@ export class Application implements App {
   readonly osMajor = Number.parseInt(release(), 10);
   readonly arch = process.arch;
   readonly packaged: boolean;
+  readonly icon: string;
   readonly version: string;
   readonly argv: readonly string[];
   readonly paths: AppPaths;
@@ -45,6 +46,7 @@ export class Application implements App {
     this.#options = options;
     this.#browser = browser;
     this.packaged = options.packaged;
+    this.icon = options.icon;
     this.version = options.version;
     this.argv = options.argv;
     this.paths = {
@@ -89,7 +91,7 @@ export class Application implements App {
         ORVANE_CHROMIUM: this.#options.executable,
         ...(authorities && { NODE_EXTRA_CA_CERTS: resolve(authorities) }),
       },
-      icon: this.#options.icon,
+      icon: this.icon,
       isInstalled: this.packaged,
       folder: this.#userDataDir,
     }).catch((error) => console.warn("[Main] links won't find the application:", error));

@@ -8,6 +8,12 @@ const service = {
   interface: "org.freedesktop.Notifications",
 } as const;
 
+/** Whose notices they are, with the path of its picture. */
+interface Sender {
+  readonly name: string;
+  readonly icon: string;
+}
+
 export class BusNotices implements Notices {
   readonly #shown = new Map<number, { clicked: Signal; closed: Signal }>();
   #understandsMarkup: Promise<boolean> | undefined;
@@ -18,11 +24,11 @@ export class BusNotices implements Notices {
   hasLeave = false;
 
   readonly #bus: MessageBus;
-  readonly #applicationName: () => string;
+  readonly #sender: () => Sender;
 
-  constructor(bus: MessageBus, applicationName: () => string) {
+  constructor(bus: MessageBus, sender: () => Sender) {
     this.#bus = bus;
-    this.#applicationName = applicationName;
+    this.#sender = sender;
   }
 
   create(text: NoticeText): Notice {
@@ -51,17 +57,18 @@ export class BusNotices implements Notices {
     };
   }
 
-  async #show({ title, body, action }: NoticeText): Promise<number> {
+  async #show({ title, body, action, stays }: NoticeText): Promise<number> {
     this.#listen();
     this.#understandsMarkup ??= this.#bus
       .call({ ...service, member: "GetCapabilities" })
       .then((known) => Array.isArray(known) && known.includes("body-markup"));
     const text = (await this.#understandsMarkup) ? escapeMarkup(body) : body;
+    const { name, icon } = this.#sender();
     const id = await this.#bus.call({
       ...service,
       member: "Notify",
       signature: "susssasa{sv}i",
-      body: [this.#applicationName(), 0, "", title, text, ["default", action], [], -1],
+      body: [name, 0, icon, title, text, ["default", action], [], stays ? 0 : -1],
     });
     return Number(id);
   }

@@ -12,6 +12,8 @@ const ITEM = "/StatusNotifierItem";
 const MENU = "/StatusNotifierItem/Menu";
 /** A panel says by this name that it shows icons. */
 const PANEL = "org.kde.StatusNotifierWatcher";
+/** What people choose for all of their desktop, such as a dark look. */
+const SETTINGS = "org.freedesktop.portal.Settings";
 
 type Variant = readonly [signature: string, value: unknown];
 type Properties = readonly (readonly [name: string, value: Variant])[];
@@ -80,10 +82,11 @@ class BusTrayIcon implements TrayIcon {
 
   async #offer(): Promise<readonly Off[]> {
     const { defineInterface } = await import("dbus-native");
+    const item = defineInterface(this.#describeItem());
     this.#menu = defineInterface(this.#describeMenu());
     const offs = [
       await this.#bus.offer(MENU, this.#menu),
-      await this.#bus.offer(ITEM, defineInterface(this.#describeItem())),
+      await this.#bus.offer(ITEM, item),
       // Panels may start after us, and start anew.
       this.#bus.on(
         { interface: "org.freedesktop.DBus", member: "NameOwnerChanged" },
@@ -91,6 +94,8 @@ class BusTrayIcon implements TrayIcon {
           if (name === PANEL && owner !== "") void this.#register();
         },
       ),
+      // KDE draws the picture in its panel's new colours only when it is told of another.
+      this.#bus.on({ interface: SETTINGS, member: "SettingChanged" }, () => item.emit.NewIcon?.()),
     ];
     await this.#register();
     return offs;
@@ -119,6 +124,7 @@ class BusTrayIcon implements TrayIcon {
         ItemIsMenu: read("b", () => true),
         Menu: read("o", () => MENU),
       },
+      signals: { NewIcon: { args: {} } },
       methods: {
         // The menu opens by any click. Only a panel that draws no menus calls this, and gets
         // what stands first in it.

@@ -33,7 +33,7 @@ test.each([
     const daemon = noticeService(shown, known);
     const offered = await desktop.export("/org/freedesktop/Notifications", daemon);
     const name = await desktop.ownName("org.freedesktop.Notifications");
-    const notices = new BusNotices(bus, () => "Orvane");
+    const notices = new BusNotices(bus, () => ({ name: "Orvane", icon: "/icons/app.svg" }));
     const notice = notices.create({
       title: "Ada",
       body: "<b>Hi</b> & bye",
@@ -45,7 +45,8 @@ test.each([
     notice.onClose(closed);
     notice.show();
     const actions = ["default", "Open"];
-    await vi.waitFor(() => expect(shown).toEqual([{ summary: "Ada", body: text, actions }]));
+    const expected = { icon: "/icons/app.svg", summary: "Ada", body: text, actions };
+    await vi.waitFor(() => expect(shown).toEqual([expected]));
     await vi.waitFor(() => {
       daemon.emit.ActionInvoked?.(1, "default");
       expect(clicked).toHaveBeenCalled();
@@ -69,6 +70,15 @@ test("a panel that starts later gets the icon's menu, and a chosen item acts", a
   const panel = await startTestPanel(desktop);
   const open = vi.fn();
   const quit = vi.fn();
+  const drawnAnew = vi.fn();
+  bus.on({ interface: "org.kde.StatusNotifierItem", member: "NewIcon" }, drawnAnew);
+  await vi.waitFor(async () => {
+    const look = ["org.freedesktop.appearance", "color-scheme", ["u", 1]];
+    const settings = "org.freedesktop.portal.Settings";
+    desktop.sendSignal("/", settings, "SettingChanged", "ssv", look);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(drawnAnew).toHaveBeenCalled();
+  });
   icon.setMenu([
     { label: "Open", accelerator: "Control+Shift+Space", click: open },
     { type: "separator" },

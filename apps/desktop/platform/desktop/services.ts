@@ -35,6 +35,8 @@ export interface DesktopServices {
 export interface Applicant {
   readonly id: string;
   readonly name: string;
+  /** The path of its picture. */
+  readonly icon: string;
 }
 
 /** `onPlace` hears where the person is, in pixels of the screen, ahead of a chord from there. */
@@ -52,7 +54,7 @@ export function desktopServices(
   const keys = isWayland
     ? portal && new PortalKeys(bus, portal, applicationName)
     : DISPLAY && new X11Keys(onPlace);
-  const notices = bus && new BusNotices(bus, applicationName);
+  const notices = bus && new BusNotices(bus, application);
   return {
     notices,
     hasLeave: () => notices?.hasLeave === true,

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import dbus, { type MessageBus as Bus, type DefinedInterface, defineInterface } from "dbus-native";
 
 export interface ShownNotice {
+  readonly icon: string;
   readonly summary: string;
   readonly body: string;
   /** Keys and labels of what the notice offers, in turn. */
@@ -100,7 +101,7 @@ export function noticeService(
           expires: "i",
         },
         out: { id: "u" },
-        handler: ({ summary, body, actions }) => shown.push({ summary, body, actions }),
+        handler: ({ icon, summary, body, actions }) => shown.push({ icon, summary, body, actions }),
       },
     },
     signals: {

@@ -79,7 +79,7 @@ export class NotificationCenter {
       const folder = basename(dirname(path));
       const body = shellText("desktop.notification.moved", { folder });
       const action = shellText("desktop.quick_ask.open");
-      const notice = notices.create({ title: basename(path), body, action });
+      const notice = notices.create({ title: basename(path), body, action, stays: true });
       notice.onClick(() => system.revealPath(path));
       notice.show();
     }

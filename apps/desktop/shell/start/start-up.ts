@@ -105,6 +105,8 @@ export async function startApplication(
     },
   });
   windowManager.foresee();
+  // With that, a Linux desktop learns the name and the picture of the windows to come.
+  deepLinks.register(app);
   const failStart = (error: unknown) => {
     const moment = installation?.isTried ? "trying" : "starting";
     return reportFatalStartupError(host, crashReports, identity.userDataDir, error, moment);
@@ -195,7 +197,6 @@ export async function startApplication(
   // What nobody sees before the window can wait for it.
   main.onReadyToShow(() => {
     if (installation) settleVersion(installation);
-    deepLinks.register(app);
     desktop.showTray();
     void globalKeys.registerDefaults();
     setTimeout(() => {
