@@ -350,6 +350,19 @@ test.each<[string, records: readonly PlusRecordSource[], grid: string]>([
     [[0x4027, 0, plusData(floats(0, 0, 4, 8, 0, 0, 8, 8), 1)], fillAll, [0x4029, 0, plusData(1)]],
     leftHalf,
   ],
+  [
+    "a picture in place of what is below it, until its state is restored",
+    [
+      fillAll,
+      [0x4008, 0x0501, toBytes([0, 1, 1, 1, 4, 0x26200a, 0, 0])],
+      [0x4025, 0, plusData(7)],
+      [0x4023, 1],
+      drawImage(4),
+      [0x4026, 0, plusData(7)],
+      drawImage(8),
+    ],
+    "..rr ..rr ..rr ..rr",
+  ],
   ["without the unknown records among them", [[0x4037, 0], fillAll], "rrrr rrrr rrrr rrrr"],
 ])("EMF+ records that have the only picture draw %s", (_name, records, grid) => {
   const plain = [[39, 1, 0, 0, 0], [37, 1], everything] as const;

@@ -243,7 +243,7 @@ export class PlusDrawing {
       }
       case T.DRAW_IMAGE:
       case T.DRAW_IMAGE_POINTS:
-        this.#drawImage(type, flags, data);
+        this.#drawImage(type, flags, data, placement);
         break;
       case T.DRAW_STRING: {
         const string = readString(data);
@@ -451,7 +451,7 @@ export class PlusDrawing {
     clipAround(this.#dc, regionOutline(this.#toCanvas, region));
   }
 
-  #drawImage(type: number, flags: number, data: RecordCursor): void {
+  #drawImage(type: number, flags: number, data: RecordCursor, { replaces }: PlusPlacement): void {
     const dc = this.#dc;
     const id = flags & 0xff;
     const decoded = this.#objects.get(id)?.picture;
@@ -494,6 +494,7 @@ export class PlusDrawing {
     ctx.save();
     ctx.transform(place.a, place.b, place.c, place.d, place.e, place.f);
     ctx.imageSmoothingQuality = "medium";
+    if (replaces) ctx.clearRect(0, 0, 1, 1);
     ctx.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, 1, 1);
     ctx.restore();
     if (surface) releaseSurface(surface);
@@ -535,6 +536,7 @@ function inContainer(placement: PlusPlacement, place: Affine): PlusPlacement {
     world: identity,
     pageUnit: PIXEL_UNIT,
     pageScale: 1,
+    replaces: false,
     container: multiply(toDevice(placement), place),
   };
 }

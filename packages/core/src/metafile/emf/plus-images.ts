@@ -20,6 +20,8 @@ export interface PlusPlacement {
   readonly world: Affine;
   readonly pageUnit: number;
   readonly pageScale: number;
+  /** Whether pictures take the place of what is below them, also where they are transparent. */
+  readonly replaces: boolean;
   /** From what is drawn within a container to pixels of the device. */
   readonly container?: Affine;
 }

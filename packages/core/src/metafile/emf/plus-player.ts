@@ -24,6 +24,7 @@ import {
 } from "./plus-records.ts";
 
 const T = PlusRecordType;
+const SOURCE_COPY = 1;
 
 export class EmfPlusPlayer {
   /** The records of the plain metafile count until the next EMF+ record. */
@@ -38,6 +39,7 @@ export class EmfPlusPlayer {
     world: identity,
     pageUnit: PIXEL_UNIT,
     pageScale: 1,
+    replaces: false,
   };
 
   constructor(dc: DeviceContext, pictures: PlusPictures) {
@@ -80,8 +82,10 @@ export class EmfPlusPlayer {
       case T.SET_TEXT_CONTRAST:
       case T.SET_INTERPOLATION_MODE:
       case T.SET_PIXEL_OFFSET_MODE:
-      case T.SET_COMPOSITING_MODE:
       case T.SET_COMPOSITING_QUALITY:
+        return;
+      case T.SET_COMPOSITING_MODE:
+        this.#set({ replaces: (flags & 0xff) === SOURCE_COPY });
         return;
       case T.GET_DC:
         this.gdiAllowed = true;
