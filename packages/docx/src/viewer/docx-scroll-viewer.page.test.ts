@@ -225,6 +225,24 @@ test("a comment stands beside what it is about, with its answers, and can be gon
   expect(viewer.getScale()).toBeGreaterThan(0.8);
 });
 
+test("a comment on many pages can be gone to on one that is still to come", async () => {
+  viewer.destroy();
+  const options = { ...onPage, dpr: 1, comments: {}, progressiveLayout: true, onError };
+  viewer = new DocxScrollViewer(container, options);
+  const comments = `<w:comment w:id="0" w:author="Ann">${text("All of it")}</w:comment>`;
+  const pages = Array.from({ length: 40 }, (_, page) => text(`Page ${page}`)).join(pageBreak);
+  const body = `${text("Before")}${pageBreak}<w:commentRangeStart w:id="0"/>${pages}<w:commentRangeEnd w:id="0"/><w:p><w:r><w:commentReference w:id="0"/></w:r></w:p>${size}`;
+  await viewer.load(documentFile(body, { comments }).slice().buffer);
+  expect(viewer.pageCount).toBeLessThan(41);
+  expect(await viewer.goToComment("0", { pageIndex: 40 })).toBe(true);
+  expect(viewer.getSelectionContext()).toMatchObject({ kind: "comment", pageIndex: 40 });
+  for (const pageIndex of [0, 2.5, -1, 41]) {
+    expect(await viewer.goToComment("0", { pageIndex }), `${pageIndex}`).toBe(false);
+  }
+  expect(await viewer.goToComment("0")).toBe(true);
+  expect(viewer.getSelectionContext()).toMatchObject({ pageIndex: 1 });
+});
+
 test("a comment on lines that run around a picture tints the words alone", async () => {
   viewer.destroy();
   viewer = new DocxScrollViewer(container, { ...onPage, dpr: 1, comments: {} });

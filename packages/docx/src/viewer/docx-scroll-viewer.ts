@@ -24,6 +24,11 @@ export interface DocxScrollViewerOptions extends PageViewerOptions, UnitListOpti
   ) => void;
 }
 
+export interface GoToCommentOptions extends ScrollOptions {
+  /** Where to look for what the comment is about; by default on the first page that shows some of it. */
+  readonly pageIndex?: number | undefined;
+}
+
 export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewerOptions> {
   readonly #pages: PageFormat;
   /** Counts the comments that were asked for; only the last is shown. */
@@ -75,18 +80,25 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
   }
 
   /** Shows a comment and picks it; false when there is none, or nothing is seen of its text. */
-  async goToComment(commentId: string, options?: ScrollOptions): Promise<boolean> {
+  async goToComment(commentId: string, options: GoToCommentOptions = {}): Promise<boolean> {
     this.assertAlive();
     const navigation = ++this.#navigation;
     const { document } = this;
     const comment = document?.comments.find(({ id }) => id === commentId);
     if (!document || comment?.parentId !== undefined || !comment) return false;
-    let page = document.getCommentPage(commentId);
+    const { pageIndex } = options;
+    // No layout brings these.
+    if (pageIndex !== undefined && !(Number.isInteger(pageIndex) && pageIndex >= 0)) return false;
+    const findPage = () => {
+      const page = pageIndex ?? document.getCommentPage(commentId);
+      return page !== undefined && document.pageSize(page) ? page : undefined;
+    };
+    let page = findPage();
     if (page === undefined && !document.layoutComplete) {
       await this.waitUntilLayoutComplete();
       this.assertAlive();
       if (navigation !== this.#navigation || document !== this.document) return false;
-      page = document.getCommentPage(commentId);
+      page = findPage();
     }
     if (page === undefined) return false;
     const [area] = (await document.readPage(page))?.comments.get(commentId) ?? [];
