@@ -24,7 +24,7 @@ import {
 } from "./zoom-steps.ts";
 
 export interface UnitViewerOptions<Types extends FormatTypes> extends DocumentViewerOptions<Types> {
-  /** CSS pixels, until a zoom is set; by default as wide as the canvas is. */
+  /** CSS pixels, until a zoom is set. By default pages have their own size, and slides the canvas's. */
   readonly width?: number | undefined;
   readonly dpr?: number | undefined;
   /** 0.1 and 4 by default. */
@@ -46,8 +46,6 @@ export interface UnitViewerSetup<
     | undefined;
 }
 
-/** A canvas that has no width is this wide. */
-const USUAL_WIDTH = 960;
 const noSize: ContentSize = { contentWidth: 0, contentHeight: 0 };
 
 export abstract class UnitViewer<
@@ -118,7 +116,8 @@ export abstract class UnitViewer<
 
   getScale(): number {
     const { contentWidth } = this.#naturalSize();
-    return this.#scale ?? (contentWidth > 0 ? this.#width() / contentWidth : 1);
+    const { firstWidth = contentWidth } = this;
+    return this.#scale ?? (contentWidth > 0 ? firstWidth / contentWidth : 1);
   }
 
   async setScale(scale: number): Promise<void> {
@@ -144,6 +143,11 @@ export abstract class UnitViewer<
 
   fitPage(): Promise<void> {
     return this.#fit("page");
+  }
+
+  /** Until a zoom is set; without it, units have their own size. */
+  protected get firstWidth(): number | undefined {
+    return this.options.width;
   }
 
   protected get topUnit(): number {
@@ -237,10 +241,9 @@ export abstract class UnitViewer<
 
   #width(): number {
     const { contentWidth } = this.#naturalSize();
-    if (this.#scale !== undefined && contentWidth > 0) {
-      return Math.round(contentWidth * this.#scale);
-    }
-    return this.options.width ?? (this.canvasElement.offsetWidth || USUAL_WIDTH);
+    const isFirst = this.#scale === undefined || contentWidth === 0;
+    const width = isFirst ? this.firstWidth : undefined;
+    return width ?? Math.round(contentWidth * (this.#scale ?? 1));
   }
 
   #height(): number {

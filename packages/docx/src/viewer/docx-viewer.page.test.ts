@@ -21,7 +21,11 @@ test("one page is shown at a time, also one that is still to come", async () => 
   const shownText = () => container.querySelector("[data-overlay=text]")?.textContent;
   expect([shownText(), canvas.width, canvas.height]).toEqual(["Page 0", 300, 200]);
 
-  await viewer.goToPage(39);
+  const status = () => container.querySelector("[aria-live]")?.textContent;
+  const turning = viewer.goToPage(39);
+  expect(status()).toBe("Loading page");
+  await turning;
+  expect(status()).toBe("");
   expect([viewer.currentPage, shownText()]).toEqual([39, "Page 39"]);
   await viewer.nextPage();
   await viewer.setScale(1);
@@ -33,6 +37,19 @@ test("one page is shown at a time, also one that is still to come", async () => 
   viewer.destroy();
   expect([...container.children]).toEqual([canvas]);
   container.remove();
+});
+
+test("a page has its own size until another is asked for", async () => {
+  const canvas = document.createElement("canvas");
+  document.body.append(canvas);
+  const viewer = new DocxViewer(canvas, { ...onPage, dpr: 1 });
+  const size = `<w:sectPr><w:pgSz w:w="9005" w:h="6000"/></w:sectPr>`;
+  await viewer.load(documentFile(paragraph(run("Page")) + size).slice().buffer);
+  expect([canvas.width, canvas.height, viewer.getScale()]).toEqual([600, 400, 1]);
+  await viewer.zoomOut();
+  expect(canvas.width).toBeLessThan(600);
+  viewer.destroy();
+  canvas.remove();
 });
 
 test("bent text is painted once, and found where it was written", async () => {

@@ -1,5 +1,6 @@
 // Shows one page at a time, on a canvas that stays its caller's.
 
+import { LoadingOverlay } from "@orvane/core/viewer/loading-overlay";
 import { UnitViewer, type UnitViewerOptions } from "@orvane/core/viewer/unit-viewer";
 import type { DocxDocument } from "../document/docx-document.ts";
 import { PageFormat, type PageTypes, type PageViewerOptions } from "./page-format.ts";
@@ -14,6 +15,7 @@ export class DocxViewer extends UnitViewer<PageTypes, DocxViewerOptions> {
   /** A borrowed document stays its lender's; see `fromDocument`. */
   constructor(canvas: HTMLCanvasElement, options: DocxViewerOptions = {}, borrowed?: DocxDocument) {
     const format = new PageFormat(options);
+    format.createLoading = createLoadingIndicator;
     super({
       format,
       name: "DocxViewer",
@@ -68,4 +70,12 @@ export class DocxViewer extends UnitViewer<PageTypes, DocxViewerOptions> {
     this.clearFind();
     await this.errors.ownBackgroundLifecycle(() => this.#pages.showChanges(this.document, show));
   }
+}
+
+function createLoadingIndicator(wrapper: HTMLElement): LoadingOverlay {
+  const overlay = new LoadingOverlay(wrapper, "Loading page");
+  const progress = wrapper.ownerDocument.createElement("progress");
+  progress.ariaHidden = "true";
+  overlay.layer.append(progress);
+  return overlay;
 }

@@ -20,7 +20,7 @@ import { leadsNowhere } from "@orvane/core/viewer/external-link";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import { whenEnded } from "@orvane/core/viewer/laid-out-units";
-import type { UnitSlot } from "@orvane/core/viewer/page-slot";
+import type { SlotFeatures, UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { TextMatch } from "@orvane/core/viewer/text-matcher";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
@@ -78,6 +78,8 @@ const DOCUMENT_START = "_top";
 export class PageFormat implements DocumentFormat<PageTypes> {
   readonly missingMessage = "Document not loaded";
   readonly comesInOrder = true;
+  /** For viewers that can be asked for a page that is still to come. */
+  createLoading?: SlotFeatures["createLoading"];
   readonly #options: PageViewerOptions;
   #showTrackedChanges: boolean | undefined;
 

@@ -19,6 +19,9 @@ export interface PptxViewerOptions extends SlideViewerOptions, UnitViewerOptions
   readonly onSlideChange?: (slide: number, slideCount: number, layoutComplete: boolean) => void;
 }
 
+/** A canvas that has no width is this wide. */
+const USUAL_WIDTH = 960;
+
 export class PptxViewer extends UnitViewer<SlideTypes, PptxViewerOptions> {
   readonly #slides: SlideFormat;
   #media: SlideMedia | undefined;
@@ -102,6 +105,10 @@ export class PptxViewer extends UnitViewer<SlideTypes, PptxViewerOptions> {
     if (mode === "skip" || this.hiddenSlideMode === "skip") this.finder.clear();
     this.#slides.hiddenMode = mode;
     await this.goToSlide(this.slideIndex);
+  }
+
+  protected override get firstWidth(): number {
+    return this.options.width ?? (this.canvasElement.offsetWidth || USUAL_WIDTH);
   }
 
   protected override open(): Promise<void> {
