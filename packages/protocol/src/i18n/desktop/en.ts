@@ -315,7 +315,7 @@ export const desktopEnglish = {
   "desktop.notification.many": "{count} conversations have new messages",
   "desktop.notification.mentioned": "[Mentioned you] {preview}",
   "desktop.notification.moved":
-    "You had saved this where Orvane keeps nothing for long. It is in “{folder}” now.",
+    "It is in “{folder}” now. You had saved it where Orvane keeps nothing for long.",
   "desktop.notification.question":
     "Wants to do something on your computer, and waits for your answer.",
   "desktop.palette.agent_profile": "Agent profile: {name}",

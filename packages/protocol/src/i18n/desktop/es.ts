@@ -322,7 +322,7 @@ export const spanish: DesktopTranslation = {
   "desktop.notification.many": "{count} conversaciones con mensajes nuevos",
   "desktop.notification.mentioned": "[Te ha mencionado] {preview}",
   "desktop.notification.moved":
-    "Lo habías guardado donde Orvane no conserva nada por mucho tiempo. Ahora está en «{folder}».",
+    "Ahora está en «{folder}». Lo habías guardado donde Orvane no conserva nada por mucho tiempo.",
   "desktop.notification.question": "Quiere hacer algo en tu equipo y espera tu respuesta.",
   "desktop.palette.agent_profile": "Perfil del agente: {name}",
   "desktop.palette.all_shortcuts": "Todos los atajos",

@@ -323,7 +323,7 @@ export const japanese: DesktopTranslation = {
   "desktop.notification.many": "{count} 件の会話に新しいメッセージがあります",
   "desktop.notification.mentioned": "[あなたへのメンション] {preview}",
   "desktop.notification.moved":
-    "Orvane が一時的にしか保管しない場所に保存されていたため、「{folder}」に移動しました。",
+    "「{folder}」に移動しました。Orvane が一時的にしか保管しない場所に保存されていました。",
   "desktop.notification.question":
     "あなたのコンピューターで操作をしようとしていて、回答を待っています。",
   "desktop.palette.agent_profile": "エージェントのプロフィール：{name}",

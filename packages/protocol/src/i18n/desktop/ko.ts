@@ -313,7 +313,7 @@ export const korean: DesktopTranslation = {
   "desktop.notification.many": "대화 {count}개에 새 메시지가 있어요",
   "desktop.notification.mentioned": "[나를 멘션함] {preview}",
   "desktop.notification.moved":
-    "Orvane이 잠시만 보관하는 곳에 저장되어 있어서 ‘{folder}’(으)로 옮겼어요.",
+    "이제 ‘{folder}’에 있어요. Orvane이 잠시만 보관하는 곳에 저장되어 있었어요.",
   "desktop.notification.question": "내 컴퓨터에서 작업하려고 하며 대답을 기다리고 있어요.",
   "desktop.palette.agent_profile": "에이전트 프로필: {name}",
   "desktop.palette.all_shortcuts": "모든 단축키",

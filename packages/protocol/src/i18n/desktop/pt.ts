@@ -322,7 +322,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.notification.many": "{count} conversas têm mensagens novas",
   "desktop.notification.mentioned": "[Mencionou você] {preview}",
   "desktop.notification.moved":
-    "Você tinha salvado isto onde o Orvane não guarda nada por muito tempo. Agora está em “{folder}”.",
+    "Agora está em “{folder}”. Você tinha salvado onde o Orvane não guarda nada por muito tempo.",
   "desktop.notification.question": "Quer fazer algo no seu computador e espera a sua resposta.",
   "desktop.palette.agent_profile": "Perfil do agente: {name}",
   "desktop.palette.all_shortcuts": "Todos os atalhos",

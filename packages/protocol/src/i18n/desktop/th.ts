@@ -296,8 +296,7 @@ export const thai: DesktopTranslation = {
   "desktop.my_computer.files_stay": "ไฟล์ที่เอเจนต์ได้รับหรือสร้างที่นี่จะยังอยู่ในโฟลเดอร์ “Orvane” ในโฮมของคุณ",
   "desktop.notification.many": "{count} การสนทนามีข้อความใหม่",
   "desktop.notification.mentioned": "[กล่าวถึงคุณ] {preview}",
-  "desktop.notification.moved":
-    "คุณบันทึกไฟล์นี้ไว้ในที่ที่ Orvane เก็บไว้เพียงชั่วคราว ตอนนี้ไฟล์อยู่ใน “{folder}” แล้ว",
+  "desktop.notification.moved": "ตอนนี้ไฟล์อยู่ใน “{folder}” แล้ว คุณบันทึกไว้ในที่ที่ Orvane เก็บไว้เพียงชั่วคราว",
   "desktop.notification.question": "ต้องการทำบางอย่างบนคอมพิวเตอร์ของคุณ และกำลังรอคำตอบจากคุณ",
   "desktop.palette.agent_profile": "โปรไฟล์เอเจนต์: {name}",
   "desktop.palette.all_shortcuts": "ปุ่มลัดทั้งหมด",

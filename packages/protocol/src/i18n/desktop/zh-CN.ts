@@ -292,7 +292,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.notification.many": "{count} 个对话有新消息",
   "desktop.notification.mentioned": "[有人@我] {preview}",
   "desktop.notification.moved":
-    "你之前把它保存在 Orvane 只临时保留文件的位置，现已移到“{folder}”。",
+    "现已移到“{folder}”。你之前把它保存在 Orvane 只临时保留文件的位置。",
   "desktop.notification.question": "想在你的电脑上执行操作，正在等待你的回答。",
   "desktop.palette.agent_profile": "智能体资料：{name}",
   "desktop.palette.all_shortcuts": "所有快捷键",

@@ -293,7 +293,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.notification.many": "{count} 個對話有新訊息",
   "desktop.notification.mentioned": "[有人@我] {preview}",
   "desktop.notification.moved":
-    "你之前把它儲存在 Orvane 只暫時保留檔案的位置，現已移到「{folder}」。",
+    "現已移到「{folder}」。你之前把它儲存在 Orvane 只暫時保留檔案的位置。",
   "desktop.notification.question": "想在你的電腦上執行操作，正在等待你的回答。",
   "desktop.palette.agent_profile": "智能體資料：{name}",
   "desktop.palette.all_shortcuts": "所有快速鍵",
