@@ -302,6 +302,42 @@ test("a frame without an origin in such a page hears nothing of it, either", asy
   expect(await view.evaluate("heard.filter((type) => type !== 'mousedown')")).toEqual([]);
 });
 
+test("nor does a page around a frame of another site that is too busy to see the focus leave", async () => {
+  const page = `<input id="field"><script>
+      heard = [];
+      onmessage = ({ data }) => heard.push(data);
+      for (const type of ["keydown", "beforeinput"]) addEventListener(type, () => heard.push(type), true);
+      // While the frame has the focus, so has this page.
+      setInterval(() => document.hasFocus() || field.focus(), 5);
+    </script><iframe style="position: fixed; inset: 0" src="https://other.invalid/"></iframe>`;
+  const frame = `<body style="height: 100vh"><script>
+      const work = () => {
+        for (const end = performance.now() + 300; performance.now() < end; );
+        setTimeout(work);
+      };
+      addEventListener("mouseup", () => { parent.postMessage("pressed", "*"); setTimeout(work); });
+    </script>`;
+  const { view } = openView("", {
+    answer: async ({ url }) => ({
+      status: 200,
+      headers: [["Content-Type", "text/html"]],
+      body: new TextEncoder().encode(url.includes("other") ? frame : page),
+    }),
+  });
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
+  await vi.waitFor(async () => {
+    await press(150, 150);
+    expect(await view.evaluate("heard")).toContain("pressed");
+  });
+  await press(10, 310);
+  await type("a letter");
+  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("a letter"));
+  expect(await view.evaluate("heard.filter((type) => type !== 'pressed')")).toEqual([]);
+});
+
 // What is typed overtakes a click that a busy browser has yet to see, and goes to the last focus.
 test.each([
   ["adds to its history", "allow-scripts allow-same-origin", "history.pushState(step, ''); go()"],

@@ -5,7 +5,7 @@
 // other frames it only listens to keys and links.
 
 import { FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
-import { endActivation } from "./activation.ts";
+import { endActivation, endActivationOfFrames } from "./activation.ts";
 import {
   copyClickedImage,
   isOnText,
@@ -152,6 +152,7 @@ function serveWindow(): void {
   );
   connectPage();
   watchWindow();
+  endActivationOfFrames(() => report({ kind: "activationEnded" }));
   watchLinks(report);
 
   globalThis.orvaneOfferFile = (name) => dragged.offer(name);
