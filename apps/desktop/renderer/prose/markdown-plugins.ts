@@ -70,7 +70,9 @@ async function loadMath(): Promise<void> {
       name: "katex",
       type: "math",
       remarkPlugin: () => undefined,
-      rehypePlugin: () => (tree: Root) => drawFormulas(tree, pictureOf),
+      rehypePlugin: () => (tree: Root) => {
+        drawFormulas(tree, pictureOf);
+      },
     },
   };
   for (const notify of bodies) notify();
@@ -90,18 +92,30 @@ const picturesBy = (typeset: Typeset) =>
     }
   }, 500);
 
-function drawFormulas(parent: Root | Element, pictureOf: ReturnType<typeof picturesBy>): void {
+/** So much markup a page takes in at once. A table of a few hundred formulas has less. */
+const MOST_MARKUP = 500_000;
+
+/** What is too much stays as it was written, and so does all that follows. Gives what is left. */
+function drawFormulas(
+  parent: Root | Element,
+  pictureOf: ReturnType<typeof picturesBy>,
+  room = MOST_MARKUP,
+): number {
+  let left = room;
   for (const child of parent.children) {
-    if (child.type !== "element") continue;
+    if (child.type !== "element" || left < 0) continue;
     if (child.tagName !== formulaTag) {
-      drawFormulas(child, pictureOf);
+      left = drawFormulas(child, pictureOf, left);
       continue;
     }
     const [text] = child.children;
     const written = text?.type === "text" ? text.value : "";
     const dataPicture = pictureOf(written, String(child.properties.dataKind));
-    if (dataPicture !== undefined) child.properties = { dataPicture, dataSource: written };
+    left -= dataPicture?.length ?? 0;
+    if (dataPicture !== undefined && left >= 0)
+      child.properties = { dataPicture, dataSource: written };
   }
+  return left;
 }
 
 function subscribe(notify: () => void): () => void {

@@ -374,6 +374,20 @@ test.each([
   expect(container.textContent).toContain(formula.slice(0, 20));
 });
 
+test.each([
+  ["a few in a paragraph that write much", 20, 3, " "],
+  ["many in a paragraph", 1800, 2, " "],
+  ["many in a paragraph each", 1800, 2, "\n\n"],
+])("Formulas fill no page: %s", async (_name, count, depth, between) => {
+  await show({ content: "$y$" });
+  await vi.waitFor(() => expect(document.querySelector(".katex")).not.toBeNull());
+  const letters = `${"\\a{".repeat(depth)}xxxxxxxxxx${"}".repeat(depth)}`;
+  const formula = `$\\def\\a#1{${"#1".repeat(10)}}${letters}$`;
+  const container = await show({ content: Array(count).fill(formula).join(between) });
+  await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve)));
+  expect(container.innerHTML.length).toBeLessThan(1_000_000);
+});
+
 test("A formula is no higher than somebody would scroll past", async () => {
   const container = await show({ content: "$$\\rule{3em}{1000000em}$$" });
   await vi.waitFor(() => expect(container.querySelector(".katex-html")).not.toBeNull());
