@@ -43,8 +43,14 @@ const resolved = ({ $ref, ...shape }: Shape): Shape =>
  * No language puts so many accents on a letter, nor anybody so many colours on a face. A browser
  * would stand still for a minute to draw thousands.
  */
-const heaped =
-  /(?<=[\p{M}\p{Emoji_Modifier}\u200c\u200d]{100})[\p{M}\p{Emoji_Modifier}\u200c\u200d]+/gu;
+const MOST_MARKS = 100;
+const heaps = /[\p{M}\p{Emoji_Modifier}\u200c\u200d]{2,}/gu;
+
+/** Each run is looked at once. A mark may be made of two halves. */
+const withFewMarks = (text: string) =>
+  text.replace(heaps, (marks) =>
+    marks.length > MOST_MARKS ? Array.from(marks).slice(0, MOST_MARKS).join("") : marks,
+  );
 
 /** Undefined where the value doesn't fit. One that does, whole, is the same afterwards. */
 function read(described: Shape, value: unknown): unknown {
@@ -53,7 +59,7 @@ function read(described: Shape, value: unknown): unknown {
   if (shape.not || ("const" in shape && value !== shape.const)) return undefined;
   if (shape.enum && !shape.enum.includes(value)) return undefined;
   if (shape.type && ![shape.type].flat().includes(typeOf(value))) return undefined;
-  if (typeof value === "string") return value.replace(heaped, "");
+  if (typeof value === "string") return withFewMarks(value);
   if (Array.isArray(value)) return shape.items ? readList(shape.items, value) : value;
   return isRecord(value) && shape.type ? readRecord(shape, value) : value;
 }
