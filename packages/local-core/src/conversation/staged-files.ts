@@ -148,7 +148,8 @@ export class StagedFiles {
 
   /** A file that came from another computer. It is no message's yet, and beside no draft. */
   async arrived(place: WritingPlace, source: Arguments, path: string, arrival: string) {
-    const { key } = this.#add(place, source, 0);
+    // What others name as a path would be one of this computer's.
+    const { key } = this.#add(place, { ...source, localPath: null }, 0);
     this.#store.run("UPDATE staged_files SET message_id = ? WHERE key = ?", arrival, key);
     const size = await this.#files.moveIn(key, path);
     const sql = "UPDATE staged_files SET status = 'ready', size = ? WHERE key = ?";
