@@ -7,7 +7,7 @@ import type { ChatCompletionMessageParam } from "openai/resources/chat/completio
 import { Answer, chunksOf } from "./answer.ts";
 import { clientOf } from "./client.ts";
 import { inTurns } from "./in-turns.ts";
-import { bytesOf, mostUsageOf, type Told, usageOf } from "./judged-usage.ts";
+import { believed, bytesOf, mostUsageOf, type Told, usageOf } from "./judged-usage.ts";
 import { pictureParts } from "./pictures.ts";
 import { type Input, readInput } from "./read-input.ts";
 import type { ServerSettings } from "./settings.ts";
@@ -321,8 +321,8 @@ async function askOnce(question: Question, server: ServerSettings, answer: Answe
     const judged = usageOf(toldIn(question), bytes);
     // What was broken off was paid for all the same, also while the model was still reading. Some
     // count as they go on, and some tell nothing but zeros.
-    if (hasBegun || stopped.aborted)
-      used({ input: usage?.input || judged.input, output: usage?.output || judged.output });
+    const counted = { input: usage?.input || judged.input, output: usage?.output || judged.output };
+    if (hasBegun || stopped.aborted) used(believed(counted, judged));
   }
 }
 

@@ -34,6 +34,18 @@ export const mostUsageOf = (told: Told): Usage => ({
   output: LONGEST_ANSWER,
 });
 
+/** Pictures, templates and thoughts may come to so much more than is seen of them. */
+const MOST_UNSEEN = 200_000;
+
+/**
+ * Servers know best what they have read and said, but some count wrongly, and one answer would use up
+ * a limit for the rest of the month. No byte is more than a token.
+ */
+export const believed = (counted: Usage, judged: Usage): Usage => ({
+  input: Math.min(counted.input, judged.input * BYTES_PER_TOKEN + MOST_UNSEEN),
+  output: Math.min(counted.output, judged.output * BYTES_PER_TOKEN + MOST_UNSEEN),
+});
+
 /** Without `seconds`, the text tells how long it was spoken. */
 export function usageOfSpeech(text: string, seconds?: number): Usage {
   const bytes = bytesOf(text);

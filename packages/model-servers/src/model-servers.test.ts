@@ -310,6 +310,12 @@ test("servers with habits of their own are understood", async () => {
   // Nobody gets an answer for nothing by such a count.
   expect(used.mock.calls[0]).toEqual([{ input: expect.any(Number), output: 1 }]);
   expect(used.mock.calls[0]?.[0].input).toBeGreaterThan(0);
+
+  // Nor does one answer use up what is for a month.
+  const most = { prompt_tokens: Number.MAX_SAFE_INTEGER, completion_tokens: 9e12 };
+  const { used: counted } = await ask([stream(piece({ content: "So." }), { usage: most })]);
+  const [{ input, output } = { input: 0, output: 0 }] = counted.mock.calls[0] ?? [];
+  expect(input + output).toBeLessThan(1_000_000);
 });
 
 test.each<[string, TestAnswer]>([

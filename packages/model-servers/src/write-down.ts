@@ -2,7 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { toFile } from "openai";
 import { clientOf } from "./client.ts";
 import { countOf, fieldsOf } from "./fields.ts";
-import { usageOfSpeech } from "./judged-usage.ts";
+import { believed, usageOfSpeech } from "./judged-usage.ts";
 import type { ServerSettings } from "./settings.ts";
 import { ModelTrouble, type Usage } from "./talk.ts";
 import { pauseBeforeRetry, serverTrouble } from "./trouble.ts";
@@ -39,14 +39,17 @@ export async function writeDown(
   for (let attempt = 1; ; attempt += 1) {
     stopped.throwIfAborted();
     try {
-      const { text, usage } = await speech.transcriptions.create(recording, { signal: stopped });
+      const { text, usage: said } = await speech.transcriptions.create(recording, {
+        signal: stopped,
+      });
       if (typeof text !== "string") throw new ModelTrouble("broken", "The answer holds no text");
-      const { input_tokens: input, output_tokens: output, seconds } = fieldsOf(usage);
+      const { input_tokens: input, output_tokens: output, seconds } = fieldsOf(said);
       const counted = { input: countOf(input), output: countOf(output) };
       // Some count the seconds instead, or nothing.
       const isJudged = counted.input === 0;
       const told = Number(seconds) > 0 ? Number(seconds) : undefined;
-      return { text: text.trim(), usage: isJudged ? usageOfSpeech(text, told) : counted };
+      const usage = isJudged ? usageOfSpeech(text, told) : counted;
+      return { text: text.trim(), usage: believed(usage, usageOfSpeech(text, length)) };
     } catch (error) {
       if (stopped.aborted) return { text: "", usage: usageOfSpeech("", length) };
       const wait = pauseBeforeRetry(error, attempt, "harmless");
