@@ -7,7 +7,7 @@ import { type ChildProcess, type SpawnOptions, spawn } from "node:child_process"
 import { dirname, extname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { serialize } from "node:v8";
-import { FairTurns } from "./fair-turns.ts";
+import { FairTurns, type Owner } from "./fair-turns.ts";
 import type { FailureCause, OfficeAnswer, OfficeTask, WritingTask } from "./office-task.ts";
 import type { DocumentKind } from "./reading/file-words.ts";
 import type { WrittenFile } from "./written-file.ts";
@@ -59,7 +59,7 @@ const runTask = (task: OfficeTask, hear: (answer: OfficeAnswer) => void): Promis
   });
 
 /** `owner` is whoever it is done for. */
-export async function writeFile(owner: string, task: WritingTask): Promise<WrittenFile> {
+export async function writeFile(owner: Owner, task: WritingTask): Promise<WrittenFile> {
   let file: WrittenFile | undefined;
   let trouble = "It took too long. Try something smaller";
   const hear = (answer: OfficeAnswer) => {
@@ -73,7 +73,7 @@ export async function writeFile(owner: string, task: WritingTask): Promise<Writt
 
 /** Undefined for a picture that nobody can read. */
 export async function shrinkPicture(
-  owner: string,
+  owner: Owner,
   load: () => Promise<Uint8Array>,
 ): Promise<Uint8Array | undefined> {
   let bytes: Uint8Array | undefined;
@@ -103,7 +103,7 @@ function troubleOf(cause: FailureCause, message: string): string {
 
 /** No more than is wanted is read, and nothing is held in memory before its turn. */
 export async function readWords(
-  owner: string,
+  owner: Owner,
   document: DocumentKind,
   load: () => Promise<Uint8Array>,
   mostCharacters: number,

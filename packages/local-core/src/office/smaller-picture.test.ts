@@ -20,11 +20,11 @@ function wideBitmap(height = 1): Uint8Array {
 }
 
 test("a picture that models can't be told becomes a smaller one of a kind they know", async () => {
-  const bytes = Buffer.from((await shrinkPicture("ann", async () => wideBitmap()))!);
+  const bytes = Buffer.from((await shrinkPicture(["ann"], async () => wideBitmap()))!);
   expect(bytes.subarray(0, 3).toString("hex")).toBe("ffd8ff");
   const frame = bytes.indexOf(Buffer.of(0xff, 0xc0));
   expect(bytes.readUInt16BE(frame + 7)).toBe(2000);
-  expect(await shrinkPicture("ann", async () => Buffer.from("no picture"))).toBeUndefined();
+  expect(await shrinkPicture(["ann"], async () => Buffer.from("no picture"))).toBeUndefined();
 });
 
 test("a few bytes that unfold to gigabytes are refused by what they say of their size", async () => {

@@ -97,13 +97,13 @@ test("whoever wants the end of an endless text hears where the reading ends", as
 
 test("no more than is wanted of a long page comes to the core", async () => {
   const page = pdf("", `BT /F1 12 Tf (${"oak ".repeat(10_000)}) Tj ET`);
-  const { text } = await readWords("ann", "pdf", async () => page, 10);
+  const { text } = await readWords(["ann"], "pdf", async () => page, 10);
   expect(text.length).toBeGreaterThan(10);
   expect(text.length).toBeLessThan(10_000);
 });
 
 test("a workbook with more than can be read isn't called damaged", async () => {
   const parts = { "[Content_Types].xml": new Uint8Array(70_000_000) };
-  const { trouble } = await readWords("ann", "sheets", async () => zipSync(parts), 10);
+  const { trouble } = await readWords(["ann"], "sheets", async () => zipSync(parts), 10);
   expect(trouble).toContain("more memory");
 });

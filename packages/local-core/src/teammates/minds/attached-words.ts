@@ -23,7 +23,7 @@ interface Stretch {
   readonly most?: number;
 }
 
-type FileToRead = Pick<FileRow, "name" | "mime_type" | "size" | "account_id">;
+type FileToRead = Pick<FileRow, "name" | "mime_type" | "size" | "account_id" | "conversation_id">;
 
 /** Gives the whole file, or so many of its first bytes. */
 type Load = (most?: number) => Promise<Uint8Array>;
@@ -59,7 +59,12 @@ export async function wordsIn(
   }
   if (size > MOST_DOCUMENT_BYTES)
     return `(The file has ${sizeText(size)}. At most ${sizeText(MOST_DOCUMENT_BYTES)} can be read here.)`;
-  const { text, trouble } = await readWords(file.account_id, kind, load, from + most);
+  const { text, trouble } = await readWords(
+    [file.account_id, file.conversation_id],
+    kind,
+    load,
+    from + most,
+  );
   if (trouble === undefined) return stretchOf(text, { from, most, tool });
   const reason = `(${text === "" ? "The file" : "The rest"} can't be read. ${trouble}.)`;
   return text === "" ? reason : `${stretchOf(text, { from, most, tool })}\n\n${reason}`;

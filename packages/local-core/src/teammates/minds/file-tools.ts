@@ -3,6 +3,7 @@
 import type { Tool } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import { unescaped } from "@orvane/protocol/unescaped";
+import type { Owner } from "../../office/fair-turns.ts";
 import type { WritingTask } from "../../office/office-task.ts";
 import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../../office/office-types.ts";
 import { writeFile } from "../../office/office-work.ts";
@@ -15,8 +16,8 @@ import { checked, listOf, record, text } from "./tool-schema.ts";
 export interface Writer {
   /** The teammate's name. */
   readonly author: string;
-  /** The person whom the teammate answers. */
-  readonly personId: string;
+  /** The person whom the teammate answers, and where. */
+  readonly owner: Owner;
   readonly personLanguages: readonly string[];
   /** One that was attached in this conversation. */
   pictureNamed(name: string): Promise<Uint8Array | undefined>;
@@ -55,7 +56,7 @@ export function fileTools(writer: Writer): Tool[] {
   const title = text("Also its file name. The same title replaces an earlier file");
   const language = text('Of the text, as in "en-US" or "de": decides paper, direction and numbers');
   const write = async (task: WritingTask, extension: string, mimeType: string) => {
-    const { bytes, leftOut } = await writeFile(writer.personId, task);
+    const { bytes, leftOut } = await writeFile(writer.owner, task);
     const kept = writer.keep(task.asked.title, extension, mimeType, bytes);
     return leftOut.length === 0
       ? kept

@@ -81,7 +81,7 @@ export class ModelTools {
     sheet.keeps(() => this.#cutOff());
     this.made = new MadeThings(task.place.conversation.kind === "group", {
       author: task.agent.callsign,
-      personId: askerOf(core.store, task) ?? "",
+      owner: [askerOf(core.store, task) ?? "", task.place.conversation.id],
       personLanguages: core.config.systemLanguages,
       pictureNamed: (name) => attachedPicture(core, task, name),
     });
@@ -256,6 +256,7 @@ export class ModelTools {
               mime_type: mimeTypeOf(place),
               size: bytes.length,
               account_id: link.account_id,
+              conversation_id: this.#task.place.conversation.id,
             };
             const load = async (most?: number) => bytes.subarray(0, most);
             const stretch = { from: countFrom(from), most: this.#room };

@@ -21,9 +21,9 @@ export function seenPicture(core: CoreBase, file: FileRow): Promise<Picture | un
     return Promise.resolve(undefined);
   const smaller =
     latest.get(key) ??
-    shrinkPicture(file.account_id, async () => core.files.bytesOf(file)).then(
-      (bytes) => bytes && { mimeType: "image/jpeg", bytes },
-    );
+    shrinkPicture([file.account_id, file.conversation_id], async () =>
+      core.files.bytesOf(file),
+    ).then((bytes) => bytes && { mimeType: "image/jpeg", bytes });
   latest.delete(key);
   latest.set(key, smaller);
   const [oldest] = latest.keys();
