@@ -33,13 +33,15 @@ export class AllowedFiles {
   async filesIn(step: Step): Promise<ShownFiles> {
     const deed = deedOf(step);
     const placeOf = (path: string) => truePath(wholePath(this.#folder, path));
-    const changes = (deed.kind === "change" ? deed.changes : []).map(
-      async (change): Promise<ShownChange> => {
-        const path = await placeOf(change.path);
-        return { ...change, path, whole: await fileText(path) };
-      },
-    );
-    const shown = await Promise.all(changes);
+    const shown: ShownChange[] = [];
+    // One step may change a large file in many places.
+    const texts = new Map<string, string | null>();
+    for (const change of deed.kind === "change" ? deed.changes : []) {
+      const path = await placeOf(change.path);
+      const whole = texts.get(path) ?? (await fileText(path));
+      texts.set(path, whole);
+      shown.push({ ...change, path, whole });
+    }
     const read = deed.kind === "read" ? await Promise.all(deed.paths.map(placeOf)) : [];
     return { changes: shown, paths: [...read, ...shown.map(({ path }) => path)] };
   }

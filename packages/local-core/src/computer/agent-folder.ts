@@ -15,7 +15,7 @@ import {
 import { safeFileName } from "../files/names.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { filesIn, type NewFiles, newFiles, stateOf } from "../teammates/minds/new-files.ts";
-import { trueChange } from "./file-wish.ts";
+import { changeOf, type FileNow, lookAt, type TrueChange } from "./file-wish.ts";
 import { wishOf } from "./program-wish.ts";
 
 export interface Attachment {
@@ -91,13 +91,15 @@ export class AgentFolder {
       return wishOf({ ...deed, paths, cwd }, this.path);
     }
     if (deed.kind !== "change") return wishOf({ ...deed, paths }, this.path);
-    const changes = deed.changes.map(async (change) =>
-      trueChange(
-        { ...change, path: await placeOf(change.path) },
-        wholePath(this.path, change.path),
-      ),
-    );
-    return wishOf({ ...deed, paths, changes: await Promise.all(changes) }, this.path);
+    const changes: TrueChange[] = [];
+    // One step may change a large file in many places.
+    const known = new Map<string, FileNow | undefined>();
+    for (const change of deed.changes) {
+      const place = wholePath(this.path, change.path);
+      if (!known.has(place)) known.set(place, await lookAt(place));
+      changes.push(changeOf({ ...change, path: await placeOf(change.path) }, known.get(place)));
+    }
+    return wishOf({ ...deed, paths, changes }, this.path);
   }
 
   /** `told`: all that the answer said and did. What it didn't name may be somebody else's. */

@@ -15,20 +15,41 @@ export interface TrueChange extends FileChange {
   readonly overwrites: boolean;
 }
 
-export async function trueChange(change: FileChange, place = change.path): Promise<TrueChange> {
-  const { before } = change;
+export const trueChange = async (change: FileChange, place = change.path): Promise<TrueChange> =>
+  changeOf(change, await lookAt(place));
+
+/** What a file holds by now; undefined where there is none. */
+export interface FileNow {
+  readonly text: string;
+  readonly plain: string;
+  readonly isRead: boolean;
+  readonly isShown: boolean;
+}
+
+export async function lookAt(place: string): Promise<FileNow | undefined> {
   const isThere = await lstat(place).then(
     () => true,
     () => false,
   );
-  if (!isThere) return { ...change, before: null, overwrites: false };
+  if (!isThere) return undefined;
   const bytes = await readPlainFile(place).catch(() => undefined);
-  const now = bytes?.toString() ?? "";
-  if (before !== null && bytes && plainLines(now).includes(plainLines(before)))
-    return { ...change, overwrites: false };
+  const text = bytes?.toString() ?? "";
   // Of what isn't written as we write, each letter may change.
-  const isShown = bytes && areText(bytes) && isUtf8(bytes) && now.length <= LONGEST_OLD;
-  return { ...change, before: isShown ? now : null, overwrites: !isShown };
+  const isShown = bytes !== undefined && areText(bytes) && isUtf8(bytes);
+  return {
+    text,
+    plain: plainLines(text),
+    isRead: bytes !== undefined,
+    isShown: isShown && text.length <= LONGEST_OLD,
+  };
+}
+
+export function changeOf(change: FileChange, now: FileNow | undefined): TrueChange {
+  const { before } = change;
+  if (!now) return { ...change, before: null, overwrites: false };
+  if (before !== null && now.isRead && now.plain.includes(plainLines(before)))
+    return { ...change, overwrites: false };
+  return { ...change, before: now.isShown ? now.text : null, overwrites: !now.isShown };
 }
 
 /** Models know of one kind of line end. A file keeps its own, unless nothing else is to change. */

@@ -115,6 +115,7 @@ const STOPPING_MS = 6000;
 
 /** A book or two. */
 const LONGEST_ANSWER = 2_000_000;
+const MOST_STEPS = 10_000;
 
 async function converse(
   core: CoreWith<WorkplaceNeeds>,
@@ -155,6 +156,8 @@ async function converse(
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
   let isDone = false;
   let length = 0;
+  const told = new Set<string>();
+  const isEndless = () => length > LONGEST_ANSWER || told.size > MOST_STEPS;
   // Programs hand on what a model of this computer writes as they get it.
   let aloud = new ThinkingAloud();
   const say = (parts: readonly SpokenPart[]) => {
@@ -165,9 +168,10 @@ async function converse(
       hear(event) {
         if (event.kind === "step") steps.follow(event.step);
         if (event.kind === "ended") return steps.follow(event);
-        if (sheet.stopped.aborted || length > LONGEST_ANSWER) return;
+        if (sheet.stopped.aborted || isEndless()) return;
         if ("text" in event) length += event.text.length;
-        if (length > LONGEST_ANSWER) session.stop();
+        if (event.kind === "step") told.add(event.step.id);
+        if (isEndless()) session.stop();
         if (event.kind === "text") say(aloud.add(event.text));
         else {
           say(aloud.end());
@@ -189,7 +193,7 @@ async function converse(
     steps.end(isDone);
     draft.end(sheet.stopped.aborted ? "stopped" : isDone ? "done" : "failed");
   }
-  if (length > LONGEST_ANSWER) throw new ProgramTrouble("silent", "The answer has no end");
+  if (isEndless()) throw new ProgramTrouble("silent", "The answer has no end");
 }
 
 /** Programs put names before those of our tools, and each its own. */
