@@ -7,6 +7,7 @@ export type ScheduleTextKey = `desktop.schedule.${
   | "daily"
   | "hourly"
   | "hours"
+  | "minute"
   | "minutes"
   | "month_end"
   | "monthly"
@@ -94,6 +95,7 @@ function withNumberedDays(schedule: string): string {
 }
 
 function everyFew(schedule: string, text: ScheduleTexts): string | undefined {
+  if (/^\*(?:\/1)?(?: \*){4}$/.test(schedule)) return text("desktop.schedule.minute", {});
   const [, minutes] = /^\*\/([2-9]|[1-9]\d) \* \* \* \*$/.exec(schedule) ?? [];
   // Others start anew at the full hour.
   if (minutes && 60 % Number(minutes) === 0) return text("desktop.schedule.minutes", { minutes });

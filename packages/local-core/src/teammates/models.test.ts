@@ -1369,6 +1369,9 @@ test("a model plans by the clock of the person", async () => {
     using("schedule_task", { ...task, schedule: "2040-03-05T08:00" }),
     using("schedule_task", { ...task, schedule: "2040-03-05T20:00" }),
     using("schedule_task", { ...task, schedule: "0 9 * * *", times: "twice" }),
+    using("schedule_task", { ...task, schedule: "* * * * *" }),
+    using("schedule_task", { ...task, schedule: "*/7 * * * *", times: 3 }),
+    using("schedule_task", { ...task, schedule: "* * * * *", times: 3 }),
     { text: "Planned." },
   );
   const { messages } = server.requests.at(-1)!;
@@ -1379,15 +1382,23 @@ test("a model plans by the clock of the person", async () => {
     "That is planned already.",
     expect.stringContaining("5 March 2040 at 20:00"),
     expect.stringContaining("/times must be integer"),
+    expect.stringContaining("needs an end"),
+    expect.stringContaining("Nobody could read"),
+    expect.stringContaining("It is planned"),
   ]);
   const chat = await core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
   const steps = chat.messages.flatMap(({ blocks }) => blocks).find(({ type }) => type === "steps");
   expect(steps).toMatchObject({
-    items: ["failed", "done", "done", "done", "failed"].map((status) => ({ status })),
+    items: [
+      ...["failed", "done", "done", "done", "failed", "failed", "failed"].map((status) => ({
+        status,
+      })),
+      { text: "Schedule task: Trees · Every minute" },
+    ],
   });
   const path = "/api/app/scheduled-tasks";
   const { tasks } = await core.call<{ tasks: ScheduledTask[] }>("GET", path);
-  expect(tasks.map(({ run_at: moment }) => moment).sort()).toEqual([
+  expect(tasks.flatMap(({ run_at: moment }) => moment ?? []).sort()).toEqual([
     Date.UTC(2040, 2, 4, 23),
     Date.UTC(2040, 2, 5, 11),
   ]);

@@ -10,7 +10,8 @@ import {
 } from "@orvane/protocol/time-zones";
 import { Cron } from "croner";
 
-const DAY_MS = 24 * 60 * 60_000;
+const HOUR_MS = 60 * 60_000;
+const DAY_MS = 24 * HOUR_MS;
 
 function cron(schedule: string, timezone: string): Cron | undefined {
   if (schedule.trim().split(/\s+/).length !== 5) return undefined;
@@ -24,6 +25,12 @@ function cron(schedule: string, timezone: string): Cron | undefined {
 /** Null for a schedule that never comes round, or isn't one. */
 export function nextTime(schedule: string, after: number, timeZone: string): number | null {
   return cron(schedule, timeZone)?.nextRun(new Date(after))?.getTime() ?? null;
+}
+
+/** Whether there is an hour in which it comes more often than every 15 minutes. */
+export function isFrequent(schedule: string, after: number, timeZone: string): boolean {
+  const runs = cron(schedule, timeZone)?.nextRuns(9, new Date(after)) ?? [];
+  return runs.slice(4).some((run, index) => Number(run) - Number(runs[index]) < HOUR_MS);
 }
 
 /** The last time that it came round, at that moment or before it. */

@@ -8,7 +8,7 @@ import { mayTalkTo } from "../../workspace/agents.ts";
 import type { PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { plainName } from "../names.ts";
-import { momentOf, nextTime } from "../schedule.ts";
+import { isFrequent, momentOf, nextTime } from "../schedule.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../task-times.ts";
 import { type Reader, whenText } from "../when-text.ts";
@@ -57,6 +57,7 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings, beyond:
       const { when, next } = timeFrom(schedule, timeZone);
       const repeat = times === undefined ? undefined : Number(times);
       const isOnce = when.kind === "once" || repeat === 1;
+      requireEnd(when, repeat ?? null, { locale, timeZone });
       if (made.tasks.length >= MOST_TASKS)
         throw new Error("You have planned enough for one answer");
       const planned: PlannedTask = {
@@ -79,6 +80,20 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings, beyond:
 
 const heardBy =
   "You will tell this person alone, in a conversation of your own: if a group was to hear it, say that you can't do that.";
+
+/** Each time costs an answer. Nobody has an eye on what goes on all night. */
+const MOST_FREQUENT_TIMES = 100;
+
+export function requireEnd(when: When, times: number | null, reader: Reader): void {
+  const now = Date.now();
+  if (when.kind === "once" || !isFrequent(when.schedule, now, reader.timeZone)) return;
+  if (times === null || times > MOST_FREQUENT_TIMES)
+    throw new Error(
+      `What comes more often than every 15 minutes needs an end: plan it with "times", up to ${MOST_FREQUENT_TIMES}`,
+    );
+  if (whenText(when, reader, now) === when.schedule)
+    throw new Error('Nobody could read how often that is. Write it as in "*/5 * * * *"');
+}
 
 /** What a model wrote as a time, and when it first comes. */
 export function timeFrom(

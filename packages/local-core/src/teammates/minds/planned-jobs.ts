@@ -5,7 +5,8 @@ import type { CoreWith } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
 import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
 import { personLocale } from "../spoken/person-locale.ts";
-import { plannedFor, scheduleGuide, timeFrom } from "./handing-on.ts";
+import { isDone } from "../task-times.ts";
+import { plannedFor, requireEnd, scheduleGuide, timeFrom } from "./handing-on.ts";
 import type { Task } from "./mind.ts";
 import { type Beyond, done, type OwnTool, record, text } from "./tool-schema.ts";
 
@@ -57,9 +58,16 @@ export function plannedJobs(
         if (schedule === undefined) throw new Error('Say when, or "end"');
         const { when, next } = timeFrom(schedule, timeZone);
         const reader = { locale: personLocale(core, ownerId), timeZone };
-        const { title, prompt } = job;
+        const { title, prompt, repeat, run_count: count } = job;
+        const left = job.run_at === null && !isDone(job) && repeat !== null ? repeat - count : null;
+        requireEnd(when, left, reader);
+        const moved = { title, prompt, locale: reader.locale, ...when };
         return beyond(
-          { kind: "job", job: { title, prompt, locale: reader.locale, ...when }, movedId: job.id },
+          {
+            kind: "job",
+            job: when.kind === "often" && left !== null ? { ...moved, repeat: left } : moved,
+            movedId: job.id,
+          },
           done(
             `“${title}” comes at ${clockText(next, timeZone)} instead.`,
             plannedFor(title, when, reader),

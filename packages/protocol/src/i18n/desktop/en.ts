@@ -378,6 +378,7 @@ export const desktopEnglish = {
   "desktop.schedule.daily": "Every day {time}",
   "desktop.schedule.hourly": "Every hour",
   "desktop.schedule.hours": "Every {hours} hours",
+  "desktop.schedule.minute": "Every minute",
   "desktop.schedule.minutes": "Every {minutes} minutes",
   "desktop.schedule.missed": "Missed: {when}",
   "desktop.schedule.month_end": "On the last day of each month {time}",

@@ -385,6 +385,7 @@ export const spanish: DesktopTranslation = {
   "desktop.schedule.daily": "Cada día {time}",
   "desktop.schedule.hourly": "Cada hora",
   "desktop.schedule.hours": "Cada {hours} horas",
+  "desktop.schedule.minute": "Cada minuto",
   "desktop.schedule.minutes": "Cada {minutes} minutos",
   "desktop.schedule.missed": "No se ejecutó: {when}",
   "desktop.schedule.month_end": "El último día de cada mes {time}",

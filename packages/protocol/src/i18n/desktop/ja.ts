@@ -386,6 +386,7 @@ export const japanese: DesktopTranslation = {
   "desktop.schedule.daily": "毎日 {time}",
   "desktop.schedule.hourly": "1時間ごと",
   "desktop.schedule.hours": "{hours}時間ごと",
+  "desktop.schedule.minute": "1分ごと",
   "desktop.schedule.minutes": "{minutes}分ごと",
   "desktop.schedule.missed": "未実行：{when}",
   "desktop.schedule.month_end": "毎月末日 {time}",

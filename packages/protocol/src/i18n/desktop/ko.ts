@@ -375,6 +375,7 @@ export const korean: DesktopTranslation = {
   "desktop.schedule.daily": "매일 {time}",
   "desktop.schedule.hourly": "매시간",
   "desktop.schedule.hours": "{hours}시간마다",
+  "desktop.schedule.minute": "1분마다",
   "desktop.schedule.minutes": "{minutes}분마다",
   "desktop.schedule.missed": "실행되지 않음: {when}",
   "desktop.schedule.month_end": "매월 말일 {time}",

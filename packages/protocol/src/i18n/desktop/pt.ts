@@ -385,6 +385,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.schedule.daily": "Todos os dias {time}",
   "desktop.schedule.hourly": "A cada hora",
   "desktop.schedule.hours": "A cada {hours} horas",
+  "desktop.schedule.minute": "A cada minuto",
   "desktop.schedule.minutes": "A cada {minutes} minutos",
   "desktop.schedule.missed": "Não foi executada: {when}",
   "desktop.schedule.month_end": "No último dia de cada mês {time}",

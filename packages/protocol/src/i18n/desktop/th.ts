@@ -357,6 +357,7 @@ export const thai: DesktopTranslation = {
   "desktop.schedule.daily": "ทุกวัน {time}",
   "desktop.schedule.hourly": "ทุกชั่วโมง",
   "desktop.schedule.hours": "ทุก {hours} ชั่วโมง",
+  "desktop.schedule.minute": "ทุกนาที",
   "desktop.schedule.minutes": "ทุก {minutes} นาที",
   "desktop.schedule.missed": "ไม่ได้ทำงาน: {when}",
   "desktop.schedule.month_end": "ทุกวันสุดท้ายของเดือน {time}",

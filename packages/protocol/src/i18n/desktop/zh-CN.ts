@@ -352,6 +352,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.schedule.daily": "每天 {time}",
   "desktop.schedule.hourly": "每小时",
   "desktop.schedule.hours": "每 {hours} 小时",
+  "desktop.schedule.minute": "每分钟",
   "desktop.schedule.minutes": "每 {minutes} 分钟",
   "desktop.schedule.missed": "错过：{when}",
   "desktop.schedule.month_end": "每月最后一天 {time}",

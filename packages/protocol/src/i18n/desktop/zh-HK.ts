@@ -354,6 +354,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.schedule.daily": "每天 {time}",
   "desktop.schedule.hourly": "每小時",
   "desktop.schedule.hours": "每 {hours} 小時",
+  "desktop.schedule.minute": "每分鐘",
   "desktop.schedule.minutes": "每 {minutes} 分鐘",
   "desktop.schedule.missed": "錯過：{when}",
   "desktop.schedule.month_end": "每月最後一天 {time}",
