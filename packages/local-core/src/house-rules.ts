@@ -125,6 +125,14 @@ export function hasRoomForJobs({ config, store }: House, ownerId: string): boole
   return (planned ?? 0) < mostOfOne.jobs;
 }
 
+/** What a model is told where its person has no room for another one. */
+export function requireRoomForJobs(house: House, ownerId: string): void {
+  if (!hasRoomForJobs(house, ownerId))
+    throw new Error(
+      "Nothing was planned: they have as many jobs as one person may have here. They can pause or delete some under [Your scheduled jobs](/app/scheduled)",
+    );
+}
+
 /** Files are taken from those who belong to a workspace. */
 export function belongsHere(store: Store, accountId: string): boolean {
   return store.value("SELECT 1 FROM members WHERE account_id = ?", accountId) !== undefined;

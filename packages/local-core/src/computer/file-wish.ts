@@ -20,9 +20,12 @@ export const trueChange = async (change: FileChange, place = change.path): Promi
 
 /** What a file holds by now; undefined where there is none. */
 export interface FileNow {
+  /** Empty where it can't be read. */
   readonly text: string;
+  /** The same, with line ends of one kind. */
   readonly plain: string;
   readonly isRead: boolean;
+  /** It is a text that a question can show whole. */
   readonly isShown: boolean;
 }
 

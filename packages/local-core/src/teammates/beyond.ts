@@ -6,7 +6,7 @@ import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { timeZoneOf } from "../account/time-zone.ts";
 import type { CoreWith } from "../core-base.ts";
-import { hasRoomForJobs } from "../house-rules.ts";
+import { requireRoomForJobs } from "../house-rules.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { BeyondWish, JobWish, MadeFile, PlannedTask } from "./answers/reply.ts";
@@ -63,10 +63,7 @@ function plan(core: CoreWith<BeyondNeeds>, { agent, ownerId }: Asking, wish: Job
     core.change((changes) => core.tasks.move(moved, job, changes));
     return { outcome: "done" };
   }
-  if (!hasRoomForJobs(core, ownerId))
-    throw new Error(
-      "Nothing was planned: they have as many jobs as one person may have here. They can pause or delete some under [Your scheduled jobs](/app/scheduled)",
-    );
+  requireRoomForJobs(core, ownerId);
   return { outcome: "done", tasks: [job] };
 }
 

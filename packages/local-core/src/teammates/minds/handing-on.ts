@@ -4,6 +4,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import type { CoreBase } from "../../core-base.ts";
+import { requireRoomForJobs } from "../../house-rules.ts";
 import { mayTalkTo } from "../../workspace/agents.ts";
 import type { PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
@@ -60,6 +61,7 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings, beyond:
       requireEnd(when, repeat ?? null, { locale, timeZone });
       if (made.tasks.length >= MOST_TASKS)
         throw new Error("You have planned enough for one answer");
+      requireRoomForJobs(core, keeperId);
       const planned: PlannedTask = {
         title: String(title),
         prompt: String(prompt),
