@@ -1,5 +1,6 @@
 // Asks a source which faces it has of a family, or of one that may stand in for it.
 
+import { asError } from "../../errors/coded-errors.ts";
 import { fontDeadlineMs } from "../face-registry.ts";
 import { fontFamilyKey } from "../family-key.ts";
 import {
@@ -96,13 +97,16 @@ function askResolver(
   return answer;
 }
 
-/** The first family that the service has; its failures count only when it has none. */
+/**
+ * The first family that the service has; its failures count only when it has none. Some answer with
+ * another family in place of one that they lack.
+ */
 async function askService(
   source: Extract<FontSourceDescriptor, { kind: "font-css-api" }>,
   names: readonly string[],
 ): Promise<readonly FontFaceDeclaration[]> {
   const offered = Object.entries(source.families ?? {});
-  let failure: unknown;
+  const failures: string[] = [];
   for (const name of names) {
     const entry = offered.find(([family]) => fontFamilyKey(family) === fontFamilyKey(name));
     if (source.families && !entry) continue;
@@ -110,11 +114,14 @@ async function askService(
     const query = own === true ? source.query : own;
     try {
       const url = expandFontUrlTemplate(source.urlTemplate, family, query);
-      return await readStylesheet(url, source);
+      const faces = await readStylesheet(url, source);
+      const own = faces.filter((face) => fontFamilyKey(face.family) === fontFamilyKey(family));
+      if (own.length > 0) return own;
+      failures.push(`no @font-face rule for ${family}`);
     } catch (error) {
-      failure ??= error;
+      failures.push(asError(error).message);
     }
   }
-  if (failure) throw failure;
+  if (failures.length > 0) throw new Error(failures.join("; "));
   return [];
 }

@@ -101,6 +101,18 @@ test("text doesn't wait for a source that is slow", async () => {
   expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("Nowhere (timed out)"));
 });
 
+test("a service that answers with another family is asked for the next stand-in", async () => {
+  serve((url) => new Response(sheet(url.endsWith("Third") ? "Third" : "Usual")));
+  const substitutions = ["Second", "Third"].map((use) => ({ for: "First", use }));
+  const urlTemplate = "http://fonts.test/other?{family}";
+  const fonts = await load([fontCssApi({ urlTemplate, substitutions })], "First");
+  expect(fonts.faces).toMatchObject([{ requestedFamily: "First" }]);
+  expect(warn).not.toHaveBeenCalled();
+  await load([fontCssApi({ urlTemplate })], "First");
+  const reason = "First (no @font-face rule for First)";
+  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(reason));
+});
+
 test("documents with one source fetch a file once, also when the first one has closed", async () => {
   const asked = serve(() => realFetch(carlito));
   const source = fontFiles({ faces: [{ family: "Own", url: "http://fonts.test/own.woff2" }] });
