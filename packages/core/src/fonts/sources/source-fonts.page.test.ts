@@ -113,15 +113,19 @@ test("a service that answers with another family is asked for the next stand-in"
   expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(reason));
 });
 
-test("documents with one source fetch a file once, also when the first one has closed", async () => {
+test("documents whose sources say the same fetch a file once, also when the first one has closed", async () => {
   const asked = serve(() => realFetch(carlito));
-  const source = fontFiles({ faces: [{ family: "Own", url: "http://fonts.test/own.woff2" }] });
-  const [first, second] = await Promise.all([load([source], "Own"), load([source], "Own")]);
+  const face = { family: "Own", url: "http://fonts.test/own.woff2" };
+  const open = (more = {}) => load([fontFiles({ faces: [face], ...more })], "Own");
+  const [first, second] = await Promise.all([open(), open({ credentials: "same-origin" })]);
   first.release();
-  const third = await load([source], "Own");
+  const third = await open();
   expect(asked).toHaveLength(1);
   expect(third.names.size).toBe(1);
   expect(third.names).toEqual(second.names);
+  const other = await open({ credentials: "omit" });
+  expect(asked).toHaveLength(2);
+  expect(other.names).not.toEqual(third.names);
 });
 
 test("a download goes on for whoever still waits, and ends with the last", async () => {

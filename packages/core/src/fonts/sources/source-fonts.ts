@@ -22,6 +22,7 @@ import {
   normalizeFontSources,
 } from "./font-sources.ts";
 import { type AskedFamily, declarationsFor } from "./source-declarations.ts";
+import { digestOf } from "./text-digest.ts";
 
 export interface SourceFace {
   readonly requestedFamily: string;
@@ -273,16 +274,25 @@ function substitutesOf({ substitutions = [] }: FontSourceDescriptor, family: str
     .map((rule) => rule.use);
 }
 
-const registeredNames = new WeakMap<FontSourceDescriptor, Map<string, string>>();
-let serial = 0;
+const sourceDigests = new WeakMap<FontSourceDescriptor, string>();
+const serials = new WeakMap<object, number>();
+let lastSerial = 0;
 
-/** Documents with the same sources share their faces. */
+/** Documents whose sources say the same share their faces. */
 function registeredName(source: FontSourceDescriptor, key: string): string {
-  const names = registeredNames.get(source) ?? new Map<string, string>();
-  registeredNames.set(source, names);
-  const name = names.get(key) ?? `ooxml-font-source-${serial++}`;
-  names.set(key, name);
-  return name;
+  const digest = sourceDigests.get(source) ?? digestOf(textOf(source));
+  sourceDigests.set(source, digest);
+  return `ooxml-font-source-${digestOf(digest + key)}`;
+}
+
+/** Functions and files that are there already have a number in it: only addresses are fetched. */
+function textOf(source: FontSourceDescriptor): string {
+  return JSON.stringify({ credentials: "same-origin", ...source }, (_name, value: unknown) => {
+    if (typeof value !== "function" && !(value instanceof ArrayBuffer)) return value;
+    const serial = serials.get(value) ?? ++lastSerial;
+    serials.set(value, serial);
+    return { serial };
+  });
 }
 
 /** Functions of the page need not heed the signal. */
