@@ -1,17 +1,23 @@
 // A window takes a moment to open. What is typed until it has the focus is written into the draft of
 // its conversation, where that window finds it: this is one more message box of it, without a view.
 
+import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import { type ComponentProps, useEffect, useLayoutEffect, useState } from "react";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { holdDraft, type OpeningWindow, onWindowOpening } from "../../data/opening-windows.ts";
+import { isComposingEvent } from "../../design/keys.ts";
 import { useMessageDraft } from "./message-draft.ts";
+import { useSending } from "./sending.ts";
+import { useStaging } from "./staging.ts";
 
 /**
  * Some desktops leave the focus where it is, and the new window behind the others. Whoever goes on
  * writing here until then finds their words there.
  */
 const FOCUSED_WITHIN_MS = 3000;
+
+const noFiles: readonly StagedAttachment[] = [];
 
 /** The window that is opening, if any, and what ends the wait for it. */
 export function useOpeningWindow() {
@@ -29,13 +35,23 @@ export function OpeningBox({ opening, onEnd, ...props }: OpeningBoxProps) {
   const { workspaceId, convStreamId, shown } = opening;
   const place = { workspaceId, convStreamId };
   const { data, isLoading, rev } = useCoreQuery([`conv:${convStreamId}`], "conv.getDraft", place);
-  const { words, flush } = useMessageDraft({
+  const draft = useMessageDraft({
     place,
     core: isLoading && !data ? undefined : { draft: data?.draft, rev },
     takesReplies: true,
     onCaretMove: () => undefined,
   });
+  const { words, flush } = draft;
   const { area, text, handlers } = words;
+  const { send } = useSending({
+    place,
+    threadRootId: undefined,
+    draft,
+    staging: useStaging(place, data?.staged ?? noFiles),
+    hasVoiceInput: false,
+    isHeld: false,
+    onSent: () => undefined,
+  });
   useEffect(() => {
     const handOver = holdDraft(convStreamId);
     return () => handOver(flush());
@@ -58,6 +74,11 @@ export function OpeningBox({ opening, onEnd, ...props }: OpeningBoxProps) {
       tabIndex={-1}
       value={text}
       {...handlers}
+      onKeyDown={(event) => {
+        if (event.key !== "Enter" || event.shiftKey || isComposingEvent(event.nativeEvent)) return;
+        event.preventDefault();
+        send();
+      }}
       // That window has the focus, or somebody has turned to this one again.
       onBlur={end}
       {...props}

@@ -250,7 +250,9 @@ test("What is typed as a conversation opens in its own window is for that conver
   core.answers["conv.saveDraft"] = {};
   await row("Moss").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Open in new window" }).click();
-  await userEvent.keyboard("Dear Moss");
+  await userEvent.keyboard("Hello{Enter}Dear Moss");
+  const sent = { convStreamId: "session:s2", content: "Hello" };
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toMatchObject([sent]));
   // The desktop shows that window, and leaves the focus to this one.
   show();
   await expect.element(composer()).toHaveFocus();
