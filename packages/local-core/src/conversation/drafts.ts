@@ -58,8 +58,8 @@ export function latestDraft(
   streamId: string,
   { own = HERE, except = null }: { readonly own?: string; readonly except?: string | null } = {},
 ): StoredDraft | null {
-  const row = store.get<{ readonly draft: string; readonly version: string }>(
-    `SELECT draft, version FROM drafts
+  const row = store.get<{ readonly draft: string; readonly version: string; computer: string }>(
+    `SELECT draft, version, computer FROM drafts
      WHERE account_key = ? AND stream_id = ? AND draft <> '${EMPTIED}' AND computer IS NOT ?
      ORDER BY computer = ? DESC, saved_at DESC, rowid DESC LIMIT 1`,
     accountKey,
@@ -67,7 +67,10 @@ export function latestDraft(
     except,
     own,
   );
-  return row ? { ...(JSON.parse(row.draft) as StoredDraft), version: row.version } : null;
+  if (!row) return null;
+  const { version, computer } = row;
+  const words = JSON.parse(row.draft) as StoredDraft;
+  return { ...words, version, ...(computer !== own && { isElsewhere: true as const }) };
 }
 
 /** Which words of this computer are no longer there. */

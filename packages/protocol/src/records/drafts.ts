@@ -27,6 +27,8 @@ export interface StoredDraft {
   readonly reply_to: ReplyTarget | null;
   /** Whoever goes on from these words tells it, so that they are replaced. */
   readonly version?: string;
+  /** They were written at another computer. */
+  readonly isElsewhere?: true;
 }
 
 export interface DraftData {

@@ -153,6 +153,8 @@ test.each([
     await open(core);
     await composer().fill("Nearly lost");
     await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost"]));
+    if (code === "disk_full")
+      await expect.element(page.getByText("The disk is full")).toBeVisible();
     remove();
     core.answers["conv.saveDraft"] = null;
     await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost", "Nearly lost"]));
@@ -180,10 +182,48 @@ test("Who goes on writing in another window has the words there", async () => {
   await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("When do we leave?"));
 });
 
+test.each([
+  ["the window that was chosen go on behind it", true, "When do we leave?"],
+  ["the window that was left stand before it", false, "When leave?do we "],
+])("Letters that come too late of %s", async (_case, isChosen, all) => {
+  const isHere = vi.spyOn(document, "hasFocus").mockReturnValue(isChosen);
+  onTestFinished(() => isHere.mockRestore());
+  const core = await open();
+  const write = (text: string, version: string) => {
+    const draft = { text, entities: [], quote: null, reply_to: null, version };
+    core.answers["conv.getDraft"] = { draft, staged: [] };
+    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  };
+  write("When ", "w1");
+  await expect.element(composer()).toHaveValue("When ");
+  await composer().fill("When leave?");
+  write("When do we ", "w2");
+  await expect.element(composer()).toHaveValue(all);
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(all));
+});
+
+test("Half a message from another computer comes up with the focus, and not behind the next one", async () => {
+  const isHere = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  onTestFinished(() => isHere.mockRestore());
+  const core = await open();
+  await composer().click();
+  await userEvent.keyboard("Hi{Enter}");
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
+  const draft = { text: "Dear Milo", entities: [], quote: null, reply_to: null, version: "b1" };
+  core.answers["conv.getDraft"] = { draft: { ...draft, isElsewhere: true }, staged: [] };
+  core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.element(composer()).toHaveValue("");
+  isHere.mockReturnValue(false);
+  (composer().element() as HTMLElement).blur();
+  (composer().element() as HTMLElement).focus();
+  await expect.element(composer()).toHaveValue("Dear Milo");
+});
+
 test("Who goes on from another computer's words says which, and later ones stay apart", async () => {
   const core = await open();
   const elsewhere = (text: string, version: string) => {
-    const draft = { text, entities: [], quote: null, reply_to: null, version };
+    const draft = { text, entities: [], quote: null, reply_to: null, version, isElsewhere: true };
     core.answers["conv.getDraft"] = { draft, staged: [] };
     core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
   };

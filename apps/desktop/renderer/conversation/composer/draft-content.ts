@@ -59,3 +59,24 @@ export function contentBefore(
     replyTo: returned.replyTo ?? written.replyTo,
   };
 }
+
+/**
+ * What was written behind `common` goes on behind what another window has made of that. A window
+ * without the focus is the one that was left: its letters came first.
+ */
+export function contentBehind(
+  news: DraftContent,
+  common: string,
+  written: DraftContent,
+): DraftContent {
+  if (!written.text.startsWith(common) || written.text.startsWith(news.text)) return written;
+  const isLater = document.hasFocus() || !news.text.startsWith(common);
+  const at = isLater ? news.text.length : common.length;
+  const added = written.text.slice(common.length);
+  const text = news.text.slice(0, at) + added + news.text.slice(at);
+  const ranges = [
+    ...shiftMentionRanges(news.ranges, { a: at, b: at, n: added.length }),
+    ...written.ranges.map((one) => ({ ...one, offset: one.offset - common.length + at })),
+  ];
+  return { ...written, text, ranges: validMentionRanges(text, ranges) };
+}

@@ -1,6 +1,7 @@
 // Drafts of messages on their way to the core. A draft counts as saved when the core says so.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
@@ -15,10 +16,15 @@ export class DraftKeeper {
   >();
   /** The words of the core that were shown here last, by their version. */
   readonly #shown = new Map<ConvStreamId, string>();
+  /** The text that this page and the core had in common last. */
+  readonly #common = new Map<ConvStreamId, string>();
+  /** By it the page knows its own words when the core tells of them. */
+  readonly #name = crypto.randomUUID();
   /** Words that were written before their draft was read, on their way to it. */
   #added: Promise<unknown> = Promise.resolve();
   /** The revisions since which the core has such words. */
   readonly #addedAt = new Map<ConvStreamId, number>();
+  #isDiskFull = false;
   readonly #transport: CoreTransport;
   readonly #unsaved: Unsaved;
 
@@ -51,6 +57,14 @@ export class DraftKeeper {
   /** The person has seen these words in the composer, and goes on from them. */
   noteShown(id: ConvStreamId, draft: StoredDraft | null | undefined): void {
     if (draft?.version !== undefined) this.#shown.set(id, draft.version);
+    this.#common.set(id, draft?.text ?? "");
+  }
+
+  /** The text from which another window went on to this draft. Undefined for any other one. */
+  commonWith(id: ConvStreamId, draft: StoredDraft | null): string | undefined {
+    const { version, isElsewhere } = draft ?? {};
+    const isOthers = version !== undefined && !isElsewhere && !version.startsWith(this.#name);
+    return isOthers && version !== this.#shown.get(id) ? this.#common.get(id) : undefined;
   }
 
   replacedBy(id: ConvStreamId): { readonly replaces?: string } {
@@ -58,8 +72,16 @@ export class DraftKeeper {
     return replaces === undefined ? {} : { replaces };
   }
 
-  keep(draft: ComposerDraft): void {
-    this.#unsaved.keep(placeOf(draft.convStreamId), draft, (latest) => this.#save(latest));
+  /** `onDiskFull` is called once, and again after somebody has made room. */
+  keep(draft: ComposerDraft, onDiskFull?: (error: CoreError) => void): void {
+    this.#unsaved.keep(placeOf(draft.convStreamId), draft, async (latest) => {
+      const error = await this.#save(latest);
+      const isFull = error?.code === "disk_full";
+      if (error && isFull && !this.#isDiskFull) onDiskFull?.(error);
+      this.#isDiskFull = isFull;
+      // Any other failure: the conversation is gone, or not ours any more.
+      return error?.category !== "internal" && error?.code !== "message_too_long";
+    });
   }
 
   /** Resolves when the core has answered, whatever it said. */
@@ -79,17 +101,15 @@ export class DraftKeeper {
     this.#addedAt.set(id, result.ok ? result.rev : 0);
   }
 
-  async #save(draft: ComposerDraft): Promise<boolean> {
+  async #save(draft: ComposerDraft): Promise<CoreError | undefined> {
     const { convStreamId: id } = draft;
-    const saved = { ...draft, ...this.replacedBy(id) };
+    const version = `${this.#name} ${crypto.randomUUID()}`;
+    const saved = { ...draft, version, ...this.replacedBy(id) };
     const result = await this.#transport.command("conv.saveDraft", saved);
-    if (result.ok) {
-      this.#saved.set(id, { draft, rev: result.rev });
-      return true;
-    }
-    // Any other failure: the conversation is gone, or not ours any more.
-    const { category, code } = result.error;
-    return category !== "internal" && code !== "message_too_long";
+    if (!result.ok) return result.error;
+    this.#saved.set(id, { draft, rev: result.rev });
+    this.#common.set(id, draft.text);
+    return undefined;
   }
 }
 

@@ -1,12 +1,14 @@
 // Keeps a composer and the core's draft the same. What is typed here goes to the core, which is on
-// this computer. What changes there, in another window or at another computer, shows here as long as
-// nobody types. The message box is there before its draft is read, which then comes to stand before
-// what was typed since.
+// this computer. What changes there shows here: letters that aren't saved yet go on from what another
+// window has written, and another computer's words wait until nobody types. The message box is there
+// before its draft is read, which then comes to stand before what was typed since.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
+import { useTellFailure } from "../../data/failures.ts";
 import { useLatest } from "../../data/latest.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
 import type { ComposerDraft } from "./draft-content.ts";
@@ -40,16 +42,17 @@ interface DraftSavingOptions {
   readonly shown: ComposerDraft;
   readonly core: CoreDraft | undefined;
   readonly isReadFirst: boolean;
-  readonly isComposing: () => boolean;
+  readonly isWriting: () => boolean;
   readonly whenComposed: (change: () => void) => void;
   /**
-   * Reads a draft of the core, and gives the ways to show it: in place of what is shown, or before
-   * that.
+   * Reads a draft of the core, and gives the ways to show it: in place of what is shown, before that,
+   * or in place of the text that both began with.
    */
   readonly read: (draft: StoredDraft | null) => {
     readonly draft: ComposerDraft;
     show(): void;
     showBefore(): void;
+    showFor(common: string): void;
   };
 }
 
@@ -66,12 +69,14 @@ export function useDraftSaving({
   shown,
   core,
   isReadFirst,
-  isComposing,
+  isWriting,
   whenComposed,
   read,
 }: DraftSavingOptions): DraftSaving {
   const writer = useWriterTransport();
   const keeper = draftKeeperOf(writer);
+  const tellFailure = useTellFailure();
+  const tellFull = useLatest((error: CoreError) => void tellFailure(error, {}));
   const id = shown.convStreamId;
   const key = JSON.stringify(shown);
   /** The draft as the core has it, or is about to. Until it is read, nothing takes its place. */
@@ -79,35 +84,38 @@ export function useDraftSaving({
   const isUnread = useCallback(() => knownKey.current === undefined, []);
   const [hasFirst, noteFirst] = useState(isReadFirst);
 
-  const takeFirst = useLatest((draft: StoredDraft | null) =>
-    whenComposed(() => {
-      const first = read(draft);
-      keeper.noteShown(id, draft);
-      knownKey.current = JSON.stringify(first.draft);
-      first.showBefore();
-      noteFirst(true);
-    }),
-  );
-  const takeNews = useLatest((draft: StoredDraft | null, rev: number) => {
-    if (!keeper.isNews(id, rev) || isComposing() || key !== knownKey.current) return;
+  /** Called in vain for what has been taken already. */
+  const take = useLatest(() => {
+    const isFirst = isUnread();
+    if (!core || (core.draft === undefined && !isFirst)) return;
+    const { draft = null, rev } = core;
+    const isSaved = key === knownKey.current && keeper.isNews(id, rev);
+    const common = isFirst || isSaved ? undefined : keeper.commonWith(id, draft);
+    if (!isFirst && !isSaved && common === undefined) return;
+    // Who has just sent a message writes the next one, and not behind what they began elsewhere.
+    if (isSaved && draft?.isElsewhere && shown.text === "" && isWriting()) return;
     const news = read(draft);
     keeper.noteShown(id, draft);
     knownKey.current = JSON.stringify(news.draft);
-    if (knownKey.current !== key) news.show();
+    if (isFirst) news.showBefore();
+    else if (common !== undefined) news.showFor(common);
+    else if (knownKey.current !== key) news.show();
+    if (isFirst) noteFirst(true);
   });
-  const { draft, rev = 0 } = core ?? {};
-  const isRead = core !== undefined;
+  const takeComposed = useLatest(() => whenComposed(take));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer may bring another draft
+  useEffect(takeComposed, [core?.draft, core?.rev, takeComposed]);
   useEffect(() => {
-    if (isRead && isUnread()) takeFirst(draft ?? null);
-    else if (draft !== undefined) takeNews(draft, rev);
-  }, [isRead, draft, rev, isUnread, takeFirst, takeNews]);
+    addEventListener("focusin", takeComposed);
+    return () => removeEventListener("focusin", takeComposed);
+  }, [takeComposed]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells when the draft has changed
   useEffect(() => {
     if (isUnread() || knownKey.current === key) return;
     knownKey.current = key;
-    keeper.keep(shown);
-  }, [key, hasFirst, keeper]);
+    keeper.keep(shown, tellFull);
+  }, [key, hasFirst, keeper, tellFull]);
 
   const flush = useCallback(() => keeper.flush(id), [keeper, id]);
   const leave = useLatest(() => void (isUnread() ? keeper.addTo(shown) : flush()));
@@ -125,9 +133,9 @@ export function useDraftSaving({
     (next: ComposerDraft) => {
       if (isUnread()) return;
       knownKey.current = JSON.stringify(next);
-      keeper.keep(next);
+      keeper.keep(next, tellFull);
     },
-    [keeper, isUnread],
+    [keeper, isUnread, tellFull],
   );
   return { isUnread, flush, keep };
 }

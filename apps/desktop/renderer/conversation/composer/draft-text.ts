@@ -80,15 +80,15 @@ export function useDraftText(
   };
 
   const typedAt = useRef(Number.NEGATIVE_INFINITY);
+  const isWriting = () => document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
   /** Whoever is writing goes on beside the same words when others come to stand around these. */
   const holdPlace = (next: string) => {
     const own = now.current.text;
     const element = area.current;
     if (own === "" || next === own || document.activeElement !== element) return;
     const isContinued = next.startsWith(own) && next.charAt(own.length) !== "\n";
-    const isWriting = document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
     // Whoever comes back from another window or computer goes on behind what they wrote there.
-    if ((isWriting && !isContinued) || element?.selectionEnd !== own.length)
+    if ((isWriting() && !isContinued) || element?.selectionEnd !== own.length)
       holdCaret(placeAfterChange(own, next));
   };
 
@@ -209,7 +209,7 @@ export function useDraftText(
     focusAt,
     holdCaret,
     holdPlace,
-    isComposing,
+    isWriting,
     whenComposed,
     handlers: { onChange, onCompositionStart, onCompositionEnd },
   };

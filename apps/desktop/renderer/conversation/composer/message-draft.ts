@@ -8,6 +8,7 @@ import { useLatest } from "../../data/latest.ts";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import {
   contentBefore,
+  contentBehind,
   contentOf,
   type DraftContent,
   type DraftPlace,
@@ -68,16 +69,24 @@ export function useMessageDraft({
     shown: draftOf(place, contentNow()),
     core,
     isReadFirst: stored.isRead,
-    isComposing: words.isComposing,
+    isWriting: words.isWriting,
     whenComposed: words.whenComposed,
     read(kept) {
       const content = read(kept);
-      const showNews = () => {
-        words.holdPlace(content.text);
-        show(content);
+      return {
+        draft: draftOf(place, content),
+        show() {
+          words.holdPlace(content.text);
+          show(content);
+        },
+        showBefore: () => addBefore(content, ""),
+        showFor(common: string) {
+          const joined = contentBehind(content, common, contentNow());
+          const added = joined.text.length - words.latest().text.length;
+          words.holdCaret((position) => position + (position < common.length ? 0 : added));
+          show(joined);
+        },
       };
-      const showBefore = () => addBefore(content, "");
-      return { draft: draftOf(place, content), show: showNews, showBefore };
     },
   });
   /** What didn't go stands before what was written since. The composer may have been left. */
