@@ -103,6 +103,7 @@ export default defineConfig({
             "@noble/ciphers/utils.js",
             "@noble/hashes/legacy.js",
             "@noble/hashes/sha2.js",
+            "three/addons/controls/OrbitControls.js",
             "three/addons/environments/RoomEnvironment.js",
             "shiki/core",
             "shiki/engine/javascript",

@@ -9,13 +9,16 @@ import type { Answer, Look } from "./viewer.worker.ts";
 /** A tenth of a pixel, as a share of the distance. */
 const UNSEEN = 1e-4;
 
+type Pixels = Pick<Look, "width" | "height">;
+
 export class OrbitView {
   readonly #camera = modelCamera();
   readonly #controls: OrbitControls;
   readonly #drawnFrom = new Vector3();
   /** Where the camera stood when the whole model was last brought into view. */
   readonly #framedFrom = new Vector3();
-  #pixels: Pick<Look, "width" | "height"> | undefined;
+  #pixels: Pixels | undefined;
+  #frame: number | undefined;
 
   readonly #canvas: HTMLCanvasElement;
   readonly #worker: Worker;
@@ -31,12 +34,14 @@ export class OrbitView {
     this.#fit();
     this.reset();
     new ResizeObserver(() => this.#fit()).observe(canvas);
-    this.#step();
+    canvas.addEventListener("pointermove", () => this.#follow());
+    canvas.addEventListener("wheel", () => this.#follow(), { passive: true });
   }
 
   /** `onLost` is called when the graphics card has lost all that it held of the model. */
   static async open(canvas: HTMLCanvasElement, onLost: () => void): Promise<OrbitView> {
     const worker = new Worker(new URL("./viewer.worker.ts", import.meta.url), { type: "module" });
+    Object.assign(canvas, pixelsOf(canvas));
     const drawing = canvas.transferControlToOffscreen();
     worker.postMessage(drawing, [drawing]);
     const extent = await new Promise<Answer>((resolve, reject) => {
@@ -71,28 +76,32 @@ export class OrbitView {
     this.#draw();
   }
 
-  readonly #step = (): void => {
-    requestAnimationFrame(this.#step);
+  #follow(): void {
+    this.#frame ??= requestAnimationFrame(() => this.#step());
+  }
+
+  /** Goes on until the model has come to rest: a swing slows down by the same share each time. */
+  #step(): void {
+    this.#frame = undefined;
+    const { position } = this.#camera;
+    const before = position.clone();
     this.#controls.update();
-    const moved = this.#camera.position.distanceTo(this.#drawnFrom);
-    if (moved > this.#controls.getDistance() * UNSEEN) this.#draw();
-  };
+    const unseen = this.#controls.getDistance() * UNSEEN;
+    if (position.distanceTo(this.#drawnFrom) > unseen) this.#draw();
+    if (position.distanceTo(before) > unseen * this.#controls.dampingFactor) this.#follow();
+  }
 
   /**
    * A model that nobody has turned yet is brought into view anew, since a narrower view would
    * cut it off. Everything stays as it was if the view has no place on the screen.
    */
   #fit(): void {
-    const { clientWidth: width, clientHeight: height } = this.#canvas;
-    if (width === 0 || height === 0) return;
+    const pixels = pixelsOf(this.#canvas);
+    if (!pixels) return;
     const moved = this.#camera.position.distanceTo(this.#framedFrom);
     const isAsFramed = moved < this.#controls.getDistance() * UNSEEN;
-    const pixelRatio = Math.min(devicePixelRatio, 2);
-    this.#pixels = {
-      width: Math.round(width * pixelRatio),
-      height: Math.round(height * pixelRatio),
-    };
-    this.#camera.aspect = width / height;
+    this.#pixels = pixels;
+    this.#camera.aspect = pixels.width / pixels.height;
     if (isAsFramed) this.reset();
     else this.#draw();
   }
@@ -104,4 +113,11 @@ export class OrbitView {
     this.#worker.postMessage(look);
     this.#drawnFrom.copy(position);
   }
+}
+
+/** Nothing while the view has no place on the screen. */
+function pixelsOf({ clientWidth, clientHeight }: HTMLCanvasElement): Pixels | undefined {
+  if (clientWidth === 0 || clientHeight === 0) return undefined;
+  const ratio = Math.min(devicePixelRatio, 2);
+  return { width: Math.round(clientWidth * ratio), height: Math.round(clientHeight * ratio) };
 }

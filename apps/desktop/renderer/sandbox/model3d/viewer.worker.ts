@@ -3,13 +3,13 @@
 
 import type { Vector3Like } from "three";
 import { fetchFile } from "../fetch-file.ts";
-import { type Extent, extentOf, modelCamera } from "./framing.ts";
+import { type Extent, extentOf, frameModel, modelCamera } from "./framing.ts";
 import { parseModel } from "./parse-model.ts";
 import { openStudio, type Studio } from "./studio.ts";
 
 /**
- * Sent for the canvas that comes first. Undefined when there is nothing to see, or, as
- * a second answer, when all that was drawn is lost.
+ * Sent for the canvas that comes first, once the model is on it. Undefined when there is nothing to
+ * see, or, as a second answer, when all that was drawn is lost.
  */
 export type Answer = Extent | undefined;
 
@@ -37,7 +37,10 @@ async function show(canvas: OffscreenCanvas): Promise<Extent> {
   const model = await parseModel(await file.arrayBuffer());
   scene.add(model);
   const extent = extentOf(model);
-  // Waits for the light, which takes seconds without a graphics card.
+  camera.aspect = canvas.width / canvas.height;
+  frameModel(extent, camera);
+  renderer.render(scene, camera);
+  // Waits for the picture, whose light takes seconds without a graphics card.
   const gl = renderer.getContext();
   gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
   return extent;
