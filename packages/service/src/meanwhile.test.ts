@@ -66,7 +66,7 @@ test("what comes into the open conversation of a computer that sleeps is read by
     await Promise.all([ann.workspace(), awake.workspace()]);
   }
   await vi.waitFor(async () => expect(await isUnread()).toBe(true));
-  expect(awake.events.map(({ kind }) => kind)).toContain("inbox_changed");
+  await vi.waitFor(() => expect(awake.events.map(({ kind }) => kind)).toContain("inbox_changed"));
 });
 
 test("what was said while the line was down is told once it is back, and once", async () => {
@@ -88,6 +88,8 @@ test("what was said while the line was down is told once it is back, and once", 
     link?.renew();
     await ben.until(() => link?.state !== "connected");
     for (const [place, words] of said) await ann.send(workspaceId, place, words);
+    // His own words, which go before he has seen hers, are no news to him.
+    await ben.send(workspaceId, launch.id, "In a tunnel");
     connect.mockRestore();
     link?.connect();
     await ben.until(() => link?.state === "connected");

@@ -258,10 +258,11 @@ export class ServiceAccount {
       if (this.#untoldZone) void this.moveTo(this.#untoldZone);
       void this.tellLanguage();
       this.#watch.follow(this);
-      this.#writing.connected();
+      // It asks before the person's own messages go, which would be the latest words.
       this.#tellMissed().catch((error) =>
         console.warn("[Core] nobody was told what came without a connection:", error),
       );
+      this.#writing.connected();
       this.askAgain();
     }
     if (state === "signed_out") this.#watch.follow(this);
