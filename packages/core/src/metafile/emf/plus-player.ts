@@ -34,7 +34,6 @@ export class EmfPlusPlayer {
   readonly #dc: DeviceContext;
   readonly #images: PlusImages;
   readonly #drawing: PlusDrawing;
-  readonly #saved = new Map<number, PlusPlacement>();
   #placement: PlusPlacement = {
     world: identity,
     pageUnit: PIXEL_UNIT,
@@ -96,11 +95,9 @@ export class EmfPlusPlayer {
       case T.CLEAR:
         this.#clear(parameters.u32());
         return;
-      case T.SAVE:
-        this.#saved.set(parameters.u32(), this.#placement);
-        return;
       case T.RESTORE:
-        this.#restore(parameters.u32());
+        // Whatever was saved is brought back by the drawing.
+        this.#dc.unsupported.add("EMF+ Restore of an unsaved graphics state");
         return;
       case T.SET_WORLD_TRANSFORM:
         this.#set({ world: parameters.transform() });
@@ -136,12 +133,6 @@ export class EmfPlusPlayer {
     const { world } = this.#placement;
     const isAfterwards = (flags & 0x2000) !== 0;
     this.#set({ world: isAfterwards ? multiply(change, world) : multiply(world, change) });
-  }
-
-  #restore(index: number): void {
-    const saved = this.#saved.get(index);
-    if (saved) this.#placement = saved;
-    else this.#dc.unsupported.add("EMF+ Restore of an unsaved graphics state");
   }
 
   #clear(color: number): void {
