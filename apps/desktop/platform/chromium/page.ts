@@ -184,7 +184,8 @@ export class ChromiumPage implements Page {
   #focusAgain(): void {
     const off = this.#newDocument.on(() => {
       off();
-      this.focus();
+      // Within a window that has the focus, only this order moves it.
+      this.#session?.tell("Page.bringToFront");
     });
   }
 
@@ -288,7 +289,7 @@ export class ChromiumPage implements Page {
 
   focus(): void {
     const targetId = this.mainFrame;
-    // After any other order, the page believes that it has the focus, whatever the desktop says.
+    // After "Page.bringToFront", the page believes that it has the focus, whatever the desktop says.
     if (targetId) this.#session?.tell("Target.activateTarget", { targetId });
     // The focus may be in a frame of the page.
     this.#session?.tell("Runtime.evaluate", { expression: "window.focus()" });
