@@ -1,6 +1,6 @@
-// One thing that needs a yes, from the wish to what came of it. Agent programs, models,
-// connected tools and posts in groups all go this way, at home and on computers that are lent
-// to a service: whoever wants to act asks, gets an approval, acts under it and ends it.
+// One thing that needs a yes, from the wish to what came of it. Agent programs, models and
+// connected tools all go this way, at home and on computers that are lent to a service: whoever
+// wants to act asks, gets an approval, acts under it and ends it.
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import type { MessageBlock } from "@orvane/protocol/records/messages";

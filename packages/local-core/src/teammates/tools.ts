@@ -1,6 +1,6 @@
-// What the core does for whoever speaks for a teammate, once it is allowed: tools of connected
-// servers, and posts in groups. Every call is asked of the account's owner first, unless they
-// always allow that very tool.
+// What the core does for whoever speaks for a teammate, once it is allowed: it calls tools of
+// connected servers, and goes beyond the conversation when nobody waits for that yes any more. Every
+// call is asked of the account's owner first, unless they always allow that very tool.
 
 import type { ToolServer } from "@orvane/agent-host";
 import {

@@ -1,5 +1,6 @@
-// An agent wants to change something in an account, or to use the account where others
-// may see what it reads. The card shows the whole call and how far a yes reaches.
+// An agent wants to change something in an account, to use the account where others may see
+// what it reads, or to reach beyond the conversation. The card shows the whole call and how far
+// a yes reaches.
 
 import { cutText } from "@orvane/protocol/cut-text";
 import type {
