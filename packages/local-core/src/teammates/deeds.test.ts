@@ -123,9 +123,11 @@ describe.each([
     await say("@Milo charge Ann", invoice);
     await core.until(() => approvals().length === 1);
     await restart();
+    await core.until(isIdle);
     await say("@Milo did it go through?", { text: "Not yet." });
     await core.until(isIdle);
     expect(JSON.stringify(server.requests.at(-1))).toMatch(/not answered\. Nothing was done.*Ann/);
+    expect(told()).toEqual([]);
     await allow();
     await core.until(() => approvals().at(-1)?.status === "done" && isIdle());
     await say("@Milo did it go through?", { text: "Yes." });

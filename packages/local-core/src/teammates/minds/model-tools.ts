@@ -317,8 +317,7 @@ export class ModelTools {
     const reply = this.#draft.reply(askedStep);
     const { reply: made, notices } = this.made;
     const blocks = [...(reply.blocks ?? []), ...notices, ...(made.blocks ?? [])];
-    const uses = [...this.#uses].flatMap(([id, use]) => (id === askedStep ? [] : [use]));
-    return { ...reply, ...made, blocks, uses };
+    return { ...reply, ...made, blocks, uses: [...this.#uses.values()] };
   }
 
   #onComputer(tool: string, input: Input, act: () => Promise<Told>): Promise<Told> {
@@ -354,6 +353,10 @@ export class ModelTools {
   /** The one way to whatever a model does outside of the conversation. */
   async underYes(wish: AskedWish, act: () => Promise<Told>): Promise<Told> {
     const id = `${this.#steps - 1}`;
+    const use = this.#uses.get(id);
+    // Nothing has begun while its question is open.
+    this.#uses.delete(id);
+    this.#sheet.keep();
     const approval = await this.#sheet.ask({
       wish,
       said: this.reply(id),
@@ -361,10 +364,12 @@ export class ModelTools {
         this.#toldStep = id;
         this.#draft.beginAnew(id);
         this.made.clear();
-        for (const other of this.#uses.keys()) if (other !== id) this.#uses.delete(other);
+        this.#uses.clear();
       },
     });
     if (!approval.isAllowed) throw new Error(approval.refusal);
+    if (use) this.#uses.set(id, use);
+    this.#sheet.keep();
     return approval.carryOut(act, this.#sheet.stopped);
   }
 }
