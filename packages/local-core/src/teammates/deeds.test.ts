@@ -194,3 +194,29 @@ test("what needs no yes is known as well, whatever ends the application", async 
   await isAsked(2);
   expect(core.core.store.value("SELECT draft FROM turns")).toContain("Plums!");
 });
+
+const talkOn = () => say("And Eve", { text: "I see." }).then(() => isAsked(3));
+
+test.each<[string, TestAnswer, () => Promise<unknown>]>([
+  ["says nothing of it", { text: "(silent)" }, isCalled],
+  ["fails", breakOff, isCalled],
+  ["is stopped when people have talked on", silence, () => isAsked(2).then(talkOn).then(stop)],
+  ["ends with the application", silence, () => isAsked(2).then(restart)],
+])(
+  "what a teammate did that overheard something is known when its answer %s",
+  async (_how, next, end) => {
+    convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
+    for (const reach of ["account", "tool"]) {
+      await say("@Milo charge Ann", invoice, { text: "Sent." });
+      await allow(reach);
+      await core.until(isIdle);
+    }
+    for (const log of [server.requests, tools.calls]) log.length = 0;
+    await say("Ben gets an invoice, too", invoice, next);
+    await end();
+    await core.until(isIdle);
+    await say("@Milo did it go through?", { text: "Yes." });
+    await core.until(isIdle);
+    expect(told()).toHaveLength(3);
+  },
+);

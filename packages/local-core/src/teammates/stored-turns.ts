@@ -40,11 +40,12 @@ export function keepTurn(store: Store, turn: NewTurn): void {
 /** A draft is written anew every few seconds. */
 const MOST_BYTES_OF_DRAFT = 2 * 1024 * 1024;
 
-export function keepDraft(store: Store, { id, draft, cutOff }: Turn): void {
+export function keepDraft(store: Store, { id, draft, note, cutOff }: Turn): void {
   const { files = [], ...reply } = cutOff?.() ?? draft?.reply ?? { text: "" };
   const size = files.reduce((sum, { bytes }) => sum + bytes.length, 0);
   const text = storedReply(size > MOST_BYTES_OF_DRAFT ? reply : { ...reply, files });
-  store.run("UPDATE turns SET draft = ? WHERE id = ?", text, id);
+  const noted = note && JSON.stringify(note);
+  store.run("UPDATE turns SET draft = ?, note = ? WHERE id = ?", text, noted, id);
 }
 
 /** Says whether it was still there: a deleted conversation takes its turns with it. */

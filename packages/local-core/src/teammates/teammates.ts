@@ -48,6 +48,7 @@ import { isOpenRun } from "./scheduled-runs.ts";
 import { heardDraft, heardReply } from "./silence.ts";
 import { situationOf } from "./situation.ts";
 import { personLocale } from "./spoken/person-locale.ts";
+import { say } from "./spoken/spoken.ts";
 import { stopUnwanted } from "./stop-unwanted.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
@@ -228,7 +229,12 @@ export class Teammates implements Answering {
     if (core.isClosed) return;
     if (runId !== undefined && !turn.stop.signal.aborted)
       reply = core.tasks.atLeastNamed(runId, reply);
-    this.#finish(turn, heardReply(reply, turn.note));
+    const heard = heardReply(reply, turn.note);
+    const isUntold = turn.note?.listening === "acts" && isEmpty(heard, true);
+    const text = isUntold
+      ? say(personLocale(core, askerOf(core.store, turn) ?? ""), "done.silent")
+      : heard.text;
+    this.#finish(turn, { ...heard, text });
   }
 
   async #mindOf(turn: Turn): Promise<Mind> {

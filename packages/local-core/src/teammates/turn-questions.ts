@@ -36,13 +36,26 @@ export async function askInTurn(
   turn: Turn,
   question: SheetQuestion,
 ): Promise<Approval> {
+  const approval = await askFor(core, turn, question);
+  if (!approval.isAllowed) return approval;
+  // Programs look around in their folders, and remember by themselves what they did.
+  if (turn.note?.listening && question.wish.kind !== "computer")
+    turn.note = { ...turn.note, listening: "acts" };
+  keepNow(core, turn);
+  return approval;
+}
+
+async function askFor(
+  core: CoreWith<QuestionNeeds>,
+  turn: Turn,
+  question: SheetQuestion,
+): Promise<Approval> {
   const { wish, beginAnew, givenUp } = question;
   const { conversation } = turn.place;
   const isOver = () => core.isClosed || !core.turns.in(conversation.id).includes(turn);
   // Whoever was stopped may still ask for a while.
   if (isOver() || turn.stop.signal.aborted) return new Approval(false);
   const known = knownAnswer(core, turn, wish);
-  if (known?.isAllowed) keepNow(core, turn);
   if (known) return known;
   const wanted = JSON.stringify(wish);
   if (turn.refused.has(wanted) || turn.refused.size >= MOST_REFUSED) return new Approval(false);
@@ -70,10 +83,7 @@ export async function askInTurn(
   if (!isGroup) beginAnew();
   // If we ended now, the answer at another computer would be lost: the next start is to say so.
   if (isAllowed || goesOnElsewhere) keep();
-  if (isAllowed) {
-    keepNow(core, turn);
-    return approval("yes");
-  }
+  if (isAllowed) return approval("yes");
   showStage(core, turn, "asking");
   // Whoever stops waiting goes on with its answer.
   givenUp?.addEventListener("abort", keep, { once: true });

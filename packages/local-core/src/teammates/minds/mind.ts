@@ -21,8 +21,11 @@ export interface Task {
 
 export interface TaskNote {
   readonly text: string;
-  /** Nobody asked the teammate outright. It may say nothing, and nobody sees it think. */
-  readonly listening?: "overhears" | "follows";
+  /**
+   * Nobody asked the teammate outright. It may say nothing, and nobody sees it think, unless it acts:
+   * what was done is told.
+   */
+  readonly listening?: "overhears" | "follows" | "acts";
   /** The question is asked once more: what the agent said since then was for it. */
   readonly isAgain?: true;
   /** Something that the person has said yes to. The teammate goes on by doing it. */
