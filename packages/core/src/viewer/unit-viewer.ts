@@ -56,6 +56,8 @@ export abstract class UnitViewer<
   protected readonly surface: ViewerSurface;
   readonly #host: CanvasHostWrapper;
   readonly #slot: UnitSlot;
+  /** Tells of the unit that is asked for, while the slot still shows another. */
+  readonly #loading: UnitSlot["loading"];
   /** The slot, under the unit that it shows. */
   readonly #slots = new Map<number, UnitSlot>();
   readonly #painter: CanvasSlotRenderer<Types["run"]>;
@@ -76,11 +78,13 @@ export abstract class UnitViewer<
       forceDisplayBlock: true,
     });
     const { wrapper } = this.#host;
-    this.#slot = createUnitSlot(wrapper, canvas, {
+    const { loading, ...slot } = createUnitSlot(wrapper, canvas, {
       textSelection: options.enableTextSelection,
       elementSelection: options.enableElementSelection,
       ...(format.createLoading && { createLoading: format.createLoading }),
     });
+    this.#slot = { ...slot, loading: undefined };
+    this.#loading = loading;
     const width = () => this.#width();
     const height = () => this.#height();
     const isSearched = (unit: number) => this.isSearched(unit);
@@ -178,7 +182,7 @@ export abstract class UnitViewer<
     } catch (error) {
       if (isCurrent()) throw error;
     } finally {
-      if (isCurrent()) this.#slot.loading?.setLoading(false);
+      if (isCurrent()) this.#loading?.setLoading(false);
     }
   }
 
@@ -188,7 +192,7 @@ export abstract class UnitViewer<
 
   protected waitFor(document: Types["document"], unit: number): Promise<boolean> {
     const isThere = this.format.contentOf(document, unit) !== undefined;
-    this.#slot.loading?.setLoading(!isThere);
+    this.#loading?.setLoading(!isThere);
     return this.whenThere(document, unit);
   }
 

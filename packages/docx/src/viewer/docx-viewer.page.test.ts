@@ -23,9 +23,11 @@ test("one page is shown at a time, also one that is still to come", async () => 
 
   const status = () => container.querySelector("[aria-live]")?.textContent;
   const turning = viewer.goToPage(39);
-  expect(status()).toBe("Loading page");
+  const said = new Set([status()]);
+  // Other pages come in the meantime.
+  onPageChange.mockImplementation((page) => page === 0 && said.add(status()));
   await turning;
-  expect(status()).toBe("");
+  expect([...said, status()]).toEqual(["Loading page", ""]);
   expect([viewer.currentPage, shownText()]).toEqual([39, "Page 39"]);
   await viewer.nextPage();
   await viewer.setScale(1);
