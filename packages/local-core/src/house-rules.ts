@@ -34,6 +34,7 @@ export const mostOfOne = {
   groups: 500,
   /** Reminders, too. Each may come every minute. */
   jobs: 100,
+  /** The files of a message come one after the other. */
   awaitedFiles: 200,
   filesAtOnce: 12,
   unclaimedFileBytes: 2048 * MEGABYTE,

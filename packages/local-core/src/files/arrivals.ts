@@ -11,14 +11,9 @@ import { pipeline } from "node:stream/promises";
 import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError, fail } from "../failure.ts";
+import { mostOfAll, mostOfOne } from "../house-rules.ts";
 
 const PATIENCE_MS = 60_000;
-/** One account may wait for so many. The files of a message come one after the other. */
-const MOST_AWAITED = 200;
-const MOST_AT_ONCE = 12;
-const MOST_UNCLAIMED_BYTES = 2 * 1024 ** 3;
-/** What others write needs room, too. */
-const LEAST_FREE_BYTES = 512 * 1024 ** 2;
 const LOOK_EVERY_BYTES = 32 * 1024 ** 2;
 
 /** A file in our folder, whole or not. */
@@ -54,7 +49,8 @@ export class Arrivals {
     const key = `${accountId} ${handle}`;
     const known = this.#awaited.get(key);
     if (known) return known;
-    if (this.#of(accountId).length >= MOST_AWAITED) tooMany(`${MOST_AWAITED} files wait`);
+    if (this.#of(accountId).length >= mostOfOne.awaitedFiles)
+      tooMany(`${mostOfOne.awaitedFiles} files wait`);
     const arrival: Arrival = {
       accountId,
       came: deferred<void>(),
@@ -101,7 +97,7 @@ export class Arrivals {
   async receive(accountId: string, handle: string, bytes: Readable): Promise<void> {
     const key = `${accountId} ${handle}`;
     const senders = this.#of(accountId).reduce((sum, one) => sum + one.senders, 0);
-    if (senders >= MOST_AT_ONCE) tooMany(`${MOST_AT_ONCE} files come at once`);
+    if (senders >= mostOfOne.filesAtOnce) tooMany(`${mostOfOne.filesAtOnce} files come at once`);
     const arrival = this.#find(accountId, handle);
     const upload = { accountId, path: join(this.#folder, `${randomUUID()}.part`), size: 0 };
     this.#uploads.add(upload);
@@ -130,8 +126,8 @@ export class Arrivals {
       upload.size += chunk.length;
       if (upload.size > ATTACHMENT_BYTES_LIMIT)
         fail("validation", "file_too_large", `A file has at most ${ATTACHMENT_BYTES_LIMIT} bytes`);
-      if (this.#unclaimedBytes(upload.accountId) > MOST_UNCLAIMED_BYTES)
-        tooMany(`${MOST_UNCLAIMED_BYTES} bytes wait`);
+      if (this.#unclaimedBytes(upload.accountId) > mostOfOne.unclaimedFileBytes)
+        tooMany(`${mostOfOne.unclaimedFileBytes} bytes wait`);
       if (upload.size >= nextLook) {
         nextLook = upload.size + LOOK_EVERY_BYTES;
         await this.#requireRoom();
@@ -148,7 +144,7 @@ export class Arrivals {
 
   async #requireRoom(): Promise<void> {
     const { bavail, bsize } = await statfs(this.#folder);
-    if (bavail * bsize > LEAST_FREE_BYTES) return;
+    if (bavail * bsize > mostOfAll.freeBytes) return;
     const message = "The disk has no more room for files";
     throw new CoreFailureError({
       category: "internal",
