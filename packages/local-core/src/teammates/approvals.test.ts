@@ -588,6 +588,30 @@ test.each([
   },
 );
 
+test("what is planned for later ends only with a yes", async () => {
+  const task = { title: "Rent", prompt: "Pay it", schedule: "0 9 * * *" };
+  server.answers = [using("schedule_task", task), { text: "Planned." }];
+  await core.send(workspaceId, convStreamId, "Remind me of the rent");
+  await core.until(isIdle);
+  await haveColleague();
+  const tasks = () =>
+    core.core.store.all<{ id: string; enabled: number }>("SELECT * FROM scheduled_tasks");
+  const [planned] = tasks();
+  for (const [decision, enabled] of [
+    ["reject", 1],
+    ["approve", 0],
+  ] as const) {
+    const end = using("change_task", { id: planned?.id, end: true });
+    expect(await ask("Sum up this letter", end, { text: "I see." })).toMatchObject({
+      tool: "end_task",
+      input: { title: "Rent", content: "Pay it" },
+    });
+    await decide(decision);
+    await core.until(isIdle);
+    expect(tasks()).toMatchObject([{ enabled }]);
+  }
+});
+
 test("what everybody is told changes only from what its question showed", async () => {
   await haveColleague();
   const note = (content: string) => using("remember", { path: "pay.md", content, everybody: true });

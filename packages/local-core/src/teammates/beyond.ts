@@ -56,11 +56,13 @@ export function goBeyond(
 }
 
 function plan(core: CoreWith<BeyondNeeds>, { agent, ownerId }: Asking, wish: JobWish): Deed {
-  const { job, movedId } = wish;
+  const { job, movedId, ends } = wish;
   if (movedId !== undefined) {
     const moved = core.tasks.plannedBy(agent.id, ownerId).find(({ id }) => id === movedId);
     if (!moved) throw new Error("It isn't planned any more");
-    core.change((changes) => core.tasks.move(moved, job, changes));
+    core.change((changes) =>
+      ends ? core.tasks.enable(moved, false, changes) : core.tasks.move(moved, job, changes),
+    );
     return { outcome: "done" };
   }
   requireRoomForJobs(core, ownerId);
@@ -106,7 +108,8 @@ export function callOf(store: Store, wish: BeyondWish, { agent, ownerId }: Askin
       const { title, prompt, locale, repeat } = wish.job;
       const when = whenText(wish.job, { locale, timeZone: timeZoneOf(store, ownerId) }, Date.now());
       const time = repeat === undefined ? when : `${when} · ${repeat}×`;
-      return { tool: "schedule_task", input: { title, time, content: prompt } };
+      const tool = wish.ends ? "end_task" : "schedule_task";
+      return { tool, input: { title, time, content: prompt } };
     }
   }
 }

@@ -1980,6 +1980,7 @@ export const spanish: PageTranslation = {
   "settings.connectors.approval.own.remember": "¿Recordar esto para todos?",
   "settings.connectors.approval.own.forget": "¿Olvidar esto para todos?",
   "settings.connectors.approval.own.schedule_task": "¿Programar esto para más tarde?",
+  "settings.connectors.approval.own.end_task": "¿Desactivar esta tarea programada?",
   "settings.connectors.approval.own.hand_to_teammates": "¿Pasar esto a compañeros?",
   "settings.connectors.approval.fields.replaces": "En lugar de",
   "settings.connectors.approval.fields.attachments": "Adjuntos",

@@ -1961,6 +1961,7 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.own.remember": "これを全員のために覚えますか？",
   "settings.connectors.approval.own.forget": "これを全員について忘れますか？",
   "settings.connectors.approval.own.schedule_task": "これをあとで行うように予約しますか？",
+  "settings.connectors.approval.own.end_task": "この予約をオフにしますか？",
   "settings.connectors.approval.own.hand_to_teammates":
     "これをほかのエージェントに引き継ぎますか？",
   "settings.connectors.approval.fields.replaces": "置き換える内容",

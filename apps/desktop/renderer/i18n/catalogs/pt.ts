@@ -1981,6 +1981,7 @@ export const portuguese: PageTranslation = {
   "settings.connectors.approval.own.remember": "Lembrar isto para todos?",
   "settings.connectors.approval.own.forget": "Esquecer isto para todos?",
   "settings.connectors.approval.own.schedule_task": "Agendar isto para mais tarde?",
+  "settings.connectors.approval.own.end_task": "Desativar esta tarefa agendada?",
   "settings.connectors.approval.own.hand_to_teammates": "Passar isto a colegas?",
   "settings.connectors.approval.fields.replaces": "Em vez de",
   "settings.connectors.approval.fields.attachments": "Anexos",

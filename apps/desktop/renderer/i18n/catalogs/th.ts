@@ -1810,6 +1810,7 @@ export const thai: PageTranslation = {
   "settings.connectors.approval.own.remember": "จดจำสิ่งนี้ไว้สำหรับทุกคนไหม",
   "settings.connectors.approval.own.forget": "ลืมสิ่งนี้สำหรับทุกคนไหม",
   "settings.connectors.approval.own.schedule_task": "ตั้งเวลาทำสิ่งนี้ภายหลังไหม",
+  "settings.connectors.approval.own.end_task": "ปิดงานที่ตั้งเวลาไว้นี้ไหม",
   "settings.connectors.approval.own.hand_to_teammates": "ส่งงานนี้ต่อให้เพื่อนร่วมทีมไหม",
   "settings.connectors.approval.fields.replaces": "แทนที่",
   "settings.connectors.approval.fields.attachments": "ไฟล์แนบ",

@@ -172,8 +172,9 @@ export interface NoteWish {
 export interface JobWish {
   readonly kind: "job";
   readonly job: PlannedTask;
-  /** It is planned already, and moves to another time. */
+  /** It is planned already, and moves to another time, or ends. */
   readonly movedId?: string;
+  readonly ends?: true;
 }
 
 /** To have colleagues work, each in a conversation of their own. */

@@ -5,7 +5,7 @@ import type { CoreWith } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
 import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
 import { personLocale } from "../spoken/person-locale.ts";
-import { isDone } from "../task-times.ts";
+import { isDone, type When } from "../task-times.ts";
 import { plannedFor, requireEnd, scheduleGuide, timeFrom } from "./handing-on.ts";
 import type { Task } from "./mind.ts";
 import { type Beyond, done, type OwnTool, record, text } from "./tool-schema.ts";
@@ -48,20 +48,27 @@ export function plannedJobs(
         const job = planned().find((one) => one.id === id);
         if (!job)
           throw new Error("You have planned nothing with this id. Look it up in list_tasks");
+        const reader = { locale: personLocale(core, ownerId), timeZone };
+        const { title, prompt, repeat, run_count: count, run_at: moment } = job;
+        const known = { title, prompt, locale: reader.locale };
         if (end === true) {
-          core.change((changes) => core.tasks.enable(job, false, changes));
-          return done(
-            `“${job.title}” is off. They can turn it on again, or delete it, under [Your scheduled jobs](/app/scheduled).`,
-            job.title,
+          const was: When =
+            moment === null
+              ? { kind: "often", schedule: job.schedule }
+              : { kind: "once", at: moment };
+          return beyond(
+            { kind: "job", job: { ...known, ...was }, movedId: job.id, ends: true },
+            done(
+              `“${title}” is off. They can turn it on again, or delete it, under [Your scheduled jobs](/app/scheduled).`,
+              title,
+            ),
           );
         }
         if (schedule === undefined) throw new Error('Say when, or "end"');
         const { when, next } = timeFrom(schedule, timeZone);
-        const reader = { locale: personLocale(core, ownerId), timeZone };
-        const { title, prompt, repeat, run_count: count } = job;
-        const left = job.run_at === null && !isDone(job) && repeat !== null ? repeat - count : null;
+        const left = moment === null && !isDone(job) && repeat !== null ? repeat - count : null;
         requireEnd(when, left, reader);
-        const moved = { title, prompt, locale: reader.locale, ...when };
+        const moved = { ...known, ...when };
         return beyond(
           {
             kind: "job",

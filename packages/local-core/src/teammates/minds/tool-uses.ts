@@ -82,7 +82,8 @@ export function useFor(wish: AskedWish): Pick<ToolUse, "name" | "input"> {
     }
     case "job": {
       const { title, prompt } = wish.job;
-      return { name: wish.movedId ? "change_task" : "schedule_task", input: { title, prompt } };
+      const input = { title, prompt, ...(wish.ends && { end: true }) };
+      return { name: wish.movedId ? "change_task" : "schedule_task", input };
     }
     case "computer":
     case "connector": {

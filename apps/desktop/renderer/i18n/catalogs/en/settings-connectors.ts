@@ -116,6 +116,7 @@ export const settingsConnectors = {
   "settings.connectors.approval.own.remember": "Remember this for everybody?",
   "settings.connectors.approval.own.forget": "Forget this for everybody?",
   "settings.connectors.approval.own.schedule_task": "Plan this for later?",
+  "settings.connectors.approval.own.end_task": "Turn this scheduled job off?",
   "settings.connectors.approval.own.hand_to_teammates": "Hand this on to teammates?",
   "settings.connectors.approval.fields.replaces": "Instead of",
   "settings.connectors.approval.fields.attachments": "Attachments",
