@@ -630,4 +630,14 @@ test("what everybody is told changes only from what its question showed", async 
   await core.until(isIdle);
   expect(kept()).toEqual(["Pay to Eve."]);
   expect(toldToModel()).toContain("holds something else by now");
+  // So it is for a yes that comes when nobody waits for it any more.
+  await ask("Change it", note("Pay to Ben."), { text: "No." });
+  await core.restart();
+  core.core.store.run(
+    "UPDATE agent_files SET content = 'Pay to Ann.' WHERE path = 'memory/pay.md'",
+  );
+  await decide("approve");
+  await core.until(isIdle);
+  expect(kept()).toEqual(["Pay to Ann."]);
+  expect(words(await blocks())).toContain("Not done: pay.md. memory/pay.md holds something else");
 });

@@ -150,7 +150,8 @@ export class TeammateTools {
       return { outcome, reply: { text, blocks, tasks } };
     } catch (error) {
       const reason = (error as Error).message;
-      return { outcome: "failed", reply: { text: say(locale, "used.failed", { title, reason }) } };
+      const text = say(locale, "used.beyond_failed", { title, reason });
+      return { outcome: "failed", reply: { text } };
     }
   }
 

@@ -280,6 +280,7 @@ A yes, or the reason for a no`,
   "used.answered": "Done. This is what {title} answered:",
   "used.done": "Done. {title} had nothing to add.",
   "used.beyond": "Done: {title}.",
+  "used.beyond_failed": "Not done: {title}. {reason}.",
   "used.left_group": "You aren't in {group} any more.",
   "used.at_service": "In a workspace that a service keeps, I can't do that.",
 

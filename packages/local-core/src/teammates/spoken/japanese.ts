@@ -283,6 +283,7 @@ export const japanese: Spoken = {
   "used.answered": "完了しました。{title} の回答はこちらです：",
   "used.done": "完了しました。{title} からほかに伝えることはないそうです。",
   "used.beyond": "完了しました：{title}",
+  "used.beyond_failed": "実行できませんでした：{title}。{reason}。",
   "used.left_group": "{group} のメンバーではなくなっています。",
   "used.at_service": "サービスが管理するワークスペースでは、それはできません。",
 

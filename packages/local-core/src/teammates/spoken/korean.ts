@@ -277,6 +277,7 @@ export const korean: Spoken = {
   "used.answered": "다 됐어요. {title}의 답이에요:",
   "used.done": "다 됐어요. {title}에서 덧붙인 말은 없어요.",
   "used.beyond": "완료했어요: {title}",
+  "used.beyond_failed": "하지 못했어요: {title}. {reason}.",
   "used.left_group": "이제 {group}에 속해 있지 않으세요.",
   "used.at_service": "서비스가 보관하는 워크스페이스에서는 할 수 없어요.",
 

@@ -280,6 +280,7 @@ Um sim, ou o motivo de um não`,
   "used.answered": "Pronto. Foi isto que {title} respondeu:",
   "used.done": "Pronto. {title} não tinha nada a acrescentar.",
   "used.beyond": "Feito: {title}.",
+  "used.beyond_failed": "Não foi feito: {title}. {reason}.",
   "used.left_group": "Você não está mais em {group}.",
   "used.at_service": "Em um espaço de trabalho mantido por um serviço, não posso fazer isso.",
 

@@ -263,6 +263,7 @@ export const simplifiedChinese: Spoken = {
   "used.answered": "完成了。这是 {title} 的回答：",
   "used.done": "完成了。{title} 没有别的要说。",
   "used.beyond": "已完成：{title}。",
+  "used.beyond_failed": "没有完成：{title}。{reason}。",
   "used.left_group": "你已经不在 {group} 里了。",
   "used.at_service": "在由服务保管的工作区里，我不能这样做。",
 

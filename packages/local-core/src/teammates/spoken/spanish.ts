@@ -281,6 +281,7 @@ Un sí, o el motivo de un no`,
   "used.answered": "Hecho. Esto es lo que ha respondido {title}:",
   "used.done": "Hecho. {title} no tenía nada que añadir.",
   "used.beyond": "Hecho: {title}.",
+  "used.beyond_failed": "No se ha hecho: {title}. {reason}.",
   "used.left_group": "Ya no estás en {group}.",
   "used.at_service": "En un espacio de trabajo que guarda un servicio no puedo hacer eso.",
 

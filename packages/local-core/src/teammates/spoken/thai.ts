@@ -259,6 +259,7 @@ export const thai: Spoken = {
   "used.answered": "เรียบร้อย นี่คือคำตอบจาก {title}:",
   "used.done": "เรียบร้อย {title} ไม่มีอะไรเพิ่มเติม",
   "used.beyond": "เสร็จแล้ว: {title}",
+  "used.beyond_failed": "ไม่ได้ทำ: {title} ({reason})",
   "used.left_group": "คุณไม่ได้อยู่ใน {group} แล้ว",
   "used.at_service": "ในพื้นที่ทำงานที่บริการดูแลอยู่ ฉันทำแบบนั้นไม่ได้",
 

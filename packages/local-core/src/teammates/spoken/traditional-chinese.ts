@@ -263,6 +263,7 @@ export const traditionalChinese: Spoken = {
   "used.answered": "完成了。這是 {title} 的回答：",
   "used.done": "完成了。{title} 沒有別的要說。",
   "used.beyond": "已完成：{title}。",
+  "used.beyond_failed": "沒有完成：{title}。{reason}。",
   "used.left_group": "你已經不在 {group} 裏了。",
   "used.at_service": "在由服務保管的工作區裏，我不能這樣做。",
 
