@@ -616,10 +616,15 @@ test("in a train, workspaces that were made meanwhile stay, with all that was wr
   await ann.restart();
   expect(await ids()).toEqual([first, workspaceId, third].sort());
   expect((await ann.get<DraftData>("conv.getDraft", place)).draft?.text).toBe("Half a");
+  const opened = async () => (await shellOf(ann)).active_workspace_id;
+  const other = (await opened()) === third ? first : third;
+  await ann.run("workspace.activate", { workspaceId: other });
+  expect(await opened()).toBe(other);
   await house.reopen();
   await settled(ann, place);
   const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
   expect(JSON.stringify(messages)).toContain("view.png");
+  expect(await opened()).toBe(other);
 });
 
 test("whoever was removed and comes back is shown what was closed to them", async () => {

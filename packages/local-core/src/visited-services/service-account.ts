@@ -122,7 +122,8 @@ export class ServiceAccount {
   /** The questions that were answered last, the latest at the end. */
   readonly #lastAnswered = new Set<string>();
   #badge = 0;
-  #untoldZone: string | undefined;
+  /** Where the person is, by the commands that say it, until the service was told. */
+  readonly #untold = new Map<string, object>();
   readonly #sentFiles: SentFiles;
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
@@ -255,7 +256,7 @@ export class ServiceAccount {
 
   #enter(state: LinkState): void {
     if (state === "connected") {
-      if (this.#untoldZone) void this.moveTo(this.#untoldZone);
+      for (const [name, facts] of this.#untold) void this.#tellWhere(name, facts);
       void this.tellLanguage();
       this.#watch.follow(this);
       // It asks before the person's own messages go, which would be the latest words.
@@ -503,6 +504,8 @@ export class ServiceAccount {
           text(record(args.agent), "id"),
         );
         break;
+      case "workspace.activate":
+        return this.#openWorkspace(context, text(args, "workspaceId"));
       case "conv.answerAgain":
         this.ownQuestions.note(text(args, "convStreamId"), randomUUID(), "");
         break;
@@ -555,10 +558,28 @@ export class ServiceAccount {
   }
 
   /** Reminders of the service go by the clocks where this computer is. */
-  async moveTo(timeZone: string): Promise<void> {
-    this.#untoldZone = timeZone;
-    const isTold = await this.#tellOfPerson("settings.setTimeZone", { timeZone });
-    if (isTold && this.#untoldZone === timeZone) this.#untoldZone = undefined;
+  moveTo(timeZone: string): Promise<void> {
+    return this.#tellWhere("settings.setTimeZone", { timeZone });
+  }
+
+  async #tellWhere(name: string, facts: object): Promise<void> {
+    this.#untold.set(name, facts);
+    const isTold = await this.#tellOfPerson(name, facts);
+    if (isTold && this.#untold.get(name) === facts) this.#untold.delete(name);
+  }
+
+  /** People go from one workspace to another, whatever the line is like. */
+  async #openWorkspace(context: Context, workspaceId: string): Promise<string> {
+    const answer = await this.#forward(
+      context,
+      "workspace.activate",
+      JSON.stringify({ workspaceId }),
+    );
+    if (answer !== offline || !this.#shell) return answer;
+    this.#untold.set("workspace.activate", { workspaceId });
+    this.#keepShell({ ...this.#shell, active_workspace_id: workspaceId });
+    this.#tellState();
+    return this.#success({});
   }
 
   /**
