@@ -1,6 +1,6 @@
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { expect, test } from "vitest";
-import { missedNotice } from "./missed-notices.ts";
+import { missedNotice, readMeanwhile } from "./missed-notices.ts";
 
 const row = (id: string, last_activity_at: number, more: object = {}) =>
   ({
@@ -37,4 +37,11 @@ test.each<readonly [what: string, now: readonly InboxRow[], notice: object | und
   const told = missedNotice([{ workspaceId: "w", known, now }], (id) => id === "group:seen");
   if (notice === undefined) expect(told).toBeUndefined();
   else expect(told).toMatchObject({ workspaceId: "w", ...notice });
+});
+
+test("what was read elsewhere needs its notice no more", () => {
+  const now = [row("a", 5, { unread: false }), row("b", 3, { unread: false }), row("c", 6)];
+  expect(readMeanwhile({ workspaceId: "w", known: [...known, row("c", 2)], now })).toEqual([
+    "group:b",
+  ]);
 });

@@ -31,6 +31,12 @@ export function missedNotice(
   return { ...kindAndName(row), preview, workspaceId, convStreamId: conversationIdOfRow(row) };
 }
 
+/** Conversations that were read elsewhere: their notices are over. */
+export function readMeanwhile({ known, now }: Meanwhile): readonly ConvStreamId[] {
+  const read = new Set(now.filter(({ unread }) => !unread).map(inboxRowKey));
+  return known.filter((row) => row.unread && read.has(inboxRowKey(row))).map(conversationIdOfRow);
+}
+
 function newRows({ known, now }: Omit<Meanwhile, "workspaceId">): readonly InboxRow[] {
   const before = new Map(known.map((row) => [inboxRowKey(row), row.last_activity_at]));
   // A conversation that stood too far down to be listed comes up with its news.

@@ -27,7 +27,7 @@ import type { Store } from "../store/store.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
-import { missedNotice } from "./missed-notices.ts";
+import { missedNotice, readMeanwhile } from "./missed-notices.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
 import { isGone, readSaid } from "./said.ts";
@@ -270,7 +270,7 @@ export class ServiceAccount {
     this.#tellState();
   }
 
-  /** Nobody told of what was said while there was no connection. */
+  /** Nobody told of what was said or read while there was no connection. */
   async #tellMissed(): Promise<void> {
     const places = (this.#shell?.workspaces ?? []).flatMap(({ id: workspaceId }) => {
       const place = JSON.stringify({ workspaceId });
@@ -284,6 +284,8 @@ export class ServiceAccount {
         return { ...before, now };
       }),
     );
+    for (const inbox of inboxes)
+      for (const id of readMeanwhile(inbox)) this.#noticesOver(inbox.workspaceId, id);
     const notice = missedNotice(inboxes, (id) => this.#watch.isInSight(id));
     const { key: accountKey } = this.row;
     if (notice) this.#tell("notices", "notification_due", { ...notice, accountKey });
