@@ -220,6 +220,25 @@ test("Half a message from another computer comes up with the focus, and not behi
   await expect.element(composer()).toHaveValue("Dear Milo");
 });
 
+test("Words go for having been sent elsewhere, but not while somebody writes them", async () => {
+  const isHere = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  onTestFinished(() => isHere.mockRestore());
+  const core = await open();
+  const sentElsewhere = () =>
+    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  core.answers["conv.getDraft"] = { draft: null, staged: [] };
+  await composer().click();
+  await userEvent.keyboard("Dear");
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Dear"));
+  sentElsewhere();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await userEvent.keyboard(" Ben");
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Dear Ben"));
+  sentElsewhere();
+  await expect.element(composer()).toHaveValue("Dear Ben");
+  await expect.element(composer(), { timeout: 7000 }).toHaveValue("");
+});
+
 test("Who goes on from another computer's words says which, and later ones stay apart", async () => {
   const core = await open();
   const elsewhere = (text: string, version: string) => {

@@ -340,7 +340,10 @@ export function MessageComposer(props: MessageComposerProps) {
             onKeyDown={onKeyDown}
             onPaste={onPaste}
             onFocus={() => setFocused(true)}
-            onBlur={() => setFocused(false)}
+            onBlur={() => {
+              setFocused(false);
+              words.left();
+            }}
           />
           <ComposerToolbar
             onWrite={() => area.current?.focus()}

@@ -13,6 +13,7 @@ import { useLatest } from "../../data/latest.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
 import type { ComposerDraft } from "./draft-content.ts";
 import { draftKeeperOf } from "./draft-keeper.ts";
+import { WRITING_MS } from "./draft-text.ts";
 
 /** The core's draft, and the revision at which it was read. Absent: it could not be read. */
 export interface CoreDraft {
@@ -92,8 +93,10 @@ export function useDraftSaving({
     const isSaved = key === knownKey.current && keeper.isNews(id, rev);
     const common = isFirst || isSaved ? undefined : keeper.commonWith(id, draft);
     if (!isFirst && !isSaved && common === undefined) return;
-    // Who has just sent a message writes the next one, and not behind what they began elsewhere.
-    if (isSaved && draft?.isElsewhere && shown.text === "" && isWriting()) return;
+    // Who has just sent a message writes the next one, and not behind what they began elsewhere. Nor
+    // do words vanish under somebody's hands because they are said to have been sent there.
+    const mayWait = shown.text === "" ? draft?.isElsewhere : !draft;
+    if (isSaved && mayWait && isWriting()) return;
     const news = read(draft);
     keeper.noteShown(id, draft);
     knownKey.current = JSON.stringify(news.draft);
@@ -104,7 +107,12 @@ export function useDraftSaving({
   });
   const takeComposed = useLatest(() => whenComposed(take));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer may bring another draft
-  useEffect(takeComposed, [core?.draft, core?.rev, takeComposed]);
+  useEffect(() => {
+    takeComposed();
+    // Who has written nothing since then did send them elsewhere.
+    const look = core?.draft === null ? setTimeout(takeComposed, WRITING_MS) : undefined;
+    return () => clearTimeout(look);
+  }, [core?.draft, core?.rev, takeComposed]);
   useEffect(() => {
     addEventListener("focusin", takeComposed);
     return () => removeEventListener("focusin", takeComposed);

@@ -23,7 +23,7 @@ const deletions = {
 } as const;
 
 /** Whoever has typed nothing for so long may have gone on at another computer. */
-const WRITING_MS = 5000;
+export const WRITING_MS = 5000;
 
 export type DraftText = ReturnType<typeof useDraftText>;
 
@@ -212,5 +212,9 @@ export function useDraftText(
     isWriting,
     whenComposed,
     handlers: { onChange, onCompositionStart, onCompositionEnd },
+    /** Who comes back from another window may have gone on there. */
+    left: () => {
+      typedAt.current = Number.NEGATIVE_INFINITY;
+    },
   };
 }
