@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { Button } from "../../design/button.tsx";
 import { FoldArrow, useFold } from "../../design/fold.tsx";
 
 interface DisclosureProps {
@@ -21,5 +22,26 @@ export function Disclosure({ show, hide = show, children }: DisclosureProps) {
       </button>
       {open && <div id={id}>{children}</div>}
     </div>
+  );
+}
+
+interface RestButtonProps {
+  readonly expanded: boolean;
+  readonly onChange: (expanded: boolean) => void;
+  readonly children: ReactNode;
+}
+
+/** Stands below the beginning of something long, and shows or hides its rest. */
+export function RestButton({ expanded, onChange, children }: RestButtonProps) {
+  return (
+    <Button
+      variant="link"
+      size="sm"
+      className="px-0"
+      aria-expanded={expanded}
+      onClick={() => onChange(!expanded)}
+    >
+      {children}
+    </Button>
   );
 }

@@ -36,7 +36,7 @@ import {
   useApproval,
 } from "../actions/approval.tsx";
 import { CardFrame, type Outcome, Waiting } from "../actions/card-frame.tsx";
-import { Disclosure } from "../actions/disclosure.tsx";
+import { Disclosure, RestButton } from "../actions/disclosure.tsx";
 import { UnsupportedCard } from "../unsupported-card.tsx";
 import { showControls } from "../visible-controls.ts";
 import { type ApprovalPreviewModel, computerApprovalPreview } from "./change-preview.ts";
@@ -341,9 +341,9 @@ function FileChange({ preview, path, text }: FileChangeProps) {
     <div className="flex min-w-0 flex-col items-start gap-1.5 *:first:w-full">
       <ApprovalPreview preview={preview} expanded={expanded} fullPath={fullPath} text={text} />
       {preview.hasMoreToExpand && (
-        <Button variant="link" size="sm" className="px-0" onClick={() => setExpanded(!expanded)}>
+        <RestButton expanded={expanded} onChange={setExpanded}>
           {text(expanded ? "hide_full_diff" : "show_full_diff")}
-        </Button>
+        </RestButton>
       )}
     </div>
   );

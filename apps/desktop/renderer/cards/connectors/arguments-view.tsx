@@ -4,9 +4,9 @@ import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments
 import { Eye, File } from "lucide-react";
 import { useState } from "react";
 import { openWebPage } from "../../data/web-page.ts";
-import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";
+import { RestButton } from "../actions/disclosure.tsx";
 import { showControls } from "../visible-controls.ts";
 import {
   type ArgumentBlock,
@@ -111,15 +111,9 @@ function ArgumentBodyBlock({ block, caption }: BodyBlockProps) {
         <LongText text={expanded ? block.text : collapsedText} isCut={collapsible && !expanded} />
       )}
       {block.text && collapsible && (
-        <Button
-          variant="link"
-          size="sm"
-          className="px-0"
-          aria-expanded={expanded}
-          onClick={() => setExpanded(!expanded)}
-        >
+        <RestButton expanded={expanded} onChange={setExpanded}>
           {text(expanded ? "collapse_body" : "expand_body")}
-        </Button>
+        </RestButton>
       )}
       {links.length > 0 && <BodyLinksList links={links} />}
     </div>
@@ -147,15 +141,9 @@ function BodyLinksList({ links }: { readonly links: readonly BodyLink[] }) {
         ))}
       </ul>
       {hidden > 0 && (
-        <Button
-          variant="link"
-          size="sm"
-          className="px-0"
-          aria-expanded={expanded}
-          onClick={() => setExpanded(!expanded)}
-        >
+        <RestButton expanded={expanded} onChange={setExpanded}>
           {expanded ? text("body_links_less") : text("body_links_more", { count: hidden })}
-        </Button>
+        </RestButton>
       )}
     </div>
   );

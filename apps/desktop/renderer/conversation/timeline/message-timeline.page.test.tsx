@@ -415,6 +415,31 @@ test("Whoever answers a card by keys alone sees what comes of it", async () => {
   expect(distanceToEnd(stage)).toBeLessThan(2);
 });
 
+test.each([
+  ["a lot of the last message reads on there", 400, 400],
+  ["a little of the last message sees what comes next", 30, 0],
+])("Who unfolds %s", async (_case, growth, left) => {
+  const renderItem = (index: number) => (
+    <div data-message-id={`m${1000 + index}`}>
+      <p>Oak</p>
+      <details>
+        <summary>More of {index}</summary>
+        <figure style={{ height: growth }} />
+      </details>
+    </div>
+  );
+  stage = new Stage(60, { renderItem });
+  await settled();
+  const button = page.getByText("More of 59");
+  const { top } = button.element().getBoundingClientRect();
+  await button.click();
+  await settled();
+  expect(button.element().getBoundingClientRect().top).toBeCloseTo(top, 0);
+  stage.draw({ tail: <div style={{ height: 20 }} /> });
+  await settled();
+  expect(distanceToEnd(stage)).toBeCloseTo(left && left + 20, -1);
+});
+
 test("Text that arrives leaves alone who scrolls up by the middle button", async () => {
   stage = new Stage(60);
   await settled();

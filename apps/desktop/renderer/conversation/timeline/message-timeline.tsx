@@ -106,6 +106,10 @@ function OneCell({ children, ...row }: ComponentProps<"div">) {
 const scrolls = ({ key, target, currentTarget }: KeyboardEvent) =>
   /^(?:Arrow|Page|Home|End|Tab)/.test(key) || (key === " " && target === currentTarget);
 
+/** What opens a menu or a card over the list has a popup. */
+const unfolding =
+  "[data-fold-expand], [aria-expanded=false]:not([aria-haspopup]), details:not([open]) > summary";
+
 export function MessageTimeline({
   scrollerRef,
   goToEndRef,
@@ -282,7 +286,7 @@ export function MessageTimeline({
         onContextMenu={keyboard.onContextMenu}
         onCopy={copyWithMarks}
         onClickCapture={(event) => {
-          if ((event.target as Element).closest("[data-fold-expand]")) keeper.readLine();
+          if ((event.target as Element).closest(unfolding)) keeper.unfold();
         }}
         className="h-full select-text overflow-y-auto bg-background overflow-x-hidden outline-none [overflow-anchor:none] [scrollbar-gutter:stable_both-edges]"
       >

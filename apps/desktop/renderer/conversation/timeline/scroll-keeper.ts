@@ -69,6 +69,7 @@ export class ScrollKeeper {
   #lastEnd = 0;
   #newest: string | undefined;
   #mustGlide = false;
+  #isUnfolding = false;
   readonly #touch = new ReaderTouch();
   #scrolledAt = Number.NEGATIVE_INFINITY;
   #holdUntil = 0;
@@ -213,12 +214,16 @@ export class ScrollKeeper {
     // A single message is all there is to read, whenever it came.
     const isNew = newest !== this.#newest && (this.#newest !== undefined || this.#ids.length === 1);
     this.#newest = newest;
+    const isUnfolded = this.#isUnfolding && !isNew && end > this.#lastEnd;
+    if (isNew || isUnfolded) this.#isUnfolding = false;
     if (newest && isNew && !this.#mustGlide && this.#keepStart(newest, scroller)) return;
     if (this.#mustGlide) {
       this.#mustGlide = false;
       const firstDrawn = scroller.scrollTop + topOf(rows) - topOf(scroller);
       this.#scrollTo(Math.max(scroller.scrollTop, Math.min(firstDrawn, end)));
       scroller.scrollTo({ top: end, behavior: "smooth" });
+    } else if (isUnfolded) {
+      if (end - scroller.scrollTop >= END_REACHED) this.readLine();
     } else if (!this.#hasLeft(scroller) || (isNew && this.#isOwn(newest))) {
       // The page itself moves a list up that is shorter for a moment, whatever height it has then.
       const wasMoved = scroller.scrollTop < this.#lastOffset - 1;
@@ -355,6 +360,12 @@ export class ScrollKeeper {
 
   roam(): void {
     this.#touch.roam();
+  }
+
+  /** What the reader unfolds grows downwards: they read on where they are, and not at its end. */
+  unfold(): void {
+    if (this.#reading.at === "end") this.#isUnfolding = true;
+    else this.readLine();
   }
 
   scrolled = (): void => {
