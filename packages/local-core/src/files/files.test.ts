@@ -137,6 +137,17 @@ describe("what people save among copies that were only lent to them", () => {
     });
   });
 
+  test("stays together, as a web page and its pictures", async () => {
+    const { copy } = await stagedFile();
+    const folder = dirname(await copy());
+    mkdirSync(join(folder, "Letter_files"));
+    for (const name of ["Letter.html", "Letter_files/a.png", "Letter_files/b.png"])
+      writeFileSync(join(folder, name), "mine");
+    await core.restart();
+    expect(found()).toEqual(["Letter.html", "Letter_files"]);
+    expect(readdirSync(join(downloads(), "Letter_files")).sort()).toEqual(["a.png", "b.png"]);
+  });
+
   test("keeps what has its name there already, also when they sign out", async () => {
     const { copy } = await stagedFile();
     mkdirSync(downloads());

@@ -9,6 +9,7 @@
 import {
   constants,
   copyFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -17,7 +18,7 @@ import {
   statSync,
 } from "node:fs";
 import { chmod, copyFile, utimes } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, relative, sep } from "node:path";
 import { numberedName } from "@orvane/protocol/names";
 import type { FileRow } from "../store/rows.ts";
 import { safeFileName } from "./names.ts";
@@ -89,7 +90,7 @@ export class LocalCopies {
     try {
       for (const path of this.#savedIn(folder)) {
         moved.push(copyBeside(path, this.#saved.folder));
-        rmSync(path);
+        rmSync(path, { recursive: true });
       }
       rmSync(folder, { recursive: true, force: true });
       dropFromRecent(folder);
@@ -100,7 +101,7 @@ export class LocalCopies {
   }
 
   #savedIn(folder: string): string[] {
-    return readdirSync(folder, { recursive: true, withFileTypes: true })
+    const saved = readdirSync(folder, { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile() && !isPassing.test(entry.name))
       .map(({ parentPath, name }) => join(parentPath, name))
       .filter((path) => {
@@ -108,10 +109,16 @@ export class LocalCopies {
         const isOlder = dirname(dirname(path)) === this.#folder;
         return isOlder ? (statSync(path).mode & 0o200) !== 0 : !isUntouched(path);
       });
+    // A web page is saved with a folder of pictures, which stays whole.
+    const wholeOf = (path: string) =>
+      join(this.#folder, ...relative(this.#folder, path).split(sep).slice(0, COPY_DEPTH));
+    return [...new Set(saved.map(wholeOf))];
   }
 }
 
 const MINUTE_MS = 60_000;
+/** Each copy lies in a folder of its own, within that of its file. */
+const COPY_DEPTH = 3;
 
 /** Locks of programs, and copies that were never finished. */
 const isPassing = /^\.|\.part$/;
@@ -129,10 +136,22 @@ function copyBeside(path: string, folder: string | undefined): string {
   for (let number = 0; ; number += 1) {
     const place = join(folder, numberedName(basename(path), number));
     try {
-      copyFileSync(path, place, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+      if (statSync(path).isDirectory()) copyFolder(path, place);
+      else copyFileSync(path, place, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
       return place;
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
     }
+  }
+}
+
+/** Nothing stays there of a copy that fails. */
+function copyFolder(path: string, place: string): void {
+  mkdirSync(place);
+  try {
+    cpSync(path, place, { recursive: true });
+  } catch (error) {
+    rmSync(place, { recursive: true, force: true });
+    throw error;
   }
 }
