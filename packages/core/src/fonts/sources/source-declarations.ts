@@ -115,8 +115,8 @@ async function askService(
     try {
       const url = expandFontUrlTemplate(source.urlTemplate, family, query);
       const faces = await readStylesheet(url, source);
-      const own = faces.filter((face) => fontFamilyKey(face.family) === fontFamilyKey(family));
-      if (own.length > 0) return own;
+      const asked = faces.filter((face) => fontFamilyKey(face.family) === fontFamilyKey(family));
+      if (asked.length > 0) return asked;
       failures.push(`no @font-face rule for ${family}`);
     } catch (error) {
       failures.push(asError(error).message);
