@@ -15,8 +15,8 @@ export interface TrueChange extends FileChange {
   readonly overwrites: boolean;
 }
 
-export const trueChange = async (change: FileChange, place = change.path): Promise<TrueChange> =>
-  changeOf(change, await lookAt(place));
+export const trueChange = async (change: FileChange): Promise<TrueChange> =>
+  changeOf(change, await lookAt(change.path));
 
 /** What a file holds by now; undefined where there is none. */
 export interface FileNow {
