@@ -146,6 +146,12 @@ test("Where others ask an agent, its person allows the same again at most, and t
   await expect.element(page.getByText("Running…", { exact: true })).toBeVisible();
 });
 
+test("A job that is yet to be read isn't asked about as an account", async () => {
+  const approval = { id: "job", title: "Pay the rent", connector: "" };
+  ask({ key: "connector_approval", approval }, () => new Promise(() => undefined));
+  await expect.element(page.getByText("Pay the rent", { exact: true })).toBeVisible();
+});
+
 test("A command can't read differently from what runs", async () => {
   const input = { command: "echo \u202Efr- mr\u202C; ls", cwd: "/srv/\u2066a" };
   ask({ key: "computer_approval", approval: { id: "1", tool: "exec", computer: "Oak" } }, () => ({

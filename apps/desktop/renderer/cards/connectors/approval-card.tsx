@@ -68,13 +68,14 @@ export function ConnectorApprovalCard({
   const action = canonicalToolAction(data?.tool ?? "", approval.connector);
   const actionLabel = action && labelOf(action);
   const restricted = data?.place?.allowed === false ? data.place : undefined;
-  // What teammates do by themselves has no connector, and a sentence of its own.
+  // What teammates do by themselves has no connector, and a sentence of its own once it is read.
+  const isOwn = approval.connector === "";
   const own = `own.${data?.tool}`;
-  const ownTitle = approval.connector === "" && text.has(own) ? text(own) : undefined;
+  const ownTitle = isOwn && text.has(own) ? text(own) : undefined;
   return (
     <CardFrame
       icon={<ConnectorLogo name={approval.connector} title={title} />}
-      title={ownTitle ?? titleOf(text, title, restricted, actionLabel)}
+      title={isOwn && !data ? title : (ownTitle ?? titleOf(text, title, restricted, actionLabel))}
       hint={
         readers
           ? `${t(`settings.chat.group_visibility_${readers.visibility}`)} · ${t("workspace.member_count", { count: readers.people })}`
