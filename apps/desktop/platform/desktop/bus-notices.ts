@@ -10,6 +10,8 @@ const service = {
 
 /** Whose notices they are, with the path of its picture. */
 interface Sender {
+  /** The name of its entry among the desktop's programs. */
+  readonly id: string;
   readonly name: string;
   readonly icon: string;
 }
@@ -63,12 +65,14 @@ export class BusNotices implements Notices {
       .call({ ...service, member: "GetCapabilities" })
       .then((known) => Array.isArray(known) && known.includes("body-markup"));
     const text = (await this.#understandsMarkup) ? escapeMarkup(body) : body;
-    const { name, icon } = this.#sender();
+    const { id: entry, name, icon } = this.#sender();
+    // KDE lists what nobody has seen in time only for programs that it knows.
+    const hints = [["desktop-entry", ["s", entry]]];
     const id = await this.#bus.call({
       ...service,
       member: "Notify",
       signature: "susssasa{sv}i",
-      body: [name, 0, icon, title, text, ["default", action], [], stays ? 0 : -1],
+      body: [name, 0, icon, title, text, ["default", action], hints, stays ? 0 : -1],
     });
     return Number(id);
   }

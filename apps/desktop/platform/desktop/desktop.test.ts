@@ -33,7 +33,8 @@ test.each([
     const daemon = noticeService(shown, known);
     const offered = await desktop.export("/org/freedesktop/Notifications", daemon);
     const name = await desktop.ownName("org.freedesktop.Notifications");
-    const notices = new BusNotices(bus, () => ({ name: "Orvane", icon: "/icons/app.svg" }));
+    const sender = { id: "app.orvane", name: "Orvane", icon: "/icons/app.svg" };
+    const notices = new BusNotices(bus, () => sender);
     const notice = notices.create({
       title: "Ada",
       body: "<b>Hi</b> & bye",
@@ -45,7 +46,8 @@ test.each([
     notice.onClose(closed);
     notice.show();
     const actions = ["default", "Open"];
-    const expected = { icon: "/icons/app.svg", summary: "Ada", body: text, actions };
+    const { id: program, icon } = sender;
+    const expected = { icon, summary: "Ada", body: text, actions, program };
     await vi.waitFor(() => expect(shown).toEqual([expected]));
     await vi.waitFor(() => {
       daemon.emit.ActionInvoked?.(1, "default");

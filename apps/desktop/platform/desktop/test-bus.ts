@@ -3,7 +3,12 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import dbus, { type MessageBus as Bus, type DefinedInterface, defineInterface } from "dbus-native";
+import dbus, {
+  type MessageBus as Bus,
+  type DefinedInterface,
+  defineInterface,
+  variantValue,
+} from "dbus-native";
 
 export interface ShownNotice {
   readonly icon: string;
@@ -11,6 +16,8 @@ export interface ShownNotice {
   readonly body: string;
   /** Keys and labels of what the notice offers, in turn. */
   readonly actions: readonly string[];
+  /** The entry of the program that it is from. */
+  readonly program: unknown;
 }
 
 export async function startTestBus() {
@@ -101,7 +108,14 @@ export function noticeService(
           expires: "i",
         },
         out: { id: "u" },
-        handler: ({ icon, summary, body, actions }) => shown.push({ icon, summary, body, actions }),
+        handler: ({ icon, summary, body, actions, hints }) =>
+          shown.push({
+            icon,
+            summary,
+            body,
+            actions,
+            program: variantValue(new Map<string, unknown>(hints).get("desktop-entry")),
+          }),
       },
     },
     signals: {
