@@ -51,8 +51,9 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
   useLayoutEffect(() => {
     const before = rowsBefore.current;
     rowsBefore.current = rows;
+    if (before.every((row, index) => row === rows[index])) return;
     const scroller = scrollerOf(list.current);
-    if (before === rows || !scroller || scroller.scrollTop === 0) return;
+    if (!scroller || scroller.scrollTop === 0) return;
     const above = scroller.getBoundingClientRect().top - topOf(list.current);
     const top = Math.max(0, Math.floor(above / rowStep));
     const inView = before.slice(top, Math.ceil((above + scroller.clientHeight) / rowStep));

@@ -277,6 +277,7 @@ test("Nothing flashes on the way from one conversation to the next", async () =>
   await Promise.resolve();
   // What is seen meanwhile is no second conversation.
   expect(list.closest("[inert]")).not.toBeNull();
+  requestAnimationFrame(() => frames.push(!list.isConnected || list.checkVisibility()));
   await expect.element(page.getByText("Hi", { exact: true })).toBeVisible();
   await vi.waitFor(() => expect(list.isConnected).toBe(false));
   isOver = true;

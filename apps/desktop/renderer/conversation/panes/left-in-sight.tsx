@@ -44,6 +44,11 @@ function pictureOf(left: Element, area: Element): HTMLElement {
   const picture = document.createElement("div");
   picture.setAttribute(PICTURE, "");
   picture.inert = true;
+  // What the next place has to show may be there before anybody sees the page again.
+  picture.hidden = true;
+  requestAnimationFrame(() => {
+    picture.hidden = false;
+  });
   picture.className = "absolute inset-0 z-10 flex bg-background";
   area.append(picture);
   for (const part of [...left.childNodes]) picture.moveBefore(part, null);
