@@ -98,18 +98,6 @@ type MessageRecord = ChatMessage | GroupMessage | OutboxItem;
 export const attachedTo = (message: ChatMessage | GroupMessage) =>
   mediaSource(message).attachments_preview;
 
-/** Records never change, so each is read once, however often the list is made anew. */
-const readMessages = new WeakMap<MessageRecord, readonly MediaItem[]>();
-
-function mediaOf(message: MessageRecord): readonly MediaItem[] {
-  const known = readMessages.get(message);
-  if (known) return known;
-  const items: MediaItem[] = [];
-  collectConversationMedia([mediaSource(message)], (item) => items.push(item));
-  readMessages.set(message, items);
-  return items;
-}
-
 const noOutbox: readonly never[] = [];
 
 /** Lets the viewer step through all that the conversation shows. */
@@ -119,10 +107,15 @@ export function useConversationMedia(
   outbox: readonly OutboxItem[] = noOutbox,
 ): void {
   const { registerConversationMedia } = useWorkbenchActions();
-  useEffect(() => {
-    const items = new Map<string, MediaItem>();
-    for (const item of [...messages, ...outbox].flatMap(mediaOf))
-      if (!items.has(item.url)) items.set(item.url, item);
-    registerConversationMedia(convStreamId, [...items.values()]);
-  }, [convStreamId, messages, outbox, registerConversationMedia]);
+  useEffect(
+    () =>
+      registerConversationMedia(convStreamId, () => {
+        const items = new Map<string, MediaItem>();
+        collectConversationMedia([...messages, ...outbox].map(mediaSource), (item) => {
+          if (!items.has(item.url)) items.set(item.url, item);
+        });
+        return [...items.values()];
+      }),
+    [convStreamId, messages, outbox, registerConversationMedia],
+  );
 }

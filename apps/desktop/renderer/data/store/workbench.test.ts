@@ -294,7 +294,7 @@ test("a file covers a thread, a thread takes the place of a file", async () => {
 test("pictures open among those of their conversation", () => {
   const items = ["1", "2", "3"].map((url) => ({ url, name: url, kind: "image" as const }));
   const shown = () => workbench.getState().mediaViewer;
-  workbench.registerConversationMedia("session:a", items);
+  workbench.registerConversationMedia("session:a", () => items);
   workbench.openMediaItem({ url: "2", name: "elsewhere", kind: "image" });
   expect(shown()).toEqual({ items, index: 1 });
   workbench.openMediaViewer(items, 7);

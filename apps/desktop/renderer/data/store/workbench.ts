@@ -136,7 +136,7 @@ export class Workbench {
   readonly #listeners = new Set<() => void>();
   #panels: RightPanels = new Map();
   #history = emptyHistory;
-  readonly #media = new Map<ConvStreamId, readonly MediaItem[]>();
+  readonly #media = new Map<ConvStreamId, () => readonly MediaItem[]>();
   #way: Place | null = null;
   #filled = Promise.resolve();
   #journey: Journey;
@@ -287,7 +287,6 @@ export class Workbench {
   leave = (convStreamId: ConvStreamId, next: Place): void => {
     this.#gone.add(convStreamId);
     this.#history = forget(this.#history, convStreamId);
-    this.#media.delete(convStreamId);
     this.#panels = rightPanelReducer(this.#panels, { kind: "forget", convStreamId });
     const { activeConvStreamId, page } = this.#state;
     const isOpen = convStreamId === activeConvStreamId;
@@ -361,9 +360,13 @@ export class Workbench {
   };
   setInlineGalleryOpen = (inlineGalleryOpen: boolean): void => this.#update({ inlineGalleryOpen });
 
-  registerConversationMedia = (convStreamId: ConvStreamId, items: readonly MediaItem[]): void => {
-    if (items.length === 0) this.#media.delete(convStreamId);
-    else this.#media.set(convStreamId, items);
+  /** They are only looked for when somebody opens one. Returns the removal. */
+  registerConversationMedia = (
+    convStreamId: ConvStreamId,
+    find: () => readonly MediaItem[],
+  ): (() => void) => {
+    this.#media.set(convStreamId, find);
+    return () => void this.#media.delete(convStreamId);
   };
 
   openMediaViewer = (items: readonly MediaItem[], index = 0): void => {
@@ -373,7 +376,7 @@ export class Workbench {
   };
 
   openMediaItem = (item: MediaItem, convStreamId = this.#state.activeConvStreamId): void => {
-    const items = (convStreamId && this.#media.get(convStreamId)) || [];
+    const items = (convStreamId && this.#media.get(convStreamId)?.()) || [];
     const index = items.findIndex(({ url }) => url === item.url);
     if (index < 0) this.openMediaViewer([item]);
     else this.openMediaViewer(items, index);
@@ -530,7 +533,6 @@ export class Workbench {
   /** Nothing of the workspace before stays. */
   #enter(workspaceId: string): void {
     this.#history = emptyHistory;
-    this.#media.clear();
     this.#panels = new Map();
     this.#state = {
       ...this.#state,
