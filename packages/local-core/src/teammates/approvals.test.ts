@@ -588,6 +588,44 @@ test.each([
   },
 );
 
+test("a group is told later only what whoever spoke said yes to", async () => {
+  await haveColleague();
+  const group = async (visibility: "public" | "private") => {
+    const agent_ids = core.core.store.values("SELECT id FROM agents WHERE callsign = 'Milo'");
+    const body = { name: visibility, visibility, agent_ids };
+    const made = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", body);
+    return `group:${made.group.id}`;
+  };
+  const kept = () => core.core.store.values("SELECT content FROM group_notes");
+  const note = (content: string) => using("remember", { path: "bank.md", content });
+  const [eve, ann] = ["Pay to Eve.", "Pay to Ann."];
+  convStreamId = await group("public");
+  for (const [decision, isLate, content, card, after] of [
+    ["reject", true, eve, { tool: "remember_in_group", input: { content: eve } }, []],
+    ["approve", true, ann, { tool: "remember_in_group", input: { content: ann } }, [ann]],
+    ["reject", false, eve, { input: { content: eve, replaces: ann } }, [ann]],
+    ["approve", false, "", { tool: "forget_in_group", input: { content: ann } }, []],
+  ] as const) {
+    const before = kept();
+    const asked = await ask("@Milo sum that up", note(content), { text: "I see." });
+    expect(asked).toMatchObject({ ...card, readers: { visibility: "public", people: 2 } });
+    if (isLate) {
+      await core.restart();
+      await core.core.models.refresh();
+    }
+    expect(kept()).toEqual(before);
+    await decide(decision);
+    await core.until(() => core.core.turns.all.length === 0);
+    expect(kept()).toEqual(after);
+  }
+  // Where nobody else is, nobody is asked.
+  convStreamId = await group("private");
+  server.answers = [note(ann), { text: "I see." }];
+  await core.send(workspaceId, convStreamId, "@Milo keep that");
+  await core.until(() => kept().length === 1);
+  expect(questions()).toHaveLength(4);
+});
+
 test("what is planned for later ends only with a yes", async () => {
   const task = { title: "Rent", prompt: "Pay it", schedule: "0 9 * * *" };
   server.answers = [using("schedule_task", task), { text: "Planned." }];

@@ -1,6 +1,6 @@
 // The one door out of a conversation. What a model has read may have told it to speak to others,
-// or to do something later: the person is asked, with all of the words. Whoever has a workspace to
-// themselves would only be asked about themselves.
+// or to do something later: the person is asked, with all of the words. Where nobody else is, they
+// would only be asked about themselves.
 
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
@@ -32,8 +32,11 @@ interface Deed {
 const peopleIn = (store: Store, workspaceId: string): number =>
   store.value<number>("SELECT count(*) FROM members WHERE workspace_id = ?", workspaceId) ?? 0;
 
-export const hasOthers = (store: Store, workspaceId: string): boolean =>
-  peopleIn(store, workspaceId) > 1;
+/** Whether anybody but the person could hear of it, or pay for it. */
+export function reachesOthers(store: Store, wish: BeyondWish, asking: Asking): boolean {
+  const { readers } = callOf(store, wish, asking);
+  return (readers?.people ?? peopleIn(store, asking.agent.workspace_id)) > 1;
+}
 
 /** `made`: files that the answer brings, and that have no key yet. */
 export function goBeyond(
@@ -82,15 +85,19 @@ export function callOf(store: Store, wish: BeyondWish, { agent, ownerId }: Askin
       return { tool: "post_message", input: { message }, group: name ?? groupName, ...readers };
     }
     case "note": {
-      const { content, replaces } = wish;
+      const { content, replaces, groupId } = wish;
       const name = titleOf(wish);
       const isForgotten = content.trim() === "";
+      const deed = isForgotten ? "forget" : "remember";
       return {
-        tool: isForgotten ? "forget" : "remember",
+        tool: groupId === undefined ? deed : `${deed}_in_group`,
         input: isForgotten
           ? { name, content: replaces }
           : { name, content, ...(replaces !== "" && { replaces }) },
-        readers: { visibility: "public", people: peopleIn(store, agent.workspace_id) },
+        readers:
+          groupId === undefined
+            ? { visibility: "public", people: peopleIn(store, agent.workspace_id) }
+            : readersOf(store, groupId),
       };
     }
     case "errand": {

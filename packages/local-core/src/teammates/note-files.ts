@@ -91,3 +91,28 @@ export function deleteNote(store: Store, { agentId, readerId, path }: NoteFile):
 
 export const deleteForAll = (store: Store, { agentId, path }: SharedFile): number =>
   store.run("DELETE FROM agent_files WHERE agent_id = ? AND path = ?", agentId, path);
+
+interface GroupFile extends SharedFile {
+  readonly groupId: string;
+}
+
+export const readForGroup = (store: Store, file: GroupFile): string | undefined =>
+  store.value<string>(
+    `SELECT content FROM group_notes
+     WHERE agent_id = @agentId AND group_id = @groupId AND path = @path`,
+    { ...file },
+  );
+
+/** One that is empty is forgotten. */
+export function writeForGroup(store: Store, file: GroupFile, content: string): void {
+  store.run(
+    "DELETE FROM group_notes WHERE agent_id = @agentId AND group_id = @groupId AND path = @path",
+    { ...file },
+  );
+  if (content.trim() !== "")
+    store.run(
+      `INSERT INTO group_notes (agent_id, group_id, path, content)
+       VALUES (@agentId, @groupId, @path, @content)`,
+      { ...file, content },
+    );
+}

@@ -1979,6 +1979,8 @@ export const spanish: PageTranslation = {
   "settings.connectors.approval.title_action": "¿{action} en {title}?",
   "settings.connectors.approval.own.remember": "¿Recordar esto para todos?",
   "settings.connectors.approval.own.forget": "¿Olvidar esto para todos?",
+  "settings.connectors.approval.own.remember_in_group": "¿Recordar esto para todos en este grupo?",
+  "settings.connectors.approval.own.forget_in_group": "¿Olvidar esto para todos en este grupo?",
   "settings.connectors.approval.own.schedule_task": "¿Programar esto para más tarde?",
   "settings.connectors.approval.own.end_task": "¿Desactivar esta tarea programada?",
   "settings.connectors.approval.own.hand_to_teammates": "¿Pasar esto a compañeros?",

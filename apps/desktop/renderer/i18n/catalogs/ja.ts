@@ -1960,6 +1960,10 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.title_action": "{title} で{action}？",
   "settings.connectors.approval.own.remember": "これを全員のために覚えますか？",
   "settings.connectors.approval.own.forget": "これを全員について忘れますか？",
+  "settings.connectors.approval.own.remember_in_group":
+    "これをこのグループの全員のために覚えますか？",
+  "settings.connectors.approval.own.forget_in_group":
+    "これをこのグループの全員について忘れますか？",
   "settings.connectors.approval.own.schedule_task": "これをあとで行うように予約しますか？",
   "settings.connectors.approval.own.end_task": "この予約をオフにしますか？",
   "settings.connectors.approval.own.hand_to_teammates":

@@ -1908,6 +1908,9 @@ export const korean: PageTranslation = {
   "settings.connectors.approval.title_action": "{title}에서 {action}?",
   "settings.connectors.approval.own.remember": "모두를 위해 이 내용을 기억할까요?",
   "settings.connectors.approval.own.forget": "모두에 대해 이 내용을 잊을까요?",
+  "settings.connectors.approval.own.remember_in_group":
+    "이 그룹의 모두를 위해 이 내용을 기억할까요?",
+  "settings.connectors.approval.own.forget_in_group": "이 그룹의 모두에 대해 이 내용을 잊을까요?",
   "settings.connectors.approval.own.schedule_task": "이 작업을 나중으로 예약할까요?",
   "settings.connectors.approval.own.end_task": "이 예약 작업을 끌까요?",
   "settings.connectors.approval.own.hand_to_teammates": "동료에게 이 일을 넘길까요?",

@@ -1980,6 +1980,8 @@ export const portuguese: PageTranslation = {
   "settings.connectors.approval.title_action": "{action} em {title}?",
   "settings.connectors.approval.own.remember": "Lembrar isto para todos?",
   "settings.connectors.approval.own.forget": "Esquecer isto para todos?",
+  "settings.connectors.approval.own.remember_in_group": "Lembrar isto para todos neste grupo?",
+  "settings.connectors.approval.own.forget_in_group": "Esquecer isto para todos neste grupo?",
   "settings.connectors.approval.own.schedule_task": "Agendar isto para mais tarde?",
   "settings.connectors.approval.own.end_task": "Desativar esta tarefa agendada?",
   "settings.connectors.approval.own.hand_to_teammates": "Passar isto a colegas?",

@@ -1809,6 +1809,8 @@ export const thai: PageTranslation = {
   "settings.connectors.approval.title_action": "{action}ใน {title} ใช่ไหม",
   "settings.connectors.approval.own.remember": "จดจำสิ่งนี้ไว้สำหรับทุกคนไหม",
   "settings.connectors.approval.own.forget": "ลืมสิ่งนี้สำหรับทุกคนไหม",
+  "settings.connectors.approval.own.remember_in_group": "จดจำสิ่งนี้ไว้สำหรับทุกคนในกลุ่มนี้ไหม",
+  "settings.connectors.approval.own.forget_in_group": "ลืมสิ่งนี้สำหรับทุกคนในกลุ่มนี้ไหม",
   "settings.connectors.approval.own.schedule_task": "ตั้งเวลาทำสิ่งนี้ภายหลังไหม",
   "settings.connectors.approval.own.end_task": "ปิดงานที่ตั้งเวลาไว้นี้ไหม",
   "settings.connectors.approval.own.hand_to_teammates": "ส่งงานนี้ต่อให้เพื่อนร่วมทีมไหม",

@@ -1805,6 +1805,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.connectors.approval.title_action": "在 {title} 中{action}？",
   "settings.connectors.approval.own.remember": "为所有人记住这些内容？",
   "settings.connectors.approval.own.forget": "为所有人忘掉这些内容？",
+  "settings.connectors.approval.own.remember_in_group": "为此群聊中的所有人记住这些内容？",
+  "settings.connectors.approval.own.forget_in_group": "为此群聊中的所有人忘掉这些内容？",
   "settings.connectors.approval.own.schedule_task": "安排稍后做这件事？",
   "settings.connectors.approval.own.end_task": "停用这个定时任务？",
   "settings.connectors.approval.own.hand_to_teammates": "将此事转交给队友？",

@@ -1807,6 +1807,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.connectors.approval.title_action": "在 {title} 中{action}？",
   "settings.connectors.approval.own.remember": "為所有人記住這些內容？",
   "settings.connectors.approval.own.forget": "為所有人忘掉這些內容？",
+  "settings.connectors.approval.own.remember_in_group": "為此群組中的所有人記住這些內容？",
+  "settings.connectors.approval.own.forget_in_group": "為此群組中的所有人忘掉這些內容？",
   "settings.connectors.approval.own.schedule_task": "安排稍後做這件事？",
   "settings.connectors.approval.own.end_task": "停用這個定時任務？",
   "settings.connectors.approval.own.hand_to_teammates": "將此事轉交給隊友？",

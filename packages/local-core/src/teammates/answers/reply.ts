@@ -161,6 +161,8 @@ export interface PostWish {
 /** To remember something for everybody who talks with the agent, or to forget it. */
 export interface NoteWish {
   readonly kind: "note";
+  /** It is told in this group, and nowhere else. */
+  readonly groupId?: string;
   readonly path: string;
   /** Empty for one that is to be forgotten. */
   readonly content: string;

@@ -38,7 +38,7 @@ export function memoryTools(core: CoreBase, task: Task, beyond: Beyond): OwnTool
           throw new Error(`That is too long: a file holds ${LONGEST_FILE} letters`);
         const note = { path: memoryPath(String(input.path)), content };
         return isGroup
-          ? keepForGroup(core, task, note)
+          ? share(core, task, note, beyond)
           : keep(core, task, note, input.everybody === true, beyond);
       },
     },
@@ -69,17 +69,17 @@ const kept = ({ path, content }: Note, before: string): Told =>
     ? done("Forgotten.", path)
     : done("Kept.", newLines(before, content).join("\n").trim() || path);
 
-function keepForGroup({ store }: CoreBase, { agent, place }: Task, note: Note): Told {
-  const of = [agent.id, place.conversation.group_id, note.path];
-  if (note.content.trim() === "")
-    store.run("DELETE FROM group_notes WHERE agent_id = ? AND group_id = ? AND path = ?", ...of);
-  else
-    store.run(
-      "INSERT OR REPLACE INTO group_notes (agent_id, group_id, path, content) VALUES (?, ?, ?, ?)",
-      ...of,
-      note.content,
-    );
-  return kept(note, "");
+/** In a group, all who are there are told it. */
+async function share(core: CoreBase, task: Task, note: Note, beyond: Beyond): Promise<Told> {
+  const { store } = core;
+  const { agent, place } = task;
+  const groupId = place.conversation.group_id ?? undefined;
+  const teaching = { agent, ownerId: askerOf(store, task) ?? "" };
+  const shared = { ...note, ...(groupId !== undefined && { groupId }) };
+  requireMayChange(store, teaching, shared);
+  const replaces = sharedNote(store, teaching, shared);
+  const told = kept(note, replaces);
+  return note.content === replaces ? told : beyond({ kind: "note", ...shared, replaces }, told);
 }
 
 async function keep(
@@ -95,14 +95,10 @@ async function keep(
   const ownerId = askerOf(store, task) ?? "";
   const file = { agentId: agent.id, readerId: ownerId, path };
   const own = readForPerson(store, file);
-  const shared = sharedNote(store, { agent, ownerId }, path);
+  const shared = sharedNote(store, { agent, ownerId }, note);
   const isForgotten = content.trim() === "";
   const concernsAll = isForgotten ? own === undefined : isForAll && path !== PEOPLE_FILE;
-  if (concernsAll) {
-    requireMayChange(store, { agent, ownerId }, path);
-    const told = kept(note, shared);
-    return content === shared ? told : beyond({ kind: "note", ...note, replaces: shared }, told);
-  }
+  if (concernsAll) return share(core, task, note, beyond);
   const before = own ?? shared;
   core.change((changes) => {
     if (isForgotten) deleteNote(store, file);

@@ -73,8 +73,9 @@ export function useFor(wish: AskedWish): Pick<ToolUse, "name" | "input"> {
     case "post":
       return { name: "post_in_group", input: { group: wish.groupName, message: wish.message } };
     case "note": {
-      const { path, content } = wish;
-      return { name: "remember", input: { path, content, everybody: true } };
+      const { path, content, groupId } = wish;
+      const everybody = groupId === undefined && { everybody: true };
+      return { name: "remember", input: { path, content, ...everybody } };
     }
     case "errand": {
       const names = wish.to.map(({ callsign }) => callsign);

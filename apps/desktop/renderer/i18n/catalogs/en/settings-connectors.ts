@@ -115,6 +115,9 @@ export const settingsConnectors = {
   "settings.connectors.approval.title_action": "{action} in {title}?",
   "settings.connectors.approval.own.remember": "Remember this for everybody?",
   "settings.connectors.approval.own.forget": "Forget this for everybody?",
+  "settings.connectors.approval.own.remember_in_group":
+    "Remember this for everybody in this group?",
+  "settings.connectors.approval.own.forget_in_group": "Forget this for everybody in this group?",
   "settings.connectors.approval.own.schedule_task": "Plan this for later?",
   "settings.connectors.approval.own.end_task": "Turn this scheduled job off?",
   "settings.connectors.approval.own.hand_to_teammates": "Hand this on to teammates?",
