@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
@@ -16,7 +16,7 @@ const handler = {
 
 test.each([
   ["an installed application, under X11", true, "", "Orvane"],
-  ["a source tree, under Wayland", false, "wayland-0", "chrome-orvane.localhost__-Default"],
+  ["a source tree, under Wayland", false, "wayland-0", "chrome-orvane.localhost____-Default"],
 ])("the desktop's entry for %s", (_which, isInstalled, wayland, windows) => {
   vi.stubEnv("WAYLAND_DISPLAY", wayland);
   const lines = desktopEntry({ ...handler, isInstalled }).split("\n");
@@ -30,19 +30,26 @@ test.each([
   expect(lines.includes("NoDisplay=true")).toBe(!isInstalled);
 });
 
+/** Stands for the desktop's own programs, which say what they were told. */
+function fakeDesktop(programs: Record<string, string>): string {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-links-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  for (const [name, script] of Object.entries(programs))
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
+  vi.stubEnv("XDG_DATA_HOME", folder);
+  return folder;
+}
+
 test.runIf(process.platform === "linux")(
   "the desktop lists the application among those for its links, once",
   async () => {
-    const folder = mkdtempSync(join(tmpdir(), "orvane-links-"));
-    onTestFinished(() => rmSync(folder, { recursive: true }));
-    const applications = join(folder, "applications");
-    const list = join(applications, "mimeinfo.cache");
-    mkdirSync(applications);
-    const writeList = `#!/bin/sh\necho "x-scheme-handler/orvane-desktop=$(ls "$1")" >> "$1/mimeinfo.cache"\n`;
-    writeFileSync(join(folder, "update-desktop-database"), writeList, { mode: 0o755 });
-    writeFileSync(join(folder, "xdg-mime"), "#!/bin/sh\n", { mode: 0o755 });
-    vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
-    vi.stubEnv("XDG_DATA_HOME", folder);
+    vi.stubEnv("WAYLAND_DISPLAY", "");
+    const folder = fakeDesktop({
+      "update-desktop-database": `echo "x-scheme-handler/orvane-desktop=$(ls "$1")" >> "$1/mimeinfo.cache"`,
+      "xdg-mime": "",
+    });
+    const list = join(folder, "applications", "mimeinfo.cache");
     const register = () =>
       registerLinkScheme({ ...handler, isInstalled: true, applicationId: "app.orvane", folder });
 
@@ -55,5 +62,26 @@ test.runIf(process.platform === "linux")(
     rmSync(list);
     await register();
     expect(readFileSync(list, "utf8")).toBe(listed);
+  },
+);
+
+test.runIf(process.platform === "linux")(
+  "KWin finds the picture of every window, also if it runs already",
+  async () => {
+    vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+    const folder = fakeDesktop({
+      "update-desktop-database": "",
+      "xdg-mime": "",
+      "dbus-send": 'ls "$XDG_DATA_HOME"/icons/hicolor/scalable/apps >> "$XDG_DATA_HOME"/told',
+    });
+    const icon = join(folder, "icon.svg");
+    writeFileSync(icon, "<svg/>");
+    const told = { ...handler, icon, isInstalled: true, applicationId: "app.orvane", folder };
+    await registerLinkScheme(told);
+    await registerLinkScheme(told);
+
+    const entry = join(folder, "applications", "chrome-orvane.localhost____-Default");
+    expect(readFileSync(entry, "utf8")).toContain("Icon=app.orvane\n");
+    expect(readFileSync(join(folder, "told"), "utf8")).toBe("app.orvane.svg\n");
   },
 );

@@ -3,9 +3,9 @@
 // menu of programs, and for whatever shows to which program a window belongs.
 
 import { execFile } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 import type { LinkHandler } from "./link-handler.ts";
 import { registerOnMac } from "./mac-links.ts";
@@ -24,13 +24,12 @@ async function registerInLinux(handler: LinkHandler): Promise<void> {
   const data = process.env.XDG_DATA_HOME || join(homedir(), ".local", "share");
   const folder = join(data, "applications");
   const name = `${handler.applicationId}.desktop`;
-  const path = join(folder, name);
   const entry = desktopEntry(handler);
-  const before = readIfThere(path);
-  if (before !== entry) {
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(path, entry);
-  }
+  const before = keepFile(join(folder, name), entry);
+  if (process.env.WAYLAND_DISPLAY)
+    await showInTitleBars(handler, data).catch((error) =>
+      console.warn("[Desktop] KDE won't show the picture in title bars yet:", error.message),
+    );
   // A portal offers no program that this list lacks.
   if (!readIfThere(join(folder, "mimeinfo.cache"))?.includes(name))
     await run("update-desktop-database", [folder]).catch((error) =>
@@ -39,6 +38,32 @@ async function registerInLinux(handler: LinkHandler): Promise<void> {
   // Whoever has chosen another handler since keeps it.
   if (before && startOf(before) === startOf(entry)) return;
   await run("xdg-mime", ["default", name, `x-scheme-handler/${handler.scheme}`]);
+}
+
+/**
+ * KWin looks for the picture in a file named like the window. No menu lists one without an ending.
+ * The picture has to be among the desktop's own: of any other, KWin sends a copy to the panel, which
+ * then asks once more whose window it is, and takes it for the browser's.
+ */
+async function showInTitleBars({ applicationId, icon }: LinkHandler, data: string): Promise<void> {
+  const entry = `[Desktop Entry]\nIcon=${applicationId}\n`;
+  keepFile(join(data, "applications", windowClass()), entry);
+  const picture = readFileSync(icon, "utf8");
+  const pictures = join(data, "icons", "hicolor", "scalable", "apps");
+  if (keepFile(join(pictures, `${applicationId}.svg`), picture) === picture) return;
+  // Those who run already know the folders that were there when they started.
+  const change = ["--type=signal", "/KIconLoader", "org.kde.KIconLoader.iconChanged", "int32:0"];
+  await run("dbus-send", change);
+}
+
+/** Returns what was there before. */
+function keepFile(path: string, text: string): string | undefined {
+  const before = readIfThere(path);
+  if (before !== text) {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, text);
+  }
+  return before;
 }
 
 const startOf = (entry: string) => /^Exec=.*$/m.exec(entry)?.[0];

@@ -8,8 +8,9 @@ export const WINDOW_CLASS = "Orvane";
 
 /** The name that windows have in this session. */
 export function windowClass(): string {
-  // There the browser names them after the address of their page, whatever it is told.
+  // There the browser names them after the address of their page, whatever it is told. All pages
+  // with a window have addresses that come to the same name.
   return process.env.WAYLAND_DISPLAY
-    ? `chrome-${new URL(APP_ORIGIN).hostname}__-Default`
+    ? `chrome-${new URL(APP_ORIGIN).hostname}____-Default`
     : WINDOW_CLASS;
 }

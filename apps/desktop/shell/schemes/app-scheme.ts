@@ -74,7 +74,7 @@ export function appSchemeHandler(
     const address = new URL(request.url);
     return address.pathname.startsWith("/_media/")
       ? mediaResponse(parts, request, address)
-      : pageFileResponse(parts.rendererDistDir, address.pathname);
+      : pageFileResponse(parts.rendererDistDir, address);
   };
 }
 
@@ -222,8 +222,13 @@ function mediaResponseHeaders(media: MediaFetchResult): [string, string][] {
   ];
 }
 
-async function pageFileResponse(folder: string, pathname: string): Promise<HostResponse> {
-  const index = join(folder, "index.html");
+async function pageFileResponse(
+  folder: string,
+  { pathname, searchParams }: URL,
+): Promise<HostResponse> {
+  // Windows ask for theirs by names that no file has.
+  const isPanel = searchParams.get("surface") === "quick-ask";
+  const page = join(folder, isPanel ? "quick-ask.html" : "index.html");
   const wanted = resolve(folder, pathname.replace(/^\/+/, "") || "index.html");
   if (!wanted.startsWith(resolve(folder) + sep)) return textResponse(403, "Forbidden");
   const isFile = await stat(wanted).then(
@@ -232,7 +237,7 @@ async function pageFileResponse(folder: string, pathname: string): Promise<HostR
   );
   // A script that isn't there must fail as one: a page in its place would run as nonsense.
   if (!isFile && pathname.startsWith("/assets/")) return textResponse(404, "Not found");
-  const path = isFile ? wanted : index;
+  const path = isFile ? wanted : page;
   const body = await readFile(path).catch(() => undefined);
   if (!body) return textResponse(404, "Renderer bundle missing");
   return {

@@ -14,6 +14,7 @@ async function serving(media: Partial<ServedCore>, pageServer?: string) {
   const rendererDistDir = join(folder, "renderer");
   mkdirSync(rendererDistDir);
   writeFileSync(join(rendererDistDir, "index.html"), "<p>page");
+  writeFileSync(join(rendererDistDir, "quick-ask.html"), "<p>panel");
   writeFileSync(join(folder, "secret.txt"), "secret");
   const { fetchMedia } = await openTestCore(media);
   const answer = appSchemeHandler({
@@ -191,6 +192,7 @@ test("media is refused to foreign pages, and missing when the core fails", async
 test("only files of the pages' build are served, and the page itself for its own paths", async () => {
   const fetch = await serving({});
   expect(await text((await fetch("/conv/group%3Ag")).body)).toBe("<p>page");
+  expect(await text((await fetch("/::?surface=quick-ask")).body)).toBe("<p>panel");
   for (const path of ["/..%2fsecret.txt", "/%2e%2e/secret.txt", "//etc/passwd"])
     expect(await text((await fetch(path)).body), path).not.toContain("secret");
   // A page in place of a script would run as nonsense, and be kept as that script.

@@ -39,15 +39,16 @@ export interface WindowManagerParts {
 
 const BACKGROUND = "#0f1115";
 /**
- * The same page as that of detached windows, by another name: the browser opens all windows
- * of one path where the main window was, and as large.
+ * The browser keeps one place and size for all windows of one path. Under Wayland it also names
+ * windows after it, with "_" for each of these signs: so a desktop takes them for one program's.
  */
-const MAIN_PAGE = "";
+const MAIN_PAGE = "**";
+const DETACHED_PAGE = "*:";
+const QUICK_ASK_PAGE = "::";
 const MAIN_SIZE = { width: 1320, height: 840 };
 const DETACHED_SIZE = { width: 920, height: 720 };
 /** Every screen has room for so many lines. */
 const SURE_HEIGHT = 600;
-const QUICK_ASK_PAGE = "quick-ask.html";
 const QUICK_ASK_SIZE = { width: 640, height: 420 };
 
 export class WindowManager {
@@ -75,9 +76,9 @@ export class WindowManager {
     const room = main.x === undefined ? SURE_HEIGHT : main.height;
     const detached = { ...DETACHED_SIZE, height: Math.min(DETACHED_SIZE.height, room) };
     windows.foresee([
-      { x: 0, y: 0, ...main, url: this.#pageAddress([], MAIN_PAGE) },
-      { x: 0, y: 0, ...detached, url: this.#pageAddress([]) },
-      { x: 0, y: 0, ...QUICK_ASK_SIZE, url: this.#pageAddress([], QUICK_ASK_PAGE) },
+      { x: 0, y: 0, ...main, url: this.#pageAddress(MAIN_PAGE) },
+      { x: 0, y: 0, ...detached, url: this.#pageAddress(DETACHED_PAGE) },
+      { x: 0, y: 0, ...QUICK_ASK_SIZE, url: this.#pageAddress(QUICK_ASK_PAGE) },
     ]);
   }
 
@@ -104,10 +105,10 @@ export class WindowManager {
       this.#mainWindow = null;
     });
     void window.page.load(
-      this.#pageAddress(
-        [["surface", "main"], ...(route ? [["route", route] as const] : [])],
-        MAIN_PAGE,
-      ),
+      this.#pageAddress(MAIN_PAGE, [
+        ["surface", "main"],
+        ...(route ? [["route", route] as const] : []),
+      ]),
     );
     this.#mainWindow = window;
     return window;
@@ -136,7 +137,7 @@ export class WindowManager {
       if (this.#detachedWindows.get(targetKey) === window) this.#detachedWindows.delete(targetKey);
     });
     void window.page.load(
-      this.#pageAddress([
+      this.#pageAddress(DETACHED_PAGE, [
         ["surface", "detached"],
         ["workspaceId", workspaceId],
         ["route", route],
@@ -202,7 +203,7 @@ export class WindowManager {
     window.onClosed(() => {
       this.#quickAskWindow = null;
     });
-    void window.page.load(this.#pageAddress([["surface", "quick-ask"]], QUICK_ASK_PAGE));
+    void window.page.load(this.#pageAddress(QUICK_ASK_PAGE, [["surface", "quick-ask"]]));
     this.#quickAskWindow = window;
     return window;
   }
@@ -308,7 +309,7 @@ export class WindowManager {
     return { style: "hiddenInset", buttonsAt: { x: 14, y: (strip - buttonSize) / 2 } };
   }
 
-  #pageAddress(parameters: readonly (readonly [string, string])[], page = "index.html"): string {
+  #pageAddress(page: string, parameters: readonly (readonly [string, string])[] = []): string {
     const address = new URL(page, this.#parts.pageServer ?? APP_ORIGIN);
     for (const [name, value] of parameters) address.searchParams.set(name, value);
     return address.href;
