@@ -874,4 +874,8 @@ export const schemaSteps: readonly string[] = [
     WHERE l.agent_id = agent_files.agent_id AND l.reader_id IS NULL
       AND instr(agent_files.content, l.text) > 0 ORDER BY l.created_at DESC LIMIT 1);
   `,
+  `
+  -- What an agent did for somebody lately is found without a look at what others had done.
+  CREATE INDEX tool_uses_of_asker ON tool_uses (asker_id, seq);
+  `,
 ];

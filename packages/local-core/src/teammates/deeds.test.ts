@@ -195,6 +195,33 @@ test("what needs no yes is known as well, whatever ends the application", async 
   expect(core.core.store.value("SELECT draft FROM turns")).toContain("Plums!");
 });
 
+test("in a group, an answer knows what another one beside it is for, and has just done", async () => {
+  convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
+  await say("@Milo charge Ann", invoice, silence);
+  await core.until(() => approvals().length === 1);
+  const answered = server.requests.length;
+  await say("@Milo thanks", silence);
+  await isAsked(answered + 1);
+  const said = () => String(server.requests.at(-1)?.messages.at(-1)?.content);
+  expect(said()).toMatch(/at work on this.*charge Ann/);
+  server.answers = [silence];
+  await allow();
+  await isCalled();
+  await isAsked(answered + 2);
+  await say("@Milo and now?", silence);
+  await isAsked(answered + 3);
+  expect(said()).toMatch(/another answer.*4711 is sent/);
+  // A thread is told of it later, too, and once.
+  await stop();
+  await core.until(isIdle);
+  const { store } = core.core;
+  const root = store.value("SELECT id FROM messages WHERE plain_text = '@Milo thanks'");
+  convStreamId = `thread:${convStreamId.slice("group:".length)}:${root}`;
+  await say("@Milo did it go through?", { text: "Yes." });
+  await core.until(isIdle);
+  expect(said().match(/4711 is sent/g)).toHaveLength(1);
+});
+
 const talkOn = () => say("And Eve", { text: "I see." }).then(() => isAsked(3));
 
 test.each<[string, TestAnswer, () => Promise<unknown>]>([

@@ -6,10 +6,11 @@ import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { readBody } from "../../conversation/messages.ts";
 import { failureIn } from "../../conversation/plain-text.ts";
-import type { CoreBase } from "../../core-base.ts";
+import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
+import type { Turns } from "../turns.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import {
   daysIn,
@@ -24,7 +25,7 @@ import { instructionsFor } from "./instructions.ts";
 import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
 import { seenPicture } from "./seen-pictures.ts";
-import { underWay, usesTold } from "./tool-uses.ts";
+import { doneBeside, underWay, usesTold } from "./tool-uses.ts";
 
 /**
  * So much is told of a conversation, some twenty thousand tokens. More costs more with
@@ -72,7 +73,7 @@ interface Told {
 }
 
 export async function messagesFor(
-  core: CoreBase,
+  core: CoreWith<{ turns: Turns }>,
   task: Task,
   { memory, hasTools }: { readonly memory: number; readonly hasTools: boolean },
   sumUp: (text: string) => Promise<string>,
@@ -136,17 +137,20 @@ export async function messagesFor(
     ledToThread(store, task, memory / 8),
     summary ? `What was said before, summed up:\n\n${summary.text}` : "",
   ].filter(Boolean);
-  const open = underWay(store, task);
+  const heardSeq = Math.max(0, ...rows.map(({ seq }) => seq));
+  const beside = [underWay(store, task), doneBeside(core, task, { heardSeq, most: memory / 8 })]
+    .filter(Boolean)
+    .join("\n");
   const messages: readonly Said[] = [
     { role: "system", content: instructionsFor(core, task, manner(hasTools)) },
     { role: "user", content: before.join("\n\n") || "(The conversation begins.)" },
     ...told,
-    ...(open ? [{ role: "user", content: open } as const] : []),
+    ...(beside ? [{ role: "user", content: beside } as const] : []),
     ...(note ? [{ role: "user", content: note.text } as const] : []),
     // Last, since servers remember what they were told up to the first change.
     { role: "user", content: `(It is ${clockText(Date.now(), timeZone)}.)` },
   ];
-  return { messages, heardSeq: Math.max(0, ...rows.map(({ seq }) => seq)) };
+  return { messages, heardSeq };
 }
 
 /**

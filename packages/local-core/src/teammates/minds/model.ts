@@ -8,6 +8,7 @@ import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { say } from "../spoken/spoken.ts";
+import type { Turns } from "../turns.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import type { AnswerSheet, Mind, Task } from "./mind.ts";
 import { messagesFor, shorterMemories } from "./model-messages.ts";
@@ -18,6 +19,7 @@ import { costOf, noteUse } from "./model-use.ts";
 export interface ModelMindNeeds extends ModelToolNeeds {
   readonly models: ModelServers;
   readonly reservations: Reservations;
+  readonly turns: Turns;
 }
 
 export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {

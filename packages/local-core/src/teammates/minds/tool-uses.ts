@@ -6,10 +6,12 @@
 
 import type { ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
+import type { CoreWith } from "../../core-base.ts";
 import type { MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import type { Kept } from "../approvals.ts";
 import { askerOf } from "../asker.ts";
+import type { Turns } from "../turns.ts";
 import type { AskedWish, Task } from "./mind.ts";
 
 /** The sum of a column needs all its rows; more can be read again. */
@@ -182,4 +184,57 @@ export function underWay(store: Store, { place, agent, note, ...task }: Task): s
         : `(You have asked the person for this, and they have not answered. Nothing was done: ${asked})`;
     })
     .join("\n");
+}
+
+/**
+ * In a group, several answers are on their way at once, and threads have some of their own. This
+ * tells what these are for, and what those to the same person have done, as far as the messages up
+ * to `heardSeq` don't.
+ */
+export function doneBeside(
+  { store, turns }: CoreWith<{ turns: Turns }>,
+  task: Task,
+  { heardSeq, most }: { readonly heardSeq: number; readonly most: number },
+): string {
+  const { place, agent } = task;
+  const { id: conversationId, kind } = place.conversation;
+  if (kind !== "group") return "";
+  const askerId = askerOf(store, task) ?? "";
+  const beside = turns
+    .in(conversationId)
+    .filter((one) => one !== task && one.agent.id === agent.id && one.cutOff !== undefined);
+  const questions = store.values<string>(
+    "SELECT plain_text FROM messages WHERE id IN (SELECT value FROM json_each(?))",
+    JSON.stringify(beside.filter(({ note }) => !note?.listening).map(({ answersId }) => answersId)),
+  );
+  const doing = beside
+    .filter((one) => askerOf(store, one) === askerId)
+    .flatMap((one) => one.cutOff?.().uses ?? [])
+    .filter(({ answer }) => answer !== MAYBE_DONE);
+  const done = store
+    .values<string>(
+      `SELECT u.uses FROM tool_uses u CROSS JOIN messages m ON m.seq = u.seq
+       WHERE u.asker_id = @askerId AND m.conversation_id = @conversationId AND m.author_id = @agentId
+         AND (m.thread_root_id IS NOT @root OR m.seq > @heardSeq) AND m.id IS NOT @root
+       ORDER BY u.seq DESC LIMIT @most`,
+      {
+        askerId,
+        conversationId,
+        agentId: agent.id,
+        root: place.threadRootId,
+        heardSeq,
+        most: MOST_UNDER_WAY,
+      },
+    )
+    .flatMap((uses) => JSON.parse(uses) as readonly ToolUse[]);
+  const told = [
+    ...questions.map(
+      (asked) =>
+        `(Another answer of yours is at work on this. Don't do it twice: ${JSON.stringify(cut(asked, MOST_IN_SHORT))})`,
+    ),
+    ...[...doing, ...done].map(
+      (use) => `(You used this for another answer: ${JSON.stringify(inShort(use))})`,
+    ),
+  ];
+  return cutText(told.join("\n"), most);
 }
