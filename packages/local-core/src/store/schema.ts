@@ -878,4 +878,9 @@ export const schemaSteps: readonly string[] = [
   -- What an agent did for somebody lately is found without a look at what others had done.
   CREATE INDEX tool_uses_of_asker ON tool_uses (asker_id, seq);
   `,
+  `
+  -- Nothing has read these since runs have records, and files wait beside their message.
+  ALTER TABLE scheduled_tasks DROP COLUMN missed_at;
+  ALTER TABLE waiting_files DROP COLUMN service_name;
+  `,
 ];
