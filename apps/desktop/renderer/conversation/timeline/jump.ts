@@ -59,6 +59,8 @@ export function useJump({ keeper, target, ids, hasMore, load, onArrive }: JumpOp
     if (ids.includes(messageId) || keeper.rowOf(messageId)) {
       handled.add(target);
       setIsOnTheWay(false);
+      // The end of the last mark would take the words of this one along.
+      unmark.current?.();
       keeper.toMessage(messageId, words);
       onArrive(messageId);
       // The row is drawn by then.

@@ -563,6 +563,10 @@ test("The second of two quick jumps keeps its marks for its whole time", async (
   }
   expect(marked()).toEqual(["m1010"]);
   expect(CSS.highlights.has("found-words")).toBe(true);
+  vi.advanceTimersByTime(1500);
+  expect(CSS.highlights.has("found-words")).toBe(false);
+  stage.draw({ target: { ...jumpTo("m1010"), words: "m1010" } });
+  expect(CSS.highlights.has("found-words")).toBe(true);
 });
 
 test("A list that was hidden shows what came meanwhile", async () => {

@@ -426,6 +426,7 @@ export class ScrollKeeper {
   };
 
   toMessage(id: string, words?: string): void {
+    this.#found = undefined;
     if (!this.#read({ at: "message", id, words })) this.#settle();
   }
 
