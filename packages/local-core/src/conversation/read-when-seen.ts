@@ -36,6 +36,7 @@ export class ReadWhenSeen {
   notSince(caller: Caller, since: number): void {
     const core = this.#core;
     const { accountId } = caller;
+    this.#waiting.delete(caller);
     if (core.isClosed || accountId === undefined) return;
     const others = [...core.callers].filter(
       (other) => other !== caller && other.accountId === accountId,
