@@ -6,16 +6,14 @@ import type { Changes } from "../changes.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
-import type { Turns } from "../teammates/turns.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { revokeInvites } from "../workspace/invites.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { removeAccount } from "./removal.ts";
 
-interface ClosingNeeds {
+interface ClosingNeeds extends StopNeeds {
   readonly connectors: Connectors;
   readonly tasks: ScheduledTasks;
-  readonly turns: Turns;
 }
 
 export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: Changes): void {

@@ -9,7 +9,7 @@ import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import { optionalName, optionalText, text } from "../input.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
-import type { Turns } from "../teammates/turns.ts";
+import type { StopNeeds } from "../teammates/stop-unwanted.ts";
 import { memberOf } from "../workspace/members.ts";
 import { pictureAddress } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -43,10 +43,9 @@ function fateOfWorkspaces({ call }: WebRequest): AccountDeletionCheck {
   return { blocking_workspaces: named(true), workspaces_to_delete: named(false) };
 }
 
-export interface AccountRouteNeeds extends AccountNeeds {
+export interface AccountRouteNeeds extends AccountNeeds, StopNeeds {
   readonly connectors: Connectors;
   readonly tasks: ScheduledTasks;
-  readonly turns: Turns;
 }
 
 export const accountRoutes = {

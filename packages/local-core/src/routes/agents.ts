@@ -30,8 +30,7 @@ import { learningsOf } from "../teammates/learnings.ts";
 import { deleteNote, readNote, rewriteNote } from "../teammates/note-files.ts";
 import { asksOf } from "../teammates/personas.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
-import type { Turns } from "../teammates/turns.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
   addAgent,
@@ -45,12 +44,11 @@ import { storedPicture } from "../workspace/pictures.ts";
 import { usedThisMonth } from "../workspace/spending.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
-export interface AgentRouteNeeds {
+export interface AgentRouteNeeds extends StopNeeds {
   readonly memberComputers: MemberComputers | undefined;
   readonly models: ModelServers;
   readonly programs: LocalPrograms;
   readonly tasks: ScheduledTasks;
-  readonly turns: Turns;
 }
 
 type AgentRequest = WebRequest<never, AgentRouteNeeds>;

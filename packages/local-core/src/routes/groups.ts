@@ -12,8 +12,7 @@ import { fail, notFound } from "../failure.ts";
 import { noteDeparture, requireRoomFor } from "../house-rules.ts";
 import { flag, type Given, optionalName, optionalText, requiredName, texts } from "../input.ts";
 import { type GroupRow, parseStored } from "../store/rows.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
-import type { Turns } from "../teammates/turns.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
 import {
@@ -224,4 +223,4 @@ export const groupRoutes = {
     tell(request, group);
     return {};
   },
-} satisfies Partial<WebHandlers<{ turns: Turns }>>;
+} satisfies Partial<WebHandlers<StopNeeds>>;

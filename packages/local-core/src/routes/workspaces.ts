@@ -12,8 +12,7 @@ import { isOfHouse, mayMakeWorkspaces, noteDeparture } from "../house-rules.ts";
 import { optionalName, optionalText, requiredName, text, wholeNumber } from "../input.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
-import { stopUnwanted } from "../teammates/stop-unwanted.ts";
-import type { Turns } from "../teammates/turns.ts";
+import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { addInvite, invitesOf, joinsOf, revokeInvites } from "../workspace/invites.ts";
@@ -49,11 +48,11 @@ function tellComputers({ changes }: WebRequest, userId: string): void {
 }
 
 export interface WorkspaceRouteNeeds
-  extends Pick<ComputerRouteNeeds, "memberComputers" | "programs"> {
+  extends StopNeeds,
+    Pick<ComputerRouteNeeds, "memberComputers" | "programs"> {
   readonly connectors: Connectors;
   readonly models: ModelServers;
   readonly tasks: ScheduledTasks;
-  readonly turns: Turns;
 }
 
 export const workspaceRoutes = {

@@ -20,7 +20,7 @@ export const canFollow = (next: ApprovalStatus, before: ApprovalStatus): boolean
 
 const refusals: { readonly [answer: string]: string } = {
   late: "Nobody answered for a day",
-  gone: "The account or computer isn't connected any more",
+  gone: "What it was about isn't there any more",
 };
 
 type Outlive = (stop: () => void) => MessageBlock | undefined;

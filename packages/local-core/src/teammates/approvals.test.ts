@@ -146,7 +146,7 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   await core.call("DELETE", `/api/app/connector-accounts/${accounts[0]?.id}`);
   await core.until(isIdle);
   expect(await status()).toBe("expired");
-  expect(toldToModel()).toContain("isn't connected any more");
+  expect(toldToModel()).toContain("isn't there any more");
   expect(tools.calls).toEqual([]);
   await tools.stop();
 
@@ -624,6 +624,38 @@ test("a group is told later only what whoever spoke said yes to", async () => {
   await core.send(workspaceId, convStreamId, "@Milo keep that");
   await core.until(() => kept().length === 1);
   expect(questions()).toHaveLength(4);
+});
+
+test("a yes to a post is for those whom its card named, and for a group that is there", async () => {
+  await haveColleague();
+  const body = { name: "Pay", visibility: "private", agent_ids: [], user_ids: [] };
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", body);
+  const path = `/api/app/groups/${group.id}`;
+  const posted = () =>
+    core.core.store.values("SELECT body FROM messages WHERE conversation_id <> ?", convStreamId);
+  const before = posted().length;
+  const post = using("post_in_group", { group: "Pay", message: secret });
+  await core.call("POST", `${path}/members`, { agent_ids: [], user_ids: ["q"] });
+  const joined = posted().length;
+  expect(await ask("Tell them", post, { text: "Told." })).toMatchObject({
+    readers: { visibility: "private", people: 2 },
+  });
+  await core.call("PATCH", path, { name: "All", visibility: "public" });
+  const asked = { status: "pending", group: "All", readers: { visibility: "public", people: 2 } };
+  expect(await decide("approve")).toMatchObject(asked);
+  expect(posted()).toHaveLength(joined);
+  await decide("approve");
+  await core.until(isIdle);
+  expect(posted()).toHaveLength(joined + 1);
+
+  await ask("Tell them more", using("post_in_group", { group: "All", message: secret }), {
+    text: "I couldn't.",
+  });
+  await core.call("DELETE", path);
+  await core.until(isIdle);
+  expect(await status()).toBe("expired");
+  expect(toldToModel()).toContain("isn't there any more");
+  expect(posted()).toHaveLength(before);
 });
 
 test("what is planned for later ends only with a yes", async () => {

@@ -6,6 +6,7 @@ import type { Connectors } from "@orvane/connectors";
 import type {
   ApprovalStatus,
   ComputerApproval,
+  ConnectorApproval,
   ConnectorRequest,
   ConnectorRequestStatus,
   GroupConnectorCards,
@@ -130,7 +131,7 @@ export function readComputerApproval(
 export const isElsewhere = ({ wish }: Kept) =>
   wish.kind === "computer" && wish.elsewhere !== undefined;
 
-export interface FoundApproval<Kind extends keyof ApprovalRecords> {
+export interface FoundApproval<Kind extends keyof ApprovalRecords = keyof ApprovalRecords> {
   readonly row: ApprovalRow;
   readonly kept: Kept;
   readonly record: ApprovalRecords[Kind];
@@ -162,12 +163,29 @@ function foundIn<Kind extends keyof ApprovalRecords>(
   return { row, kept, record: { ...kept.shown, status } as ApprovalRecords[Kind] };
 }
 
-/** While nobody has answered, names and grants are shown as they are now: a yes is about those. */
+/**
+ * While nobody has answered, names and grants are shown as they are now: a yes is about those. Who
+ * would read it stays as it was shown, until somebody says yes to that.
+ */
 function keptNow(core: CoreBase, row: ApprovalRow): Kept {
   const kept = JSON.parse(row.record) as Kept;
   if (row.status !== "pending" && row.status !== "requested") return kept;
+  const { readers } = kept.shown as Partial<ConnectorApproval>;
   const { shown } = cardFor(core, row.id, kept.wish, askingOf(core.store, row), false);
-  return { ...kept, shown: { ...kept.shown, ...shown } };
+  return { ...kept, shown: { ...kept.shown, ...shown, ...(readers && { readers }) } };
+}
+
+/** The card with those who would read it now, where these are others than it showed. */
+export function withNewReaders(core: CoreBase, { row, kept }: FoundApproval): Kept | undefined {
+  const { shown } = cardFor(core, row.id, kept.wish, askingOf(core.store, row), false);
+  const isSame = audienceOf(shown) === audienceOf(kept.shown);
+  return isSame ? undefined : { ...kept, shown };
+}
+
+/** Whoever is new in a workspace is one of "everybody". */
+function audienceOf(shown: ApprovalRecord): string | number | undefined {
+  const { readers } = shown as Partial<ConnectorApproval>;
+  return readers?.visibility === "private" ? readers.people : readers?.visibility;
 }
 
 function hasLapsed({ kind, status, created_at }: ApprovalRow, { openedAt = 0 }: Kept): boolean {

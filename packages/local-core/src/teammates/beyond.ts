@@ -5,12 +5,13 @@
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { timeZoneOf } from "../account/time-zone.ts";
+import { takesPart } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import { requireRoomForJobs } from "../house-rules.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import type { BeyondWish, JobWish, MadeFile, PlannedTask } from "./answers/reply.ts";
-import { type ErrandNeeds, handOn } from "./errands.ts";
+import type { BeyondWish, JobWish, MadeFile, PlannedTask, Wish } from "./answers/reply.ts";
+import { colleaguesFor, type ErrandNeeds, handOn } from "./errands.ts";
 import type { Asking } from "./grants.ts";
 import { postInGroup, readersOf } from "./group-posts.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
@@ -36,6 +37,13 @@ const peopleIn = (store: Store, workspaceId: string): number =>
 export function reachesOthers(store: Store, wish: BeyondWish, asking: Asking): boolean {
   const { readers } = callOf(store, wish, asking);
   return (readers?.people ?? peopleIn(store, asking.agent.workspace_id)) > 1;
+}
+
+/** Whether whoever was to hear of it is still there, and open to the person. */
+export function isReachable(store: Store, wish: Wish, ownerId: string): boolean {
+  if (wish.kind === "post") return takesPart(store, `group:${wish.groupId}`, ownerId);
+  if (wish.kind !== "errand") return true;
+  return colleaguesFor(store, wish.to, ownerId).length === wish.to.length;
 }
 
 /** `made`: files that the answer brings, and that have no key yet. */
@@ -102,10 +110,11 @@ export function callOf(store: Store, wish: BeyondWish, { agent, ownerId }: Askin
     }
     case "errand": {
       const attachments = wish.files.map(({ name }) => name);
+      const to = colleaguesFor(store, wish.to, ownerId).map(({ callsign }) => callsign);
       return {
         tool: "hand_to_teammates",
         input: {
-          assignee: titleOf(wish),
+          assignee: to.join(", "),
           message: wish.message,
           ...(attachments.length > 0 && { attachments }),
         },

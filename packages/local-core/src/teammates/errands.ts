@@ -37,14 +37,8 @@ export function handOn(
   );
   const along = [...sent, ...brought];
   if (along.length < files.length) throw new Error("One of the files isn't there any more");
-  const colleagues = to.map(({ agentId }) => {
-    const found = core.store.get<AgentRow>(
-      "SELECT * FROM agents WHERE id = ? AND archived_at IS NULL",
-      agentId,
-    );
-    if (found && mayTalkTo(found, asking.ownerId)) return found;
-    throw new Error("One of the colleagues isn't there any more");
-  });
+  const colleagues = colleaguesFor(core.store, to, asking.ownerId);
+  if (colleagues.length < to.length) throw new Error("One of the colleagues isn't there any more");
   const targets = colleagues.map((colleague) => ({
     agentId: colleague.id,
     callsign: colleague.callsign,
@@ -52,6 +46,18 @@ export function handOn(
   }));
   return { type: "notice", key: "sent_to_agents", targets };
 }
+
+/** Those who are still there, and whom the person may talk to. */
+export const colleaguesFor = (
+  store: Store,
+  to: ErrandWish["to"],
+  ownerId: string,
+): readonly AgentRow[] =>
+  to.flatMap(({ agentId }) => {
+    const sql = "SELECT * FROM agents WHERE id = ? AND archived_at IS NULL";
+    const found = store.get<AgentRow>(sql, agentId);
+    return found && mayTalkTo(found, ownerId) ? [found] : [];
+  });
 
 /** What an answer brought, by the question that stands below it. */
 export const filesAbove = (store: Store, conversationId: string, approvalId: string) =>

@@ -368,6 +368,30 @@ test("A question that lapsed meanwhile says so to whoever still answers it", asy
   await expect.element(button("Show all Title Tea")).toBeVisible();
 });
 
+test("A yes to what others would read by now says so, and asks anew", async () => {
+  const readers = { visibility: "private", people: 2 };
+  const call = { tool: "post_message", input: { message: "Tea" }, account_name: "", place: null };
+  let record = { ...call, status: "pending", group: "Orchard", reach: "once", readers };
+  const posts = ask(
+    { key: "connector_approval", approval: { id: "1", title: "Orchard", connector: "" } },
+    ({ method }) => {
+      if (method !== "GET")
+        record =
+          posts().length > 1
+            ? { ...record, status: "done" }
+            : { ...record, readers: { visibility: "public", people: 9 } };
+      return record;
+    },
+  );
+  await expect.element(page.getByText("Private · 2 members")).toBeVisible();
+  await button("Allow").dblClick();
+  await expect.element(page.getByText("Public · 9 members")).toBeVisible();
+  await expect.element(page.getByText(/Other people would read this/)).toBeVisible();
+  expect(posts()).toHaveLength(1);
+  await button("Allow").click();
+  await expect.element(page.getByText("Done. The agent will continue.")).toBeVisible();
+});
+
 test("Where others may read along, an account is allowed once or always in that place", async () => {
   const record = {
     status: "pending",

@@ -59,6 +59,7 @@ export function ConnectorApprovalCard({
     const decided = await question.decide(decision);
     if (decided && decision === "tool")
       toast.message(text(decided.place?.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
+    if (decided?.status === "pending") toast.message(text("other_readers"));
   };
 
   const labelOf = (action: string) => {
@@ -92,6 +93,8 @@ export function ConnectorApprovalCard({
         outcomeText={(end) => text(end)}
         decisions={
           <Decisions
+            // What was pressed twice was meant for those who stood there first.
+            key={JSON.stringify(readers)}
             restricted={restricted}
             reach={data?.reach}
             busy={busy}

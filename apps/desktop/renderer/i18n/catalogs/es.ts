@@ -1977,6 +1977,8 @@ export const spanish: PageTranslation = {
   "settings.connectors.approval.expand": "Mostrar todo",
   "settings.connectors.approval.collapse": "Mostrar menos",
   "settings.connectors.approval.title_action": "¿{action} en {title}?",
+  "settings.connectors.approval.other_readers":
+    "Ya no lo leerían las mismas personas que cuando se te preguntó. Míralo otra vez antes de permitirlo.",
   "settings.connectors.approval.own.remember": "¿Recordar esto para todos?",
   "settings.connectors.approval.own.forget": "¿Olvidar esto para todos?",
   "settings.connectors.approval.own.remember_in_group": "¿Recordar esto para todos en este grupo?",

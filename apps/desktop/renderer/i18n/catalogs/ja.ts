@@ -1958,6 +1958,8 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.expand": "すべて表示",
   "settings.connectors.approval.collapse": "折りたたむ",
   "settings.connectors.approval.title_action": "{title} で{action}？",
+  "settings.connectors.approval.other_readers":
+    "確認したときとは読む人が変わっています。もう一度確かめてから許可してください。",
   "settings.connectors.approval.own.remember": "これを全員のために覚えますか？",
   "settings.connectors.approval.own.forget": "これを全員について忘れますか？",
   "settings.connectors.approval.own.remember_in_group":

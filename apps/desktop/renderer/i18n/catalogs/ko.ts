@@ -1906,6 +1906,8 @@ export const korean: PageTranslation = {
   "settings.connectors.approval.expand": "모두 보기",
   "settings.connectors.approval.collapse": "간단히 보기",
   "settings.connectors.approval.title_action": "{title}에서 {action}?",
+  "settings.connectors.approval.other_readers":
+    "질문을 받았을 때와 읽는 사람이 달라졌어요. 다시 확인한 뒤 허용하세요.",
   "settings.connectors.approval.own.remember": "모두를 위해 이 내용을 기억할까요?",
   "settings.connectors.approval.own.forget": "모두에 대해 이 내용을 잊을까요?",
   "settings.connectors.approval.own.remember_in_group":

@@ -1978,6 +1978,8 @@ export const portuguese: PageTranslation = {
   "settings.connectors.approval.expand": "Mostrar tudo",
   "settings.connectors.approval.collapse": "Mostrar menos",
   "settings.connectors.approval.title_action": "{action} em {title}?",
+  "settings.connectors.approval.other_readers":
+    "Quem leria isto mudou desde que a pergunta foi feita. Confira de novo antes de permitir.",
   "settings.connectors.approval.own.remember": "Lembrar isto para todos?",
   "settings.connectors.approval.own.forget": "Esquecer isto para todos?",
   "settings.connectors.approval.own.remember_in_group": "Lembrar isto para todos neste grupo?",

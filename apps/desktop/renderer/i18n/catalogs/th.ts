@@ -1807,6 +1807,7 @@ export const thai: PageTranslation = {
   "settings.connectors.approval.expand": "แสดงทั้งหมด",
   "settings.connectors.approval.collapse": "แสดงน้อยลง",
   "settings.connectors.approval.title_action": "{action}ใน {title} ใช่ไหม",
+  "settings.connectors.approval.other_readers": "ผู้ที่จะอ่านสิ่งนี้เปลี่ยนไปจากตอนที่ถามคุณ โปรดดูอีกครั้งก่อนอนุญาต",
   "settings.connectors.approval.own.remember": "จดจำสิ่งนี้ไว้สำหรับทุกคนไหม",
   "settings.connectors.approval.own.forget": "ลืมสิ่งนี้สำหรับทุกคนไหม",
   "settings.connectors.approval.own.remember_in_group": "จดจำสิ่งนี้ไว้สำหรับทุกคนในกลุ่มนี้ไหม",

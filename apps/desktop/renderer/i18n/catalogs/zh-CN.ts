@@ -1803,6 +1803,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.connectors.approval.expand": "显示全部",
   "settings.connectors.approval.collapse": "收起",
   "settings.connectors.approval.title_action": "在 {title} 中{action}？",
+  "settings.connectors.approval.other_readers":
+    "会读到此内容的人与询问你时不同了。请重新查看后再允许。",
   "settings.connectors.approval.own.remember": "为所有人记住这些内容？",
   "settings.connectors.approval.own.forget": "为所有人忘掉这些内容？",
   "settings.connectors.approval.own.remember_in_group": "为此群聊中的所有人记住这些内容？",

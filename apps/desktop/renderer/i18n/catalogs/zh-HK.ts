@@ -1805,6 +1805,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.connectors.approval.expand": "顯示全部",
   "settings.connectors.approval.collapse": "收起",
   "settings.connectors.approval.title_action": "在 {title} 中{action}？",
+  "settings.connectors.approval.other_readers":
+    "會讀到此內容的人與詢問你時不同了。請重新查看後再允許。",
   "settings.connectors.approval.own.remember": "為所有人記住這些內容？",
   "settings.connectors.approval.own.forget": "為所有人忘掉這些內容？",
   "settings.connectors.approval.own.remember_in_group": "為此群組中的所有人記住這些內容？",

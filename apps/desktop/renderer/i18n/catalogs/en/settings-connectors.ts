@@ -113,6 +113,8 @@ export const settingsConnectors = {
   "settings.connectors.approval.expand": "Show all",
   "settings.connectors.approval.collapse": "Show less",
   "settings.connectors.approval.title_action": "{action} in {title}?",
+  "settings.connectors.approval.other_readers":
+    "Other people would read this than when you were asked. Look again before you allow it.",
   "settings.connectors.approval.own.remember": "Remember this for everybody?",
   "settings.connectors.approval.own.forget": "Forget this for everybody?",
   "settings.connectors.approval.own.remember_in_group":
