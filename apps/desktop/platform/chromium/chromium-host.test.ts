@@ -274,6 +274,30 @@ test("under Wayland a hidden window comes back, with its page loaded anew", asyn
   await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 10_000);
 });
 
+test("a page that would lose something keeps its window, unless somebody closes it", async () => {
+  const { open } = running;
+  const window = await open(
+    `<textarea autofocus style="position: fixed; inset: 0"></textarea>
+    <script>addEventListener("beforeunload", (event) => event.preventDefault())</script>`,
+  );
+  const { page } = window;
+  const click = { x: 50, y: 50, button: "left", clickCount: 1 };
+  await page.protocol("Input.dispatchMouseEvent", { type: "mousePressed", ...click });
+  await page.protocol("Input.dispatchMouseEvent", { type: "mouseReleased", ...click });
+  await page.protocol("Input.insertText", { text: "half a thought" });
+  const objected = page.evaluate(
+    `new Promise((resolve) => addEventListener("beforeunload", () => setTimeout(resolve)))`,
+  );
+  vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+  window.hide();
+  vi.unstubAllEnvs();
+  window.show();
+  await objected;
+  expect(await page.evaluate(`document.querySelector("textarea").value`)).toBe("half a thought");
+  window.close();
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 10_000);
+});
+
 test("a right click leads to a menu whose editing acts where the person was", async () => {
   const { host, open } = running;
   const window = await open(

@@ -158,9 +158,14 @@ export class ChromiumPage implements Page {
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === mainFrame) this.#address = url;
     });
-    // None of our pages asks in this way, and the browser would ask in our name.
+    // The browser would ask in our name. Our own pages only object to being left.
     session.on("Page.javascriptDialogOpening", ({ url, type }) => {
-      session.tell("Page.handleJavaScriptDialog", { accept: type === "beforeunload" });
+      const stays = this.#stay === "returning";
+      session.tell("Page.handleJavaScriptDialog", { accept: type === "beforeunload" && !stays });
+      if (type === "beforeunload" && stays) {
+        this.#stay = "open";
+        this.focus();
+      }
       if (URL.canParse(url)) this.#viewAt(new URL(url).hostname)?.asked();
     });
     session.on("Page.windowOpen", ({ url }) => this.#newWindow.fire(url));

@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import { useLatest } from "../data/latest.ts";
+import { useObjection } from "../data/objection.ts";
 import { useComponentText, useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { type KitProps, mergeClassNames } from "./class-names.ts";
@@ -31,6 +32,7 @@ const nothingKept = () => undefined;
 export function useUnsaved(isUnsaved: boolean, forget: () => void = nothingKept): void {
   const unsaved = useContext(UnsavedContext);
   const latest = useLatest(forget);
+  useObjection(isUnsaved);
   useEffect(() => {
     if (!isUnsaved) return undefined;
     const discard = () => latest();

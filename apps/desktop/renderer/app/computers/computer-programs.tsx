@@ -8,6 +8,7 @@ import { type FormEvent, useId, useState } from "react";
 import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
 import { useProgramDetection } from "../../conversation/panes/program-detection.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useObjection } from "../../data/objection.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
@@ -246,6 +247,7 @@ function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDi
     reasons: ({ code, message }) => (code === "computer_capability_missing" ? message : undefined),
   });
   const [path, setPath] = useState("");
+  useObjection(open && path !== "");
   const id = useId();
   const executable = path.trim();
   const register = async (event: FormEvent) => {

@@ -3,6 +3,7 @@ import { LONGEST_WORKSPACE_NAME } from "@orvane/protocol/records/workspace";
 import { useState } from "react";
 import { flushSync } from "react-dom";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useObjection } from "../../data/objection.ts";
 import { useModalScreen } from "../../data/screens.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
@@ -26,6 +27,7 @@ interface CreateWorkspaceDialogProps {
 export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDialogProps) {
   const t = useNamespacedT("workspace");
   const [name, setName] = useState("");
+  useObjection(open && name !== "");
   const { execute, problem, reset } = useCoreCommand("POST /api/app/workspaces", {
     failed: t("create_failed"),
     reasons: { free_workspace_limit: t("free_limit_reached") },

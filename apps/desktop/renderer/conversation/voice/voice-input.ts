@@ -5,7 +5,9 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { SpokenDraft } from "@orvane/protocol/records/speech";
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
+import { useCoreEvents } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
+import { useObjection } from "../../data/objection.ts";
 import { onePerTransport } from "../../data/transport.ts";
 import { useBillingStatus } from "../../data/workspace.ts";
 import { draftKeeperOf } from "../composer/draft-keeper.ts";
@@ -13,6 +15,8 @@ import type { SpeechProblem } from "./problems.ts";
 import { longestRecordingMs, type RecorderState, VoiceRecorder } from "./recorder.ts";
 import { useSpeechCapabilities } from "./speech-capabilities.ts";
 import { type SpeechLanguage, useSpeechLanguage } from "./speech-language.ts";
+
+const navigationTopic = ["navigation"] as const;
 
 /** Recorders that still hold words, though their composers have gone. */
 const leftRecordersOf = onePerTransport(() => new Map<ConvStreamId, VoiceRecorder>());
@@ -78,6 +82,13 @@ export function useVoiceInput({
   const problem = useSyncExternalStore(recorder.subscribe, () => recorder.state.problem);
 
   const canTryAgain = useSyncExternalStore(recorder.subscribe, () => recorder.state.canTryAgain);
+  useObjection(phase !== "idle" || canTryAgain);
+  useCoreEvents(navigationTopic, ({ kind, payload }) => {
+    if (kind !== "navigate_to") return;
+    const { convStreamId: next = convStreamId } = payload;
+    // Whoever follows a notice or a link hasn't taken back what they were saying.
+    if (next !== convStreamId) recorder.stop();
+  });
 
   const setLanguage = useCallback(
     (chosen: SpeechLanguage) => {

@@ -130,13 +130,32 @@ test("Escape gives up what was said; a lost microphone says so, and the draft st
   });
 });
 
-test("What was said before somebody looks elsewhere becomes text in the draft", async () => {
+/** The window may not be closed to come back in front. */
+const isObjectedTo = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
+
+test.each([
+  [
+    "What was said before somebody looks elsewhere",
+    async () => {
+      await button("Stop and transcribe").click();
+      await page.getByRole("button", { name: "Members" }).click();
+    },
+  ],
+  [
+    "What somebody is saying as they follow a notice",
+    async (core: CoreDouble) => {
+      await expect.element(button("Stop and transcribe")).toBeVisible();
+      expect(isObjectedTo()).toBe(true);
+      core.emit("navigation", "navigate_to", { workspaceId: "w1", convStreamId: "direct:u-bo" });
+    },
+  ],
+])("%s becomes text in the draft", async (_words, leave) => {
   const { core } = await open(realtime);
   core.answers["conv.saveDraft"] = null;
   const answer = core.hold("speech.start");
+  expect(isObjectedTo()).toBe(false);
   await button("Voice input").click();
-  await button("Stop and transcribe").click();
-  await page.getByRole("button", { name: "Members" }).click();
+  await leave(core);
   await expect.element(composer()).not.toBeInTheDocument();
   answer();
   await vi.waitFor(() =>
