@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Page } from "../../platform/host.ts";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { windowClass } from "../../platform/desktop/window-class.ts";
 import type { MemoryWindow } from "../../platform/memory-window.ts";
 import { testFolder } from "../test-folder.ts";
 import { createTestShell } from "../test-shell.ts";
@@ -50,10 +50,19 @@ test("the windows of an account close when it signs out, and the application sta
   expect(shell.windowManager.getMainWindow()).not.toBeNull();
 });
 
-test("the browser does not take a conversation's window for the main one, and open it as large", () => {
-  const shell = createTestShell();
-  const pathOf = (page: Page) => new URL(page.url()).pathname;
-  expect(pathOf(detach(shell).page)).not.toBe(pathOf(shell.windowManager.openOrFocusMain().page));
+test("the browser keeps each kind of window apart, and a desktop takes all for one program's", () => {
+  const { host, windowManager } = createTestShell();
+  const foresee = vi.spyOn(host.windows, "foresee");
+  windowManager.foresee();
+  const foreseen = foresee.mock.calls[0]?.[0] ?? [];
+  const names = foreseen.map(({ url }) => url.replace("https://", "").replace("/", "_/"));
+  expect(new Set(names).size).toBe(3);
+  vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  for (const name of names)
+    expect(`chrome-${name.replace(/[*:/]/g, "_")}-Default`).toBe(windowClass());
+  // Even the smallest screen has room for their title bars.
+  for (const { height } of foreseen) expect(height).toBeLessThanOrEqual(600);
 });
 
 test.each([

@@ -12,7 +12,7 @@ import type {
   Windows,
 } from "../../platform/host.ts";
 import { CloseRequests } from "./close-requests.ts";
-import type { WindowStateStore } from "./window-state.ts";
+import type { WindowBounds, WindowStateStore } from "./window-state.ts";
 
 export interface DetachedWindowRequest {
   /** The conversation's `ConvStreamId`. */
@@ -74,11 +74,15 @@ export class WindowManager {
     const main = stateStore.getBounds("main", MAIN_SIZE);
     // Nobody knows the screen yet, but where the main window had room, others have it, too.
     const room = main.x === undefined ? SURE_HEIGHT : main.height;
-    const detached = { ...DETACHED_SIZE, height: Math.min(DETACHED_SIZE.height, room) };
+    // A window that is shown before it has its own size grows downwards.
+    const foresee = (size: WindowBounds, page: string) => {
+      const height = Math.min(size.height, room);
+      return { x: 0, y: 0, ...size, height, url: this.#pageAddress(page) };
+    };
     windows.foresee([
-      { x: 0, y: 0, ...main, url: this.#pageAddress(MAIN_PAGE) },
-      { x: 0, y: 0, ...detached, url: this.#pageAddress(DETACHED_PAGE) },
-      { x: 0, y: 0, ...QUICK_ASK_SIZE, url: this.#pageAddress(QUICK_ASK_PAGE) },
+      foresee(main, MAIN_PAGE),
+      foresee(DETACHED_SIZE, DETACHED_PAGE),
+      foresee(QUICK_ASK_SIZE, QUICK_ASK_PAGE),
     ]);
   }
 
