@@ -163,24 +163,17 @@ function foundIn<Kind extends keyof ApprovalRecords>(
   return { row, kept, record: { ...kept.shown, status } as ApprovalRecords[Kind] };
 }
 
-/**
- * While nobody has answered, names and grants are shown as they are now: a yes is about those. Who
- * would read it stays as it was shown, until somebody says yes to that.
- */
+/** While nobody has answered, names and grants are shown as they are now: a yes is about those. */
 function keptNow(core: CoreBase, row: ApprovalRow): Kept {
   const kept = JSON.parse(row.record) as Kept;
   if (row.status !== "pending" && row.status !== "requested") return kept;
-  const { readers } = kept.shown as Partial<ConnectorApproval>;
   const { shown } = cardFor(core, row.id, kept.wish, askingOf(core.store, row), false);
-  return { ...kept, shown: { ...kept.shown, ...shown, ...(readers && { readers }) } };
+  return { ...kept, shown: { ...kept.shown, ...shown } };
 }
 
-/** The card with those who would read it now, where these are others than it showed. */
-export function withNewReaders(core: CoreBase, { row, kept }: FoundApproval): Kept | undefined {
-  const { shown } = cardFor(core, row.id, kept.wish, askingOf(core.store, row), false);
-  const isSame = audienceOf(shown) === audienceOf(kept.shown);
-  return isSame ? undefined : { ...kept, shown };
-}
+/** Whether others would read it than when it was asked. */
+export const hasOtherReaders = ({ row, kept }: FoundApproval): boolean =>
+  audienceOf(kept.shown) !== audienceOf((JSON.parse(row.record) as Kept).shown);
 
 /** Whoever is new in a workspace is one of "everybody". */
 function audienceOf(shown: ApprovalRecord): string | number | undefined {

@@ -13,10 +13,10 @@ import {
   askingOf,
   type FoundApproval,
   findApproval,
+  hasOtherReaders,
   isElsewhere,
   type Kept,
   noteStatus,
-  withNewReaders,
 } from "./approvals.ts";
 import { carryOutAtOnce } from "./done-at-once.ts";
 import { isAllowed, keepGrant } from "./grants.ts";
@@ -46,9 +46,9 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
     fail("permission", "forbidden", "Only the computer that it is about takes an answer");
   if (isApproved && kept.wish.kind === "computer" && isPaused(call.core))
     fail("conflict", "computer_off", "Access to this computer is off");
-  const changed = isApproved ? withNewReaders(call.core, found) : undefined;
-  // A yes is for those whom the card named: it asks anew.
-  if (changed) return noteStatus(call.store, row, changed, "pending", changes);
+  // The card may have changed under the hand of whoever says yes: they are asked anew.
+  if (isApproved && hasOtherReaders(found))
+    return noteStatus(call.store, row, kept, "pending", changes);
   if (!isApproved || remember === null) return answer(call, found, isApproved, changes);
   keepGrant(call.store, askingOf(call.store, row), kept.wish, remember);
   const answered = answer(call, found, true, changes);

@@ -53,13 +53,16 @@ export function ConnectorApprovalCard({
     { reasons: (failure) => (failure.code === "already_decided" ? null : errorText(failure)) },
   );
   const { data, error, outcome, busy } = question;
+  const [askedAnew, setAskedAnew] = useState(0);
   const title = showControls(data?.group ?? approval.title);
   const readers = data?.readers;
   const decide = async (decision: Decision) => {
     const decided = await question.decide(decision);
     if (decided && decision === "tool")
       toast.message(text(decided.place?.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
-    if (decided?.status === "pending") toast.message(text("other_readers"));
+    if (decided?.status !== "pending") return;
+    setAskedAnew((times) => times + 1);
+    toast.message(text("other_readers"));
   };
 
   const labelOf = (action: string) => {
@@ -93,8 +96,8 @@ export function ConnectorApprovalCard({
         outcomeText={(end) => text(end)}
         decisions={
           <Decisions
-            // What was pressed twice was meant for those who stood there first.
-            key={JSON.stringify(readers)}
+            // What is pressed twice is meant for what stood there first.
+            key={askedAnew}
             restricted={restricted}
             reach={data?.reach}
             busy={busy}
