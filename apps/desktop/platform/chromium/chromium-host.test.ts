@@ -64,6 +64,15 @@ test("calls arrive in order, with values, files and the true frame", async () =>
   expect(from[0]).toEqual({ url: page.url(), isMain: true });
 });
 
+test("a call is on its way before the page does anything else", async () => {
+  const { host, open } = running;
+  const heard = new Promise((resolve) => host.messages.onMessage("sent", resolve));
+  const { page } = await open("");
+  await page.evaluate(`void setTimeout(() => { shell.post("sent"); for (;;); })`);
+  await heard;
+  await page.protocol("Runtime.terminateExecution");
+});
+
 test("a file that a page has made is read whole, or not at all once the page has gone", async () => {
   const { host, open } = running;
   const files: HostFile[] = [];

@@ -1,10 +1,10 @@
-// The page's end of the road to the shell. The port stays in this closure: the
-// page's own scripts run later and never hold it.
+// The page's end of the road to the shell. Its key and its port stay in this closure: the
+// page's own scripts run later and never hold them.
 
 import { ABSENT_TAG, BYTES_TAG, FILE_TAG } from "../call-tags.ts";
 import type { BridgeHost } from "../host.ts";
 import { putLongTexts } from "../long-texts.ts";
-import type { DeliveryPart, HostDelivery, PageCallText } from "./relay-messages.ts";
+import type { CallParts, DeliveryPart, HostDelivery, PageCallText } from "./relay-messages.ts";
 
 const BRIDGE_KEY = "ORVANE_BRIDGE_KEY";
 
@@ -23,8 +23,8 @@ function operatingSystem(): BridgeHost["os"] {
 export function connectBridgeHost(): BridgeHost {
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, (...data: unknown[]) => void>();
-  const early: { text: string; files: File[] }[] = [];
-  let deliver = (message: { text: string; files: File[] }): void => void early.push(message);
+  const early: CallParts[] = [];
+  let deliver = (call: CallParts): void => void early.push(call);
   let lastId = 0;
 
   const receive = (delivery: HostDelivery) => {
@@ -47,13 +47,19 @@ export function connectBridgeHost(): BridgeHost {
   };
   turn.port1.onmessage = handOn;
 
+  // An event is there at once. On a port, calls wait behind what is drawn next, and are lost with a
+  // page that ends meanwhile.
+  const dispatch = dispatchEvent.bind(window);
+  const Message = MessageEvent;
+  const send = (call: CallParts) =>
+    void dispatch(new Message(`${BRIDGE_KEY} call`, { data: call }));
+
   addEventListener(
     BRIDGE_KEY,
     (event) => {
       event.stopImmediatePropagation();
       const port = (event as MessageEvent).ports[0];
       if (!port) return;
-      const post = port.postMessage.bind(port);
       let parts: string[] = [];
       let longTexts: string[] = [];
       port.onmessage = ({ data: { part, ends } }: MessageEvent<DeliveryPart>) => {
@@ -72,17 +78,12 @@ export function connectBridgeHost(): BridgeHost {
         if (isLong) turn.port2.postMessage(null);
         else if (read.length === 1) handOn();
       };
-      deliver = (message) => post(message);
-      for (const message of early.splice(0)) post(message);
+      deliver = send;
+      for (const call of early.splice(0)) send(call);
     },
     { once: true },
   );
   dispatchEvent(new Event(`${BRIDGE_KEY} ready`));
-  // Nobody empties the port of a page that closes. The page hears of its end after us.
-  const dispatch = dispatchEvent.bind(window);
-  addEventListener("pagehide", () => {
-    deliver = ({ text }) => dispatch(new MessageEvent(`${BRIDGE_KEY} last`, { data: text }));
-  });
 
   return {
     os: operatingSystem(),
@@ -99,7 +100,7 @@ export function connectBridgeHost(): BridgeHost {
   };
 }
 
-function encodeCall(call: PageCallText): { text: string; files: File[] } {
+function encodeCall(call: PageCallText): CallParts {
   const files: File[] = [];
   const text = JSON.stringify(call, function (this: unknown, _key, value: unknown) {
     if (value === undefined && Array.isArray(this)) return { [ABSENT_TAG]: true };

@@ -163,6 +163,12 @@ export interface PageCallText {
   readonly args: readonly unknown[];
 }
 
+/** How that text leaves the page. */
+export interface CallParts {
+  readonly text: string;
+  readonly files: readonly File[];
+}
+
 export type HostDelivery =
   | { readonly kind: "answer"; readonly id: number; readonly value: unknown }
   | { readonly kind: "refusal"; readonly id: number; readonly message: string }

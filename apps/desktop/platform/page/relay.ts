@@ -1,6 +1,6 @@
 // Runs in a world of its own inside every document, before the page's scripts, and
-// is the only one there that can speak to the host. In the main frame it hands the
-// page's bridge one end of a message port and passes texts on, both ways, tells the
+// is the only one there that can speak to the host. In the main frame it takes the
+// calls of the page's bridge, hands it one end of a message port for the answers, tells the
 // host what happens to the window, and draws the host's menus and questions. In
 // other frames it only listens to keys and links.
 
@@ -23,7 +23,13 @@ import { watchFloods } from "./message-floods.ts";
 import { PageNotices } from "./notices.ts";
 import { onPdfRead } from "./pdf-read.ts";
 import { followPdfZoom } from "./pdf-zoom.ts";
-import type { DeliveryPart, HostOrder, PressedKey, RelayReport } from "./relay-messages.ts";
+import type {
+  CallParts,
+  DeliveryPart,
+  HostOrder,
+  PressedKey,
+  RelayReport,
+} from "./relay-messages.ts";
 import { restCaret } from "./resting-caret.ts";
 import { followTrail, returnToPlace, tellScrollPlace } from "./scroll-place.ts";
 import { PageViews } from "./views.ts";
@@ -57,14 +63,16 @@ function connectPage(): void {
   const files = new Map<number, File>();
   let lastFile = 0;
 
-  port.onmessage = ({ data }: MessageEvent<{ text: string; files: readonly File[] }>) => {
-    const ids = data.files.map((file) => {
+  addEventListener(`${BRIDGE_KEY} call`, (event) => {
+    // Between two worlds, each look at it makes a copy.
+    const { text, files: handed } = (event as MessageEvent<CallParts>).data;
+    const ids = handed.map((file) => {
       lastFile += 1;
       files.set(lastFile, file);
       return lastFile;
     });
-    report({ kind: "call", text: data.text, files: ids });
-  };
+    report({ kind: "call", text, files: ids });
+  });
   globalThis.orvaneDeliver = (part, ends) => {
     port.postMessage({ part, ends } satisfies DeliveryPart);
   };
@@ -74,10 +82,6 @@ function connectPage(): void {
     return file;
   };
   const offer = () => dispatchEvent(new MessageEvent(BRIDGE_KEY, { ports: [pagePort] }));
-  addEventListener(`${BRIDGE_KEY} last`, (event) => {
-    const { data: text } = event as MessageEvent<string>;
-    report({ kind: "call", text, files: [] });
-  });
   // Whichever world's script runs second completes the handshake.
   addEventListener(`${BRIDGE_KEY} ready`, offer, { once: true });
   offer();
