@@ -50,6 +50,11 @@ export interface NotificationDue {
   readonly accountKey?: string;
   readonly workspaceId: string;
   readonly convStreamId?: ConvStreamId;
+  /** Of "many": which they are. */
+  readonly conversations?: readonly {
+    readonly workspaceId: string;
+    readonly convStreamId: ConvStreamId;
+  }[];
   /** Where to look there: a message of the conversation, or of a thread in it. */
   readonly message?: { readonly convStreamId: ConvStreamId; readonly messageId: string };
 }

@@ -107,7 +107,16 @@ test("what was said while the line was down is told once it is back, and once", 
   expect(await reconnect()).toEqual([]);
   expect(
     await reconnect([launch.id, "Now"], [lunch.id, "Soup"], [lunch.id, "Or salad"]),
-  ).toMatchObject([{ kind: "many", count: 2, workspaceId }]);
+  ).toMatchObject([
+    {
+      kind: "many",
+      count: 2,
+      conversations: expect.arrayContaining([
+        { workspaceId, convStreamId: launch.id },
+        { workspaceId, convStreamId: lunch.id },
+      ]),
+    },
+  ]);
   // Ben looks at the one, and has muted the other.
   ben.core.windowFocused("main");
   await read(launch.id);

@@ -79,6 +79,28 @@ test("a notice goes with its conversation or workspace, and all go with the appl
   expect(shown()).toEqual([false, false, false]);
 });
 
+test("a notice of several conversations goes once none of them is unread", () => {
+  const { emit, events, host } = createTestShell();
+  const [a, b, c] = [
+    { workspaceId: "w", convStreamId: "group:a" },
+    { workspaceId: "w", convStreamId: "group:b" },
+    { workspaceId: "other", convStreamId: "group:c" },
+  ] as const;
+  const accountKey = "ann";
+  const conversations = [a, b, c];
+  events.handle(due(undefined, { kind: "many", count: 3, accountKey, conversations }));
+  const read: readonly (readonly [object, isShown: boolean])[] = [
+    [b, true],
+    [b, true],
+    [{ workspaceId: "other" }, true],
+    [a, false],
+  ];
+  for (const [place, isShown] of read) {
+    emit("notices", "notification_over", { accountKey, ...place });
+    expect(host.shownNotices[0]).toMatchObject({ isShown });
+  }
+});
+
 test("a file of the person's that was moved is named with its new folder, and a click leads there", () => {
   const { emit, host } = createTestShell();
   const path = "/home/ada/Téléchargements/Letter.odt";

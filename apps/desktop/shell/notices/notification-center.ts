@@ -17,9 +17,15 @@ export interface NotificationParts {
   readonly onNavigate: (place: NavigateToPayload) => void;
 }
 
+interface Banner {
+  readonly notice: Notice;
+  /** The conversations that it tells of, but for those that were read since. */
+  readonly unread: Set<string>;
+}
+
 export class NotificationCenter {
   /** Banners by account, workspace and conversation. */
-  readonly #banners = new Map<string, Notice>();
+  readonly #banners = new Map<string, Banner>();
   #accountInUse: string | null = null;
   /**
    * Windows that said they have the focus, the latest at the end. Each tells by itself, a busy one
@@ -55,11 +61,11 @@ export class NotificationCenter {
 
   notify(due: NotificationDue): void {
     const { notices } = this.#parts.host;
-    const { accountKey, convStreamId } = due;
+    const { accountKey, convStreamId, conversations = [due] } = due;
     const key = bannerKey(due);
     const notice = notices.create({ ...wording(due), action: shellText("desktop.quick_ask.open") });
     const forget = () => {
-      if (this.#banners.get(key) === notice) this.#banners.delete(key);
+      if (this.#banners.get(key)?.notice === notice) this.#banners.delete(key);
     };
     notice.onClose(forget);
     notice.onClick(() => {
@@ -67,8 +73,9 @@ export class NotificationCenter {
       this.#parts.core.notificationOpened(convStreamId ?? null, accountKey);
       this.#open(due);
     });
-    this.#banners.get(key)?.close();
-    this.#banners.set(key, notice);
+    this.#banners.get(key)?.notice.close();
+    const unread = new Set(conversations.map((one) => bannerKey({ ...one, accountKey })));
+    this.#banners.set(key, { notice, unread });
     notice.show();
   }
 
@@ -93,21 +100,25 @@ export class NotificationCenter {
   /** The conversation was read without the notice, or can't be read any more. */
   closeFor(over: CoreEvents["notification_over"]): void {
     const wanted = bannerKey(over);
-    for (const [key, notice] of [...this.#banners])
-      if (over.convStreamId === undefined ? key.startsWith(wanted) : key === wanted) notice.close();
+    const isOver = (key: string) =>
+      over.convStreamId === undefined ? key.startsWith(wanted) : key === wanted;
+    for (const { notice, unread } of [...this.#banners.values()]) {
+      for (const key of unread) if (isOver(key)) unread.delete(key);
+      if (unread.size === 0) notice.close();
+    }
   }
 
   /** Of several accounts one is in use. Nobody is told any more of those that have left. */
   accountsChanged(accountKeys: readonly string[], inUse: string | null): void {
     this.#accountInUse = inUse;
-    for (const [key, notice] of [...this.#banners]) {
+    for (const [key, { notice }] of [...this.#banners]) {
       const [owner = ""] = key.split("/", 1);
       if (owner !== "" && !accountKeys.includes(owner)) notice.close();
     }
   }
 
   closeAll(): void {
-    for (const notice of [...this.#banners.values()]) notice.close();
+    for (const { notice } of [...this.#banners.values()]) notice.close();
     this.#banners.clear();
   }
 

@@ -20,15 +20,15 @@ export function missedNotice(
 ): NotificationDue | undefined {
   const missed = inboxes.flatMap(({ workspaceId, ...inbox }) =>
     newRows(inbox)
-      .filter((row) => !isInSight(conversationIdOfRow(row)))
-      .map((row) => ({ workspaceId, row })),
+      .map((row) => ({ row, place: { workspaceId, convStreamId: conversationIdOfRow(row) } }))
+      .filter(({ place }) => !isInSight(place.convStreamId)),
   );
   const [first] = missed;
   if (!first) return undefined;
-  const { workspaceId, row } = first;
-  if (missed.length > 1) return { kind: "many", count: missed.length, workspaceId };
-  const { preview } = row;
-  return { ...kindAndName(row), preview, workspaceId, convStreamId: conversationIdOfRow(row) };
+  const { place, row } = first;
+  if (missed.length === 1) return { ...kindAndName(row), preview: row.preview, ...place };
+  const conversations = missed.map((one) => one.place);
+  return { kind: "many", count: missed.length, workspaceId: place.workspaceId, conversations };
 }
 
 /** Conversations that were read elsewhere: their notices are over. */
