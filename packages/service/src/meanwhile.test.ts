@@ -1,6 +1,7 @@
 // What is said while an application isn't there, or only seems to be.
 
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestService, type TestVisitor } from "./test-service.ts";
@@ -80,14 +81,16 @@ test("what was said while the line was down is told once it is back, and once", 
     await ben.get("conv.open", { workspaceId, convStreamId });
     await ben.get("inbox.open", { workspaceId });
   };
-  const reconnect = async (...said: readonly (readonly [place: string, words: string])[]) => {
+  type Step = readonly [place: string, words: string] | (() => Promise<void>);
+  const reconnect = async (...meanwhile: readonly Step[]) => {
     const { link } = ben.core.services?.active ?? {};
     ben.events.length = 0;
     // Ann's words come while Ben isn't there.
     const connect = vi.spyOn(Object.getPrototypeOf(link), "connect").mockReturnValue(undefined);
     link?.renew();
     await ben.until(() => link?.state !== "connected");
-    for (const [place, words] of said) await ann.send(workspaceId, place, words);
+    for (const step of meanwhile)
+      await (typeof step === "function" ? step() : ann.send(workspaceId, ...step));
     // His own words, which go before he has seen hers, are no news to him.
     await ben.send(workspaceId, launch.id, "In a tunnel");
     connect.mockRestore();
@@ -116,6 +119,18 @@ test("what was said while the line was down is told once it is back, and once", 
         { workspaceId, convStreamId: lunch.id },
       ]),
     },
+  ]);
+  // Nobody hears that somebody joined, be it behind words that are still unread.
+  await reconnect([lunch.id, "Soup again"]);
+  const joined = await reconnect(async () => void (await house.enter("Carl", launch.code)));
+  expect(joined).toEqual([]);
+  const { messages } = await ann.ask<GroupSnapshot>("query", "conv.open", {
+    workspaceId,
+    convStreamId: launch.id,
+  });
+  const thread = `thread:${launch.id.slice("group:".length)}:${messages.at(-1)?.id}`;
+  expect(await reconnect([thread, "In a thread"])).toMatchObject([
+    { kind: "message", name: "Ann · Launch", preview: "In a thread", convStreamId: launch.id },
   ]);
   // Ben looks at the one, and has muted the other.
   ben.core.windowFocused("main");

@@ -141,9 +141,14 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
 }
 
 function groupPreview(row: ListedConversation) {
-  const { preview_kind: kind, preview_author: author, preview_name: name } = row;
+  const { preview_kind: kind, preview_author: author, preview_name: name, reply_name } = row;
   return {
     ...aroundPreview(row),
+    preview_at: row.preview_at ?? 0,
+    latest_reply:
+      reply_name === null
+        ? null
+        : { name: reply_name, preview: latestWords(row.reply ?? "").preview },
     preview_sender:
       author !== null && (kind === "user" || kind === "agent")
         ? { kind, id: author, name: name ?? "" }

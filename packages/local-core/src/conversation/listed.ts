@@ -52,6 +52,9 @@ export type ListedConversation = ConversationRow & {
   readonly preview_kind: "user" | "agent" | "system" | null;
   readonly preview_author: string | null;
   readonly preview_name: string | null;
+  readonly preview_at: number | null;
+  readonly reply: string | null;
+  readonly reply_name: string | null;
   readonly read_seq: number;
   readonly mentioned: number;
   readonly pinned: number;
@@ -76,6 +79,7 @@ export function describe(
          THEN m.body END AS preview_body,
        m.author_kind AS preview_kind,
        m.author_id AS preview_author, m.author_name AS preview_name,
+       m.created_at AS preview_at, ${beginningOfWords("t")} AS reply, t.author_name AS reply_name,
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
        c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND ${isMentioned} AS mentioned,
        c.kind = 'session' AND EXISTS (
@@ -91,6 +95,7 @@ export function describe(
      LEFT JOIN groups g ON g.id = c.group_id
      LEFT JOIN accounts o ON o.id = CASE c.owner_id WHEN @me THEN c.peer_id ELSE c.owner_id END
      LEFT JOIN messages m ON m.seq = c.preview_seq
+     LEFT JOIN messages t ON t.seq = c.last_seq AND t.thread_root_id IS NOT NULL
      LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
      LEFT JOIN row_preferences p ON p.account_id = @me AND p.workspace_id = c.workspace_id
        AND p.row_key = ${rowKey}

@@ -31,7 +31,13 @@ test.each<readonly [what: string, now: readonly InboxRow[], notice: object | und
   ["what was told before isn't told again", [row("b", 3)], undefined],
   ["what was read elsewhere is no news", [row("a", 6, { unread: false })], undefined],
   ["muted ones give none", [row("a", 6, { muted: true })], undefined],
-  ["that somebody came is told to nobody", [row("a", 6, { preview_sender: null })], undefined],
+  ["that somebody came is told to nobody", [row("a", 6, { preview_at: 5 })], undefined],
+  ["nor is it in an empty group", [row("c", 6, { preview_sender: null })], undefined],
+  [
+    "a reply in a thread has its own words",
+    [row("a", 6, { preview_at: 5, latest_reply: { name: "Eve", preview: "Here" } })],
+    { name: "Eve · Launch", preview: "Here" },
+  ],
   ["what is in sight needs none", [row("seen", 6)], undefined],
 ])("%s", (_what, now, notice) => {
   const told = missedNotice([{ workspaceId: "w", known, now }], (id) => id === "group:seen");

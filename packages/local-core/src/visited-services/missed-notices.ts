@@ -4,7 +4,12 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { NotificationDue } from "@orvane/protocol/core-events";
 import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
-import type { InboxRow } from "@orvane/protocol/records/inbox";
+import type {
+  DirectInboxRow,
+  GroupInboxRow,
+  InboxRow,
+  SessionInboxRow,
+} from "@orvane/protocol/records/inbox";
 
 /** An inbox before and after, and its workspace. */
 export interface Meanwhile {
@@ -13,22 +18,25 @@ export interface Meanwhile {
   readonly now: readonly InboxRow[];
 }
 
+type Words = Pick<NotificationDue, "kind" | "name" | "preview">;
+
 /** One notice for all of it; undefined where nothing is new. */
 export function missedNotice(
   inboxes: readonly Meanwhile[],
   isInSight: (id: ConvStreamId) => boolean,
 ): NotificationDue | undefined {
   const missed = inboxes.flatMap(({ workspaceId, ...inbox }) =>
-    newRows(inbox)
-      .map((row) => ({ row, place: { workspaceId, convStreamId: conversationIdOfRow(row) } }))
-      .filter(({ place }) => !isInSight(place.convStreamId)),
+    newWords(inbox)
+      .map(([row, words]) => ({ ...words, workspaceId, convStreamId: conversationIdOfRow(row) }))
+      .filter(({ convStreamId }) => !isInSight(convStreamId)),
   );
   const [first] = missed;
-  if (!first) return undefined;
-  const { place, row } = first;
-  if (missed.length === 1) return { ...kindAndName(row), preview: row.preview, ...place };
-  const conversations = missed.map((one) => one.place);
-  return { kind: "many", count: missed.length, workspaceId: place.workspaceId, conversations };
+  if (!first || missed.length === 1) return first;
+  const conversations = missed.map(({ workspaceId, convStreamId }) => ({
+    workspaceId,
+    convStreamId,
+  }));
+  return { kind: "many", count: missed.length, workspaceId: first.workspaceId, conversations };
 }
 
 /** Conversations that were read elsewhere: their notices are over. */
@@ -37,33 +45,34 @@ export function readMeanwhile({ known, now }: Meanwhile): readonly ConvStreamId[
   return known.filter((row) => row.unread && read.has(inboxRowKey(row))).map(conversationIdOfRow);
 }
 
-function newRows({ known, now }: Omit<Meanwhile, "workspaceId">): readonly InboxRow[] {
+function newWords({ known, now }: Omit<Meanwhile, "workspaceId">) {
   const before = new Map(known.map((row) => [inboxRowKey(row), row.last_activity_at]));
   // A conversation that stood too far down to be listed comes up with its news.
   const latest = Math.max(0, ...before.values());
-  return now.filter(
-    (row) =>
-      row.unread &&
-      !row.muted &&
-      row.last_activity_at > (before.get(inboxRowKey(row)) ?? latest) &&
-      // That somebody joined is told to nobody.
-      (row.kind !== "group" || row.mentioned || row.preview_sender !== null),
-  );
+  return now.flatMap((row): readonly (readonly [InboxRow, Words])[] => {
+    const since = before.get(inboxRowKey(row)) ?? latest;
+    if (!row.unread || row.muted || row.last_activity_at <= since) return [];
+    const words = row.kind === "group" ? saidInGroup(row, since) : saidAlone(row);
+    return words ? [[row, words]] : [];
+  });
 }
 
-function kindAndName(row: InboxRow): Pick<NotificationDue, "kind" | "name"> {
-  switch (row.kind) {
-    case "session":
-      return {
-        kind: row.asking ? "question" : row.preview_error ? "failure" : "message",
-        name: row.agent.name,
-      };
-    case "direct":
-      return { kind: "message", name: row.peer.name };
-    case "group": {
-      const kind = row.mentioned ? "mention" : row.preview_error ? "failure" : "message";
-      const names = [...(row.preview_sender ? [row.preview_sender.name] : []), row.name];
-      return { kind, name: names.join(" · ") };
-    }
-  }
+function saidAlone(row: SessionInboxRow | DirectInboxRow): Words {
+  const { preview } = row;
+  if (row.kind === "direct") return { kind: "message", name: row.peer.name, preview };
+  const kind = row.asking ? "question" : row.preview_error ? "failure" : "message";
+  return { kind, name: row.agent.name, preview };
+}
+
+/** That somebody joined is told to nobody. */
+function saidInGroup(row: GroupInboxRow, since: number): Words | undefined {
+  const { latest_reply: reply, preview_sender: sender, preview_at = row.last_activity_at } = row;
+  const kind = row.mentioned ? "mention" : "message";
+  if (reply) return { kind, name: `${reply.name} · ${row.name}`, preview: reply.preview };
+  if (!sender || preview_at <= since) return undefined;
+  return {
+    kind: kind === "message" && row.preview_error ? "failure" : kind,
+    name: `${sender.name} · ${row.name}`,
+    preview: row.preview,
+  };
 }

@@ -50,6 +50,10 @@ export interface GroupInboxRow extends InboxRowBase {
     readonly name: string;
   } | null;
   readonly preview_error: { readonly code: string } | null;
+  /** When that was said. Since then, somebody may have joined. */
+  readonly preview_at?: number;
+  /** The latest message, if it is in a thread: the preview isn't. */
+  readonly latest_reply?: { readonly name: string; readonly preview: string } | null;
   readonly mentioned: boolean;
 }
 
