@@ -10,6 +10,7 @@ import {
   PROTOCOL_VERSION,
   type SessionUpdate,
 } from "@agentclientprotocol/sdk";
+import manifest from "../package.json" with { type: "json" };
 import { readText, writeWhole } from "./folder.ts";
 import { type ProgramStart, startProgram } from "./lifeline.ts";
 import { ProgramAnswer, type StopAnswer } from "./program-answer.ts";
@@ -73,7 +74,7 @@ export class ProtocolProgram {
       const sharesFiles = !options.keepsFiles;
       program.#about = await program.#askSoon(methods.agent.initialize, {
         protocolVersion: PROTOCOL_VERSION,
-        clientInfo: { name: "orvane", title: "Orvane", version: "1" },
+        clientInfo: { name: "orvane", title: "Orvane", version: manifest.version },
         clientCapabilities: { fs: { readTextFile: sharesFiles, writeTextFile: sharesFiles } },
       });
       return program;

@@ -13,6 +13,7 @@ import type {
   JsonSchemaValidator,
   jsonSchemaValidator,
 } from "@modelcontextprotocol/sdk/validation/types.js";
+import manifest from "../package.json" with { type: "json" };
 import { ConnectorFailure } from "./failure.ts";
 import { guardedFetch } from "./guarded-fetch.ts";
 import { harmlessText } from "./plain-text.ts";
@@ -85,7 +86,7 @@ export async function withServer<T>(
     ...(accessToken && { requestInit: { headers: { Authorization: `Bearer ${accessToken}` } } }),
   });
   const client = new Client(
-    { name: "Orvane", version: "1.0.0" },
+    { name: "Orvane", version: manifest.version },
     { capabilities: {}, jsonSchemaValidator: unchecked },
   );
   client.onerror = (error) => {

@@ -9,6 +9,7 @@ import { text } from "node:stream/consumers";
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { withExactNumbers } from "@orvane/protocol/exact-numbers";
+import manifest from "../package.json" with { type: "json" };
 import type { ToolAnswer } from "./tool-answer.ts";
 import type { RemoteTool } from "./tool-list.ts";
 
@@ -148,7 +149,8 @@ async function serverFor(deskNow: () => ToolDesk | undefined) {
   const { CallToolRequestSchema, ListToolsRequestSchema } = await import(
     "@modelcontextprotocol/sdk/types.js"
   );
-  const server = new Server({ name: "orvane", version: "1.0.0" }, { capabilities: { tools: {} } });
+  const { version } = manifest;
+  const server = new Server({ name: "orvane", version }, { capabilities: { tools: {} } });
   server.setRequestHandler(ListToolsRequestSchema, () => ({
     tools: (deskNow()?.tools() ?? []).map(({ name, description, inputSchema }) => ({
       name,
