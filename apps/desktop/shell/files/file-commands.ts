@@ -1,5 +1,5 @@
-// Pages' commands that touch the person's files: uploads go to the core by path,
-// and what was sent to them is saved, shown, opened or sent on.
+// Pages' commands that touch the person's files: uploads go to the core by path, or by their
+// bytes where the page made them, and what was sent to people is saved, shown, opened or sent on.
 
 import { lstat, writeFile } from "node:fs/promises";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";

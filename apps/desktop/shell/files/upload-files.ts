@@ -1,5 +1,5 @@
-// The files that people gave to a page by picking, dropping or pasting them. A page
-// names them by handles, never by paths, so it can't send what nobody gave it.
+// The files that people gave to a page by picking, dropping or pasting them. A page hands on
+// the file itself, or a handle of it, and never a path: so it can't send what nobody gave it.
 
 import { randomUUID } from "node:crypto";
 import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";

@@ -337,7 +337,7 @@ export function movedRange(range: FormulaRange, columns: number, rows: number): 
 }
 
 /** The cells that a range written for A1 means elsewhere. */
-export function placedRange(range: FormulaRange, { row, column }: CellPlace): FormulaRange {
+function placedRange(range: FormulaRange, { row, column }: CellPlace): FormulaRange {
   const { from, to, ...rest } = movedRange(range, column - 1, row - 1);
   const isFixed = { isRowFixed: true, isColumnFixed: true };
   return { ...rest, from: { ...from, ...isFixed }, to: { ...to, ...isFixed } };

@@ -1,5 +1,5 @@
 // The files of an agent, as one person finds them: what it noted for them alone stands before
-// what is everybody's.
+// what is everybody's. What it noted for a group is told there, and nowhere else.
 
 import type { Store } from "../store/store.ts";
 

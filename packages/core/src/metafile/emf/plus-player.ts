@@ -96,7 +96,7 @@ export class EmfPlusPlayer {
         this.#clear(parameters.u32());
         return;
       case T.RESTORE:
-        // Whatever was saved is brought back by the drawing.
+        // The drawing brings back what was saved, and leaves only the others to us.
         this.#dc.unsupported.add("EMF+ Restore of an unsaved graphics state");
         return;
       case T.SET_WORLD_TRANSFORM:

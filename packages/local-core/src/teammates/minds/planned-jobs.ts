@@ -10,7 +10,7 @@ import { plannedFor, requireEnd, scheduleGuide, timeFrom } from "./handing-on.ts
 import type { Task } from "./mind.ts";
 import { type Beyond, done, type OwnTool, record, text } from "./tool-schema.ts";
 
-export interface PlannedJobNeeds {
+interface PlannedJobNeeds {
   readonly tasks: ScheduledTasks;
 }
 

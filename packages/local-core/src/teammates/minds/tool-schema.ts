@@ -47,7 +47,7 @@ export interface Told extends ToolAnswer {
 
 export const done = (text: string, about = ""): Told => ({ outcome: "done", text, about });
 
-/** Does it once the person has said yes, where others would hear of it. `told`: what the model is then told. */
+/** Does what is wished for, after a yes where it reaches others. The model is then told `told`. */
 export type Beyond = (wish: BeyondWish, told: Told) => Promise<Told>;
 
 export type OwnTool = Omit<Tool, "run"> & {

@@ -70,9 +70,7 @@ export function curveAxisOf({ date1904 }: ChartModel, { axis, source }: NamedAxi
           axis.dateAxis,
           1,
           date1904,
-          {
-            isFlipped: false,
-          },
+          { isFlipped: false },
         )
       : undefined;
   return dates ?? { xOf: (index) => index + 1 };
