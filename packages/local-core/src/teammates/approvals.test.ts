@@ -626,7 +626,7 @@ test("a group is told later only what whoever spoke said yes to", async () => {
   expect(questions()).toHaveLength(4);
 });
 
-test("a yes to a post is for those whom its card named, and for a group that is there", async () => {
+test("a yes is for those whom its card named, as long as they are there", async () => {
   await haveColleague();
   const body = { name: "Pay", visibility: "private", agent_ids: [], user_ids: [] };
   const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", body);
@@ -656,6 +656,14 @@ test("a yes to a post is for those whom its card named, and for a group that is 
   expect(await status()).toBe("expired");
   expect(toldToModel()).toContain("isn't there any more");
   expect(posted()).toHaveLength(before);
+
+  await ask("Have her look", using("hand_to_teammates", { names: ["Ines"], message: "Look" }), {
+    text: "She is gone.",
+  });
+  const ines = core.core.store.value("SELECT id FROM agents WHERE callsign = 'Ines'");
+  await core.call("DELETE", `/api/app/agents/${ines}`);
+  await core.until(isIdle);
+  expect(await status()).toBe("expired");
 });
 
 test("what is planned for later ends only with a yes", async () => {

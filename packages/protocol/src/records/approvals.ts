@@ -81,7 +81,7 @@ export interface ConnectorApproval {
   readonly reach?: "once";
   /** The group that a post is for, by the name that it has now. */
   readonly group?: string;
-  /** Who reads the post: other groups may have the same name. */
+  /** Who reads the post or note: other groups may have the same name. */
   readonly readers?: { readonly visibility: GroupVisibility; readonly people: number };
 }
 

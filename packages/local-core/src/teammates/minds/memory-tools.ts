@@ -16,7 +16,7 @@ const LONGEST_FILE = 20_000;
 export function memoryTools(core: CoreBase, task: Task, beyond: Beyond): OwnTool[] {
   const isGroup = task.place.conversation.kind === "group";
   const where = isGroup
-    ? "You are told it whenever you answer in this group, and nowhere else."
+    ? "You are told it whenever you answer in this group, and nowhere else. Where others are, the person is asked first."
     : "You are told it whenever this person asks you, and nobody else is. USER.md is for what you know of them.";
   const everybody = {
     type: "boolean",
