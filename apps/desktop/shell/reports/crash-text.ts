@@ -1,5 +1,5 @@
-// Crash reports leave this computer. They tell what broke and where in our code, and
-// nothing of whose computer it is or what people wrote.
+// Crash reports leave this computer. They tell what broke and where in our code, and for whom
+// by a number alone. Where people's own words begin in an error's text, it ends.
 
 import type { Event } from "@sentry/core";
 
