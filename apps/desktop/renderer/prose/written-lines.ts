@@ -77,17 +77,24 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
   });
 }
 
-/** A link that leads nowhere is its words, and an English remark beside them says too much. */
+type StepWithOptions = readonly [step: (options: object) => unknown, options: object];
+
 const { harden, ...otherSteps }: Record<string, unknown> = {
   ...defaultRehypePlugins,
   sanitize: sanitizer,
 };
-const [hardenLinks, options] = harden as [Plugin<[object]>, object];
-const usualSteps = [
-  ...Object.values(otherSteps),
-  [hardenLinks, { ...options, linkBlockPolicy: "text-only", imageBlockPolicy: "text-only" }],
-  checkMentions,
-] as PluggableList;
+const [hardenLinks, options] = harden as StepWithOptions;
+/** A link that leads nowhere is its words, and an English remark beside them says too much. */
+const hardened: StepWithOptions = [
+  hardenLinks,
+  { ...options, linkBlockPolicy: "text-only", imageBlockPolicy: "text-only" },
+];
+/** To know the steps again, the renderer writes out their options for each block: these show none. */
+const usualSteps = [...Object.values(otherSteps), hardened, checkMentions].map((known) => {
+  if (!Array.isArray(known)) return known;
+  const [step, itsOptions] = known as unknown as StepWithOptions;
+  return () => step(itsOptions);
+}) as PluggableList;
 
 export const endAgentsLines: Plugin<[], Root> = () => (tree) => endLines(tree, isAgentsEnd);
 const endPeoplesLines: Plugin<[], Root> = () => (tree) => endLines(tree, () => true);
