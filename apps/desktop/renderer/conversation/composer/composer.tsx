@@ -113,7 +113,7 @@ export function MessageComposer(props: MessageComposerProps) {
   const frame = useRef<HTMLDivElement>(null);
   const menuId = useId();
 
-  const [focused, setFocused] = useState(false);
+  const [isLeft, setLeft] = useState(false);
   const [offersMentions, setOffersMentions] = useState(false);
   const place = { workspaceId, convStreamId };
   const draft = useMessageDraft({
@@ -132,7 +132,7 @@ export function MessageComposer(props: MessageComposerProps) {
     members,
     canMentionAll,
     draft: words,
-    isOffered: focused && offersMentions,
+    isOffered: !isLeft && offersMentions,
     setIsOffered: setOffersMentions,
   });
   const isMentioning = mentioning.candidates.length > 0;
@@ -273,7 +273,7 @@ export function MessageComposer(props: MessageComposerProps) {
         isRecording && "h-13 overflow-clip rounded-[26px]",
       )}
     >
-      {!isRecording && (
+      {!isRecording && isMentioning && (
         <MentionMenu
           menuId={menuId}
           candidates={mentioning.candidates}
@@ -339,9 +339,9 @@ export function MessageComposer(props: MessageComposerProps) {
             }}
             onKeyDown={onKeyDown}
             onPaste={onPaste}
-            onFocus={() => setFocused(true)}
+            onFocus={() => setLeft(false)}
             onBlur={() => {
-              setFocused(false);
+              setLeft(true);
               words.left();
             }}
           />

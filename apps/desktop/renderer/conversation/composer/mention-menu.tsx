@@ -27,7 +27,6 @@ export function MentionMenu({ menuId, candidates, activeIndex, onSelect }: Menti
   const [first, after] = toDraw(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the active option moves with either
   useLayoutEffect(() => reveal(0, activeIndex), [activeIndex, candidates]);
-  if (candidates.length === 0) return null;
   return (
     <div
       ref={list}
