@@ -57,6 +57,7 @@ export function AgentTail({
     "conv.open",
     { workspaceId, convStreamId },
     lastQuestion,
+    { enabled: progress !== null || busy },
   );
   const onShowQuestion = askedId ? () => scrollToMessage(convStreamId, askedId) : undefined;
   const { onMessageAgent, onOpenAgentProfile } = rows;

@@ -18,18 +18,18 @@ export function useNewBelow({
   ignored,
 }: NewBelow): readonly [count: number, reset: () => void] {
   const [count, setCount] = useState(0);
-  const seen = useRef<Set<string>>(undefined);
-  const before = useRef({ last: ids.at(-1), following });
+  const [seen] = useState(() => new Set<string>());
+  const before = useRef({ ids, following });
   useEffect(() => {
-    const known = seen.current;
-    seen.current = new Set([...(known ?? []), ...ids]);
-    const { last, following: followed } = before.current;
-    before.current = { last: ids.at(-1), following };
+    const { ids: idsBefore, following: followed } = before.current;
+    before.current = { ids, following };
     if (!pillShown) setCount(0);
-    if (!known || !pillShown || ignored()) return;
-    const lastSeen = ids.findLastIndex((id) => known.has(id));
-    const added = ids.length - 1 - lastSeen + (last === ids.at(-1) ? following - followed : 0);
+    if (ids !== idsBefore) for (const id of idsBefore) seen.add(id);
+    if (!pillShown || ignored()) return;
+    const lastSeen = ids === idsBefore ? ids.length - 1 : ids.findLastIndex((id) => seen.has(id));
+    const isSameEnd = idsBefore.at(-1) === ids.at(-1);
+    const added = ids.length - 1 - lastSeen + (isSameEnd ? following - followed : 0);
     if (added > 0) setCount((counted) => counted + added);
-  }, [ids, following, pillShown, ignored]);
+  }, [seen, ids, following, pillShown, ignored]);
   return [count, () => setCount(0)];
 }

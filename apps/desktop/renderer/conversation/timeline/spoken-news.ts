@@ -27,14 +27,15 @@ interface SpokenNewsOptions {
 }
 
 export function useSpokenNews({ tell, ids, actionsOf, isPaging }: SpokenNewsOptions): void {
-  const known = useRef<ReadonlySet<string>>(new Set());
+  const known = useRef<readonly string[]>([]);
   useEffect(() => {
     const before = known.current;
-    const isComplete = (id: string) => id !== ids.at(-1) || actionsOf(id) !== null;
-    known.current = new Set(ids.filter(isComplete));
+    const last = ids.at(-1);
+    known.current = last === undefined || actionsOf(last) ? ids : ids.slice(0, -1);
     // Whoever opens a conversation hears of what comes, not of all that was said.
-    if (before.size === 0 || isPaging()) return;
-    const added = ids.slice(ids.findLastIndex((id) => before.has(id)) + 1).filter(isComplete);
+    if (before.length === 0 || isPaging()) return;
+    const heard = new Set(before);
+    const added = known.current.slice(known.current.findLastIndex((id) => heard.has(id)) + 1);
     for (const id of added) {
       const text = actionsOf(id)?.spoken?.();
       if (text) tell(text);
