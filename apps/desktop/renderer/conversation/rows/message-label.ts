@@ -25,15 +25,17 @@ const LONGEST_LABEL = 300;
 /** A list names a card by its first words. */
 const LONGEST_CARD = 100;
 
+const bySentence = new Intl.Segmenter(undefined, { granularity: "sentence" });
+const byWord = new Intl.Segmenter(undefined, { granularity: "word" });
+
 /** Ends between two sentences, or else between two words: half a number is another one. */
 export function beginningOf(text: string, length = LONGEST_LABEL): string {
   if (text.length <= length) return text;
   const near = text.slice(0, 2 * length);
-  const startAt = (granularity: "sentence" | "word") =>
-    new Intl.Segmenter(undefined, { granularity }).segment(near).containing(length)?.index ?? 0;
-  const sentence = startAt("sentence");
+  const startOf = (parts: Intl.Segmenter) => parts.segment(near).containing(length)?.index ?? 0;
+  const sentence = startOf(bySentence);
   if (sentence > length / 2) return `${near.slice(0, sentence).trimEnd()} …`;
-  return `${(near.slice(0, startAt("word")) || cutText(near, length)).trimEnd()}…`;
+  return `${(near.slice(0, startOf(byWord)) || cutText(near, length)).trimEnd()}…`;
 }
 
 export const wholeText = (markdown: string): string =>
