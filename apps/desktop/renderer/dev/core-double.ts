@@ -101,14 +101,20 @@ export class CoreDouble {
     kind: Kind,
     payload: Partial<CoreEvents[Kind]> = {},
   ): void {
-    this.rev += 1;
-    latestRev = Math.max(latestRev, this.rev);
+    this.#goOn();
     const event = { rev: this.rev, topic, kind, payload } as object as DomainEvent;
     for (const { topics, listener } of this.subscriptions)
       if (topics.includes(topic)) listener(event);
   }
 
+  #goOn(): void {
+    this.rev += 1;
+    latestRev = Math.max(latestRev, this.rev);
+  }
+
   async #command(...asked: Parameters<DesktopBridge["command"]>): Promise<CoreResult> {
+    // What was read before is older.
+    this.#goOn();
     const result = await this.#answer(...asked);
     // What it has changed is told by then.
     return result.ok ? { ...result, rev: this.rev } : result;

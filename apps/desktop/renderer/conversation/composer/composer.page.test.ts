@@ -209,6 +209,7 @@ test("Half a message from another computer comes up with the focus, and not behi
   await composer().click();
   await userEvent.keyboard("Hi{Enter}");
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(""));
   const draft = { text: "Dear Milo", entities: [], quote: null, reply_to: null, version: "b1" };
   core.answers["conv.getDraft"] = { draft: { ...draft, isElsewhere: true }, staged: [] };
   core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });

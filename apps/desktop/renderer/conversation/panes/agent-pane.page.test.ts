@@ -11,16 +11,13 @@ const hello = { ...message("m1", "agent", "Hello there"), authorId: "g1" };
 
 async function show(conversation: object): Promise<void> {
   const fern = { id: "g1", callsign: "Fern", starter_prompts: ["Grow a tree"], can: {} };
-  const core: CoreDouble = new CoreDouble({
-    ...workspaceAnswers(),
-    "conv.open": conversation,
-    "agents.get": { agents: [{ ...fern, avatar: null, archived_at: null }] },
-    // The draft that was read before is older, as with a real core.
-    "conv.saveDraft": () => {
-      core.rev += 1;
-    },
-  });
-  remove = showApplication(core);
+  remove = showApplication(
+    new CoreDouble({
+      ...workspaceAnswers(),
+      "conv.open": conversation,
+      "agents.get": { agents: [{ ...fern, avatar: null, archived_at: null }] },
+    }),
+  );
   await expect.element(page.getByText("Hello there").last()).toBeVisible();
 }
 const question = page.getByRole("button", { name: "Grow a tree" });

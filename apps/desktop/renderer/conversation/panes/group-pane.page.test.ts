@@ -64,10 +64,6 @@ let core: CoreDouble;
 let remove = () => undefined as unknown;
 beforeEach(async () => {
   core = orchardCore();
-  // The draft that was read before is older, as with a real core.
-  core.answers["conv.saveDraft"] = () => {
-    core.rev += 1;
-  };
   const row = {
     kind: "group",
     group_id: "harvest",
