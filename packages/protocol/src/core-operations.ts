@@ -125,7 +125,7 @@ interface DraftToKeep extends InConversation {
   readonly replyTo?: ReplyTarget | null;
   /** The version that its writer has seen there and gone on from. Later words of others stay. */
   readonly replaces?: string;
-  /** What another computer calls these words, or a page that is to know them again. */
+  /** What another computer calls these words. */
   readonly version?: string;
   /** It was written before the draft there could be seen, and belongs behind that. */
   readonly goesOn?: true;

@@ -2,7 +2,6 @@ import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { holdDraft } from "../data/opening-windows.ts";
 import { inboxOf, orchardCore, orchardShell } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot } from "../dev/workspace-answers.ts";
@@ -40,14 +39,15 @@ test("A window begins with all that was written elsewhere until it had the keys"
   const write = (text: string) => {
     core.answers["conv.getDraft"] = { draft: { text, entities: [] }, staged: [] };
   };
-  const handOver = holdDraft("session:fern");
+  const { promise: saved, resolve: handOver } = Promise.withResolvers<void>();
+  void navigator.locks.request("draft of session:fern", () => saved);
   write("Dear Fern, the ap");
   remove = showApplication(core);
   await expect.element(page.getByRole("textbox")).toHaveFocus();
   await userEvent.keyboard(" ripe");
-  await expect.element(page.getByRole("textbox")).toHaveValue(" ripe");
+  await expect.element(page.getByRole("textbox")).toHaveValue("Dear Fern, the ap ripe");
   write("Dear Fern, the apples are");
-  handOver(Promise.resolve());
+  handOver();
   await expect.element(page.getByRole("textbox")).toHaveValue("Dear Fern, the apples are ripe");
 });
 

@@ -1,7 +1,7 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { say } from "../../design/spoken.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
@@ -182,24 +182,50 @@ test("Who goes on writing in another window has the words there", async () => {
   await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("When do we leave?"));
 });
 
-test.each([
-  ["the window that was chosen go on behind it", true, "When do we leave?"],
-  ["the window that was left stand before it", false, "When leave?do we "],
-])("Letters that come too late of %s", async (_case, isChosen, all) => {
-  const isHere = vi.spyOn(document, "hasFocus").mockReturnValue(isChosen);
-  onTestFinished(() => isHere.mockRestore());
-  const core = await open();
-  const write = (text: string, version: string) => {
-    const draft = { text, entities: [], quote: null, reply_to: null, version };
+/** Another window writes it, until the returned function is called. */
+async function writtenElsewhere(core: CoreDouble) {
+  const write = (text: string) => {
+    const draft = { text, entities: [], quote: null, reply_to: null };
     core.answers["conv.getDraft"] = { draft, staged: [] };
     core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
   };
-  write("When ", "w1");
+  const box = composer().element() as HTMLElement;
+  write("When ");
   await expect.element(composer()).toHaveValue("When ");
-  await composer().fill("When leave?");
-  write("When do we ", "w2");
-  await expect.element(composer()).toHaveValue(all);
-  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(all));
+  box.blur();
+  const { promise: saved, resolve: leave } = Promise.withResolvers<void>();
+  void navigator.locks.request("draft of session:s1", () => saved);
+  box.focus();
+  return () => {
+    write("When do we ");
+    leave();
+  };
+}
+
+test("What is written while another window has the draft goes on from its last words", async () => {
+  const core = await open();
+  const leave = await writtenElsewhere(core);
+  await userEvent.keyboard("leave?{Enter}Soon");
+  leave();
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Soon"));
+  expect(savedTexts(core)).not.toContain("When leave?");
+  await expect.element(composer()).toHaveValue("Soon");
+  expect(core.called("conv.sendMessage")).toMatchObject([{ content: "When do we leave?" }]);
+});
+
+test("A word that is being composed is whole before it goes on from another window's", async () => {
+  const core = await open();
+  const leave = await writtenElsewhere(core);
+  const compose = (text: string) =>
+    cdp().send("Input.imeSetComposition", { text, selectionStart: 2, selectionEnd: 2 });
+  await compose("にほ");
+  const asked = core.called("conv.getDraft").length;
+  leave();
+  await vi.waitFor(() => expect(core.called("conv.getDraft").length).toBeGreaterThan(asked));
+  await compose("にほん");
+  await cdp().send("Input.insertText", { text: "日本" });
+  await expect.element(composer()).toHaveValue("When do we 日本");
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("When do we 日本"));
 });
 
 test("Half a message from another computer comes up with the focus, and not behind the next one", async () => {

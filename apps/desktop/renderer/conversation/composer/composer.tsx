@@ -28,7 +28,7 @@ import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
 import { takeTypedEarly } from "./box-ahead.tsx";
 import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
-import type { CoreDraft } from "./draft-saving.ts";
+import type { CoreDraft } from "./draft-keeper.ts";
 import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
 import { composerBox } from "./frame.tsx";

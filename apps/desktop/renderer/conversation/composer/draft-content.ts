@@ -1,9 +1,15 @@
 // What somebody has put together for a message, as the composer works with it and as the
 // core keeps it.
 
+import { placeAfterChange } from "@orvane/protocol/changed-words";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ComposerMention, ReplyTarget, StoredDraft } from "@orvane/protocol/records/drafts";
-import { type MentionRanges, shiftMentionRanges, validMentionRanges } from "./mention-edits.ts";
+import {
+  diffTextEdit,
+  type MentionRanges,
+  shiftMentionRanges,
+  validMentionRanges,
+} from "./mention-edits.ts";
 import { parseQuoteDraft, type QuoteItem, serializeQuoteDraft } from "./quotes.ts";
 
 export interface DraftContent {
@@ -45,12 +51,8 @@ export function draftOf({ workspaceId, convStreamId }: DraftPlace, content: Draf
 }
 
 /** What comes back stands before what was written since, on lines of its own. */
-export function contentBefore(
-  returned: DraftContent,
-  written: DraftContent,
-  between = "\n",
-): DraftContent {
-  const lead = returned.text && written.text ? returned.text + between : returned.text;
+export function contentBefore(returned: DraftContent, written: DraftContent): DraftContent {
+  const lead = returned.text && written.text ? `${returned.text}\n` : returned.text;
   const added = { a: 0, b: 0, n: lead.length };
   return {
     text: lead + written.text,
@@ -60,23 +62,34 @@ export function contentBefore(
   };
 }
 
-/**
- * What was written behind `common` goes on behind what another window has made of that. A window
- * without the focus is the one that was left: its letters came first.
- */
-export function contentBehind(
+/** What was changed here in `common` is changed in what another window has made of that. */
+export function contentJoined(
   news: DraftContent,
-  common: string,
+  common: DraftContent,
   written: DraftContent,
 ): DraftContent {
-  if (!written.text.startsWith(common) || written.text.startsWith(news.text)) return written;
-  const isLater = document.hasFocus() || !news.text.startsWith(common);
-  const at = isLater ? news.text.length : common.length;
-  const added = written.text.slice(common.length);
-  const text = news.text.slice(0, at) + added + news.text.slice(at);
-  const ranges = [
-    ...shiftMentionRanges(news.ranges, { a: at, b: at, n: added.length }),
-    ...written.ranges.map((one) => ({ ...one, offset: one.offset - common.length + at })),
-  ];
-  return { ...written, text, ranges: validMentionRanges(text, ranges) };
+  const { a, b, n } = diffTextEdit(common.text, written.text);
+  const isBehind = a === common.text.length;
+  const placeOf = news.text.startsWith(common.text)
+    ? (position: number) => position
+    : placeAfterChange(common.text, news.text);
+  const from = isBehind ? news.text.length : placeOf(a);
+  const to = isBehind ? from : Math.max(from, placeOf(b));
+  const text = news.text.slice(0, from) + written.text.slice(a, a + n) + news.text.slice(to);
+  const added = written.ranges.filter((one) => one.offset + one.length > a && one.offset < a + n);
+  const isIn = ({ quotes }: DraftContent, { text, messageId }: QuoteItem) =>
+    quotes.some((one) => one.text === text && one.messageId === messageId);
+  const isSameReply = written.replyTo?.message_id === common.replyTo?.message_id;
+  return {
+    text,
+    ranges: validMentionRanges(text, [
+      ...shiftMentionRanges(news.ranges, { a: from, b: to, n }),
+      ...added.map((range) => ({ ...range, offset: range.offset - a + from })),
+    ]),
+    quotes: [
+      ...news.quotes.filter((quote) => isIn(written, quote) || !isIn(common, quote)),
+      ...written.quotes.filter((quote) => !isIn(common, quote)),
+    ],
+    replyTo: isSameReply ? news.replyTo : written.replyTo,
+  };
 }

@@ -7,6 +7,12 @@ import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type Unsaved, unsavedOf } from "../../data/unsaved.ts";
 import type { ComposerDraft } from "./draft-content.ts";
 
+/** The core's draft, and the revision at which it was read. Absent: it could not be read. */
+export interface CoreDraft {
+  readonly draft: StoredDraft | null | undefined;
+  readonly rev: number;
+}
+
 const placeOf = (id: ConvStreamId) => `composer ${id}`;
 
 export class DraftKeeper {
@@ -16,10 +22,8 @@ export class DraftKeeper {
   >();
   /** The words of the core that were shown here last, by their version. */
   readonly #shown = new Map<ConvStreamId, string>();
-  /** The text that this page and the core had in common last. */
-  readonly #common = new Map<ConvStreamId, string>();
-  /** By it the page knows its own words when the core tells of them. */
-  readonly #name = crypto.randomUUID();
+  /** The revision at which they were read. */
+  readonly #shownAt = new Map<ConvStreamId, number>();
   /** Words that were written before their draft was read, on their way to it. */
   #added: Promise<unknown> = Promise.resolve();
   /** The revisions since which the core has such words. */
@@ -40,7 +44,8 @@ export class DraftKeeper {
 
   /** Whether the core's draft of that revision is news to this page. */
   isNews(id: ConvStreamId, rev: number): boolean {
-    return !this.#unsaved.has(placeOf(id)) && rev >= (this.#saved.get(id)?.rev ?? 0);
+    const latest = Math.max(this.#saved.get(id)?.rev ?? 0, this.#shownAt.get(id) ?? 0);
+    return !this.#unsaved.has(placeOf(id)) && rev >= latest;
   }
 
   /** False for an answer of the core that lacks what was added since. */
@@ -55,16 +60,9 @@ export class DraftKeeper {
   }
 
   /** The person has seen these words in the composer, and goes on from them. */
-  noteShown(id: ConvStreamId, draft: StoredDraft | null | undefined): void {
+  noteShown(id: ConvStreamId, { draft, rev }: CoreDraft): void {
+    this.#shownAt.set(id, rev);
     if (draft?.version !== undefined) this.#shown.set(id, draft.version);
-    this.#common.set(id, draft?.text ?? "");
-  }
-
-  /** The text from which another window went on to this draft. Undefined for any other one. */
-  commonWith(id: ConvStreamId, draft: StoredDraft | null): string | undefined {
-    const { version, isElsewhere } = draft ?? {};
-    const isOthers = version !== undefined && !isElsewhere && !version.startsWith(this.#name);
-    return isOthers && version !== this.#shown.get(id) ? this.#common.get(id) : undefined;
   }
 
   replacedBy(id: ConvStreamId): { readonly replaces?: string } {
@@ -103,12 +101,10 @@ export class DraftKeeper {
 
   async #save(draft: ComposerDraft): Promise<CoreError | undefined> {
     const { convStreamId: id } = draft;
-    const version = `${this.#name} ${crypto.randomUUID()}`;
-    const saved = { ...draft, version, ...this.replacedBy(id) };
+    const saved = { ...draft, ...this.replacedBy(id) };
     const result = await this.#transport.command("conv.saveDraft", saved);
     if (!result.ok) return result.error;
     this.#saved.set(id, { draft, rev: result.rev });
-    this.#common.set(id, draft.text);
     return undefined;
   }
 }

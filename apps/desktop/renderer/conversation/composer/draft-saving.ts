@@ -1,25 +1,26 @@
-// Keeps a composer and the core's draft the same. What is typed here goes to the core, which is on
-// this computer. What changes there shows here: letters that aren't saved yet go on from what another
-// window has written, and another computer's words wait until nobody types. The message box is there
-// before its draft is read, which then comes to stand before what was typed since.
+// Keeps a composer and the core's draft the same. Several windows may show the same message box, and
+// one of them writes at a time: from the focus until the core has its last letter. The browser keeps
+// the order of these turns, and ends that of a window that is gone. What is written before one's turn
+// goes on from what the core has by then, as does what is written before a draft is read.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { StoredDraft } from "@orvane/protocol/records/drafts";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
 import { useLatest } from "../../data/latest.ts";
 import { unsavedOf } from "../../data/unsaved.ts";
-import type { ComposerDraft } from "./draft-content.ts";
-import { draftKeeperOf } from "./draft-keeper.ts";
+import {
+  contentJoined,
+  type DraftContent,
+  type DraftPlace,
+  draftOf,
+  emptyContent,
+} from "./draft-content.ts";
+import { type CoreDraft, draftKeeperOf } from "./draft-keeper.ts";
 import { WRITING_MS } from "./draft-text.ts";
-
-/** The core's draft, and the revision at which it was read. Absent: it could not be read. */
-export interface CoreDraft {
-  readonly draft: StoredDraft | null | undefined;
-  readonly rev: number;
-}
 
 interface FirstDraft {
   readonly draft: StoredDraft | null | undefined;
@@ -33,117 +34,196 @@ export function useFirstDraft(id: ConvStreamId, core: CoreDraft | undefined): Fi
   const [first] = useState(() => {
     const newer = core ? keeper.newerThan(id, core.rev) : keeper.waiting(id);
     if (newer) return { draft: { ...newer, reply_to: newer.replyTo }, isRead: true };
-    if (core) keeper.noteShown(id, core.draft);
+    if (core) keeper.noteShown(id, core);
     return { draft: core?.draft, isRead: core !== undefined };
   });
   return first;
 }
 
 interface DraftSavingOptions {
-  readonly shown: ComposerDraft;
+  readonly place: DraftPlace;
+  readonly area: RefObject<HTMLElement | null>;
+  /** What is written by now, drawn or not. */
+  readonly contentNow: () => DraftContent;
+  /** In place of what has gone on from `common`. */
+  readonly show: (content: DraftContent, common: DraftContent) => void;
   readonly core: CoreDraft | undefined;
   readonly isReadFirst: boolean;
   readonly isWriting: () => boolean;
   readonly whenComposed: (change: () => void) => void;
-  /**
-   * Reads a draft of the core, and gives the ways to show it: in place of what is shown, before that,
-   * or in place of the text that both began with.
-   */
-  readonly read: (draft: StoredDraft | null) => {
-    readonly draft: ComposerDraft;
-    show(): void;
-    showBefore(): void;
-    showFor(common: string): void;
-  };
+  readonly read: (draft: StoredDraft | null | undefined) => DraftContent;
 }
 
-interface DraftSaving {
-  /** Whether the draft is still to come. What is written doesn't hold it. */
-  readonly isUnread: () => boolean;
-  /** Saves at once, and resolves when the core has answered. */
-  readonly flush: () => Promise<void>;
-  /** The composer is about to show this draft, or has been left. */
-  readonly keep: (draft: ComposerDraft) => void;
+/** Answers whether it has taken them. */
+type Send = (whole: DraftContent) => boolean;
+
+/** What stood here before it was this box's turn, when somebody sent it or went on elsewhere. */
+interface Step {
+  written: DraftContent;
+  readonly send?: Send;
 }
 
 export function useDraftSaving({
-  shown,
+  place,
+  area,
+  contentNow,
+  show,
   core,
   isReadFirst,
   isWriting,
   whenComposed,
   read,
-}: DraftSavingOptions): DraftSaving {
+}: DraftSavingOptions) {
   const writer = useWriterTransport();
   const keeper = draftKeeperOf(writer);
   const tellFailure = useTellFailure();
   const tellFull = useLatest((error: CoreError) => void tellFailure(error, {}));
-  const id = shown.convStreamId;
-  const key = JSON.stringify(shown);
+  const { convStreamId: id } = place;
+  const isSame = (one: DraftContent, other: DraftContent) =>
+    JSON.stringify(draftOf(place, one)) === JSON.stringify(draftOf(place, other));
   /** The draft as the core has it, or is about to. Until it is read, nothing takes its place. */
-  const knownKey = useRef(isReadFirst ? key : undefined);
-  const isUnread = useCallback(() => knownKey.current === undefined, []);
-  const [hasFirst, noteFirst] = useState(isReadFirst);
+  const known = useRef(isReadFirst ? contentNow() : undefined);
+  /** From the focus until somebody goes on elsewhere. It is on once the browser has given it. */
+  const turn = useRef<{ isOn: boolean; readonly leave: () => void }>(undefined);
+  const steps = useRef<Step[]>([]);
 
-  /** Called in vain for what has been taken already. */
-  const take = useLatest(() => {
-    const isFirst = isUnread();
-    if (!core || (core.draft === undefined && !isFirst)) return;
-    const { draft = null, rev } = core;
-    const isSaved = key === knownKey.current && keeper.isNews(id, rev);
-    const common = isFirst || isSaved ? undefined : keeper.commonWith(id, draft);
-    if (!isFirst && !isSaved && common === undefined) return;
-    // Who has just sent a message writes the next one, and not behind what they began elsewhere. Nor
-    // do words vanish under somebody's hands because they are said to have been sent there.
-    const mayWait = shown.text === "" ? draft?.isElsewhere : !draft;
-    if (isSaved && mayWait && isWriting()) return;
-    const news = read(draft);
-    keeper.noteShown(id, draft);
-    knownKey.current = JSON.stringify(news.draft);
-    if (isFirst) news.showBefore();
-    else if (common !== undefined) news.showFor(common);
-    else if (knownKey.current !== key) news.show();
-    if (isFirst) noteFirst(true);
+  const save = useLatest((written: DraftContent) => {
+    if (!known.current || isSame(known.current, written)) return;
+    known.current = written;
+    keeper.keep(draftOf(place, written), tellFull);
   });
-  const takeComposed = useLatest(() => whenComposed(take));
+  /** What was written here behind the one text goes on from the other. */
+  const goOn = (from: DraftContent, to: DraftContent) => {
+    let [before, after] = [from, to];
+    for (const step of steps.current) {
+      const { written } = step;
+      step.written = contentJoined(after, before, written);
+      [before, after] = [written, step.written];
+    }
+    flushSync(() => show(contentJoined(after, before, contentNow()), before));
+  };
+  /** Called in vain for what has been taken already. */
+  const take = useLatest(({ draft, rev }: CoreDraft, isOwnTurn = false) => {
+    const before = known.current;
+    const news = read(draft);
+    if (before) {
+      if (draft === undefined || !keeper.isNews(id, rev)) return;
+      const now = contentNow();
+      // Who has just sent a message writes the next one, and not behind what they began elsewhere. Nor
+      // do words vanish under somebody's hands because they are said to have been sent there.
+      const mayWait = now.text === "" ? draft?.isElsewhere : !draft;
+      const isChanged = !isSame(before, now);
+      if (isChanged ? !isOwnTurn || draft?.isElsewhere : mayWait && isWriting()) return;
+    }
+    keeper.noteShown(id, { draft, rev });
+    if (before && isSame(before, news)) return;
+    known.current = news;
+    goOn(before ?? emptyContent, news);
+  });
+
+  /** Gives whether somebody is still here. */
+  const takeSteps = useLatest(() => {
+    for (let step = steps.current.shift(); step; step = steps.current.shift()) {
+      const { written, send } = step;
+      if (!send) {
+        save(written);
+        return false;
+      }
+      if (send(written)) goOn(written, emptyContent);
+    }
+    save(contentNow());
+    return true;
+  });
+  const begin = useLatest(() => {
+    if (turn.current) return;
+    const { promise: left, resolve: leave } = Promise.withResolvers<void>();
+    const own = { isOn: false, leave };
+    turn.current = own;
+    void navigator.locks.request(`draft of ${id}`, async () => {
+      const result = await writer.query("conv.getDraft", place);
+      await new Promise<void>((resolve) => whenComposed(resolve));
+      if (result.ok) take({ draft: result.data.draft, rev: result.rev }, true);
+      own.isOn = takeSteps();
+      if (own.isOn) await left;
+      await keeper.flush(id);
+      // If the core has died meanwhile, the next one gets it.
+      await keeper.flush(id);
+    });
+  });
+  const end = useLatest(() => {
+    const own = turn.current;
+    turn.current = undefined;
+    if (own?.isOn) save(contentNow());
+    else if (own) steps.current.push({ written: contentNow() });
+    own?.leave();
+  });
+  const lastWritten = () => steps.current.at(-1)?.written ?? known.current ?? emptyContent;
+  const follow = useLatest(() => {
+    if (turn.current?.isOn) save(contentNow());
+    // Not by typing: the box has no focus.
+    else if (!turn.current && !isSame(lastWritten(), contentNow())) {
+      begin();
+      end();
+    }
+  });
+  const send = (hand: Send) => {
+    const isWhole = turn.current ? turn.current.isOn : steps.current.length === 0;
+    if (isWhole || !known.current) {
+      if (hand(contentNow())) show(emptyContent, emptyContent);
+      return;
+    }
+    const isLeft = !turn.current;
+    begin();
+    steps.current.push({ written: contentNow(), send: hand });
+    if (isLeft) end();
+  };
+
+  const takeNews = useLatest(() =>
+    whenComposed(() => {
+      if (core) take(core);
+      follow();
+    }),
+  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer may bring another draft
   useEffect(() => {
-    takeComposed();
+    queueMicrotask(takeNews);
     // Who has written nothing since then did send them elsewhere.
-    const look = core?.draft === null ? setTimeout(takeComposed, WRITING_MS) : undefined;
+    const look = core?.draft === null ? setTimeout(takeNews, WRITING_MS) : undefined;
     return () => clearTimeout(look);
-  }, [core?.draft, core?.rev, takeComposed]);
-  useEffect(() => {
-    addEventListener("focusin", takeComposed);
-    return () => removeEventListener("focusin", takeComposed);
-  }, [takeComposed]);
-
+  }, [core?.draft, core?.rev, takeNews]);
+  const key = JSON.stringify(draftOf(place, contentNow()));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells when the draft has changed
-  useEffect(() => {
-    if (isUnread() || knownKey.current === key) return;
-    knownKey.current = key;
-    keeper.keep(shown, tellFull);
-  }, [key, hasFirst, keeper, tellFull]);
+  useEffect(follow, [key, follow]);
 
-  const flush = useCallback(() => keeper.flush(id), [keeper, id]);
-  const leave = useLatest(() => void (isUnread() ? keeper.addTo(shown) : flush()));
+  const leave = useLatest(() => {
+    if (turn.current?.isOn) save(contentNow());
+    const { current: before = emptyContent } = known;
+    if (isSame(before, contentNow())) return void keeper.flush(id);
+    // It may be too late for a turn: what was written for it goes behind what is there.
+    known.current = contentNow();
+    const written = contentJoined(emptyContent, before, known.current);
+    return void keeper.addTo(draftOf(place, written));
+  });
   useEffect(() => {
-    // Whoever turns to another window goes on with the same words there.
-    addEventListener("blur", flush);
+    const box = area.current;
+    if (document.hasFocus() && document.activeElement === box) begin();
+    box?.addEventListener("focus", begin);
+    box?.addEventListener("blur", end);
     const stopLeaving = unsavedOf(writer).beforeLeaving(leave);
     return () => {
-      removeEventListener("blur", flush);
+      box?.removeEventListener("focus", begin);
+      box?.removeEventListener("blur", end);
       stopLeaving();
       leave();
+      end();
     };
-  }, [writer, flush, leave]);
-  const keep = useCallback(
-    (next: ComposerDraft) => {
-      if (isUnread()) return;
-      knownKey.current = JSON.stringify(next);
-      keeper.keep(next, tellFull);
-    },
-    [keeper, isUnread, tellFull],
-  );
-  return { isUnread, flush, keep };
+  }, [area, writer, begin, end, leave]);
+  return {
+    /** Whether the draft is still to come. What is written doesn't hold it. */
+    isUnread: () => known.current === undefined,
+    /** Saves at once, and resolves when the core has answered. */
+    flush: () => keeper.flush(id),
+    save,
+    send,
+  };
 }

@@ -81,11 +81,19 @@ export function useDraftText(
 
   const typedAt = useRef(Number.NEGATIVE_INFINITY);
   const isWriting = () => document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
-  /** Whoever is writing goes on beside the same words when others come to stand around these. */
-  const holdPlace = (next: string) => {
+  /**
+   * Whoever is writing goes on beside the same words when others come to stand around these, and behind
+   * their own last letter when that has gone on from `common`.
+   */
+  const holdPlace = (next: string, common: string) => {
     const own = now.current.text;
     const element = area.current;
     if (own === "" || next === own || document.activeElement !== element) return;
+    if (own !== common) {
+      const added = next.length - own.length;
+      holdCaret((position) => position + (position < common.length ? 0 : added));
+      return;
+    }
     const isContinued = next.startsWith(own) && next.charAt(own.length) !== "\n";
     // Whoever comes back from another window or computer goes on behind what they wrote there.
     if ((isWriting() && !isContinued) || element?.selectionEnd !== own.length)
@@ -158,14 +166,16 @@ export function useDraftText(
     };
     setComposition({ start: selectionStart, end: selectionStart });
   };
-  const onCompositionEnd = () => {
+  const onCompositionEnd = useLatest(() => {
     compositionBase.current = undefined;
     setComposition(null);
     setTimeout(() => {
       // The next word may have begun already.
       if (!isComposing()) for (const change of awaiting.current.splice(0)) change();
     });
-  };
+  });
+  // The browser doesn't tell it of a box that goes.
+  useEffect(() => onCompositionEnd, [onCompositionEnd]);
 
   useCaretTracking(area, {
     isComposing,

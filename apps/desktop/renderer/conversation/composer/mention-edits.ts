@@ -21,7 +21,7 @@ function commonPrefix(left: string, right: string, most: number): number {
 }
 
 /** The caret tells which of several equal characters was typed. */
-function diffTextEdit(before: string, after: string, caret?: number): TextEdit {
+export function diffTextEdit(before: string, after: string, caret?: number): TextEdit {
   if (caret !== undefined) {
     const end = Math.min(Math.max(0, caret), after.length);
     const start = before.length - (after.length - end);

@@ -6,16 +6,9 @@ import { useRef, useState } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
-import {
-  contentBefore,
-  contentBehind,
-  contentOf,
-  type DraftContent,
-  type DraftPlace,
-  draftOf,
-} from "./draft-content.ts";
-import { draftKeeperOf } from "./draft-keeper.ts";
-import { type CoreDraft, useDraftSaving, useFirstDraft } from "./draft-saving.ts";
+import { contentBefore, contentOf, type DraftContent, type DraftPlace } from "./draft-content.ts";
+import { type CoreDraft, draftKeeperOf } from "./draft-keeper.ts";
+import { useDraftSaving, useFirstDraft } from "./draft-saving.ts";
 import { useDraftText } from "./draft-text.ts";
 import { makeQuote } from "./quotes.ts";
 
@@ -58,41 +51,29 @@ export function useMessageDraft({
     setQuotes(besideIt.quotes);
     setReplyTo(besideIt.replyTo);
   };
-  const addBefore = (returned: DraftContent, between?: string) =>
-    words.whenComposed(() => {
-      const content = contentBefore(returned, contentNow(), between);
-      const added = content.text.length - words.latest().text.length;
-      if (added > 0) words.holdCaret((position) => position + added);
+  const { isUnread, flush, save, send } = useDraftSaving({
+    place,
+    area: words.area,
+    contentNow,
+    show(content, common) {
+      words.holdPlace(content.text, common.text);
       show(content);
-    });
-  const { isUnread, flush, keep } = useDraftSaving({
-    shown: draftOf(place, contentNow()),
+    },
     core,
     isReadFirst: stored.isRead,
     isWriting: words.isWriting,
     whenComposed: words.whenComposed,
-    read(kept) {
-      const content = read(kept);
-      return {
-        draft: draftOf(place, content),
-        show() {
-          words.holdPlace(content.text);
-          show(content);
-        },
-        showBefore: () => addBefore(content, ""),
-        showFor(common: string) {
-          const joined = contentBehind(content, common, contentNow());
-          const added = joined.text.length - words.latest().text.length;
-          words.holdCaret((position) => position + (position < common.length ? 0 : added));
-          show(joined);
-        },
-      };
-    },
+    read,
   });
   /** What didn't go stands before what was written since. The composer may have been left. */
   const takeBack = useLatest((returned: DraftContent) => {
-    keep(draftOf(place, contentBefore(returned, contentNow())));
-    addBefore(returned);
+    save(contentBefore(returned, contentNow()));
+    words.whenComposed(() => {
+      const content = contentBefore(returned, contentNow());
+      const added = content.text.length - words.latest().text.length;
+      if (added > 0) words.holdCaret((position) => position + added);
+      show(content);
+    });
   });
   const answer = (reply: ReplyTarget) => {
     if (takesReplies) setReplyTo(reply);
@@ -109,8 +90,7 @@ export function useMessageDraft({
     words,
     quotes,
     replyTo,
-    contentNow,
-    show,
+    send,
     isUnread,
     flush,
     takeBack,

@@ -5,7 +5,7 @@ import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import { type ComponentProps, useEffect, useLayoutEffect, useState } from "react";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
-import { holdDraft, type OpeningWindow, onWindowOpening } from "../../data/opening-windows.ts";
+import { type OpeningWindow, onWindowOpening } from "../../data/opening-windows.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useMessageDraft } from "./message-draft.ts";
 import { useSending } from "./sending.ts";
@@ -41,8 +41,7 @@ export function OpeningBox({ opening, onEnd, ...props }: OpeningBoxProps) {
     takesReplies: true,
     onCaretMove: () => undefined,
   });
-  const { words, flush } = draft;
-  const { area, text, handlers } = words;
+  const { area, text, handlers } = draft.words;
   const { send } = useSending({
     place,
     threadRootId: undefined,
@@ -52,10 +51,6 @@ export function OpeningBox({ opening, onEnd, ...props }: OpeningBoxProps) {
     isHeld: false,
     onSent: () => undefined,
   });
-  useEffect(() => {
-    const handOver = holdDraft(convStreamId);
-    return () => handOver(flush());
-  }, [convStreamId, flush]);
   const end = useLatest(onEnd);
   useLayoutEffect(() => {
     const before = document.activeElement as HTMLElement | null;

@@ -5,6 +5,7 @@ import { ATTACHMENT_LIMIT, LONGEST_MESSAGE } from "@orvane/protocol/records/draf
 import { useEffect } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
 import type { MessageDraft } from "./message-draft.ts";
@@ -53,13 +54,13 @@ export function useSending(options: SendingOptions) {
       onFailed: tellNotSent,
     });
   };
-  const send = () => {
-    const content = draft.contentNow();
-    if (!canSend(content)) return;
+  const handWhole = useLatest((content: DraftContent) => {
+    if (!canSend(content)) return false;
     hand({ content, files, leavesDraft: draft.isUnread() });
-    draft.show(emptyContent);
     onSent();
-  };
+    return true;
+  });
+  const send = () => draft.send(handWhole);
   /** It was written before this message box was there, and is no part of the draft. */
   const sendAhead = (text: string) =>
     hand({ content: { ...emptyContent, text }, files: [], leavesDraft: true });

@@ -3,11 +3,10 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { NewerMessages } from "@orvane/protocol/records/conversation";
-import type { DraftData, ReplyTarget } from "@orvane/protocol/records/drafts";
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { ChatMessage, GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { type QueryResult, useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
-import { draftHandedOver } from "../../data/opening-windows.ts";
+import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -35,24 +34,6 @@ interface Conversation {
   readonly newer: NewerMessages | undefined;
 }
 
-/** What is typed before a window has the keys becomes its draft, which is only whole after that. */
-function useDraftOf(
-  place: Pick<Conversation, "workspaceId" | "convStreamId">,
-  standaloneWindow: boolean,
-): QueryResult<DraftData> {
-  const { convStreamId } = place;
-  const draft = useCoreQuery([`conv:${convStreamId}`], "conv.getDraft", place);
-  const [isWhole, setWhole] = useState(!standaloneWindow);
-  const { refetch } = draft;
-  useEffect(() => {
-    if (isWhole) return;
-    // The first may join a question that was asked before.
-    const read = draftHandedOver(convStreamId).then(refetch).then(refetch);
-    void read.then(() => setWhole(true));
-  }, [isWhole, convStreamId, refetch]);
-  return isWhole ? draft : { ...draft, data: undefined, isLoading: true };
-}
-
 /** Each part of the answer is what one part of the conversation needs. */
 export function useConversationSurface({
   workspaceId,
@@ -76,7 +57,7 @@ export function useConversationSurface({
     standaloneWindow,
     agentId,
   );
-  const draft = useDraftOf(place, standaloneWindow);
+  const draft = useCoreQuery([`conv:${convStreamId}`], "conv.getDraft", place);
   const { execute: loadOlder } = useCoreCommand("conv.loadOlder", {
     // Whoever looks for a message that was deleted stays where they are.
     reasons: { not_found: null },
