@@ -101,7 +101,7 @@ export class ChromiumPage implements Page {
     this.id = id;
     this.#scripts = scripts;
     this.#hooks = hooks;
-    // Both scripts share a name that no page can know before it has served its purpose.
+    // Both scripts share a name that no page can know.
     const key = `orvane ${crypto.randomUUID()}`;
     const withKey = (source: string) => source.replaceAll("ORVANE_BRIDGE_KEY", key);
     this.#scripts = { relay: withKey(scripts.relay), bridge: withKey(scripts.bridge) };

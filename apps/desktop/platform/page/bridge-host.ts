@@ -1,5 +1,6 @@
-// The page's end of the road to the shell. Its key and its port stay in this closure: the
-// page's own scripts run later and never hold them.
+// The page's end of the road to the shell. Calls and answers go as events, which are there at once:
+// on a port, they would wait behind what is drawn next, and be lost with a page that ends meanwhile.
+// Their name stays in this closure, as do the ways to send them: the page's own scripts run later.
 
 import { ABSENT_TAG, BYTES_TAG, FILE_TAG } from "../call-tags.ts";
 import type { BridgeHost } from "../host.ts";
@@ -23,8 +24,6 @@ function operatingSystem(): BridgeHost["os"] {
 export function connectBridgeHost(): BridgeHost {
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, (...data: unknown[]) => void>();
-  const early: CallParts[] = [];
-  let deliver = (call: CallParts): void => void early.push(call);
   let lastId = 0;
 
   const receive = (delivery: HostDelivery) => {
@@ -47,43 +46,30 @@ export function connectBridgeHost(): BridgeHost {
   };
   turn.port1.onmessage = handOn;
 
-  // An event is there at once. On a port, calls wait behind what is drawn next, and are lost with a
-  // page that ends meanwhile.
   const dispatch = dispatchEvent.bind(window);
   const Message = MessageEvent;
   const send = (call: CallParts) =>
     void dispatch(new Message(`${BRIDGE_KEY} call`, { data: call }));
 
-  addEventListener(
-    BRIDGE_KEY,
-    (event) => {
-      event.stopImmediatePropagation();
-      const port = (event as MessageEvent).ports[0];
-      if (!port) return;
-      let parts: string[] = [];
-      let longTexts: string[] = [];
-      port.onmessage = ({ data: { part, ends } }: MessageEvent<DeliveryPart>) => {
-        parts.push(part);
-        if (!ends) return;
-        // Texts that were only added up are put together where somebody first reads them.
-        const text = parts.join("");
-        parts = [];
-        if (ends === "text") {
-          longTexts.push(text);
-          return;
-        }
-        read.push(putLongTexts(JSON.parse(text), longTexts) as HostDelivery);
-        const isLong = text.length > LONG_TEXT || longTexts.length > 0;
-        longTexts = [];
-        if (isLong) turn.port2.postMessage(null);
-        else if (read.length === 1) handOn();
-      };
-      deliver = send;
-      for (const call of early.splice(0)) send(call);
-    },
-    { once: true },
-  );
-  dispatchEvent(new Event(`${BRIDGE_KEY} ready`));
+  let parts: string[] = [];
+  let longTexts: string[] = [];
+  addEventListener(`${BRIDGE_KEY} answer`, (event) => {
+    const { part, ends } = (event as MessageEvent<DeliveryPart>).data;
+    parts.push(part);
+    if (!ends) return;
+    // Texts that were only added up are put together where somebody first reads them.
+    const text = parts.join("");
+    parts = [];
+    if (ends === "text") {
+      longTexts.push(text);
+      return;
+    }
+    read.push(putLongTexts(JSON.parse(text), longTexts) as HostDelivery);
+    const isLong = text.length > LONG_TEXT || longTexts.length > 0;
+    longTexts = [];
+    if (isLong) turn.port2.postMessage(null);
+    else if (read.length === 1) handOn();
+  });
 
   return {
     os: operatingSystem(),
@@ -92,10 +78,10 @@ export function connectBridgeHost(): BridgeHost {
       const id = lastId;
       return new Promise((resolve, reject) => {
         waiting.set(id, { resolve, reject });
-        deliver(encodeCall({ id, channel, args }));
+        send(encodeCall({ id, channel, args }));
       });
     },
-    post: (channel, ...args) => deliver(encodeCall({ channel, args })),
+    post: (channel, ...args) => send(encodeCall({ channel, args })),
     listen: (channel, callback) => void listeners.set(channel, callback),
   };
 }

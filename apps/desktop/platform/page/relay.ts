@@ -1,8 +1,8 @@
 // Runs in a world of its own inside every document, before the page's scripts, and
-// is the only one there that can speak to the host. In the main frame it takes the
-// calls of the page's bridge, hands it one end of a message port for the answers, tells the
-// host what happens to the window, and draws the host's menus and questions. In
-// other frames it only listens to keys and links.
+// is the only one there that can speak to the host. In the main frame it passes texts
+// on between the host and the page's bridge, both ways, tells the host what happens to
+// the window, and draws the host's menus and questions. In other frames it only listens
+// to keys and links.
 
 import { FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
 import { endActivation, endActivationOfFrames } from "./activation.ts";
@@ -59,7 +59,6 @@ function report(message: RelayReport): void {
 }
 
 function connectPage(): void {
-  const { port1: port, port2: pagePort } = new MessageChannel();
   const files = new Map<number, File>();
   let lastFile = 0;
 
@@ -74,17 +73,14 @@ function connectPage(): void {
     report({ kind: "call", text, files: ids });
   });
   globalThis.orvaneDeliver = (part, ends) => {
-    port.postMessage({ part, ends } satisfies DeliveryPart);
+    const data: DeliveryPart = { part, ends };
+    dispatchEvent(new MessageEvent(`${BRIDGE_KEY} answer`, { data }));
   };
   globalThis.orvaneFile = (id) => {
     const file = files.get(id);
     files.delete(id);
     return file;
   };
-  const offer = () => dispatchEvent(new MessageEvent(BRIDGE_KEY, { ports: [pagePort] }));
-  // Whichever world's script runs second completes the handshake.
-  addEventListener(`${BRIDGE_KEY} ready`, offer, { once: true });
-  offer();
 }
 
 function watchWindow(): void {
