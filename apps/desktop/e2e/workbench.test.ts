@@ -33,8 +33,13 @@ async function press(key: string, modifiers = 0): Promise<void> {
 
 test("A question gets a streamed answer that stays as one message", async () => {
   await app.until(composer);
+  // On a busy machine, the answer may be whole before anybody could ask the page for that.
+  await app.evaluate(`void (hasWorked = new Promise((resolve) =>
+    new MutationObserver(() => {
+      if (document.querySelector('[role=status][aria-label*=working]')) resolve(true);
+    }).observe(document, { subtree: true, childList: true, attributes: true })))`);
   await say("Write the announcement for our launch");
-  await app.until("document.querySelector('[role=status][aria-label*=working]')");
+  await app.evaluate("hasWorked");
   await app.until(`${lastMessage}?.textContent.includes("This is a sample")`);
   await app.until("!document.querySelector('[role=status][aria-label*=working]')");
   const text = await app.evaluate<string>(
