@@ -263,7 +263,7 @@ test("Words go for having been sent elsewhere, but not while somebody writes the
   await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Dear Ben"));
   sentElsewhere();
   await expect.element(composer()).toHaveValue("Dear Ben");
-  await expect.element(composer(), { timeout: 7000 }).toHaveValue("");
+  await expect.element(composer()).toHaveValue("");
 });
 
 test("Who goes on from another computer's words says which, and later ones stay apart", async () => {
