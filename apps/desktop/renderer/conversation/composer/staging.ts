@@ -8,6 +8,7 @@ import {
 import { useEffect, useMemo, useSyncExternalStore } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useObjection } from "../../data/objection.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./chosen-files.ts";
@@ -45,10 +46,12 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
   const chosenFiles = chosenFilesOf(useWriterTransport());
   const files = useDraftFiles(place, staged);
   // The toast names the files.
-  const { execute: stageInCore } = useCoreCommand("conv.stageAttachment", {
+  const { execute: stageInCore, pending } = useCoreCommand("conv.stageAttachment", {
     failed: t("settings.threads.upload_failed"),
     shownHere: true,
   });
+  // Files that the core has not answered for are in this page only.
+  useObjection(pending);
   const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment", {
     shownHere: true,
   });
