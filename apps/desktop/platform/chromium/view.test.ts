@@ -419,7 +419,9 @@ test("a viewer of ours leaves the menu the keys that it doesn't answer, the brow
   await focusAround();
   const end = { key: "End", code: "End", windowsVirtualKeyCode: 35 };
   await owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...end });
-  await vi.waitFor(() => expect(view.hasFocus()).toBe(true), 10_000);
+  // The view hears of it a moment before the browser does, which sends the next keys.
+  const focused = () => owner.evaluate("document.activeElement.id");
+  await vi.waitFor(async () => expect(await focused()).not.toBe("panel"), 10_000);
   await owner.evaluate("panel.remove()");
   for (const key of ["n", "k", "g"]) {
     const pressed = { key, code: `Key${key.toUpperCase()}`, modifiers: 2 };
