@@ -477,6 +477,9 @@ export class ChromiumPage implements Page {
           ?.enter()
           .catch(() => undefined);
         return;
+      case "pressed":
+        if (from.isMain) void this.#tellFramesOfPress();
+        break;
       case "activationEnded":
         // The window is still the person's. Each script of the host counts as something they do.
         this.relays.evaluate("0").catch(() => undefined);
@@ -491,6 +494,12 @@ export class ChromiumPage implements Page {
         return;
     }
     this.#hooks.report(report);
+  }
+
+  /** A frame answers once it is done with what was pressed in it before. */
+  async #tellFramesOfPress(): Promise<void> {
+    await this.relays.pingFrames();
+    await this.relays.evaluate("orvaneLetFocusGo()").catch(() => undefined);
   }
 
   async #correctionsOf(word: string): Promise<readonly string[] | undefined> {

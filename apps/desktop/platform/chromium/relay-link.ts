@@ -141,6 +141,15 @@ export class RelayLink {
     return [...this.#relays.values()].findLast((relay) => relay.frame === frame);
   }
 
+  /** Settles once all frames have had a moment, or are gone. */
+  async pingFrames(): Promise<void> {
+    const frames = [...this.#relays.values()].filter(({ isMain }) => !isMain);
+    const sessions = new Set(frames.map(({ session }) => session));
+    await Promise.allSettled(
+      [...sessions].map((session) => session.call("Runtime.evaluate", { expression: "0" })),
+    );
+  }
+
   /** Runs in a relay, the main frame's if none is named, as if the person had just done something. */
   async evaluate(expression: string, relay = this.#main): Promise<unknown> {
     const answer = await relay?.session.call("Runtime.evaluate", {

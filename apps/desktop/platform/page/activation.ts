@@ -1,6 +1,8 @@
 // The browser lets a page in a frame take the focus only while the person is busy there, which it
 // takes them to be for some seconds after each click or key. They may type for somebody else by then.
 
+import { focusedElement, isLayer } from "./layer.ts";
+
 /** To hand that right on uses it up, whoever it is for. */
 const toNobody = { targetOrigin: "https://nobody.invalid", delegate: "fullscreen" };
 
@@ -22,20 +24,78 @@ export function endActivation(tell: () => void): void {
   addEventListener("mouseup", onPress, { capture: true });
 }
 
-/**
- * For the window, which speaks for all of its frames: one that is busy hears too late that the focus
- * has left it, and the page around it never does. A press tells before the focus has gone anywhere.
- */
-export function endActivationOfFrames(tell: () => void): void {
-  let isAway = false;
-  addEventListener("blur", ({ isTrusted }) => {
-    isAway ||= isTrusted;
+/** For a frame that hears of a press so late that the pointer has long gone elsewhere. */
+export function returnLateFocus(tell: () => void): void {
+  let came = 0;
+  addEventListener("focus", ({ timeStamp }) => {
+    came = timeStamp;
   });
-  const onReturn = ({ isTrusted }: Event) => {
-    if (!isTrusted || !isAway) return;
-    isAway = false;
+  // An event has the time at which the person made it.
+  const onOut = ({ isTrusted, relatedTarget, timeStamp }: PointerEvent) => {
+    if (!isTrusted || relatedTarget || timeStamp > came || !document.hasFocus()) return;
+    end(tell);
+    window.top?.focus();
+  };
+  addEventListener("pointerout", onOut, { capture: true });
+  // The browser may not know yet, and has sent more.
+  const onKey = (event: Event) => {
+    if (!event.isTrusted || document.hasFocus()) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
     end(tell);
   };
-  addEventListener("pointerdown", onReturn, { capture: true });
-  addEventListener("focus", onReturn);
+  for (const type of ["keydown", "keyup"]) addEventListener(type, onKey, { capture: true });
+}
+
+/**
+ * For the window. Somebody who presses there means it, though the news that a stranger's page has the
+ * focus may come later: the browser only knows who was the last to say that it was pressed. The answer
+ * is for when all frames have heard of the press, and for a focus that goes to one as it should.
+ */
+export function keepFocus(
+  isStrange: (frame: HTMLIFrameElement) => boolean,
+  tell: () => void,
+): () => void {
+  let isKept = false;
+  let isAway = false;
+  let isOverFrame = false;
+  /** Had the focus when a frame took it unasked. */
+  let left: HTMLElement | undefined;
+  const listen = (type: string, hear: (event: Event) => void) =>
+    addEventListener(type, (event) => event.isTrusted && hear(event), { capture: true });
+  // A busy frame hears too late that the focus has left it, and the page around it never does.
+  const onReturn = () => {
+    if (isAway) end(tell);
+    isAway = false;
+  };
+  const takeBack = () => {
+    const focused = focusedElement();
+    if (focused instanceof HTMLIFrameElement && isStrange(focused)) (left ?? window).focus();
+  };
+  listen("pointerdown", () => {
+    isKept = true;
+    left = undefined;
+    onReturn();
+  });
+  listen("pointerover", ({ target }) => {
+    isOverFrame = target instanceof HTMLIFrameElement || isLayer(target);
+  });
+  listen("keydown", (event) => {
+    if ((event as KeyboardEvent).key === "Tab") isKept = false;
+  });
+  listen("blur", ({ target }) => {
+    if (target instanceof HTMLElement) left = target;
+    if (target !== window) return;
+    isAway = true;
+    if (isOverFrame) left = undefined;
+    else if (isKept) setTimeout(takeBack);
+  });
+  listen("focus", ({ target }) => {
+    if (target !== window) return;
+    onReturn();
+    if (document.activeElement === document.body) left?.focus();
+  });
+  return () => {
+    isKept = false;
+  };
 }

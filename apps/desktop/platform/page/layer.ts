@@ -83,6 +83,10 @@ export function focusedElement(): Element | null {
   return (activeElement && roots.get(activeElement)?.activeElement) ?? activeElement;
 }
 
+export function isLayer(target: EventTarget | null): boolean {
+  return target instanceof Element && roots.has(target);
+}
+
 /** Whether keys type something where the focus is. */
 export function isInField(): boolean {
   const focused = focusedElement();

@@ -5,7 +5,7 @@
 // to keys and links.
 
 import { FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
-import { endActivation, endActivationOfFrames } from "./activation.ts";
+import { endActivation, keepFocus, returnLateFocus } from "./activation.ts";
 import {
   copyClickedImage,
   isOnText,
@@ -47,6 +47,7 @@ declare global {
   function orvaneIsCalled(view: string): boolean;
   function orvaneTakeKeys(view?: string): readonly PressedKey[] | Promise<readonly PressedKey[]>;
   function orvaneEnter(): void;
+  function orvaneLetFocusGo(): void;
 }
 
 /** A page that has loaded may yet ask for what it shows. */
@@ -152,13 +153,23 @@ function serveWindow(): void {
   );
   connectPage();
   watchWindow();
-  endActivationOfFrames(() => report({ kind: "activationEnded" }));
+  const letFocusGo = keepFocus(
+    ({ contentWindow }) => contentWindow !== null && views.isStrange(contentWindow),
+    () => report({ kind: "activationEnded" }),
+  );
   watchLinks(report);
 
   globalThis.orvaneOfferFile = (name) => dragged.offer(name);
   globalThis.orvaneCopyImage = copyClickedImage;
   globalThis.orvaneReplaceWord = replaceClickedWord;
-  globalThis.orvaneIsCalled = (view) => views.isCalled(view);
+  // News from before the press may still wait to be heard here, and come before this.
+  globalThis.orvaneLetFocusGo = () =>
+    void scheduler.postTask(letFocusGo, { priority: "background" });
+  globalThis.orvaneIsCalled = (view) => {
+    const isCalled = views.isCalled(view);
+    if (isCalled) letFocusGo();
+    return isCalled;
+  };
   globalThis.orvaneTakeKeys = (view = "") => views.takeKeys(view);
   globalThis.orvaneOrder = (order) => {
     switch (order.kind) {
@@ -226,6 +237,7 @@ function serveFrame(): void {
   const up = ({ isTrusted }: Event) => isTrusted && report({ kind: "keyUp" });
   addEventListener("keyup", up, { capture: true });
   endActivation(() => report({ kind: "activationEnded" }));
+  returnLateFocus(() => report({ kind: "activationEnded" }));
   keepPace();
   const keys = new PageKeys(report);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
