@@ -71,6 +71,23 @@ test.each([0, 100, 2000])(
   },
 );
 
+test("A picture behind a message that waits for another window's last words is for the next one", async () => {
+  const core = await open(new SlowCore(0));
+  const box = composer().element() as HTMLElement;
+  box.blur();
+  const { promise: saved, resolve: leave } = Promise.withResolvers<void>();
+  void navigator.locks.request("draft of session:s1", () => saved);
+  box.focus();
+  await userEvent.keyboard("Hello{Enter}");
+  paste(picture("next.png"));
+  await vi.waitFor(() => expect(attached(core)).toHaveLength(1));
+  leave();
+  await vi.waitFor(() => expect(said(core)).toEqual([["Hello"]]));
+  await expect.element(composer()).toHaveValue("");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(said(core)).toEqual([["Hello"], ["next.png"]]));
+});
+
 test("A message is the core's from its Enter, whatever is written until it has the files", async () => {
   const core = await open(new SlowCore(0));
   let copied = () => undefined as unknown;

@@ -26,7 +26,6 @@ interface SendingOptions {
 export function useSending(options: SendingOptions) {
   const { place, threadRootId, draft, staging, hasVoiceInput, isHeld, onSent } = options;
   const { workspaceId, convStreamId } = place;
-  const { files } = staging;
   const { takeBack } = draft;
   const { t } = useI18n();
   const outgoing = outgoingOf(useWriterTransport());
@@ -40,7 +39,10 @@ export function useSending(options: SendingOptions) {
         message_too_long: t("settings.threads.message_limit", { limit: LONGEST_MESSAGE }),
       },
     });
-  const canSend = ({ text, quotes }: Pick<DraftContent, "text" | "quotes">) =>
+  const canSend = (
+    { text, quotes }: Pick<DraftContent, "text" | "quotes">,
+    files = staging.files,
+  ) =>
     !isHeld &&
     (text.trim() !== "" || quotes.length > 0 || files.length > 0) &&
     files.every(({ status }) => status !== "failed");
@@ -54,13 +56,21 @@ export function useSending(options: SendingOptions) {
       onFailed: tellNotSent,
     });
   };
-  const handWhole = useLatest((content: DraftContent) => {
-    if (!canSend(content)) return false;
+  const handWhole = useLatest((content: DraftContent, chosen: readonly string[]) => {
+    const sent = outgoing.getSentFiles();
+    const files = staging.files.filter(
+      ({ local_id }) => chosen.includes(local_id) && !sent.includes(local_id),
+    );
+    if (!canSend(content, files)) return false;
     hand({ content, files, leavesDraft: draft.isUnread() });
     onSent();
     return true;
   });
-  const send = () => draft.send(handWhole);
+  const send = () => {
+    // It may have to wait, and files that are chosen meanwhile are for the next one.
+    const chosen = staging.files.map(({ local_id }) => local_id);
+    draft.send((content) => handWhole(content, chosen));
+  };
   /** It was written before this message box was there, and is no part of the draft. */
   const sendAhead = (text: string) =>
     hand({ content: { ...emptyContent, text }, files: [], leavesDraft: true });
