@@ -134,14 +134,22 @@ export function useDraftSaving({
     save(contentNow());
     return true;
   });
+  /** Whoever leaves before their turn has added their words, which may not be there yet. */
+  const readWhole = async () => {
+    for (;;) {
+      await keeper.flush(id);
+      const result = await writer.query("conv.getDraft", place);
+      await new Promise<void>((resolve) => whenComposed(resolve));
+      if (!result.ok || keeper.isWhole(id, result.rev)) return result;
+    }
+  };
   const begin = useLatest(() => {
     if (turn.current) return;
     const { promise: left, resolve: leave } = Promise.withResolvers<void>();
     const own = { isOn: false, leave };
     turn.current = own;
     void navigator.locks.request(`draft of ${id}`, async () => {
-      const result = await writer.query("conv.getDraft", place);
-      await new Promise<void>((resolve) => whenComposed(resolve));
+      const result = await readWhole();
       if (result.ok) take({ draft: result.data.draft, rev: result.rev }, true);
       own.isOn = takeSteps();
       if (own.isOn) await left;

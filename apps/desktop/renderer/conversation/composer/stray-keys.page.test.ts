@@ -215,6 +215,32 @@ test("Whoever comes back at once goes on behind what they typed before the draft
   await vi.waitFor(() => expect(kept).toBe("Dear Moss"));
 });
 
+test("What is typed around a look elsewhere is kept once, also when its conversation is left", async () => {
+  const core = await open();
+  let kept = "";
+  core.answers["conv.saveDraft"] = ({ convStreamId, goesOn, text }: Record<string, string>) => {
+    if (convStreamId === "session:s2") kept = goesOn ? kept + text : String(text);
+  };
+  const { promise: answered, resolve: answer } = Promise.withResolvers<void>();
+  core.answers["conv.getDraft"] = async ({ convStreamId }: Record<string, string>) => {
+    const draft = { text: kept, entities: [], quote: null, reply_to: null };
+    if (convStreamId === "session:s2") await answered;
+    return { draft: convStreamId === "session:s2" && kept ? draft : null, staged: [] };
+  };
+  await row("Moss").click();
+  await userEvent.keyboard("Dear ");
+  const box = composer("Moss").element() as HTMLElement;
+  box.blur();
+  box.focus();
+  await userEvent.keyboard("Moss");
+  await row("Fern").click();
+  await expect.element(composer()).toHaveFocus();
+  answer();
+  await vi.waitFor(() => expect(kept).toBe("Dear Moss"));
+  await navigator.locks.request("draft of session:s2", () => undefined);
+  expect(kept).toBe("Dear Moss");
+});
+
 test("What is typed ahead is sent without the draft that was there, which stays", async () => {
   const core = await open();
   const draft = { text: "Not yet: ", entities: [], quote: null, reply_to: null };
