@@ -85,7 +85,7 @@ test("What somebody says stands in the composer", async () => {
   })`);
   await press(app, "Voice input");
   // Half a second is too short to be heard.
-  await app.until(shows("0:01"));
+  await app.until("/0:0[1-9]/.test(document.body.innerText)");
   await press(app, "Stop and transcribe");
   await app.until("document.querySelector('textarea[data-composer]')?.value === 'by the river'");
 });
