@@ -345,31 +345,34 @@ test("nor does a page around a frame of another site that is too busy to see the
   expect(await view.evaluate("heard.filter((type) => type !== 'pressed')")).toEqual([]);
 });
 
-test("a press in the window counts, though it has yet to hear that a view has the focus", async () => {
-  const { view } = openView("<body style='height: 100vh'>");
-  view.place({ x: 100, y: 60, width: 200, height: 120 });
-  await view.load("/");
-  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+test.each(["page", "viewer"] as const)(
+  "a press in the window counts, though it has yet to hear that a view has the focus (%s)",
+  async (content) => {
+    const { view } = openView("<body style='height: 100vh'>", { content });
+    view.place({ x: 100, y: 60, width: 200, height: 120 });
+    await view.load("/");
+    await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
     '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
-  // The browser finds a frame by what it has painted last.
-  await vi.waitFor(async () => {
+    // The browser finds a frame by what it has painted last.
+    await vi.waitFor(async () => {
+      await press(150, 150);
+      expect(view.hasFocus()).toBe(true);
+    });
+    await vi.waitFor(async () => {
+      await press(10, 310);
+      expect(view.hasFocus()).toBe(false);
+    });
+    const work = owner.evaluate(
+      "for (const end = performance.now() + 500; performance.now() < end; );",
+    );
     await press(150, 150);
-    expect(view.hasFocus()).toBe(true);
-  });
-  await vi.waitFor(async () => {
     await press(10, 310);
-    expect(view.hasFocus()).toBe(false);
-  });
-  const work = owner.evaluate(
-    "for (const end = performance.now() + 500; performance.now() < end; );",
-  );
-  await press(150, 150);
-  await press(10, 310);
-  await work;
-  await afterClick();
-  await type("a letter");
-  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("a letter"));
-});
+    await work;
+    await afterClick();
+    await type("a letter");
+    await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("a letter"));
+  },
+);
 
 // What is typed overtakes a click that a busy browser has yet to see, and goes to the last focus.
 test.each([

@@ -24,38 +24,12 @@ export function endActivation(tell: () => void): void {
   addEventListener("mouseup", onPress, { capture: true });
 }
 
-/** For a frame that hears of a press so late that the pointer has long gone elsewhere. */
-export function returnLateFocus(tell: () => void): void {
-  let came = 0;
-  addEventListener("focus", ({ timeStamp }) => {
-    came = timeStamp;
-  });
-  // An event has the time at which the person made it.
-  const onOut = ({ isTrusted, relatedTarget, timeStamp }: PointerEvent) => {
-    if (!isTrusted || relatedTarget || timeStamp > came || !document.hasFocus()) return;
-    end(tell);
-    window.top?.focus();
-  };
-  addEventListener("pointerout", onOut, { capture: true });
-  // The browser may not know yet, and has sent more.
-  const onKey = (event: Event) => {
-    if (!event.isTrusted || document.hasFocus()) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    end(tell);
-  };
-  for (const type of ["keydown", "keyup"]) addEventListener(type, onKey, { capture: true });
-}
-
 /**
- * For the window. Somebody who presses there means it, though the news that a stranger's page has the
- * focus may come later: the browser only knows who was the last to say that it was pressed. The answer
- * is for when all frames have heard of the press, and for a focus that goes to one as it should.
+ * For the window. Somebody who presses there means it, though the news that a frame has the focus may
+ * come later: the browser only knows who was the last to say that it was pressed. The answer is for
+ * when all frames have heard of the press, and for a focus that goes to one as it should.
  */
-export function keepFocus(
-  isStrange: (frame: HTMLIFrameElement) => boolean,
-  tell: () => void,
-): () => void {
+export function keepFocus(tell: () => void): () => void {
   let isKept = false;
   let isAway = false;
   let isOverFrame = false;
@@ -69,8 +43,7 @@ export function keepFocus(
     isAway = false;
   };
   const takeBack = () => {
-    const focused = focusedElement();
-    if (focused instanceof HTMLIFrameElement && isStrange(focused)) (left ?? window).focus();
+    if (focusedElement() instanceof HTMLIFrameElement) (left ?? window).focus();
   };
   listen("pointerdown", () => {
     isKept = true;

@@ -5,7 +5,7 @@
 // to keys and links.
 
 import { FRAME_INTERRUPTS } from "@orvane/protocol/bridge";
-import { endActivation, keepFocus, returnLateFocus } from "./activation.ts";
+import { endActivation, keepFocus } from "./activation.ts";
 import {
   copyClickedImage,
   isOnText,
@@ -153,10 +153,7 @@ function serveWindow(): void {
   );
   connectPage();
   watchWindow();
-  const letFocusGo = keepFocus(
-    ({ contentWindow }) => contentWindow !== null && views.isStrange(contentWindow),
-    () => report({ kind: "activationEnded" }),
-  );
+  const letFocusGo = keepFocus(() => report({ kind: "activationEnded" }));
   watchLinks(report);
 
   globalThis.orvaneOfferFile = (name) => dragged.offer(name);
@@ -237,7 +234,6 @@ function serveFrame(): void {
   const up = ({ isTrusted }: Event) => isTrusted && report({ kind: "keyUp" });
   addEventListener("keyup", up, { capture: true });
   endActivation(() => report({ kind: "activationEnded" }));
-  returnLateFocus(() => report({ kind: "activationEnded" }));
   keepPace();
   const keys = new PageKeys(report);
   // Strangers wrote this document, and its scripts can act a press or a click. As in a
