@@ -85,8 +85,9 @@ test("A window that the desktop leaves minimized is not asked for ever", async (
 });
 
 test("Under Wayland, a window that was left opens anew where the desktop won't let it come forward", () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
   vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
-  onTestFinished(() => void vi.unstubAllEnvs());
+  onTestFinished(() => void vi.useRealTimers().unstubAllEnvs());
   const ordered: string[] = [];
   const orders = {
     focus: () => void ordered.push("focus"),
@@ -104,5 +105,11 @@ test("Under Wayland, a window that was left opens anew where the desktop won't l
   expect(ordered.splice(0)).toEqual(["putAway", "comeBack"]);
   hasLeave.mockReturnValue(true);
   window.focus();
+  expect(ordered).toEqual(["focus"]);
+  vi.runAllTimers();
+  expect(ordered.splice(0)).toEqual(["focus", "putAway", "comeBack"]);
+  window.focus();
+  window.pageFocused(true);
+  vi.runAllTimers();
   expect(ordered).toEqual(["focus"]);
 });

@@ -17,6 +17,9 @@ const COMES_UP_MS = 10;
 /** After so many looks the desktop has left it minimized, or brings it up where it last stood. */
 const COMES_UP_TRIES = 1000;
 
+/** A window that the desktop lets come forward has the focus by then. */
+const COMES_FORWARD_MS = 1000;
+
 /** The second press opens nothing else, and means no other place. */
 const DOUBLE_CLICK_MS = 500;
 
@@ -160,12 +163,21 @@ export class ChromiumWindow implements HostWindow {
     if (!process.env.WAYLAND_DISPLAY) {
       this.page.focus();
       void this.#comeWithinReach();
-    } else if (!this.#isLeft || this.#inUse() || this.#hasLeave()) this.page.focus();
-    else {
-      // The desktop would leave it behind the others, but never hides a new one.
-      this.page.putAway();
-      this.page.comeBack();
-    }
+    } else if (!this.#isLeft || this.#inUse()) this.page.focus();
+    else if (this.#hasLeave()) {
+      this.page.focus();
+      // The browser may not have heard of the desktop's leave.
+      setTimeout(
+        () => this.#isLeft && !this.#inUse() && this.#openAnew(),
+        COMES_FORWARD_MS,
+      ).unref();
+    } else this.#openAnew();
+  }
+
+  /** The desktop would leave the window behind the others, but never hides a new one. */
+  #openAnew(): void {
+    this.page.putAway();
+    this.page.comeBack();
   }
 
   /** The screen that it stood on may be gone, and nobody could get hold of it there. */
