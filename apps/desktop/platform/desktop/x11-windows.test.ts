@@ -73,7 +73,7 @@ test.runIf(hasDisplayServer)(
       expect(String(await propertyOf(client, window, name))).toBe("Orvane"),
     );
     await next.reveal();
-    expect(await ours.look(window)).toEqual([[0xffffffff], 0]);
+    await vi.waitFor(async () => expect(await ours.look(window)).toEqual([[0xffffffff], 0]));
     await ours.frame(window);
     await vi.waitFor(async () => expect(await ours.look(window)).toEqual([[0xffffffff], 0]));
     for (const left of [other, helper]) expect(await ours.look(left)).toEqual([[], undefined]);
