@@ -15,9 +15,18 @@ export function useReadLastPlace(): (workspaceId: string) => ConvStreamId | null
   return (workspaceId) => read(placeIn(workspaceId)).convStreamId ?? null;
 }
 
+/** Tells the core at once: the page may be about to end. */
+export function useKeepLastPlace(): (workspaceId: string, convStreamId: ConvStreamId) => void {
+  const { keep, flush } = useTypedTexts();
+  return (workspaceId, convStreamId) => {
+    keep(placeIn(workspaceId), { convStreamId });
+    void flush(placeIn(workspaceId));
+  };
+}
+
 /** Draws nothing. */
 export function LastPlaceKeeper(): null {
-  const { keep, flush } = useTypedTexts();
+  const keepPlace = useKeepLastPlace();
   const workspaceId = useWorkbenchState((state) => state.activeWorkspaceId);
   const convStreamId = useWorkbenchState(({ activeConvStreamId: open, rightInspector }) => {
     if (!open?.startsWith("group:") || rightInspector.kind !== "thread") return open;
@@ -26,9 +35,7 @@ export function LastPlaceKeeper(): null {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once for each place
   useEffect(() => {
-    if (!convStreamId) return;
-    keep(placeIn(workspaceId), { convStreamId });
-    void flush(placeIn(workspaceId));
+    if (convStreamId) keepPlace(workspaceId, convStreamId);
   }, [workspaceId, convStreamId]);
 
   // Somebody may have deleted it before the page began.

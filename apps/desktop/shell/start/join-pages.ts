@@ -81,8 +81,11 @@ export function joinPages(managers: Managers, trusted: TrustedUrls): JoinedPages
   return {
     navigate,
     navigateMain(place) {
+      const open = windowManager.getMainWindow();
+      // One that has to open anew to come forward begins at the place where it was last.
+      if (open && place) navigate(open.page, place);
       const { page } = windowManager.openOrFocusMain();
-      if (place) navigate(page, place);
+      if (!open && place) navigate(page, place);
     },
   };
 }

@@ -12,6 +12,7 @@ import {
 } from "react";
 import { useScopeKey } from "../../data/core-provider.tsx";
 import { useCoreEvents } from "../../data/hooks.ts";
+import { useKeepLastPlace } from "../../data/last-place.ts";
 import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import type { Spot } from "../../data/store/place.ts";
 import {
@@ -231,9 +232,13 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
     else if ((await openWorkspace(workspaceId)) && settingsTab) settings(settingsTab);
   };
   const leadElsewhere = usePlacesElsewhere(open);
+  const keepLastPlace = useKeepLastPlace();
+  const account = useScopeKey();
   useCoreEvents(navigationTopic, async ({ kind, payload }) => {
     if (kind !== "navigate_to") return;
-    const { workspaceId, convStreamId, settingsTab, panel } = payload;
+    const { accountKey = account, workspaceId, convStreamId, settingsTab, panel } = payload;
+    // To come forward, the window may open anew, and is typed in at once.
+    if (convStreamId && accountKey === account) keepLastPlace(workspaceId, convStreamId);
     if (workspaceId && !convStreamId && !settingsTab && isComposingText()) return;
     if (panel === "command_palette") openCommandPalette("jump");
     if (panel === "search") search();

@@ -153,6 +153,16 @@ test("A direct conversation that gets its own id stays in the window", async () 
   expect(opened.map(({ convStreamId }) => convStreamId)).toEqual(["direct:d7"]);
 });
 
+test("A window that opens anew for a notice begins where that leads", async () => {
+  await open();
+  core.emit("navigation", "navigate_to", { workspaceId: "w1", convStreamId: "direct:u-bo" });
+  // The page may be gone before it is drawn.
+  expect(core.called("typed.keep").at(-1)).toMatchObject({
+    place: "last place/w1",
+    texts: '{"convStreamId":"direct:u-bo"}',
+  });
+});
+
 test("Back and forward lead through conversations and views", async () => {
   await open();
   await row("Moss").click();
