@@ -70,7 +70,7 @@ test("The place that is kept for a window is none that the desktop gave it while
 });
 
 test("A window that the desktop leaves minimized is not asked for ever", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   const asked = vi.fn(async () => ({ windowId: 1, bounds: { windowState: "minimized" } }));
   const session = { call: asked, tell: ignore };
@@ -85,7 +85,7 @@ test("A window that the desktop leaves minimized is not asked for ever", async (
 });
 
 test("Under Wayland, a window that was left opens anew where the desktop won't let it come forward", () => {
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
   onTestFinished(() => void vi.useRealTimers().unstubAllEnvs());
   const ordered: string[] = [];
@@ -110,6 +110,8 @@ test("Under Wayland, a window that was left opens anew where the desktop won't l
   expect(ordered.splice(0)).toEqual(["focus", "putAway", "comeBack"]);
   window.focus();
   window.pageFocused(true);
+  // Somebody looks at it, and goes back to what they were doing.
+  window.pageFocused(false);
   vi.runAllTimers();
   expect(ordered).toEqual(["focus"]);
 });

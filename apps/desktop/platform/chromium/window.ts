@@ -46,6 +46,7 @@ export class ChromiumWindow implements HostWindow {
   #isPlaced: boolean;
   /** It has had the focus since it opened, and lost it. */
   #isLeft = false;
+  #comingForward: NodeJS.Timeout | undefined;
   readonly #listeners: Record<WindowMoment, (() => void)[]> = {
     readyToShow: [],
     closed: [],
@@ -167,8 +168,9 @@ export class ChromiumWindow implements HostWindow {
     else if (this.#hasLeave()) {
       this.page.focus();
       // The browser may not have heard of the desktop's leave.
-      setTimeout(
-        () => this.#isLeft && !this.#inUse() && this.#openAnew(),
+      clearTimeout(this.#comingForward);
+      this.#comingForward = setTimeout(
+        () => !this.#inUse() && this.#openAnew(),
         COMES_FORWARD_MS,
       ).unref();
     } else this.#openAnew();
@@ -307,6 +309,8 @@ export class ChromiumWindow implements HostWindow {
   pageFocused(focused: boolean): void {
     if (focused) this.#screens.lastInUse = () => this.#current;
     this.#isLeft = !focused;
+    // Whoever goes elsewhere after that isn't followed.
+    if (focused) clearTimeout(this.#comingForward);
     this.#emit(focused ? "focus" : "blur");
   }
 
