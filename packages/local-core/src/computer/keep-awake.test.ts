@@ -1,11 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import type { LocalCore } from "../core.ts";
 import { isPluggedIn, KeepAwake } from "./keep-awake.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "orvane-awake-"));
+afterAll(() => rmSync(folder, { recursive: true }));
 
 test.each([
   ["no battery", {}, true],

@@ -31,6 +31,7 @@ test("a picked file is staged, sent and read by range; a link in its place is no
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId);
   const folder = mkdtempSync(join(tmpdir(), "orvane-files-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
   writeFileSync(join(folder, "a.txt"), "0123456789");
   symlinkSync("/etc/hostname", join(folder, "link"));
   const file = (name: string) => ({
@@ -183,7 +184,10 @@ describe("what people save among copies that were only lent to them", () => {
 test("whoever signs out leaves no copy of a file, nor its name among recent documents", async () => {
   const data = mkdtempSync(join(tmpdir(), "orvane-data-"));
   vi.stubEnv("XDG_DATA_HOME", data);
-  onTestFinished(() => void vi.unstubAllEnvs());
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    rmSync(data, { recursive: true });
+  });
   const open = async (email: string) => {
     const workspaceId = await core.signIn(email, "Mo");
     const place = { workspaceId, convStreamId: await core.session(workspaceId) };

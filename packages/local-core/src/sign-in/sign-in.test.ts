@@ -1,10 +1,10 @@
 import { execFile } from "node:child_process";
-import { mkdtempSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { TestCore, withoutPrograms } from "../test-core.ts";
 
 let core: TestCore;
@@ -42,6 +42,7 @@ test("the browser's page opens a furnished workspace, and works once", async () 
 /** A system that knows which application our links are for, and its display. */
 function stubDesktop(display: string): void {
   const folder = mkdtempSync(join(tmpdir(), "orvane-path-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
   writeFileSync(join(folder, "xdg-mime"), "#!/bin/sh\necho orvane.desktop\n", { mode: 0o755 });
   vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
   vi.stubEnv("DISPLAY", display);

@@ -1,4 +1,4 @@
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -6,9 +6,18 @@ import { writeDraft } from "../conversation/drafts.ts";
 import { Store } from "../store/store.ts";
 import { KeptDrafts } from "./kept-drafts.ts";
 
+function emptyStore(): Store {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-drafts-"));
+  const store = Store.open(folder);
+  onTestFinished(() => {
+    store.close();
+    rmSync(folder, { recursive: true });
+  });
+  return store;
+}
+
 test("what a service told wrong of a draft is put right, and what was replaced here stays away", () => {
-  const store = Store.open(mkdtempSync(join(tmpdir(), "orvane-drafts-")));
-  onTestFinished(() => store.close());
+  const store = emptyStore();
   const drafts = new KeptDrafts(store, "a");
   const place = { workspaceId: "w", convStreamId: "session:s" };
   const hear = (text: string) => {
@@ -25,8 +34,7 @@ test("what a service told wrong of a draft is put right, and what was replaced h
 });
 
 test("the list shows the words with which a message box begins, also those from before an update", () => {
-  const store = Store.open(mkdtempSync(join(tmpdir(), "orvane-drafts-")));
-  onTestFinished(() => store.close());
+  const store = emptyStore();
   const drafts = new KeptDrafts(store, "a");
   const place = { accountKey: "a", workspaceId: "w", streamId: "session:s" };
   const earlier = { text: "From a train", entities: [], quote: null, reply_to: null };

@@ -9,7 +9,7 @@ import { createServer as createSecureServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
 import { StagedFiles } from "../conversation/staged-files.ts";
 import { FileStore } from "../files/file-store.ts";
@@ -74,9 +74,12 @@ const watch = {
   isInSight: () => false,
 };
 
+const dataFolders = mkdtempSync(join(tmpdir(), "orvane-files-"));
+afterAll(() => rmSync(dataFolders, { recursive: true }));
+
 /** The files of an account that has this store. */
 function filesIn(store: Store) {
-  const files = new FileStore(mkdtempSync(join(tmpdir(), "orvane-files-")), store, {
+  const files = new FileStore(mkdtempSync(join(dataFolders, "of-")), store, {
     folder: undefined,
     moved: () => undefined,
   });
