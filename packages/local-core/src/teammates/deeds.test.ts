@@ -188,11 +188,21 @@ test("what was done long ago is summed up with what was said", async () => {
   expect(summedUp.some((told) => /used this: .*4711 is sent/.test(told))).toBe(true);
 });
 
-test("what needs no yes is known as well, whatever ends the application", async () => {
+test("what needs no yes is kept as well, whatever ends the application", async () => {
   const post = { name: "post_in_group", input: { group: "Launch week", message: "Plums!" } };
-  await say("Tell @Launch week", { tools: [post] }, silence);
+  const job = { title: "Plums", prompt: "Buy some", schedule: "0 9 * * *" };
+  const page = { title: "plums.txt", html: "Plums" };
+  const others = [
+    { name: "schedule_task", input: job },
+    { name: "make_page", input: page },
+  ];
+  await say("Tell @Launch week", { tools: [post, ...others] }, silence);
   await isAsked(2);
-  expect(core.core.store.value("SELECT draft FROM turns")).toContain("Plums!");
+  expect(JSON.parse(core.core.store.value("SELECT draft FROM turns") ?? "")).toMatchObject({
+    uses: [{ input: { message: "Plums!" } }, {}, {}],
+    tasks: [{ title: "Plums" }],
+    files: [{ name: "plums.txt" }],
+  });
 });
 
 test("in a group, an answer knows what another one beside it is for, and has just done", async () => {

@@ -135,6 +135,8 @@ export class ModelTools {
         const told = { ...whole, text: this.#fitting(tool.name, whole.text) };
         outcome = told.outcome;
         note(told.text);
+        // What it made or planned comes with the answer, and the model may think for minutes.
+        if (!this.#sheet.stopped.aborted) this.#sheet.keep();
         return told;
       } catch (error) {
         if (!(error instanceof CutOff)) note(`${FAILED}${(error as Error).message}`);
