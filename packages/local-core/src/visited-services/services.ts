@@ -73,11 +73,14 @@ export class Services {
     const waiting = store.all<{ readonly account_key: string; readonly request: string }>(
       "SELECT account_key, request FROM waiting_files ORDER BY position",
     );
-    for (const { account_key: accountKey, request } of waiting) {
-      const { workspaceId, convStreamId: streamId, files } = JSON.parse(request);
-      staged.add({ accountKey, workspaceId, streamId }, files);
-    }
-    store.run("DELETE FROM waiting_files");
+    // Taken twice, they would keep every later start from its end.
+    store.transaction(() => {
+      for (const { account_key: accountKey, request } of waiting) {
+        const { workspaceId, convStreamId: streamId, files } = JSON.parse(request);
+        staged.add({ accountKey, workspaceId, streamId }, files);
+      }
+      store.run("DELETE FROM waiting_files");
+    });
   }
 
   /** The account in use, when it is one at a service. */
