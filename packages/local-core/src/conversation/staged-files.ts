@@ -50,6 +50,12 @@ export class StagedFiles {
       "SELECT * FROM staged_files WHERE status = 'uploading' ORDER BY position",
     );
     void this.#copyAll(unfinished.map((file) => [file, undefined]));
+    // It may have ended between a file's arrival and the message that waited for it.
+    const whole = this.#store.all<StagedFile>(
+      `SELECT * FROM staged_files WHERE status <> 'uploading'
+         AND message_id IN (SELECT local_id FROM outbox WHERE error = 'null') GROUP BY message_id`,
+    );
+    setImmediate(() => whole.forEach(this.#came));
   }
 
   add(place: WritingPlace, given: unknown): readonly StagedAttachment[] {
@@ -234,13 +240,15 @@ export class StagedFiles {
 
   /** Those of a message that could not be had. */
   retryOf(messageId: string): void {
-    this.#copyAgain(this.of(messageId).filter(({ status }) => status === "failed"));
+    this.#copyAgain(this.of(messageId));
   }
 
+  /** Somebody may press twice: of two copies at once, each would end the other. */
   #copyAgain(files: readonly StagedFile[]): void {
-    for (const { key } of files)
+    const failed = files.filter(({ status }) => status === "failed");
+    for (const { key } of failed)
       this.#store.run("UPDATE staged_files SET status = 'uploading' WHERE key = ?", key);
-    void this.#copyAll(files.map((file) => [file, undefined]));
+    void this.#copyAll(failed.map((file) => [file, undefined]));
   }
 
   #find(accountKey: string, key: string): StagedFile | undefined {

@@ -226,13 +226,13 @@ test("a file that can't be kept leaves nothing on a disk that may be full", asyn
   );
   const localPath = join(core.folder, "core.db");
   const files = [
-    { name: "a", localPath },
-    { name: "b", data: "aGk=" },
+    { name: "a", mimeType: "text/plain", localPath },
+    { name: "b", mimeType: "text/plain", data: "aGk=" },
   ];
   await core.run("conv.stageAttachment", { ...place, files });
   await core.until(async () => {
     const { staged } = await core.get<DraftData>("conv.getDraft", place);
-    return staged.every(({ status }) => status === "failed");
+    return staged.length === 2 && staged.every(({ status }) => status === "failed");
   });
   expect(stored()).toEqual(before);
 });
@@ -266,6 +266,40 @@ test("a message waits for pictures that its page has named, and says which never
 
   for (const taken of [whole, late, "../core.db"]) await expect(stage(taken)).rejects.toThrow();
   expect(String(readFileSync(join(core.folder, "files", whole)))).toBe("A picture");
+});
+
+test("a message whose file came as the application ended goes at the next start", async () => {
+  const workspaceId = await core.signIn();
+  const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+  const localId = randomUUID();
+  const files = [{ localId, name: "shot.png", mimeType: "image/png" }];
+  await core.run("conv.stageAttachment", { ...place, files });
+  await core.send(workspaceId, place.convStreamId, "Look", { attachmentIds: [localId] });
+  vi.spyOn(core.core.reservations, "settled").mockImplementation(() => {
+    core.core.receiveFile(localId, Buffer.from("A picture"));
+    return core.until(() => core.core.store.value("SELECT status FROM staged_files") === "ready");
+  });
+  await core.restart();
+  const snapshot = () => core.get<ChatSnapshot>("conv.open", place);
+  await core.until(async () => (await snapshot()).outbox?.length === 0);
+  expect(JSON.stringify((await snapshot()).messages)).toContain(localId);
+});
+
+test("a file that is tried again twice is there", async () => {
+  const workspaceId = await core.signIn();
+  const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+  const [localId, localPath] = [randomUUID(), join(core.folder, "late.txt")];
+  const files = [{ localId, name: "late.txt", mimeType: "text/plain", localPath }];
+  const isNow = (wanted: string) =>
+    core.until(() => core.core.store.value("SELECT status FROM staged_files") === wanted);
+  await core.run("conv.stageAttachment", { ...place, files });
+  await isNow("failed");
+  writeFileSync(localPath, "Oaks");
+  const copies = vi.spyOn(core.core.files, "copyIn");
+  const retry = () => core.run("conv.retryStagedAttachment", { ...place, localId });
+  await Promise.all([retry(), retry()]);
+  await isNow("ready");
+  expect(copies).toHaveBeenCalledOnce();
 });
 
 test("accounts of one store never see each other's things, whatever they name", async () => {
