@@ -541,12 +541,13 @@ test.each([
 });
 
 /** Where nobody else is, nobody is asked. */
-async function haveColleague(): Promise<void> {
+async function haveColleague(id = "q"): Promise<void> {
   const { store } = core.core;
-  store.run("INSERT INTO accounts (id, email, name, created_at) VALUES ('q', 'q', 'Quinn', 0)");
+  store.run("INSERT INTO accounts (id, email, name, created_at) VALUES (@id, @id, @id, 0)", { id });
   store.run(
-    "INSERT INTO members (workspace_id, account_id, role, created_at) VALUES (?, 'q', 'member', 0)",
+    "INSERT INTO members (workspace_id, account_id, role, created_at) VALUES (?, ?, 'member', 0)",
     workspaceId,
+    id,
   );
 }
 
@@ -640,8 +641,11 @@ test("a yes is for those whom its card named, as long as they are there", async 
   expect(await ask("Tell them", post, { text: "Told." })).toMatchObject({
     readers: { visibility: "private", people: 2 },
   });
+  await haveColleague("r");
+  core.core.store.run("UPDATE group_members SET person_id = 'r' WHERE person_id = 'q'");
+  expect(await decide("approve")).toMatchObject({ status: "pending", readers: { people: 2 } });
   await core.call("PATCH", path, { name: "All", visibility: "public" });
-  const asked = { status: "pending", group: "All", readers: { visibility: "public", people: 2 } };
+  const asked = { status: "pending", group: "All", readers: { visibility: "public", people: 3 } };
   expect(await decide("approve")).toMatchObject(asked);
   expect(posted()).toHaveLength(joined);
   await decide("approve");

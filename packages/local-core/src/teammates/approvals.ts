@@ -6,7 +6,6 @@ import type { Connectors } from "@orvane/connectors";
 import type {
   ApprovalStatus,
   ComputerApproval,
-  ConnectorApproval,
   ConnectorRequest,
   ConnectorRequestStatus,
   GroupConnectorCards,
@@ -32,6 +31,7 @@ import {
   recordKindOf,
   requestNotice,
 } from "./approval-cards.ts";
+import { audienceOf } from "./beyond.ts";
 import { type Asking, isAllowed } from "./grants.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS } from "./open-questions.ts";
 
@@ -53,6 +53,8 @@ export interface ApprovalRow {
 export interface Kept<Asked extends Wish = Wish> {
   readonly wish: Asked;
   readonly shown: ApprovalRecord;
+  /** Whom it would reach in a group: a yes is for these. */
+  readonly audience?: string | undefined;
   /** Where the answer goes: a thread has no conversation of its own. */
   readonly streamId?: string;
   /** Whom the answer is for. Others may own what is asked about. */
@@ -92,7 +94,8 @@ export function askApproval(
   const id = elsewhere?.id ?? randomUUID();
   const isAhead = wish.kind === "connector" && isAllowed(store, asking, wish);
   const { shown, notice } = cardFor(core, id, wish, asking, isAhead);
-  const kept: Kept = { wish, shown, streamId, personId, runId };
+  const audience = audienceOf(store, wish);
+  const kept: Kept = { wish, shown, audience, streamId, personId, runId };
   store.run(
     `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -168,18 +171,13 @@ function keptNow(core: CoreBase, row: ApprovalRow): Kept {
   const kept = JSON.parse(row.record) as Kept;
   if (row.status !== "pending" && row.status !== "requested") return kept;
   const { shown } = cardFor(core, row.id, kept.wish, askingOf(core.store, row), false);
-  return { ...kept, shown: { ...kept.shown, ...shown } };
+  const audience = audienceOf(core.store, kept.wish);
+  return { ...kept, shown: { ...kept.shown, ...shown }, audience };
 }
 
 /** Whether others would read it than when it was asked. */
 export const hasOtherReaders = ({ row, kept }: FoundApproval): boolean =>
-  audienceOf(kept.shown) !== audienceOf((JSON.parse(row.record) as Kept).shown);
-
-/** Whoever is new in a workspace is one of "everybody". */
-function audienceOf(shown: ApprovalRecord): string | number | undefined {
-  const { readers } = shown as Partial<ConnectorApproval>;
-  return readers?.visibility === "private" ? readers.people : readers?.visibility;
-}
+  kept.audience !== (JSON.parse(row.record) as Kept).audience;
 
 function hasLapsed({ kind, status, created_at }: ApprovalRow, { openedAt = 0 }: Kept): boolean {
   if (status !== "pending") return false;

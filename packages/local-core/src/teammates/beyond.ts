@@ -46,6 +46,18 @@ export function isReachable(store: Store, wish: Wish, ownerId: string): boolean 
   return colleaguesFor(store, wish.to, ownerId).length === wish.to.length;
 }
 
+/** Whoever is new in a workspace is one of "everybody": only private groups name their people. */
+export function audienceOf(store: Store, wish: Wish): string | undefined {
+  if (!("groupId" in wish)) return undefined;
+  const readers = store.values<string>(
+    `SELECT DISTINCT iif(g.visibility = 'private', p.account_id, g.visibility) AS reader
+     FROM groups g JOIN participants p ON p.conversation_id = 'group:' || g.id
+     WHERE g.id = ? ORDER BY reader`,
+    wish.groupId ?? null,
+  );
+  return readers.join(" ");
+}
+
 /** `made`: files that the answer brings, and that have no key yet. */
 export function goBeyond(
   core: CoreWith<BeyondNeeds>,
