@@ -213,6 +213,19 @@ test("What is written while another window has the draft goes on from its last w
   expect(core.called("conv.sendMessage")).toMatchObject([{ content: "When do we leave?" }]);
 });
 
+test("Who presses Enter again sends what they see, and waits for no window that hangs", async () => {
+  const core = await open();
+  const leave = await writtenElsewhere(core);
+  await userEvent.keyboard("leave?{Enter}");
+  await expect.element(composer()).toHaveValue("When leave?");
+  expect(core.called("conv.sendMessage")).toEqual([]);
+  await userEvent.keyboard("{Enter}Soon");
+  await expect.element(composer()).toHaveValue("Soon");
+  leave();
+  await expect.element(composer()).toHaveValue("When do we Soon");
+  expect(core.called("conv.sendMessage")).toMatchObject([{ content: "When leave?" }]);
+});
+
 test("A word that is being composed is whole before it goes on from another window's", async () => {
   const core = await open();
   const leave = await writtenElsewhere(core);

@@ -180,6 +180,11 @@ export function useDraftSaving({
       if (hand(contentNow())) show(emptyContent, emptyContent);
       return;
     }
+    // The window whose turn it is may hang. Whoever presses again sends what they see.
+    if (steps.current.some((step) => step.send && isSame(step.written, contentNow()))) {
+      while (!takeSteps());
+      return;
+    }
     const isLeft = !turn.current;
     begin();
     steps.current.push({ written: contentNow(), send: hand });
