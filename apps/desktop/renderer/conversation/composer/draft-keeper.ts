@@ -87,16 +87,20 @@ export class DraftKeeper {
     await Promise.all([this.#unsaved.flush(placeOf(id)), this.#added]);
   }
 
-  /** Somebody has written there, and left before the draft was read. It goes on with their words. */
-  async addTo(written: ComposerDraft): Promise<void> {
+  /**
+   * Somebody has written there, and left before the draft was read. It goes on with their words.
+   * Answers whether the core has them.
+   */
+  async addTo(written: ComposerDraft): Promise<boolean> {
     const { text, quote, replyTo } = written;
-    if (text === "" && quote === null && replyTo === null) return;
+    if (text === "" && quote === null && replyTo === null) return true;
     const { convStreamId: id } = written;
     this.#addedAt.set(id, Number.POSITIVE_INFINITY);
     const saving = this.#transport.command("conv.saveDraft", { ...written, goesOn: true });
     this.#added = saving;
     const result = await saving;
     this.#addedAt.set(id, result.ok ? result.rev : 0);
+    return result.ok;
   }
 
   async #save(draft: ComposerDraft): Promise<CoreError | undefined> {

@@ -210,12 +210,15 @@ export function useDraftSaving({
 
   const leave = useLatest(() => {
     if (turn.current?.isOn) save(contentNow());
-    const { current: before = emptyContent } = known;
-    if (isSame(before, contentNow())) return void keeper.flush(id);
+    const { current: before } = known;
+    if (isSame(before ?? emptyContent, contentNow())) return void keeper.flush(id);
     // It may be too late for a turn: what was written for it goes behind what is there.
     known.current = contentNow();
-    const written = contentJoined(emptyContent, before, known.current);
-    return void keeper.addTo(draftOf(place, written));
+    const written = contentJoined(emptyContent, before ?? emptyContent, known.current);
+    return void keeper.addTo(draftOf(place, written)).then((isAdded) => {
+      // The turn that comes all the same has them until the core does.
+      if (!isAdded) known.current = before;
+    });
   });
   useEffect(() => {
     const box = area.current;

@@ -1,3 +1,4 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
@@ -189,6 +190,22 @@ test("What is typed for a conversation that was left before it came is its draft
   await expect.element(composer()).toHaveValue("to Fern");
   await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("to Ivy"), 5000);
   await vi.waitFor(() => expect(keptIn(core, "session:s2")).toContain("to Moss"), 5000);
+});
+
+test("What is typed for a conversation that was left before it came waits for room on the disk", async () => {
+  const core = await open();
+  const release = core.hold("conv.getDraft");
+  core.answers["conv.saveDraft"] = coreFailure("internal", "disk_full", "No room");
+  await row("Moss").click();
+  await userEvent.keyboard("Dear Moss");
+  await row("Fern").click();
+  release();
+  await expect.element(page.getByText("The disk is full")).toBeVisible();
+  let kept = "";
+  core.answers["conv.saveDraft"] = ({ text }: Record<string, string>) => {
+    kept = String(text);
+  };
+  await vi.waitFor(() => expect(kept).toBe("Dear Moss"), 5000);
 });
 
 test("Whoever comes back at once goes on behind what they typed before the draft was there", async () => {
