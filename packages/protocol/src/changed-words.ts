@@ -1,37 +1,23 @@
-// What became of each word of a text that was changed. Drafts of two computers are joined by it, and
-// the caret finds its place again. The work grows with the length of the texts alone.
+// Where a place in a text is once the text was changed: the caret stays beside the same words, and
+// what two windows wrote finds its place. The work grows with the length of the texts alone.
 
-export interface Word {
+interface Word {
   readonly text: string;
   readonly start: number;
-}
-
-export interface WordChange {
-  /** For each earlier word, where it stands among the later ones. */
-  readonly kept: readonly (number | undefined)[];
-  /** From where to where the later words go that were added before an earlier one, or behind the last. */
-  readonly added: ReadonlyMap<number, readonly [from: number, to: number]>;
 }
 
 /** Chinese, Japanese and Thai put nothing between their words: there, each character is one. */
 const UNSPACED = "\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Thai}";
 const WORD = new RegExp(`[${UNSPACED}]\\p{M}*|[[\\p{L}\\p{N}\\p{M}]--[${UNSPACED}]]+|.`, "gsv");
-const SPACED = new RegExp(`^[[\\p{L}\\p{N}]--[${UNSPACED}]]`, "v");
 const LETTER = /[\p{L}\p{N}]/u;
 
 /** All of the text: blanks and marks count as words, too. */
-export function wordsOf(text: string): readonly Word[] {
-  return Array.from(text.matchAll(WORD), ({ 0: word, index: start }) => ({ text: word, start }));
-}
+const wordsOf = (text: string): readonly Word[] =>
+  Array.from(text.matchAll(WORD), ({ 0: word, index: start }) => ({ text: word, start }));
 
-/** No text has two of these side by side. */
-export function needsBlanks({ text }: Pick<Word, "text">): boolean {
-  return SPACED.test(text);
-}
-
-export function changeOfWords(before: readonly Word[], now: readonly Word[]): WordChange {
+/** For each earlier word, where it stands among the later ones. */
+function keptWords(before: readonly Word[], now: readonly Word[]): readonly (number | undefined)[] {
   const kept: (number | undefined)[] = before.map(() => undefined);
-  const added = new Map<number, readonly [number, number]>();
   const isSame = (earlier: number, later: number) => before[earlier]?.text === now[later]?.text;
   const anchors = [...anchorsOf(before, now), [before.length, now.length] as const];
   let [from, next] = [0, 0];
@@ -39,11 +25,10 @@ export function changeOfWords(before: readonly Word[], now: readonly Word[]): Wo
     while (from < earlier && next < later && isSame(from, next)) kept[from++] = next++;
     let [to, end] = [earlier, later];
     while (to > from && end > next && isSame(to - 1, end - 1)) kept[--to] = --end;
-    if (end > next) added.set(from, [next, end]);
     if (earlier < before.length) kept[earlier] = later;
     [from, next] = [earlier + 1, later + 1];
   }
-  return { kept, added };
+  return kept;
 }
 
 interface Anchor {
@@ -82,7 +67,7 @@ function placesOfSingles(words: readonly Word[]): ReadonlyMap<string, number | u
 /** Where a place in the earlier text is in the later one: beside the same words. */
 export function placeAfterChange(before: string, now: string): (position: number) => number {
   const [earlier, later] = [wordsOf(before), wordsOf(now)];
-  const { kept } = changeOfWords(earlier, later);
+  const kept = keptWords(earlier, later);
   const startOf = (index: number) => later[kept[index] ?? -1]?.start;
   return (position) => {
     const next = earlier.findIndex(({ start }) => start >= position);
