@@ -670,6 +670,17 @@ test("a yes is for those whom its card named, as long as they are there", async 
   expect(await status()).toBe("expired");
 });
 
+test("what somebody allowed late is planned, also if they stop the words that tell of it", async () => {
+  await haveColleague();
+  const task = { title: "Rent", prompt: "Pay it", schedule: "0 9 * * *" };
+  await ask("Remind me of the rent", using("schedule_task", task));
+  await core.restart();
+  await decide("approve");
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await core.until(isIdle);
+  expect(core.core.store.values("SELECT title FROM scheduled_tasks")).toEqual(["Rent"]);
+});
+
 test("what is planned for later ends only with a yes", async () => {
   const task = { title: "Rent", prompt: "Pay it", schedule: "0 9 * * *" };
   server.answers = [using("schedule_task", task), { text: "Planned." }];

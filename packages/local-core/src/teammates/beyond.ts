@@ -10,7 +10,7 @@ import type { CoreWith } from "../core-base.ts";
 import { requireRoomForJobs } from "../house-rules.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import type { BeyondWish, JobWish, MadeFile, PlannedTask, Wish } from "./answers/reply.ts";
+import type { BeyondWish, JobWish, MadeFile, Wish } from "./answers/reply.ts";
 import { colleaguesFor, type ErrandNeeds, handOn } from "./errands.ts";
 import type { Asking } from "./grants.ts";
 import { postInGroup, readersOf } from "./group-posts.ts";
@@ -26,8 +26,6 @@ interface Deed {
   /** What people are told where it failed. */
   readonly text?: string;
   readonly notices?: readonly NoticeBlock[];
-  /** These are planned with the message. */
-  readonly tasks?: readonly PlannedTask[];
 }
 
 const peopleIn = (store: Store, workspaceId: string): number =>
@@ -74,22 +72,23 @@ export function goBeyond(
     case "errand":
       return { outcome: "done", notices: [handOn(core, asking, wish, made)] };
     case "job":
-      return plan(core, asking, wish);
+      plan(core, asking, wish);
+      return { outcome: "done" };
   }
 }
 
-function plan(core: CoreWith<BeyondNeeds>, { agent, ownerId }: Asking, wish: JobWish): Deed {
-  const { job, movedId, ends } = wish;
-  if (movedId !== undefined) {
-    const moved = core.tasks.plannedBy(agent.id, ownerId).find(({ id }) => id === movedId);
-    if (!moved) throw new Error("It isn't planned any more");
-    core.change((changes) =>
-      ends ? core.tasks.enable(moved, false, changes) : core.tasks.move(moved, job, changes),
-    );
-    return { outcome: "done" };
+function plan(core: CoreWith<BeyondNeeds>, asking: Asking, { job, movedId, ends }: JobWish): void {
+  const { agent, conversation, ownerId } = asking;
+  if (movedId === undefined) {
+    requireRoomForJobs(core, ownerId);
+    core.change((changes) => core.tasks.add(conversation, agent, ownerId, job, null, changes));
+    return;
   }
-  requireRoomForJobs(core, ownerId);
-  return { outcome: "done", tasks: [job] };
+  const moved = core.tasks.plannedBy(agent.id, ownerId).find(({ id }) => id === movedId);
+  if (!moved) throw new Error("It isn't planned any more");
+  core.change((changes) =>
+    ends ? core.tasks.enable(moved, false, changes) : core.tasks.move(moved, job, changes),
+  );
 }
 
 type Call = Pick<ConnectorApproval, "tool" | "input" | "group" | "readers">;

@@ -190,17 +190,11 @@ test("what was done long ago is summed up with what was said", async () => {
 
 test("what needs no yes is kept as well, whatever ends the application", async () => {
   const post = { name: "post_in_group", input: { group: "Launch week", message: "Plums!" } };
-  const job = { title: "Plums", prompt: "Buy some", schedule: "0 9 * * *" };
-  const page = { title: "plums.txt", html: "Plums" };
-  const others = [
-    { name: "schedule_task", input: job },
-    { name: "make_page", input: page },
-  ];
-  await say("Tell @Launch week", { tools: [post, ...others] }, silence);
+  const page = { name: "make_page", input: { title: "plums.txt", html: "Plums" } };
+  await say("Tell @Launch week", { tools: [post, page] }, silence);
   await isAsked(2);
   expect(JSON.parse(core.core.store.value("SELECT draft FROM turns") ?? "")).toMatchObject({
-    uses: [{ input: { message: "Plums!" } }, {}, {}],
-    tasks: [{ title: "Plums" }],
+    uses: [{ input: { message: "Plums!" } }, {}],
     files: [{ name: "plums.txt" }],
   });
 });

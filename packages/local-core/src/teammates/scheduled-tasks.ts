@@ -220,13 +220,13 @@ export class ScheduledTasks {
     changes.afterwards(() => this.#wait());
   }
 
-  /** `toldIn`: the message that tells its owner of it. */
+  /** `toldIn`: the message whose card can move it. */
   add(
     conversation: ConversationRow,
     agent: AgentRow,
     ownerId: string,
     task: PlannedTask,
-    toldIn: string,
+    toldIn: string | null,
     changes: Changes,
   ): void {
     const { store } = this.#core;

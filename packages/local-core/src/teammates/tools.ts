@@ -145,9 +145,9 @@ export class TeammateTools {
     try {
       const made = filesAbove(core.store, row.conversation_id, row.id);
       const deed = goBeyond(core, askingOf(core.store, row), wish, made);
-      const { outcome, notices: blocks = [], tasks = [] } = deed;
+      const { outcome, notices: blocks = [] } = deed;
       const text = deed.text || (blocks.length > 0 ? "" : say(locale, "used.beyond", { title }));
-      return { outcome, reply: { text, blocks, tasks } };
+      return { outcome, reply: { text, blocks } };
     } catch (error) {
       const reason = (error as Error).message;
       const text = say(locale, "used.beyond_failed", { title, reason });

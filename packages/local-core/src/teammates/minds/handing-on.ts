@@ -35,11 +35,12 @@ export const scheduleGuide =
 export const plannedFor = (title: string, when: When, reader: Reader): string =>
   `${title} · ${whenText(when, reader, Date.now())}`;
 
-export function scheduling(core: CoreBase, task: Task, made: MadeThings, beyond: Beyond): OwnTool {
+export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool {
   const { store } = core;
   const keeperId = keeperOf(store, task);
   const timeZone = timeZoneOf(store, keeperId);
   const locale = personLocale(core, keeperId);
+  const known: PlannedTask[] = [];
   return {
     name: "schedule_task",
     description: `Has you do something later, once or again and again, by the person's clock (${timeZone}). ${scheduleGuide} Where the person left open which time they mean, ask them first. Only this person hears of it then, and no group. To move or end what is planned, use change_task.`,
@@ -59,8 +60,7 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings, beyond:
       const repeat = times === undefined ? undefined : Number(times);
       const isOnce = when.kind === "once" || repeat === 1;
       requireEnd(when, repeat ?? null, { locale, timeZone });
-      if (made.tasks.length >= MOST_TASKS)
-        throw new Error("You have planned enough for one answer");
+      if (known.length >= MOST_TASKS) throw new Error("You have planned enough for one answer");
       requireRoomForJobs(core, keeperId);
       const planned: PlannedTask = {
         title: String(title),
@@ -68,14 +68,15 @@ export function scheduling(core: CoreBase, task: Task, made: MadeThings, beyond:
         locale,
         ...(isOnce ? { kind: "once", at: next } : { ...when, ...(repeat && { repeat }) }),
       };
-      if (made.tasks.some((task) => isDeepStrictEqual(task, planned)))
-        return "That is planned already.";
+      if (known.some((task) => isDeepStrictEqual(task, planned))) return "That is planned already.";
       const first = isOnce ? "" : "first ";
       const told = done(
-        `It is planned with your answer, ${first}for ${clockText(next, timeZone)}. ${heardBy} They can pause or delete it under [Your scheduled jobs](/app/scheduled).`,
+        `It is planned, ${first}for ${clockText(next, timeZone)}. ${heardBy} They can pause or delete it under [Your scheduled jobs](/app/scheduled).`,
         plannedFor(planned.title, planned, { locale, timeZone }),
       );
-      return beyond({ kind: "job", job: planned }, told);
+      const outcome = await beyond({ kind: "job", job: planned }, told);
+      known.push(planned);
+      return outcome;
     },
   };
 }

@@ -10,7 +10,7 @@ import {
 } from "@orvane/protocol/cards/spec/contents";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
-import type { MadeFile, PlannedTask, Reply } from "../answers/reply.ts";
+import type { MadeFile, Reply } from "../answers/reply.ts";
 import { cardGuide } from "./card-guide.ts";
 import { fileTools, type Writer } from "./file-tools.ts";
 import { checked, record, text, unpacked } from "./tool-schema.ts";
@@ -23,7 +23,6 @@ export class MadeThings {
   readonly #writer: Omit<Writer, "keep">;
   #files: readonly MadeFile[] = [];
   #card: unknown;
-  readonly tasks: PlannedTask[] = [];
   /** A card that asks the person for something. Only one fits a message. */
   #asked: Pick<Reply, "blocks" | "wish" | "personId"> = {};
   /** Cards that tell to whom the work was handed on. */
@@ -39,12 +38,11 @@ export class MadeThings {
     this.#asked = asked;
   }
 
-  get reply(): Pick<Reply, "files" | "card" | "tasks" | "blocks" | "wish" | "personId"> {
+  get reply(): Pick<Reply, "files" | "card" | "blocks" | "wish" | "personId"> {
     return {
       ...this.#asked,
       ...(this.#files.length > 0 && { files: this.#files }),
       ...(this.#card !== undefined && { card: this.#card }),
-      ...(this.tasks.length > 0 && { tasks: [...this.tasks] }),
     };
   }
 
@@ -53,7 +51,6 @@ export class MadeThings {
     this.#files = [];
     this.#card = undefined;
     this.#asked = {};
-    this.tasks.length = 0;
     this.notices.length = 0;
   }
 

@@ -101,9 +101,7 @@ export class ModelTools {
       ...memoryTools(this.#core, this.#task, beyond),
       ...posting(this.#core, this.#task, made, beyond),
       // What is due would plan itself again, and again.
-      ...(this.#task.note?.runId === undefined
-        ? [scheduling(this.#core, this.#task, made, beyond)]
-        : []),
+      ...(this.#task.note?.runId === undefined ? [scheduling(this.#core, this.#task, beyond)] : []),
       ...plannedJobs(this.#core, this.#task, beyond),
       ...this.#acting(),
     ];
@@ -135,7 +133,7 @@ export class ModelTools {
         const told = { ...whole, text: this.#fitting(tool.name, whole.text) };
         outcome = told.outcome;
         note(told.text);
-        // What it made or planned comes with the answer, and the model may think for minutes.
+        // What it made comes with the answer, and the model may think for minutes.
         if (!this.#sheet.stopped.aborted) this.#sheet.keep();
         return told;
       } catch (error) {
@@ -344,9 +342,8 @@ export class ModelTools {
       throw new Error("Nobody is there who could allow it");
     const { files = [] } = this.made.reply;
     const act = async () => {
-      const { outcome, text, notices, tasks } = goBeyond(this.#core, asking, wish, files);
+      const { outcome, text, notices } = goBeyond(this.#core, asking, wish, files);
       this.made.notices.push(...(notices ?? []));
-      this.made.tasks.push(...(tasks ?? []));
       return { ...told, outcome, text: text || told.text };
     };
     return isAsked ? this.underYes(wish, act) : act();
