@@ -40,6 +40,8 @@ export interface Browser {
   readonly processId: number;
   /** Opens an application window without browser controls. */
   openAppWindow(url: string): void;
+  /** The desktop lets the next window that it brings forward have the focus. */
+  takeLeave(token: string): Promise<void>;
 }
 
 const quiet = [
@@ -137,6 +139,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
         );
       });
     },
+    takeLeave: (token) =>
+      handOver(options.profileDir, [options.executable, "--no-startup-window"], token),
   };
 }
 

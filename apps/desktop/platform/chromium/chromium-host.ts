@@ -126,7 +126,7 @@ class ChromiumHost implements WindowHost {
       report: (window, report) => this.#reported(window, report),
       corrections: (word) => this.#spelling.corrections(word),
       activated: () => this.app.activated.fire(),
-      hasLeave: this.#desktop.hasLeave,
+      leave: this.#desktop.leave,
     });
     this.menus = new DrawnMenus(this.app, () => this.#open.all);
     this.dialogs = new ChromiumDialogs(

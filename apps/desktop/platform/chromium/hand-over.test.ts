@@ -26,7 +26,7 @@ test.runIf(hasDisplayServer)("the browser that runs opens the window", async () 
   const display = await startTestDisplay();
   const profileDir = mkdtempSync(join(tmpdir(), "orvane-hand-over-"));
   const executable = findChromium() ?? "chromium";
-  const { connection, ended } = await startBrowser({
+  const { connection, ended, takeLeave } = await startBrowser({
     executable,
     profileDir,
     headless: false,
@@ -48,6 +48,8 @@ test.runIf(hasDisplayServer)("the browser that runs opens the window", async () 
     }),
   );
   await browser.call("Target.setDiscoverTargets", { discover: true });
+  // That opens nothing.
+  await takeLeave("token");
   await handOver(profileDir, [executable, "--app=data:text/html,here"]);
   expect(await opened).toBe("data:text/html,here");
   await expect(handOver(join(profileDir, "none"), [])).rejects.toThrow("ENOENT");

@@ -7,23 +7,26 @@ import { connect } from "node:net";
 import { join } from "node:path";
 
 /**
- * Rejects when nobody is there to take them. A browser that is busy takes them later: whoever
- * asked it again would get two windows.
+ * Settles once the browser has taken them, and rejects when nobody is there to do so. A browser that
+ * is busy takes them later: whoever asked it again would get two windows.
  */
-export function handOver(profileDir: string, args: readonly string[]): Promise<void> {
+export function handOver(
+  profileDir: string,
+  args: readonly string[],
+  /** With this, Wayland lets a window have the focus that the person's click was for. */
+  token = process.env.XDG_ACTIVATION_TOKEN,
+): Promise<void> {
   return new Promise((resolve, reject) => {
     // The link's own path may be longer than the address of a socket can be.
-    const socket = connect(realpathSync(join(profileDir, "SingletonSocket")), resolve);
+    const socket = connect(realpathSync(join(profileDir, "SingletonSocket")), () =>
+      socket.off("error", reject).on("error", () => undefined),
+    );
     socket.on("error", reject);
+    socket.on("close", () => resolve());
     // One that hangs holds up nobody's end.
     socket.unref();
     socket.resume();
-    socket.end(["START", process.cwd(), ...args, ...activation()].join("\0"));
+    const activation = token ? [`--xdg-activation-token=${token}`] : [];
+    socket.end(["START", process.cwd(), ...args, ...activation].join("\0"));
   });
-}
-
-/** With this, Wayland lets the new window have the focus that the person's click was for. */
-function activation(): readonly string[] {
-  const { XDG_ACTIVATION_TOKEN: token } = process.env;
-  return token ? [`--xdg-activation-token=${token}`] : [];
 }

@@ -27,7 +27,7 @@ export interface WindowHooks {
   corrections(word: string): Promise<readonly string[] | undefined>;
   /** The browser was asked for a window of its own. */
   activated(): void;
-  readonly hasLeave: DesktopServices["hasLeave"];
+  readonly leave: DesktopServices["leave"];
 }
 
 /** What the browser shows in a window that nobody opened for a purpose. */
@@ -112,10 +112,18 @@ export class OpenWindows {
       this.hiding,
       () => this.all.filter((other) => other !== window).map((other) => other.normalBounds()),
       () => this.focused,
-      this.#hooks.hasLeave,
+      () => this.#takeLeave(),
     );
     this.all.push(window);
     return window;
+  }
+
+  async #takeLeave(): Promise<boolean> {
+    const leave = this.#hooks.leave();
+    if (!leave) return false;
+    const browser = await this.#browser.started();
+    await browser.takeLeave(leave);
+    return true;
   }
 
   /** Settles when all are gone, or have had their time. */

@@ -15,7 +15,7 @@ const open = (
   options: Partial<WindowOptions> = {},
   inUse?: ChromiumWindow,
   orders: Partial<ChromiumPage> = {},
-  hasLeave = () => false,
+  takeLeave = async () => false,
 ) =>
   new ChromiumWindow(
     { ...page, ...orders } as unknown as ChromiumPage,
@@ -24,7 +24,7 @@ const open = (
     hiding as unknown as Hiding,
     () => [],
     () => inUse,
-    hasLeave,
+    takeLeave,
   );
 
 test("A window that opens leaves the keys to one that somebody has clicked in since", async () => {
@@ -84,34 +84,30 @@ test("A window that the desktop leaves minimized is not asked for ever", async (
   expect(asked).not.toHaveBeenCalled();
 });
 
-test("Under Wayland, a window that was left opens anew where the desktop won't let it come forward", () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+test("Under Wayland, a window that was left opens anew where the desktop won't let it come forward", async () => {
   vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
-  onTestFinished(() => void vi.useRealTimers().unstubAllEnvs());
+  onTestFinished(() => void vi.unstubAllEnvs());
   const ordered: string[] = [];
   const orders = {
     focus: () => void ordered.push("focus"),
     putAway: () => void ordered.push("putAway"),
     comeBack: () => void ordered.push("comeBack"),
   };
-  const hasLeave = vi.fn(() => false);
-  const window = open({}, undefined, orders, hasLeave);
+  const takeLeave = vi.fn(async () => false);
+  const window = open({}, undefined, orders, takeLeave);
   // It may not have heard yet that it has the focus.
   window.focus();
   expect(ordered.splice(0)).toEqual(["focus"]);
   window.pageFocused(true);
   window.pageFocused(false);
   window.focus();
-  expect(ordered.splice(0)).toEqual(["putAway", "comeBack"]);
-  hasLeave.mockReturnValue(true);
+  await vi.waitFor(() => expect(ordered.splice(0)).toEqual(["putAway", "comeBack"]));
+  takeLeave.mockResolvedValueOnce(true);
   window.focus();
-  expect(ordered).toEqual(["focus"]);
-  vi.runAllTimers();
-  expect(ordered.splice(0)).toEqual(["focus", "putAway", "comeBack"]);
+  // The browser has nothing yet to show to the desktop.
+  expect(ordered).toEqual([]);
+  await vi.waitFor(() => expect(ordered.splice(0)).toEqual(["focus"]));
+  takeLeave.mockRejectedValueOnce(new Error("The browser has ended"));
   window.focus();
-  window.pageFocused(true);
-  // Somebody looks at it, and goes back to what they were doing.
-  window.pageFocused(false);
-  vi.runAllTimers();
-  expect(ordered).toEqual(["focus"]);
+  await vi.waitFor(() => expect(ordered).toEqual(["putAway", "comeBack"]));
 });

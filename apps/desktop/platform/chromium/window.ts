@@ -17,9 +17,6 @@ const COMES_UP_MS = 10;
 /** After so many looks the desktop has left it minimized, or brings it up where it last stood. */
 const COMES_UP_TRIES = 1000;
 
-/** A window that the desktop lets come forward has the focus by then. */
-const COMES_FORWARD_MS = 1000;
-
 /** The second press opens nothing else, and means no other place. */
 const DOUBLE_CLICK_MS = 500;
 
@@ -46,7 +43,6 @@ export class ChromiumWindow implements HostWindow {
   #isPlaced: boolean;
   /** It has had the focus since it opened, and lost it. */
   #isLeft = false;
-  #comingForward: NodeJS.Timeout | undefined;
   readonly #listeners: Record<WindowMoment, (() => void)[]> = {
     readyToShow: [],
     closed: [],
@@ -65,7 +61,8 @@ export class ChromiumWindow implements HostWindow {
   /** The places of the other windows. */
   readonly #others: () => readonly Rect[];
   readonly #inUse: () => ChromiumWindow | undefined;
-  readonly #hasLeave: () => boolean;
+  /** Whether the browser has got the desktop's leave to bring a window forward. */
+  readonly #takeLeave: () => Promise<boolean>;
 
   constructor(
     page: ChromiumPage,
@@ -74,7 +71,7 @@ export class ChromiumWindow implements HostWindow {
     hiding: Hiding,
     others: () => readonly Rect[],
     inUse: () => ChromiumWindow | undefined,
-    hasLeave: () => boolean,
+    takeLeave: () => Promise<boolean>,
   ) {
     this.page = page;
     this.#options = options;
@@ -82,7 +79,7 @@ export class ChromiumWindow implements HostWindow {
     this.#hiding = hiding;
     this.#others = others;
     this.#inUse = inUse;
-    this.#hasLeave = hasLeave;
+    this.#takeLeave = takeLeave;
     const { width, height, x = 0, y = 0 } = options;
     this.#normal = { x, y, width, height };
     this.#current = this.#normal;
@@ -165,19 +162,15 @@ export class ChromiumWindow implements HostWindow {
       this.page.focus();
       void this.#comeWithinReach();
     } else if (!this.#isLeft || this.#inUse()) this.page.focus();
-    else if (this.#hasLeave()) {
-      this.page.focus();
-      // The browser may not have heard of the desktop's leave.
-      clearTimeout(this.#comingForward);
-      this.#comingForward = setTimeout(
-        () => !this.#inUse() && this.#openAnew(),
-        COMES_FORWARD_MS,
-      ).unref();
-    } else this.#openAnew();
+    else void this.#comeForward();
   }
 
-  /** The desktop would leave the window behind the others, but never hides a new one. */
-  #openAnew(): void {
+  async #comeForward(): Promise<void> {
+    if (await this.#takeLeave().catch(() => false)) {
+      this.page.focus();
+      return;
+    }
+    // The desktop would leave the window behind the others, but never hides a new one.
     this.page.putAway();
     this.page.comeBack();
   }
@@ -309,8 +302,6 @@ export class ChromiumWindow implements HostWindow {
   pageFocused(focused: boolean): void {
     if (focused) this.#screens.lastInUse = () => this.#current;
     this.#isLeft = !focused;
-    // Whoever goes elsewhere after that isn't followed.
-    if (focused) clearTimeout(this.#comingForward);
     this.#emit(focused ? "focus" : "blur");
   }
 

@@ -20,10 +20,10 @@ export class BusNotices implements Notices {
   readonly #shown = new Map<number, { clicked: Signal; closed: Signal }>();
   #understandsMarkup: Promise<boolean> | undefined;
   #listens = false;
-  /** The notice for whose next click the desktop lets a window come forward. */
-  #vouchedFor: number | undefined;
-  /** So it is while that click is answered. */
-  hasLeave = false;
+  /** The desktop's leave to come forward, for the next click on one notice. */
+  #vouched: { readonly id: number; readonly token: string } | undefined;
+  /** That leave, while its click is answered. */
+  leave: string | undefined;
 
   readonly #bus: MessageBus;
   readonly #sender: () => Sender;
@@ -83,12 +83,11 @@ export class BusNotices implements Notices {
     this.#bus.on(service, ({ member, body = [] }) => {
       const id = Number(body[0]);
       const notice = this.#shown.get(id);
-      // The browser hears the token, too, and shows it for the window that comes forward.
-      if (member === "ActivationToken") this.#vouchedFor = id;
+      if (member === "ActivationToken") this.#vouched = { id, token: String(body[1]) };
       if (member === "ActionInvoked") {
-        this.hasLeave = this.#vouchedFor === id;
+        this.leave = this.#vouched?.id === id ? this.#vouched.token : undefined;
         notice?.clicked.fire();
-        this.hasLeave = false;
+        this.leave = undefined;
       }
       if (member !== "NotificationClosed") return;
       this.#shown.delete(id);

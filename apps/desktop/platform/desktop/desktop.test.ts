@@ -40,7 +40,7 @@ test.each([
       body: "<b>Hi</b> & bye",
       action: "Open",
     });
-    const clicked = vi.fn(() => notices.hasLeave);
+    const clicked = vi.fn(() => notices.leave);
     const closed = vi.fn();
     notice.onClick(clicked);
     notice.onClose(closed);
@@ -53,11 +53,11 @@ test.each([
       daemon.emit.ActionInvoked?.(1, "default");
       expect(clicked).toHaveBeenCalled();
     });
-    expect(clicked).toHaveLastReturnedWith(false);
+    expect(clicked).toHaveLastReturnedWith(undefined);
     daemon.emit.ActivationToken?.(1, "token");
     daemon.emit.ActionInvoked?.(1, "default");
-    await vi.waitFor(() => expect(clicked).toHaveLastReturnedWith(true));
-    expect(notices.hasLeave).toBe(false);
+    await vi.waitFor(() => expect(clicked).toHaveLastReturnedWith("token"));
+    expect(notices.leave).toBeUndefined();
     notice.close();
     await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
     await name.release();

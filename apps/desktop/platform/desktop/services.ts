@@ -18,10 +18,10 @@ export interface DesktopServices {
   /** Absent where only the browser can show any. */
   readonly notices: Notices | undefined;
   /**
-   * Wayland lets a window come forward only for something that the person did elsewhere. True while
-   * we answer such a click, and the browser knows of it.
+   * Wayland lets a window come forward only for something that the person did elsewhere. While we
+   * answer such a click, this is what the browser has to show for it.
    */
-  readonly hasLeave: () => boolean;
+  readonly leave: () => string | undefined;
   readonly tray: Tray;
   /** Absent where only the browser can hold any. */
   readonly globalKeys: GlobalKeys | undefined;
@@ -57,7 +57,7 @@ export function desktopServices(
   const notices = bus && new BusNotices(bus, application);
   return {
     notices,
-    hasLeave: () => notices?.hasLeave === true,
+    leave: () => notices?.leave,
     tray: bus ? new BusTray(bus, applicationName) : scriptTray(),
     globalKeys: isLinux ? keys || noKeys : undefined,
     choosePlace:
