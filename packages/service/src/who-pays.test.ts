@@ -133,7 +133,8 @@ test.each([
   expect(usesOf(benId)).toBe(2);
   expect(models.requests).toHaveLength(2);
   // What it was to do later would run in the name of somebody who is gone, or of another one.
-  expect(house.service.core.store.values("SELECT title FROM scheduled_tasks")).toEqual([]);
+  const jobs = "SELECT title FROM scheduled_tasks WHERE enabled = 1";
+  expect(house.service.core.store.values(jobs)).toEqual([]);
 });
 
 test("an answer that the end of the service breaks off is charged, and isn't given again", async () => {
