@@ -278,9 +278,9 @@ const attachmentOf = ({ key, name, mime_type, size: size_bytes, status }: Staged
 
 /** As the rows of a message on its way show them. */
 export const previewsOf = (files: readonly StagedFile[]): OutboxAttachment[] =>
-  files.map(({ key, name, mime_type, size: size_bytes }) => ({
+  files.map(({ key, name, mime_type, size: size_bytes, status }) => ({
     id: key,
-    url: fileUrl({ key, name }),
+    url: status === "uploading" ? "" : fileUrl({ key, name }),
     name,
     mime_type,
     size_bytes,

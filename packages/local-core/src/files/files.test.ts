@@ -256,6 +256,8 @@ test("a message waits for pictures that its page has named, and says which never
   }
   const waiting = async () => (await snapshot()).outbox?.map(({ error }) => error?.code);
   expect(await waiting()).toEqual([undefined, undefined, undefined]);
+  const pictures = (await snapshot()).outbox?.flatMap((sent) => sent.attachments_preview);
+  expect(pictures?.map(({ url }) => url)).toEqual(["", "", ""]);
   core.core.receiveFile(whole, Buffer.from("A picture"));
   await core.until(async () => (await waiting())?.length === 2);
   expect(JSON.stringify((await snapshot()).messages)).toContain(whole);

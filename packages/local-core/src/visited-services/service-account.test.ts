@@ -568,7 +568,12 @@ test("a film holds up no other conversation, and what is refused waits for its s
     account.command("{}", "conv.sendMessage", { workspaceId: "w", convStreamId, content, ...more });
   const film = { workspaceId: "w", convStreamId: "group:a", files: [{ name: "f", data: "QQ==" }] };
   const staged = JSON.parse(await account.command("{}", "conv.stageAttachment", film)).data;
+  told.mockClear();
   await send("group:a", "A film", { attachmentIds: [staged[0].local_id] });
+  // It can be seen once it is on the disk, also while the service takes its time.
+  const isOfOutbox = ([, news]: readonly unknown[]) =>
+    Object.values(news ?? {}).includes("outbox_changed");
+  await vi.waitFor(() => expect(told.mock.calls.filter(isOfOutbox)).toHaveLength(2));
   await send("group:a", "Behind it");
   await send("group:b", "Elsewhere");
   await vi.waitFor(() => expect(heard).toHaveLength(2));

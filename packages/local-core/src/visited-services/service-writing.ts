@@ -183,8 +183,11 @@ export class ServiceWriting {
   }
 
   /** The file is on this disk, or can't be read. */
-  fileCame({ workspace_id: workspaceId, stream_id: convStreamId }: StagedFile): void {
+  fileCame(file: StagedFile): void {
+    const { workspace_id: workspaceId, stream_id: convStreamId, message_id: messageId } = file;
     this.#tellDraft({ workspaceId, convStreamId });
+    // Its message can show it, and may be on its way for long.
+    if (messageId !== null) this.#needs.tell(`conv:${convStreamId}`, "outbox_changed");
     this.#outbox.deliver();
   }
 

@@ -269,6 +269,7 @@ export interface OutboxItem {
 
 export interface OutboxAttachment {
   readonly id: string;
+  /** Empty until there is something to be seen of it. */
   readonly url: string;
   readonly name: string;
   readonly mime_type: string;

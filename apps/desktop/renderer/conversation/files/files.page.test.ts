@@ -6,7 +6,7 @@ import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
-import { message, sessionRow, workspaceAnswers } from "../../dev/workspace-answers.ts";
+import { message, sessionRow, snapshot, workspaceAnswers } from "../../dev/workspace-answers.ts";
 import { captureVideoPoster } from "./video-poster.ts";
 
 let remove = () => undefined as unknown;
@@ -65,6 +65,22 @@ test("A picture that fails is asked for again, and opens nothing", async () => {
   await retry.click();
   const asked = () => performance.getEntriesByType("resource").map(({ name }) => name);
   await vi.waitFor(() => expect(asked().join()).toContain("/no-such-oak.png?retry=1"));
+  expect(viewer().query()).toBeNull();
+});
+
+test("A picture that is on its way hasn't failed, and opens nothing", async () => {
+  const core = new CoreDouble(workspaceAnswers());
+  const file = { id: "f1", url: "", name: "oak.png", mime_type: "image/png", size_bytes: 9 };
+  const outbox = [
+    { local_id: "o1", content: "", entities: [], attachments_preview: [file], status: "sending" },
+  ] as const;
+  core.answers["conv.open"] = snapshot([], { outbox });
+  remove = showApplication(core);
+  const shown = page.getByTitle("oak.png");
+  await expect.element(shown).toBeVisible();
+  const image = document.querySelector<HTMLImageElement>("img[alt='oak.png']");
+  await vi.waitFor(() => expect(image?.naturalWidth).toBeGreaterThan(0));
+  await shown.click();
   expect(viewer().query()).toBeNull();
 });
 

@@ -49,7 +49,7 @@ export function collectConversationMedia(messages: readonly MediaSource[], repor
       const url = toMediaUrl(attachment.url);
       const file = { url, name: attachment.name, kind: attachment.kind, mimeType };
       const isVideo = artifactKindOf(file) === "video" || Boolean(mimeType?.startsWith("video/"));
-      if (!isVideo && !isPicture(file)) continue;
+      if (!url || (!isVideo && !isPicture(file))) continue;
       const name = attachment.name || fileNameWithExtension(file);
       report({ url, name, kind: isVideo ? "video" : "image", sizeBytes, mimeType });
     }

@@ -97,7 +97,7 @@ export function OutboxAttachmentPreviews({ attachments, ...actions }: OutboxPrev
           name,
           sizeBytes,
         }))}
-        onOpenImage={(_, index) => images[index] && actions.onOpenAttachment?.(images[index])}
+        onOpenImage={(_, index) => images[index]?.url && actions.onOpenAttachment?.(images[index])}
       />
       {files.length > 0 && (
         <div className="flex flex-wrap gap-2">

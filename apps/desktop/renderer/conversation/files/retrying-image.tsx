@@ -26,6 +26,7 @@ export function useLateMark(active: boolean, subject: string): boolean {
 }
 
 interface RetryingImageProps extends ComponentProps<"img"> {
+  /** Empty for a picture that is still to come. */
   readonly src: string;
   /** The width that it will fill; the whole picture when absent. */
   readonly pixels?: number | undefined;
@@ -77,7 +78,7 @@ function LoadedImage({
   return (
     <img
       {...image}
-      src={shown ?? NOTHING}
+      src={shown || NOTHING}
       alt={alt}
       draggable={false}
       onLoad={(event) => {
