@@ -304,6 +304,13 @@ test("EMF+ records go before the plain ones, unless some of them cannot be drawn
     grid: "rrrr rrrr rrrr rrrr",
     messages: [],
   });
+  const line = [0x400d, 4, plusData(2, floats(2, 0, 2, 8))] as const;
+  expect(play([plusComment(plusHeader(true), redPen, line), ...plain]).grid).toBe(leftHalf);
+  const arrow = [plusHeader(true), arrowPen, line] as const;
+  expect(play([plusComment(...arrow), ...plain])).toEqual({
+    grid: "rrrr rrrr rrrr rrrr",
+    messages: [],
+  });
   const alone = [plusHeader(false), ...withPath.slice(1)];
   expect(play([plusComment(...alone), ...plain])).toEqual({
     grid: "bb.. bb.. bb.. bb..",
@@ -322,6 +329,7 @@ const solidRed = 0xffff0000 | 0;
 const fillAll: PlusRecordSource = [0x400a, 0x8000, plusData(solidRed, 1, floats(0, 0, 8, 8))];
 const triangle = plusObject(3, 3, 3, 0, floats(0, 0, 8, 0, 0, 8), Uint8Array.of(0, 1, 0x81, 0));
 const redPen = plusObject(4, 2, 0, 0, 0, floats(4), 0, 0, solidRed);
+const arrowPen = plusObject(4, 2, 0, 4, 0, floats(4), 0x14, 0, 0, solidRed);
 
 test.each<[string, records: readonly PlusRecordSource[], grid: string]>([
   [

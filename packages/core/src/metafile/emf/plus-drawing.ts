@@ -341,8 +341,9 @@ export class PlusDrawing {
   }
 
   #draw(penId: number, outline: Outline<Path2D>): void {
-    const { width, unit, cap, join, dashes, brush } = this.#object(penId, "pen");
+    const { width, unit, cap, hasHeads, join, dashes, brush } = this.#object(penId, "pen");
     if (outline.isEmpty) return;
+    if (hasHeads) this.#dc.unsupported.add("EMF+ pen (arrowheads)");
     this.#dc.now.pen = {
       kind: "pen",
       color: colorOf(brush),

@@ -36,6 +36,8 @@ export interface PlusPen {
   readonly width: number;
   readonly unit: number;
   readonly cap: CanvasLineCap;
+  /** Its lines end in arrows, dots or the like. */
+  readonly hasHeads: boolean;
   readonly join: CanvasLineJoin;
   /** Lines and gaps, in widths of the pen. */
   readonly dashes: readonly number[];
@@ -226,7 +228,7 @@ export function readPen(record: RecordCursor): PlusPen | undefined {
   const number = () => record.u32();
   optional(penFlags.transform, () => record.transform());
   const cap = optional(penFlags.startCap, number);
-  optional(penFlags.endCap, number);
+  const endCap = optional(penFlags.endCap, number);
   const join = optional(penFlags.join, number);
   optional(penFlags.miterLimit, number);
   const style = optional(penFlags.lineStyle, number);
@@ -244,6 +246,7 @@ export function readPen(record: RecordCursor): PlusPen | undefined {
       width,
       unit,
       cap: caps[cap ?? 0] ?? "butt",
+      hasHeads: [cap, endCap].some((end = 0) => !caps[end]),
       join: joins[join ?? 0] ?? "miter",
       dashes: own ?? dashesByStyle[style ?? 0] ?? [],
       brush,
