@@ -131,7 +131,7 @@ test("nobody reads its output any more: it goes on, and a crash stands in the lo
   expect(written.join("").match(/ERROR main: uncaught: /g)).toHaveLength(1);
 });
 
-test("a link that starts the application is followed, and Ctrl+Q ends it", async () => {
+test("a link that starts the application is followed, and Ctrl+Q ends it from an open menu", async () => {
   const args = ["orvane-desktop-dev://app/w/W?settings=profile"];
   const application = start({ args });
   await application.until("window.orvane");
@@ -140,6 +140,9 @@ test("a link that starts the application is followed, and Ctrl+Q ends it", async
   );
   await application.until("places.length === 1");
   expect(await application.evaluate("places[0].settingsTab")).toBe("profile");
+  // The page takes the focus when it has drawn itself, and an open menu closes then.
+  await application.until("document.activeElement?.closest('main')");
+  await application.press("F10");
   void application.press("q", 2).catch(() => undefined);
   await application.ended();
   expect(application.child.exitCode).toBe(0);

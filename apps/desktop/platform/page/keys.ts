@@ -8,7 +8,7 @@ import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
 import { zoomStepOf } from "@orvane/protocol/zoom-keys";
 import { isChord, type KeyChord } from "../accelerators.ts";
 import { isInField } from "./layer.ts";
-import type { PageMenus } from "./menus.ts";
+import { endsMenu, type PageMenus } from "./menus.ts";
 import {
   type HostOrder,
   PRESSED_BY_HOST,
@@ -94,10 +94,11 @@ export class PageKeys {
   }
 
   /** What a menu does may be done by a key, which overtakes the news that the menu is closed. */
-  #isForMenu({ key, location }: KeyboardEvent): boolean {
-    if (!this.isMenuOpen || location === PRESSED_BY_HOST) return false;
-    this.#report({ kind: "menuKey", key });
-    return true;
+  #isForMenu(event: KeyboardEvent): boolean {
+    if (!this.isMenuOpen || event.location === PRESSED_BY_HOST) return false;
+    const isMenus = !endsMenu(event);
+    this.#report({ kind: "menuKey", key: isMenus ? event.key : "Escape" });
+    return isMenus;
   }
 
   #isLate(event: KeyboardEvent): boolean {

@@ -17,6 +17,10 @@ const barKeys: ReadonlySet<string> = new Set([
   ...["ArrowDown", "ArrowUp", "ArrowLeft", "ArrowRight"],
 ]);
 
+/** A menu shows such chords, so they act while it is open, too. */
+export const endsMenu = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
+  key.length === 1 && (ctrlKey || metaKey);
+
 export class PageMenus {
   readonly #panels: Panel[] = [];
   readonly #bar = element("div", { className: "bar", role: "menubar", hidden: true });
@@ -200,13 +204,13 @@ export class PageMenus {
   /** True when the key was the menu's. */
   keyDown(event: KeyboardEvent): boolean {
     this.#altAlone = event.key === "Alt" && !event.repeat && !event.ctrlKey && !event.shiftKey;
-    const isOpen = this.#panels.length > 0;
+    const isOpen = this.#panels.length > 0 && !endsMenu(event);
     if (isOpen || (this.#barActive >= 0 && barKeys.has(event.key))) {
       if (event.key !== "Alt") this.#steer(event.key);
       return true;
     }
-    // What is typed goes on where it was if no menu is open.
-    if (this.#barActive >= 0) this.close();
+    // What is typed goes on where it was.
+    if (this.#barActive >= 0 || this.#panels.length > 0) this.close();
     if (event.key !== "F10" || event.shiftKey || this.#bar.hidden) return false;
     this.#openFirst(0);
     return true;
