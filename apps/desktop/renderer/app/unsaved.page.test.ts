@@ -1,3 +1,4 @@
+import type { UploadSource } from "@orvane/protocol/records/drafts";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { emptyGroup } from "../conversation/rows/group-list.tsx";
@@ -97,7 +98,8 @@ test("The first words in a group made with the menu are its first message", asyn
   await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
 });
 
-test("The first words for a new agent reach nobody else, however long its conversation takes", async () => {
+/** Its conversation waits for what this returns. */
+async function beginScout(): Promise<() => void> {
   const answer = core.answers["api.request"] as (asked: { readonly method: string }) => object;
   const agent = { id: "scout", callsign: "Scout", avatar: null, runtime_kind: "cloud" };
   core.answers["api.request"] = (asked: { readonly method: string }) =>
@@ -108,6 +110,11 @@ test("The first words for a new agent reach nobody else, however long its conver
   await field("Name").fill("Scout");
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+  return release;
+}
+
+test("The first words for a new agent reach nobody else, however long its conversation takes", async () => {
+  const release = await beginScout();
   await userEvent.keyboard("Hello Scout{Enter}");
   release();
   await vi.waitFor(() =>
@@ -115,4 +122,23 @@ test("The first words for a new agent reach nobody else, however long its conver
       { convStreamId: "session:scout", content: "Hello Scout" },
     ]),
   );
+});
+
+test("A picture that is pasted for a new agent leaves with the words for it", async () => {
+  core.answers["conv.stageAttachment"] = [];
+  const release = await beginScout();
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(new File(["A picture"], "oak.png", { type: "image/png" }));
+  const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(paste);
+  await userEvent.keyboard("What is this?{Enter}");
+  release();
+  await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
+  const staged = core
+    .called("conv.stageAttachment")
+    .flatMap(({ files }) => files as UploadSource[]);
+  expect(staged).toMatchObject([{ name: "oak.png" }]);
+  expect(core.called("conv.sendMessage")).toMatchObject([
+    { content: "What is this?", attachmentIds: staged.map(({ localId }) => localId) },
+  ]);
 });

@@ -10,6 +10,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { draftOf, emptyContent } from "./draft-content.ts";
 import { draftKeeperOf } from "./draft-keeper.ts";
 import { composerBox } from "./frame.tsx";
+import { filesFromClipboard } from "./pasted-files.ts";
 
 /** A window may have the keys before its page can take them. */
 export const takeTypedEarly = (): string => window.orvane?.takeTypedEarly?.() ?? "";
@@ -27,7 +28,7 @@ export function BoxAhead() {
     box.value = journey.typed;
     if (!isCovered()) box.focus();
     return () => {
-      const text = [...journey.sent, journey.typed].join("\n");
+      const text = [...journey.sent.map((message) => message.text), journey.typed].join("\n");
       const written = { ...emptyContent, text };
       if (getJourney() === journey || !text) return;
       void journey.end().then((place) => place && keeper.addTo(draftOf(place, written)));
@@ -48,9 +49,16 @@ export function BoxAhead() {
           const { key, shiftKey, nativeEvent, currentTarget } = event;
           if (key !== "Enter" || shiftKey || isComposingEvent(nativeEvent)) return;
           event.preventDefault();
-          if (currentTarget.value.trim()) journey.sent.push(currentTarget.value);
+          const message = { text: currentTarget.value, files: journey.files.splice(0) };
+          if (message.text.trim() || message.files.length > 0) journey.sent.push(message);
           currentTarget.value = "";
           journey.typed = "";
+        }}
+        onPaste={(event) => {
+          const taken = journey.files.map(({ name }) => name);
+          const files = filesFromClipboard(event.clipboardData, taken);
+          if (files.length > 0) event.preventDefault();
+          journey.files.push(...files);
         }}
         onCompositionStart={({ currentTarget }) => {
           const { promise, resolve } = Promise.withResolvers<void>();

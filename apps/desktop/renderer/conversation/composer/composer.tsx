@@ -245,8 +245,9 @@ export function MessageComposer(props: MessageComposerProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each arrival may have been here
   useLayoutEffect(() => {
     if (isComposingText()) return;
-    const { sent, typed } = workbench.takeTyped(convStreamId);
-    for (const message of sent) sendAhead(message);
+    const { sent, typed, files: pasted } = workbench.takeTyped(convStreamId);
+    for (const message of sent) sendAhead(message.text, staging.stageFiles(message.files));
+    staging.stageFiles(pasted);
     if (isCovered()) {
       // To write as the person does would take the focus from what lies over it.
       if (typed) words.commit(text + typed, ranges);

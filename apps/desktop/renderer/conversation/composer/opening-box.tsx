@@ -8,6 +8,7 @@ import { useLatest } from "../../data/latest.ts";
 import { type OpeningWindow, onWindowOpening } from "../../data/opening-windows.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useMessageDraft } from "./message-draft.ts";
+import { usePasting } from "./pasting.ts";
 import { useSending } from "./sending.ts";
 import { useStaging } from "./staging.ts";
 
@@ -42,11 +43,13 @@ export function OpeningBox({ opening, onEnd, ...props }: OpeningBoxProps) {
     onCaretMove: () => undefined,
   });
   const { area, text, handlers } = draft.words;
+  const staging = useStaging(place, data?.staged ?? noFiles);
+  const onPaste = usePasting(staging.files, staging.stageFiles, draft.takeBack);
   const { send } = useSending({
     place,
     threadRootId: undefined,
     draft,
-    staging: useStaging(place, data?.staged ?? noFiles),
+    staging,
     hasVoiceInput: false,
     isHeld: false,
     onSent: () => undefined,
@@ -69,6 +72,7 @@ export function OpeningBox({ opening, onEnd, ...props }: OpeningBoxProps) {
       tabIndex={-1}
       value={text}
       {...handlers}
+      onPaste={onPaste}
       onKeyDown={(event) => {
         if (event.key !== "Enter" || event.shiftKey || isComposingEvent(event.nativeEvent)) return;
         event.preventDefault();

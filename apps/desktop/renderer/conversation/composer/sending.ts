@@ -7,6 +7,7 @@ import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import type { DraftFile } from "./chosen-files.ts";
 import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
 import type { MessageDraft } from "./message-draft.ts";
 import { outgoingOf, type WrittenMessage } from "./outgoing.ts";
@@ -72,7 +73,7 @@ export function useSending(options: SendingOptions) {
     draft.send((content) => handWhole(content, chosen));
   };
   /** It was written before this message box was there, and is no part of the draft. */
-  const sendAhead = (text: string) =>
-    hand({ content: { ...emptyContent, text }, files: [], leavesDraft: true });
+  const sendAhead = (text: string, files: readonly DraftFile[]) =>
+    hand({ content: { ...emptyContent, text }, files, leavesDraft: true });
   return { canSend, send, sendAhead };
 }

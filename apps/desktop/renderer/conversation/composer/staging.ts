@@ -15,12 +15,15 @@ import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./ch
 import type { DraftPlace } from "./draft-content.ts";
 import { outgoingOf } from "./outgoing.ts";
 
-/** A long pasted text shows as its first line. `onRefused` is called where the core takes none of it. */
+/**
+ * Gives those that are taken. A long pasted text shows as its first line. `onRefused` is called where
+ * the core takes none of it.
+ */
 export type StageFiles = (
   files: readonly File[],
   snippets?: ReadonlyMap<string, string>,
   onRefused?: () => void,
-) => void;
+) => readonly DraftFile[];
 
 /** The files beside the draft, without those that left with a message. */
 function useDraftFiles(
@@ -89,7 +92,7 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
     onRefused?.();
   };
 
-  const stage = (free: number, ...[given, snippets, onRefused]: Parameters<StageFiles>): void => {
+  const stage = (free: number, ...[given, snippets, onRefused]: Parameters<StageFiles>) => {
     const chosen = accepted(given, free).map(
       (file): ChosenFile => ({
         key: crypto.randomUUID(),
@@ -105,9 +108,11 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
         content: file,
       }),
     );
-    chosenFiles.add(chosen);
-    if (chosen.length > 0) void upload(chosen, onRefused);
-    else onRefused?.();
+    if (chosen.length > 0) {
+      chosenFiles.add(chosen);
+      void upload(chosen, onRefused);
+    } else onRefused?.();
+    return draftFiles(place.convStreamId, [], chosen);
   };
   const stageFiles: StageFiles = (...given) => stage(ATTACHMENT_LIMIT - files.length, ...given);
   const remove = ({ local_id: localId }: DraftFile) => {

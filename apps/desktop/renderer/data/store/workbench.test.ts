@@ -123,7 +123,7 @@ test("words for what can't be made are nobody else's, and wait for the next try"
   for (const attempt of [group, space]) {
     void attempt();
     const journey = workbench.getJourney();
-    journey.sent.push("Dear all");
+    journey.sent.push({ text: "Dear all", files: [] });
     journey.typed = "I";
     expect(await journey.end()).toBeNull();
     await arrive();

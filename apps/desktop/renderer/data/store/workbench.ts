@@ -77,8 +77,10 @@ export interface WorkbenchState {
 export interface Journey {
   /** What is typed before the place is there. Its message box begins with it. */
   typed: string;
+  /** What is pasted there, and stands beside that message box. */
+  readonly files: File[];
   /** Each was ended with Enter, before that. */
-  readonly sent: string[];
+  readonly sent: { readonly text: string; readonly files: readonly File[] }[];
   /** A word that is being composed can't go on in another field. */
   composed?: Promise<void>;
   /**
@@ -101,7 +103,7 @@ function journeyIn(
     const convStreamId = await find();
     return convStreamId ? { workspaceId, convStreamId } : null;
   };
-  return { end, typed: "", sent: [] };
+  return { end, typed: "", files: [], sent: [] };
 }
 
 /** What the window needs of the core. */
@@ -262,7 +264,7 @@ export class Workbench {
       const madeId = await made;
       return madeId ? journeyIn(madeId, () => this.#firstIn(madeId)).end() : null;
     };
-    this.#journey = { end, typed: "", sent: [] };
+    this.#journey = { end, typed: "", files: [], sent: [] };
     this.#keepWords("workspace", made);
     this.#update({ goingTo: { workspaceId, convStreamId: null } });
     const madeId = await made;
@@ -273,9 +275,10 @@ export class Workbench {
 
   #keepWords(what: string, made: Promise<unknown>): void {
     const journey = this.#journey;
-    const { sent = [], typed = "" } = this.#unmade.get(what) ?? {};
+    const { sent = [], typed = "", files = [] } = this.#unmade.get(what) ?? {};
     this.#unmade.delete(what);
-    journey.typed = [...sent, typed].filter(Boolean).join("\n");
+    journey.typed = [...sent.map(({ text }) => text), typed].filter(Boolean).join("\n");
+    journey.files.push(...sent.flatMap((message) => message.files), ...files);
     void made.then((found) => found || this.#unmade.set(what, journey));
   }
 
@@ -403,11 +406,11 @@ export class Workbench {
   isJustSelected = (convStreamId: ConvStreamId): boolean => this.#justSelected === convStreamId;
 
   /** What was typed on the way to the conversation that was selected last. */
-  takeTyped = (convStreamId: ConvStreamId): Pick<Journey, "typed" | "sent"> => {
-    if (!this.isJustSelected(convStreamId)) return { typed: "", sent: [] };
-    const { typed, sent } = this.#journey;
+  takeTyped = (convStreamId: ConvStreamId): Pick<Journey, "typed" | "files" | "sent"> => {
+    if (!this.isJustSelected(convStreamId)) return { typed: "", files: [], sent: [] };
+    const { typed, files, sent } = this.#journey;
     this.#journey.typed = "";
-    return { typed, sent: sent.splice(0) };
+    return { typed, files: files.splice(0), sent: sent.splice(0) };
   };
 
   /** Answers yes once for the conversation that was selected last. */
