@@ -2,6 +2,7 @@
 // nothing meanwhile would take the application for dead, and end it.
 
 import { workOn } from "@orvane/local-core/store/store-files";
+import { APP_ORIGIN } from "@orvane/protocol/origins";
 import type { HostResponse, HostWindow, WindowHost } from "../../platform/host.ts";
 import { type HeaderList, SECURITY_HEADERS } from "../schemes/responses.ts";
 import { shellTextIn } from "../texts.ts";
@@ -10,8 +11,10 @@ import { firstLocale } from "./browser-language.ts";
 type StartHost = Pick<WindowHost, "app" | "profile" | "windows">;
 type Work = NonNullable<ReturnType<typeof workOn>>;
 
-/** Our own pages may be loading meanwhile. */
-const START_ORIGIN = "https://orvane-start.localhost";
+/** Our own pages may be loading meanwhile. Without the port, their windows are named in the same way. */
+const START_ORIGIN = `${APP_ORIGIN}:444`;
+/** The browser keeps a place for it, which is no other window's. */
+const START_PAGE = ":*";
 
 const LOOK_MS = 100;
 /** A small store is done before anybody could read of it. */
@@ -69,7 +72,7 @@ export class LongStart {
       this.#window.onReadyToShow(this.#onShown);
     }
     profile.serve(START_ORIGIN, async () => pageOf(title, body));
-    void this.#window.page.load(`${START_ORIGIN}/`);
+    void this.#window.page.load(`${START_ORIGIN}/${START_PAGE}`);
   }
 }
 
