@@ -260,22 +260,26 @@ test("Half a message from another computer comes up with the focus, and not behi
   await expect.element(composer()).toHaveValue("Dear Milo");
 });
 
-test("Words go for having been sent elsewhere, but not while somebody writes them", async () => {
+test("Words change for what was done with them elsewhere, but not while somebody writes them", async () => {
   const isHere = vi.spyOn(document, "hasFocus").mockReturnValue(true);
   onTestFinished(() => isHere.mockRestore());
   const core = await open();
-  const sentElsewhere = () =>
-    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
-  core.answers["conv.getDraft"] = { draft: null, staged: [] };
   await composer().click();
-  await userEvent.keyboard("Dear");
-  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Dear"));
-  sentElsewhere();
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  await userEvent.keyboard(" Ben");
-  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Dear Ben"));
-  sentElsewhere();
-  await expect.element(composer()).toHaveValue("Dear Ben");
+  const changed = { text: "Send it all", entities: [], quote: null, reply_to: null, version: "b1" };
+  let written = "";
+  for (const [words, draft] of [
+    ["Dear", null],
+    [" Ben", { ...changed, isElsewhere: true }],
+    [", hello", null],
+  ] as const) {
+    await userEvent.keyboard(words);
+    written += words;
+    await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(written));
+    core.answers["conv.getDraft"] = { draft, staged: [] };
+    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    await new Promise((resolve) => setTimeout(resolve, 300));
+  }
+  await expect.element(composer()).toHaveValue(written);
   await expect.element(composer()).toHaveValue("");
 });
 

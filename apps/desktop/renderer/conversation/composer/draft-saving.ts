@@ -57,6 +57,10 @@ interface DraftSavingOptions {
 /** Answers whether it has taken them. */
 type Send = (whole: DraftContent) => boolean;
 
+/** Also for words that are gone: they may have been sent there. */
+const comesFromElsewhere = (draft: StoredDraft | null | undefined) =>
+  draft === null || draft?.isElsewhere;
+
 /** What stood here before it was this box's turn, when somebody sent it or went on elsewhere. */
 interface Step {
   written: DraftContent;
@@ -108,11 +112,11 @@ export function useDraftSaving({
     const news = read(draft);
     if (before) {
       if (draft === undefined || !keeper.isNews(id, rev)) return;
-      const now = contentNow();
       // Who has just sent a message writes the next one, and not behind what they began elsewhere. Nor
-      // do words vanish under somebody's hands because they are said to have been sent there.
-      const mayWait = now.text === "" ? draft?.isElsewhere : !draft;
-      const isChanged = !isSame(before, now);
+      // do words change under somebody's hands because they are said to have been sent there, or to
+      // have gone on: whoever presses Enter means what they wrote.
+      const mayWait = comesFromElsewhere(draft);
+      const isChanged = !isSame(before, contentNow());
       if (isChanged ? !isOwnTurn || draft?.isElsewhere : mayWait && isWriting()) return;
     }
     keeper.noteShown(id, { draft, rev });
@@ -200,8 +204,8 @@ export function useDraftSaving({
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer may bring another draft
   useEffect(() => {
     queueMicrotask(takeNews);
-    // Who has written nothing since then did send them elsewhere.
-    const look = core?.draft === null ? setTimeout(takeNews, WRITING_MS) : undefined;
+    // Who has written nothing since then did so elsewhere.
+    const look = comesFromElsewhere(core?.draft) ? setTimeout(takeNews, WRITING_MS) : undefined;
     return () => clearTimeout(look);
   }, [core?.draft, core?.rev, takeNews]);
   const key = JSON.stringify(draftOf(place, contentNow()));
