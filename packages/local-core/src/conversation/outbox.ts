@@ -98,12 +98,16 @@ const refuse = (store: Store, localId: string, error: CoreError) =>
 /** A file has been copied, or can't be. A message may have waited for it. */
 export function fileCame(core: CoreWith<Sending>, file: StagedFile): void {
   const { account_key: accountId, stream_id: streamId, workspace_id: workspaceId } = file;
-  const { store } = core;
   core.change((changes) => changes.composer(accountId, streamId));
   if (file.message_id === null) return;
-  const place = findPlace(store, workspaceId, streamId, accountId);
+  deliverAll(core, accountId, findPlace(core.store, workspaceId, streamId, accountId));
+}
+
+/** What waits there goes, as far as its files have come. */
+function deliverAll(core: CoreWith<Sending>, accountId: string, place: ConversationPlace): void {
+  const { store } = core;
   for (let goesOn = true; goesOn; ) {
-    const next = nextIn(store, accountId, streamId);
+    const next = nextIn(store, accountId, place.streamId);
     try {
       goesOn = core.change((changes) => deliverNext(core, accountId, place, changes));
     } catch (error) {
@@ -111,7 +115,7 @@ export function fileCame(core: CoreWith<Sending>, file: StagedFile): void {
       if (!refusal || !next) throw error;
       core.change((changes) => {
         refuse(store, next.local_id, refusal);
-        changes.outbox(accountId, streamId, workspaceId);
+        changes.outbox(accountId, place.streamId, place.conversation.workspace_id);
       });
     }
   }
@@ -166,8 +170,14 @@ export const retryOutbox: Command<"conv.retryOutbox", Sending> = (call, args, ch
 };
 
 export const deleteOutbox: Command<"conv.deleteOutbox", Sending> = (call, args, changes) => {
-  const { local_id: localId, stream_id: streamId } = rowOf(call, text(args, "localId"));
-  call.store.run("DELETE FROM outbox WHERE local_id = ?", localId);
-  call.core.staged.drop(localId);
-  changes.outbox(call.account.id, streamId, text(args, "workspaceId"));
+  const { core, store, account } = call;
+  const workspaceId = text(args, "workspaceId");
+  const { local_id: localId, stream_id: streamId, error } = rowOf(call, text(args, "localId"));
+  store.run("DELETE FROM outbox WHERE local_id = ?", localId);
+  core.staged.drop(localId);
+  changes.outbox(account.id, streamId, workspaceId);
+  if (error !== WAITING) return;
+  // It held up those behind it.
+  const place = findPlace(store, workspaceId, streamId, account.id);
+  changes.afterwards(() => deliverAll(core, account.id, place));
 };

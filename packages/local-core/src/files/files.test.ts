@@ -287,6 +287,22 @@ test("a message whose file came as the application ended goes at the next start"
   expect(JSON.stringify((await snapshot()).messages)).toContain(localId);
 });
 
+test("a message goes once the one before it is deleted, which waited for its file", async () => {
+  const workspaceId = await core.signIn();
+  const place = { workspaceId, convStreamId: await core.session(workspaceId) };
+  const [localId, messageId] = [randomUUID(), randomUUID()];
+  const files = [{ localId, name: "shot.png", mimeType: "image/png" }];
+  await core.run("conv.stageAttachment", { ...place, files });
+  const send = (words: string, more: object) =>
+    core.send(workspaceId, place.convStreamId, words, more);
+  await send("Look", { attachmentIds: [localId], messageId });
+  await send("Never mind", {});
+  const snapshot = () => core.get<ChatSnapshot>("conv.open", place);
+  expect((await snapshot()).outbox).toHaveLength(2);
+  await core.run("conv.deleteOutbox", { workspaceId, localId: messageId });
+  expect(await snapshot()).toMatchObject({ outbox: [], messages: [{ author: "human" }] });
+});
+
 test("a file that is tried again twice is there", async () => {
   const workspaceId = await core.signIn();
   const place = { workspaceId, convStreamId: await core.session(workspaceId) };
