@@ -100,14 +100,20 @@ export function fileCame(core: CoreWith<Sending>, file: StagedFile): void {
   const { account_key: accountId, stream_id: streamId, workspace_id: workspaceId } = file;
   core.change((changes) => changes.composer(accountId, streamId));
   if (file.message_id === null) return;
-  deliverAll(core, accountId, findPlace(core.store, workspaceId, streamId, accountId));
+  deliverAll(core, accountId, workspaceId, streamId);
 }
 
 /** What waits there goes, as far as its files have come. */
-function deliverAll(core: CoreWith<Sending>, accountId: string, place: ConversationPlace): void {
+function deliverAll(
+  core: CoreWith<Sending>,
+  accountId: string,
+  workspaceId: string,
+  streamId: string,
+): void {
   const { store } = core;
+  const place = findPlace(store, workspaceId, streamId, accountId);
   for (let goesOn = true; goesOn; ) {
-    const next = nextIn(store, accountId, place.streamId);
+    const next = nextIn(store, accountId, streamId);
     try {
       goesOn = core.change((changes) => deliverNext(core, accountId, place, changes));
     } catch (error) {
@@ -115,7 +121,7 @@ function deliverAll(core: CoreWith<Sending>, accountId: string, place: Conversat
       if (!refusal || !next) throw error;
       core.change((changes) => {
         refuse(store, next.local_id, refusal);
-        changes.outbox(accountId, place.streamId, place.conversation.workspace_id);
+        changes.outbox(accountId, streamId, workspaceId);
       });
     }
   }
@@ -177,7 +183,6 @@ export const deleteOutbox: Command<"conv.deleteOutbox", Sending> = (call, args, 
   core.staged.drop(localId);
   changes.outbox(account.id, streamId, workspaceId);
   if (error !== WAITING) return;
-  // It held up those behind it.
-  const place = findPlace(store, workspaceId, streamId, account.id);
-  changes.afterwards(() => deliverAll(core, account.id, place));
+  // It held up those behind it, unless its sender is no longer there.
+  changes.afterwards(() => core.attempt(() => deliverAll(core, account.id, workspaceId, streamId)));
 };
