@@ -104,7 +104,8 @@ export function useDraftSaving({
       step.written = contentJoined(after, before, written);
       [before, after] = [written, step.written];
     }
-    flushSync(() => show(contentJoined(after, before, contentNow()), before));
+    const joined = contentJoined(after, before, contentNow());
+    if (!isSame(joined, contentNow())) flushSync(() => show(joined, before));
   };
   /** Called in vain for what has been taken already. */
   const take = useLatest(({ draft, rev }: CoreDraft, isOwnTurn = false) => {
