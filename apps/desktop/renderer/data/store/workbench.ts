@@ -385,7 +385,9 @@ export class Workbench {
     else this.openMediaViewer(items, index);
   };
 
-  closeMediaViewer = (): void => this.#update({ mediaViewer: null });
+  closeMediaViewer = (): void => {
+    if (this.#state.mediaViewer) this.#update({ mediaViewer: null });
+  };
   openForwardDialog = (forwardTarget: ForwardTarget): void => this.#update({ forwardTarget });
   closeForwardDialog = (): void => this.#update({ forwardTarget: null });
   openSettings = (settingsTab = "profile"): void =>
