@@ -3,7 +3,7 @@
 
 import type { ResolvedLink } from "@orvane/protocol/app-links";
 import { unescaped } from "@orvane/protocol/unescaped";
-import { File, MessagesSquare, Settings, SquareArrowOutUpRight, Store } from "lucide-react";
+import { File, MessagesSquare, Settings, Store } from "lucide-react";
 import {
   type ComponentProps,
   isValidElement,
@@ -18,6 +18,7 @@ import { mergeClassNames } from "../design/class-names.ts";
 import { findHeading, LEAVES_BY_LINK } from "./headings.ts";
 import { rewriteMapSearchLink } from "./map-links.ts";
 import { type LinkNavigation, MessageProseContext } from "./prose-context.ts";
+import "./links.css";
 
 const WORD_JOINER = "\u2060";
 
@@ -160,7 +161,10 @@ export function OutsideLink({ address: written, unsaid, children }: OutsideLinkP
         // A picture in the line could stand alone in the next one, so this is only laid over it.
         <span aria-hidden className="relative select-none pe-3.5">
           {WORD_JOINER}
-          <SquareArrowOutUpRight className="absolute end-0 bottom-[0.28em] size-3 opacity-60" />
+          <span
+            data-solid=""
+            className="leaves-application absolute end-0 bottom-[0.28em] size-3 bg-current opacity-60"
+          />
         </span>
       )}
     </a>

@@ -184,7 +184,9 @@ test("Only links that will be opened look like links", async () => {
     ["mailto:me@e.example", 0, undefined],
     ["http://f.example/", -1, undefined],
   ]);
-  const marked = links.map((link) => link.querySelector("svg") !== null);
+  const marked = links.map((link) =>
+    [...link.querySelectorAll("*")].some((part) => getComputedStyle(part).maskImage !== "none"),
+  );
   expect(marked).toEqual([true, false, false, true, true, false]);
 });
 
