@@ -303,6 +303,7 @@ test("a frame without an origin in such a page hears nothing of it, either", asy
     expect(await view.evaluate("heard.length")).toBeGreaterThan(0);
   });
   await press(10, 310);
+  await afterClick();
   await type("a letter");
   await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("a letter"));
   expect(await view.evaluate("heard.filter((type) => type !== 'mousedown')")).toEqual([]);
