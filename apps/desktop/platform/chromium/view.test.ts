@@ -346,6 +346,33 @@ test("nor does a page around a frame of another site that is too busy to see the
   expect(await view.evaluate("heard.filter((type) => type !== 'pressed')")).toEqual([]);
 });
 
+test("a page that is too busy to see the focus leave, and takes it again and again, is ended", async () => {
+  const frame = `<iframe style="position: fixed; inset: 0" srcdoc="<input id='field'>"></iframe>`;
+  const { view } = openView(`${frame}${frame}<script>
+    const takeForEver = () => {
+      for (let turn = 0; ; turn += 1) {
+        for (const end = performance.now() + 50; performance.now() < end; );
+        frames[turn % 2].field.focus();
+      }
+    };
+  </script>`);
+  const gone = new Promise((resolve) => view.onGone(resolve));
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
+  // The browser finds a frame by what it has painted last.
+  await vi.waitFor(async () => {
+    await press(150, 150);
+    expect(view.hasFocus()).toBe(true);
+  });
+  await view.evaluate("setTimeout(takeForEver) && 0");
+  await press(10, 310);
+  expect(await gone).toBe("interrupts");
+  await type("a letter");
+  await vi.waitFor(async () => expect(await owner.evaluate("message.value")).toBe("a letter"));
+});
+
 test.each(["page", "viewer"] as const)(
   "a press in the window counts, though it has yet to hear that a view has the focus (%s)",
   async (content) => {

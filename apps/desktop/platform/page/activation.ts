@@ -25,14 +25,22 @@ export function endActivation(tell: () => void): void {
 }
 
 /**
+ * A page that is busy as the person leaves has yet to hear of it: where it moves the focus within itself,
+ * it takes it from them. One that goes on doing so could hear most of what they type elsewhere.
+ */
+const MOST_THEFTS = 3;
+
+/**
  * For the window. Somebody who presses there means it, though the news that a frame has the focus may
  * come later: the browser only knows who was the last to say that it was pressed. The answer is for
  * when all frames have heard of the press, and for a focus that goes to one as it should.
  */
-export function keepFocus(tell: () => void): () => void {
+export function keepFocus(tell: () => void, stop: (frame: HTMLIFrameElement) => void): () => void {
   let isKept = false;
   let isAway = false;
   let isOverFrame = false;
+  /** Since the last press in the window. */
+  let thefts = 0;
   /** Had the focus when a frame took it unasked. */
   let left: HTMLElement | undefined;
   const listen = (type: string, hear: (event: Event) => void) =>
@@ -43,10 +51,15 @@ export function keepFocus(tell: () => void): () => void {
     isAway = false;
   };
   const takeBack = () => {
-    if (focusedElement() instanceof HTMLIFrameElement) (left ?? window).focus();
+    const frame = focusedElement();
+    if (!(frame instanceof HTMLIFrameElement)) return;
+    thefts += 1;
+    if (thefts > MOST_THEFTS) stop(frame);
+    (left ?? window).focus();
   };
   listen("pointerdown", () => {
     isKept = true;
+    thefts = 0;
     left = undefined;
     onReturn();
   });

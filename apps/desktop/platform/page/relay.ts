@@ -153,7 +153,7 @@ function serveWindow(): void {
   );
   connectPage();
   watchWindow();
-  const letFocusGo = keepFocus(() => report({ kind: "activationEnded" }));
+  const letFocusGo = keepFocus(() => report({ kind: "activationEnded" }), interrupt);
   watchLinks(report);
 
   globalThis.orvaneOfferFile = (name) => dragged.offer(name);
