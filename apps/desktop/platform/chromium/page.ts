@@ -477,9 +477,9 @@ export class ChromiumPage implements Page {
           ?.enter()
           .catch(() => undefined);
         return;
-      case "pressed":
-        if (from.isMain) void this.#tellFramesOfPress();
-        break;
+      case "focusKept":
+        void this.#tellFramesOfFocus(report.times);
+        return;
       case "activationEnded":
         // The window is still the person's. Each script of the host counts as something they do.
         this.relays.evaluate("0").catch(() => undefined);
@@ -497,9 +497,9 @@ export class ChromiumPage implements Page {
   }
 
   /** A frame answers once it is done with what was pressed in it before. */
-  async #tellFramesOfPress(): Promise<void> {
+  async #tellFramesOfFocus(times: number): Promise<void> {
     await this.relays.pingFrames();
-    await this.relays.evaluate("orvaneLetFocusGo()").catch(() => undefined);
+    await this.relays.evaluate(`orvaneLetFocusGo(${times})`).catch(() => undefined);
   }
 
   async #correctionsOf(word: string): Promise<readonly string[] | undefined> {

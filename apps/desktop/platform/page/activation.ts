@@ -32,11 +32,17 @@ const MOST_THEFTS = 3;
 
 /**
  * For the window. Somebody who presses there means it, though the news that a frame has the focus may
- * come later: the browser only knows who was the last to say that it was pressed. The answer is for
- * when all frames have heard of the press, and for a focus that goes to one as it should.
+ * come later: the browser only knows who was the last to say that it was pressed. `onKept` hears each
+ * time how often the focus was kept. The answer is for when all frames have heard of that time, and
+ * for a focus that goes to one as it should.
  */
-export function keepFocus(tell: () => void, stop: (frame: HTMLIFrameElement) => void): () => void {
+export function keepFocus(
+  tell: () => void,
+  onKept: (times: number) => void,
+  stop: (frame: HTMLIFrameElement) => void,
+): (times?: number) => void {
   let isKept = false;
+  let times = 0;
   let isAway = false;
   let isOverFrame = false;
   /** Since the last press in the window. */
@@ -50,15 +56,21 @@ export function keepFocus(tell: () => void, stop: (frame: HTMLIFrameElement) => 
     if (isAway) end(tell);
     isAway = false;
   };
+  const keep = () => {
+    isKept = true;
+    times += 1;
+    onKept(times);
+  };
   const takeBack = () => {
     const frame = focusedElement();
     if (!(frame instanceof HTMLIFrameElement)) return;
     thefts += 1;
     if (thefts > MOST_THEFTS) stop(frame);
     (left ?? window).focus();
+    keep();
   };
   listen("pointerdown", () => {
-    isKept = true;
+    keep();
     thefts = 0;
     left = undefined;
     onReturn();
@@ -81,7 +93,7 @@ export function keepFocus(tell: () => void, stop: (frame: HTMLIFrameElement) => 
     onReturn();
     if (document.activeElement === document.body) left?.focus();
   });
-  return () => {
-    isKept = false;
+  return (heard = times) => {
+    if (heard === times) isKept = false;
   };
 }

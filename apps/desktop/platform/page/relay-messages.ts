@@ -25,6 +25,8 @@ export type RelayReport =
   | { readonly kind: "viewCalled"; readonly view: string }
   /** No script in the window may do what needs a click or a key before. */
   | { readonly kind: "activationEnded" }
+  /** The window keeps it until all frames have heard so. */
+  | { readonly kind: "focusKept"; readonly times: number }
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }

@@ -47,7 +47,7 @@ declare global {
   function orvaneIsCalled(view: string): boolean;
   function orvaneTakeKeys(view?: string): readonly PressedKey[] | Promise<readonly PressedKey[]>;
   function orvaneEnter(): void;
-  function orvaneLetFocusGo(): void;
+  function orvaneLetFocusGo(times: number): void;
 }
 
 /** A page that has loaded may yet ask for what it shows. */
@@ -153,15 +153,19 @@ function serveWindow(): void {
   );
   connectPage();
   watchWindow();
-  const letFocusGo = keepFocus(() => report({ kind: "activationEnded" }), interrupt);
+  const letFocusGo = keepFocus(
+    () => report({ kind: "activationEnded" }),
+    (times) => report({ kind: "focusKept", times }),
+    interrupt,
+  );
   watchLinks(report);
 
   globalThis.orvaneOfferFile = (name) => dragged.offer(name);
   globalThis.orvaneCopyImage = copyClickedImage;
   globalThis.orvaneReplaceWord = replaceClickedWord;
   // News from before the press may still wait to be heard here, and come before this.
-  globalThis.orvaneLetFocusGo = () =>
-    void scheduler.postTask(letFocusGo, { priority: "background" });
+  globalThis.orvaneLetFocusGo = (times) =>
+    void scheduler.postTask(() => letFocusGo(times), { priority: "background" });
   globalThis.orvaneIsCalled = (view) => {
     const isCalled = views.isCalled(view);
     if (isCalled) letFocusGo();
