@@ -149,6 +149,9 @@ test("A picture is forwarded to a composer, and stays here when that fails", asy
   await viewer().getByRole("button", { name: "Forward" }).click();
   const dialog = page.getByRole("dialog", { name: "Forward to conversation" });
   await userEvent.keyboard("tree");
+  // Notices go by themselves.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   await dialog.getByRole("button", { name: "Moss · Trees" }).click();
   expect(dialog.getByRole("button", { name: /^Reed/ }).query()).toBeNull();
   await expect.element(page.getByText("This content no longer exists")).toBeVisible();
