@@ -238,6 +238,10 @@ const type = async (text: string) => {
       await owner.protocol("Input.dispatchKeyEvent", { type, key: letter, text: letter });
 };
 
+const addMessageBox = () =>
+  owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
+
 /** Nobody types in the very moment of a click: the window has heard who had the focus by then. */
 const afterClick = () =>
   owner.evaluate(
@@ -296,8 +300,7 @@ test("a frame without an origin in such a page hears nothing of it, either", asy
     </script>'></iframe>`);
   view.place({ x: 100, y: 60, width: 200, height: 120 });
   await view.load("/");
-  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
-    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
+  await addMessageBox();
   await vi.waitFor(async () => {
     await press(150, 150);
     expect(await view.evaluate("heard.length")).toBeGreaterThan(0);
@@ -333,8 +336,7 @@ test("nor does a page around a frame of another site that is too busy to see the
   });
   view.place({ x: 100, y: 60, width: 200, height: 120 });
   await view.load("/");
-  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
-    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
+  await addMessageBox();
   await vi.waitFor(async () => {
     await press(150, 150);
     expect(await view.evaluate("heard")).toContain("pressed");
@@ -359,8 +361,7 @@ test("a page that is too busy to see the focus leave, and takes it again and aga
   const gone = new Promise((resolve) => view.onGone(resolve));
   view.place({ x: 100, y: 60, width: 200, height: 120 });
   await view.load("/");
-  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
-    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
+  await addMessageBox();
   // The browser finds a frame by what it has painted last.
   await vi.waitFor(async () => {
     await press(150, 150);
@@ -379,8 +380,7 @@ test.each(["page", "viewer"] as const)(
     const { view } = openView("<body style='height: 100vh'>", { content });
     view.place({ x: 100, y: 60, width: 200, height: 120 });
     await view.load("/");
-    await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
-    '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
+    await addMessageBox();
     // The browser finds a frame by what it has painted last.
     await vi.waitFor(async () => {
       await press(150, 150);
