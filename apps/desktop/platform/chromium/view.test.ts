@@ -242,6 +242,18 @@ const addMessageBox = () =>
   owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
     '<textarea id="message" style="position: fixed; left: 0; top: 300px"></textarea>')`);
 
+/** Somebody has clicked in the view, which is open beside a message box. */
+async function workIn(view: ChromiumView): Promise<void> {
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await addMessageBox();
+  // The browser finds a frame by what it has painted last.
+  await vi.waitFor(async () => {
+    await press(150, 150);
+    expect(view.hasFocus()).toBe(true);
+  });
+}
+
 /** Nobody types in the very moment of a click: the window has heard who had the focus by then. */
 const afterClick = () =>
   owner.evaluate(
@@ -359,15 +371,13 @@ test("a page that is too busy to see the focus leave, and takes it again and aga
     };
   </script>`);
   const gone = new Promise((resolve) => view.onGone(resolve));
-  view.place({ x: 100, y: 60, width: 200, height: 120 });
-  await view.load("/");
-  await addMessageBox();
-  // The browser finds a frame by what it has painted last.
-  await vi.waitFor(async () => {
-    await press(150, 150);
-    expect(view.hasFocus()).toBe(true);
-  });
+  await workIn(view);
   await view.evaluate("setTimeout(takeForEver) && 0");
+  // Once it has begun, it answers nothing else.
+  await vi.waitFor(async () => {
+    const silence = new Promise((resolve) => setTimeout(resolve, 100, "busy"));
+    expect(await Promise.race([view.evaluate("'free'"), silence])).toBe("busy");
+  });
   await press(10, 310);
   expect(await gone).toBe("interrupts");
   await type("a letter");
@@ -378,14 +388,7 @@ test.each(["page", "viewer"] as const)(
   "a press in the window counts, though it has yet to hear that a view has the focus (%s)",
   async (content) => {
     const { view } = openView("<body style='height: 100vh'>", { content });
-    view.place({ x: 100, y: 60, width: 200, height: 120 });
-    await view.load("/");
-    await addMessageBox();
-    // The browser finds a frame by what it has painted last.
-    await vi.waitFor(async () => {
-      await press(150, 150);
-      expect(view.hasFocus()).toBe(true);
-    });
+    await workIn(view);
     await vi.waitFor(async () => {
       await press(10, 310);
       expect(view.hasFocus()).toBe(false);
