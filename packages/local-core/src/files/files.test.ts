@@ -159,6 +159,18 @@ describe("what people save among copies that were only lent to them", () => {
     expect(readFileSync(join(downloads(), "Letter.txt"), "utf8")).toBe("older");
   });
 
+  test("from a copy that was still open at a later start, moves at the next one", async () => {
+    const { copy } = await stagedFile();
+    const lent = dirname(await copy());
+    await core.restart();
+    // Dialogs begin in the nearest folder that is left of where the copy was.
+    let place = lent;
+    while (!existsSync(place)) place = dirname(place);
+    writeFileSync(join(place, "Letter.odt"), "mine");
+    await core.restart();
+    expect(found()).toEqual(["Letter.odt"]);
+  });
+
   test("stays where it is while it can't be moved", async () => {
     const { copy } = await stagedFile();
     const path = await copy({ toDrag: true });

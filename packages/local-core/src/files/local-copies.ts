@@ -93,6 +93,8 @@ export class LocalCopies {
         rmSync(path, { recursive: true });
       }
       rmSync(folder, { recursive: true, force: true });
+      // Whoever still has a copy open, and saves, is offered the nearest folder that is left.
+      mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
       dropFromRecent(folder);
     } catch (error) {
       console.warn("[Core] unused copies of files could not be cleared away:", error);
