@@ -286,6 +286,9 @@ export const spanish: PageTranslation = {
   "settings.account.profile.avatar_upload_failed": "No se pudo subir la foto",
   "settings.account.profile.avatar_too_large": "La imagen debe ocupar menos de {mb} MB",
   "settings.account.profile.avatar_hint": "JPG, PNG o GIF, hasta {mb} MB.",
+  "settings.account.profile.avatar_change": "Cambiar foto",
+  "settings.account.profile.avatar_remove": "Quitar",
+  "settings.account.profile.avatar_uploading": "Subiendo…",
   "settings.account.profile.name": "Nombre",
   "settings.account.profile.name_placeholder": "Tu nombre",
   "settings.account.profile.email": "Correo",
@@ -369,9 +372,14 @@ export const spanish: PageTranslation = {
   "settings.account.security.delete_confirm_title": "¿Eliminar tu cuenta?",
   "settings.account.security.delete_confirm_body":
     "Se cerrará tu sesión en todos los dispositivos y ya no podrás iniciarla. Eliminamos tu cuenta, tus conversaciones con agentes y tus cuentas conectadas en un plazo de 30 días y te avisamos por correo al terminar. Los mensajes que enviaste en espacios compartidos se conservan.",
+  "settings.account.security.delete_confirm_action": "Eliminar cuenta",
+  "settings.account.security.delete_confirm_subscriptions":
+    "Cualquier suscripción de estos espacios termina al final de su periodo actual.",
+  "settings.account.security.delete_confirm_workspaces": "También se eliminarán estos espacios:",
   "settings.account.security.delete_blocked_title": "Primero cede tus espacios",
   "settings.account.security.delete_blocked_body":
     "Eres propietario de estos espacios y otras personas los usan. Transfiere la propiedad o elimina cada uno y después elimina tu cuenta:",
+  "settings.account.security.delete_blocked_ok": "Aceptar",
   "settings.account.security.delete_cancel": "Cancelar",
   "settings.account.security.delete_failed": "No se pudo eliminar tu cuenta",
   "settings.agents.runtime_local_badge": "Local",
@@ -2313,4 +2321,8 @@ export const spanish: PageTranslation = {
   "settings.scheduled.orphaned_delete_title": "¿Eliminar esta tarea?",
   "settings.scheduled.orphaned_delete_body":
     "Su definición se va con ella, y su autor ya no está para volver a describirla. Copia antes la instrucción si quieres recrearla como tuya.",
+  "settings.scheduled.orphaned_delete_cancel": "Cancelar",
+  "settings.scheduled.orphaned_delete": "Eliminar",
+  "settings.scheduled.orphaned_owner": "era de {name}",
+  "settings.scheduled.orphaned_owner_unknown": "una cuenta eliminada",
 };

@@ -284,6 +284,9 @@ export const japanese: PageTranslation = {
   "settings.account.profile.avatar_upload_failed": "写真をアップロードできませんでした",
   "settings.account.profile.avatar_too_large": "画像は {mb} MB 未満にしてください",
   "settings.account.profile.avatar_hint": "JPG、PNG、GIF。{mb} MB まで。",
+  "settings.account.profile.avatar_change": "写真を変更",
+  "settings.account.profile.avatar_remove": "削除",
+  "settings.account.profile.avatar_uploading": "アップロード中…",
   "settings.account.profile.name": "名前",
   "settings.account.profile.name_placeholder": "お名前",
   "settings.account.profile.email": "メールアドレス",
@@ -364,9 +367,14 @@ export const japanese: PageTranslation = {
   "settings.account.security.delete_confirm_title": "アカウントを削除しますか？",
   "settings.account.security.delete_confirm_body":
     "すべてのデバイスでログアウトされ、今後ログインできなくなります。アカウント、エージェントとの会話、接続したアカウントは 30 日以内に削除され、完了するとメールでお知らせします。共有スペースで送信したメッセージは残ります。",
+  "settings.account.security.delete_confirm_action": "アカウントを削除",
+  "settings.account.security.delete_confirm_subscriptions":
+    "これらのスペースのサブスクリプションは、現在の期間の終わりに停止します。",
+  "settings.account.security.delete_confirm_workspaces": "次のスペースも削除されます：",
   "settings.account.security.delete_blocked_title": "先にスペースを引き継いでください",
   "settings.account.security.delete_blocked_body":
     "次のスペースはあなたが所有し、ほかの人も利用しています。それぞれ所有権を譲渡するか削除してから、アカウントを削除してください：",
+  "settings.account.security.delete_blocked_ok": "OK",
   "settings.account.security.delete_cancel": "キャンセル",
   "settings.account.security.delete_failed": "アカウントを削除できませんでした",
   "settings.agents.runtime_local_badge": "ローカル",
@@ -2299,4 +2307,8 @@ export const japanese: PageTranslation = {
   "settings.scheduled.orphaned_delete_title": "このタスクを削除しますか？",
   "settings.scheduled.orphaned_delete_body":
     "タスクの定義も一緒に消え、もう一度説明できる作成者もいません。自分のタスクとして作り直すなら、先にプロンプトをコピーしてください。",
+  "settings.scheduled.orphaned_delete_cancel": "キャンセル",
+  "settings.scheduled.orphaned_delete": "削除",
+  "settings.scheduled.orphaned_owner": "以前は {name} のもの",
+  "settings.scheduled.orphaned_owner_unknown": "削除されたアカウント",
 };

@@ -279,6 +279,9 @@ export const korean: PageTranslation = {
   "settings.account.profile.avatar_upload_failed": "사진을 업로드하지 못했어요",
   "settings.account.profile.avatar_too_large": "이미지는 {mb} MB 미만이어야 해요",
   "settings.account.profile.avatar_hint": "JPG, PNG 또는 GIF, 최대 {mb} MB.",
+  "settings.account.profile.avatar_change": "사진 변경",
+  "settings.account.profile.avatar_remove": "제거",
+  "settings.account.profile.avatar_uploading": "업로드 중…",
   "settings.account.profile.name": "이름",
   "settings.account.profile.name_placeholder": "이름",
   "settings.account.profile.email": "이메일",
@@ -356,9 +359,14 @@ export const korean: PageTranslation = {
   "settings.account.security.delete_confirm_title": "계정을 삭제할까요?",
   "settings.account.security.delete_confirm_body":
     "모든 기기에서 로그아웃되며 더 이상 로그인할 수 없습니다. 계정, 에이전트와의 대화, 연결된 계정은 30일 이내에 삭제되고 완료되면 이메일로 알려 드립니다. 공유 스페이스에 보낸 메시지는 그대로 남습니다.",
+  "settings.account.security.delete_confirm_action": "계정 삭제",
+  "settings.account.security.delete_confirm_subscriptions":
+    "이 스페이스의 구독은 현재 기간이 끝나면 중단됩니다.",
+  "settings.account.security.delete_confirm_workspaces": "다음 스페이스도 삭제됩니다:",
   "settings.account.security.delete_blocked_title": "먼저 스페이스를 넘겨주세요",
   "settings.account.security.delete_blocked_body":
     "다음 스페이스는 내가 소유하고 다른 사람도 사용합니다. 각각 소유권을 이전하거나 삭제한 뒤 계정을 삭제하세요:",
+  "settings.account.security.delete_blocked_ok": "확인",
   "settings.account.security.delete_cancel": "취소",
   "settings.account.security.delete_failed": "계정을 삭제하지 못했습니다",
   "settings.agents.runtime_local_badge": "로컬",
@@ -2237,4 +2245,8 @@ export const korean: PageTranslation = {
   "settings.scheduled.orphaned_delete_title": "이 작업을 삭제할까요?",
   "settings.scheduled.orphaned_delete_body":
     "작업의 내용도 함께 사라지며, 다시 설명해 줄 작성자도 없어요. 내 작업으로 다시 만들려면 먼저 프롬프트를 복사하세요.",
+  "settings.scheduled.orphaned_delete_cancel": "취소",
+  "settings.scheduled.orphaned_delete": "삭제",
+  "settings.scheduled.orphaned_owner": "{name}님의 작업이었음",
+  "settings.scheduled.orphaned_owner_unknown": "삭제된 계정",
 };

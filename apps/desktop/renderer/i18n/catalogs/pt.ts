@@ -284,6 +284,9 @@ export const portuguese: PageTranslation = {
   "settings.account.profile.avatar_upload_failed": "Não foi possível enviar a foto",
   "settings.account.profile.avatar_too_large": "A imagem deve ter menos de {mb} MB",
   "settings.account.profile.avatar_hint": "JPG, PNG ou GIF, até {mb} MB.",
+  "settings.account.profile.avatar_change": "Mudar foto",
+  "settings.account.profile.avatar_remove": "Remover",
+  "settings.account.profile.avatar_uploading": "A enviar…",
   "settings.account.profile.name": "Nome",
   "settings.account.profile.name_placeholder": "Seu nome",
   "settings.account.profile.email": "Email",
@@ -366,9 +369,14 @@ export const portuguese: PageTranslation = {
   "settings.account.security.delete_confirm_title": "Eliminar sua conta?",
   "settings.account.security.delete_confirm_body":
     "Você sairá de todos os dispositivos e não poderá mais entrar. Eliminamos sua conta, suas conversas com agentes e suas contas conectadas em até 30 dias e avisamos por email quando terminar. As mensagens que você enviou em espaços compartilhados permanecem lá.",
+  "settings.account.security.delete_confirm_action": "Eliminar conta",
+  "settings.account.security.delete_confirm_subscriptions":
+    "Qualquer assinatura desses espaços termina no fim do período atual.",
+  "settings.account.security.delete_confirm_workspaces": "Estes espaços também serão eliminados:",
   "settings.account.security.delete_blocked_title": "Transfira seus espaços primeiro",
   "settings.account.security.delete_blocked_body":
     "Você é proprietário destes espaços e outras pessoas os usam. Transfira a propriedade ou elimine cada um e depois elimine sua conta:",
+  "settings.account.security.delete_blocked_ok": "OK",
   "settings.account.security.delete_cancel": "Cancelar",
   "settings.account.security.delete_failed": "Não foi possível eliminar sua conta",
   "settings.agents.runtime_local_badge": "Local",
@@ -2311,4 +2319,8 @@ export const portuguese: PageTranslation = {
   "settings.scheduled.orphaned_delete_title": "Eliminar esta tarefa?",
   "settings.scheduled.orphaned_delete_body":
     "A definição vai junto, e quem a criou não está mais aqui para descrevê-la de novo. Copie antes a instrução se quiser recriar a tarefa como sua.",
+  "settings.scheduled.orphaned_delete_cancel": "Cancelar",
+  "settings.scheduled.orphaned_delete": "Eliminar",
+  "settings.scheduled.orphaned_owner": "era de {name}",
+  "settings.scheduled.orphaned_owner_unknown": "uma conta eliminada",
 };

@@ -268,6 +268,9 @@ export const thai: PageTranslation = {
   "settings.account.profile.avatar_upload_failed": "อัปโหลดรูปไม่สำเร็จ",
   "settings.account.profile.avatar_too_large": "รูปภาพต้องเล็กกว่า {mb} MB",
   "settings.account.profile.avatar_hint": "JPG, PNG หรือ GIF ขนาดไม่เกิน {mb} MB",
+  "settings.account.profile.avatar_change": "เปลี่ยนรูป",
+  "settings.account.profile.avatar_remove": "นำออก",
+  "settings.account.profile.avatar_uploading": "กำลังอัปโหลด…",
   "settings.account.profile.name": "ชื่อ",
   "settings.account.profile.name_placeholder": "ชื่อของคุณ",
   "settings.account.profile.email": "อีเมล",
@@ -341,9 +344,14 @@ export const thai: PageTranslation = {
   "settings.account.security.delete_confirm_title": "ลบบัญชีของคุณใช่ไหม",
   "settings.account.security.delete_confirm_body":
     "คุณจะออกจากระบบในทุกอุปกรณ์และลงชื่อเข้าใช้ไม่ได้อีก เราจะลบบัญชี การสนทนากับเอเจนต์ และบัญชีที่เชื่อมต่อไว้ภายใน 30 วัน และส่งอีเมลแจ้งเมื่อเสร็จ ข้อความที่คุณส่งในสเปซที่ใช้ร่วมกันจะยังอยู่",
+  "settings.account.security.delete_confirm_action": "ลบบัญชี",
+  "settings.account.security.delete_confirm_subscriptions":
+    "การสมัครสมาชิกของสเปซเหล่านี้จะสิ้นสุดเมื่อครบรอบปัจจุบัน",
+  "settings.account.security.delete_confirm_workspaces": "สเปซเหล่านี้จะถูกลบด้วย:",
   "settings.account.security.delete_blocked_title": "โอนสเปซของคุณก่อน",
   "settings.account.security.delete_blocked_body":
     "คุณเป็นเจ้าของสเปซเหล่านี้และมีคนอื่นใช้อยู่ โอนความเป็นเจ้าของหรือลบแต่ละแห่ง แล้วจึงลบบัญชี:",
+  "settings.account.security.delete_blocked_ok": "ตกลง",
   "settings.account.security.delete_cancel": "ยกเลิก",
   "settings.account.security.delete_failed": "ลบบัญชีของคุณไม่สำเร็จ",
   "settings.agents.runtime_local_badge": "ในเครื่อง",
@@ -2129,4 +2137,8 @@ export const thai: PageTranslation = {
   "settings.scheduled.orphaned_delete_title": "ลบงานนี้ใช่ไหม",
   "settings.scheduled.orphaned_delete_body":
     "รายละเอียดของงานจะหายไปด้วย และผู้เขียนไม่อยู่อธิบายอีกแล้ว คัดลอกพรอมต์ก่อนหากต้องการสร้างใหม่เป็นของคุณ",
+  "settings.scheduled.orphaned_delete_cancel": "ยกเลิก",
+  "settings.scheduled.orphaned_delete": "ลบ",
+  "settings.scheduled.orphaned_owner": "เคยเป็นของ {name}",
+  "settings.scheduled.orphaned_owner_unknown": "บัญชีที่ถูกลบ",
 };

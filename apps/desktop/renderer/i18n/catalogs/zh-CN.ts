@@ -269,6 +269,9 @@ export const simplifiedChinese: PageTranslation = {
   "settings.account.profile.avatar_upload_failed": "无法上传头像",
   "settings.account.profile.avatar_too_large": "图片必须小于 {mb} MB",
   "settings.account.profile.avatar_hint": "JPG、PNG 或 GIF，不超过 {mb} MB。",
+  "settings.account.profile.avatar_change": "更换头像",
+  "settings.account.profile.avatar_remove": "移除",
+  "settings.account.profile.avatar_uploading": "正在上传…",
   "settings.account.profile.name": "名称",
   "settings.account.profile.name_placeholder": "你的名字",
   "settings.account.profile.email": "邮箱",
@@ -343,9 +346,14 @@ export const simplifiedChinese: PageTranslation = {
   "settings.account.security.delete_confirm_title": "删除你的账号？",
   "settings.account.security.delete_confirm_body":
     "你将在所有设备上退出登录，并且无法再登录。我们会在 30 天内删除你的账号、你与智能体的对话以及你连接的账号，完成后会发邮件通知你。你在共享空间中发送的消息会保留。",
+  "settings.account.security.delete_confirm_action": "删除账号",
+  "settings.account.security.delete_confirm_subscriptions":
+    "这些空间的订阅会在当前周期结束时停止。",
+  "settings.account.security.delete_confirm_workspaces": "以下空间也会被删除：",
   "settings.account.security.delete_blocked_title": "请先移交你的空间",
   "settings.account.security.delete_blocked_body":
     "你拥有以下空间，且有其他人在使用。请逐一转移所有权或删除，然后再删除账号：",
+  "settings.account.security.delete_blocked_ok": "好",
   "settings.account.security.delete_cancel": "取消",
   "settings.account.security.delete_failed": "无法删除你的账号",
   "settings.agents.runtime_local_badge": "本地",
@@ -2124,4 +2132,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.scheduled.orphaned_delete_title": "删除此任务？",
   "settings.scheduled.orphaned_delete_body":
     "任务的定义会一并删除，而它的作者已不在，无法再次说明。如果想自己重建此任务，请先复制提示。",
+  "settings.scheduled.orphaned_delete_cancel": "取消",
+  "settings.scheduled.orphaned_delete": "删除",
+  "settings.scheduled.orphaned_owner": "原属于 {name}",
+  "settings.scheduled.orphaned_owner_unknown": "一个已删除的账号",
 };

@@ -269,6 +269,9 @@ export const traditionalChinese: PageTranslation = {
   "settings.account.profile.avatar_upload_failed": "無法上載頭像",
   "settings.account.profile.avatar_too_large": "圖片必須小於 {mb} MB",
   "settings.account.profile.avatar_hint": "JPG、PNG 或 GIF，不超過 {mb} MB。",
+  "settings.account.profile.avatar_change": "更換頭像",
+  "settings.account.profile.avatar_remove": "移除",
+  "settings.account.profile.avatar_uploading": "正在上載…",
   "settings.account.profile.name": "名稱",
   "settings.account.profile.name_placeholder": "你的名字",
   "settings.account.profile.email": "電郵",
@@ -343,9 +346,14 @@ export const traditionalChinese: PageTranslation = {
   "settings.account.security.delete_confirm_title": "刪除你的帳戶？",
   "settings.account.security.delete_confirm_body":
     "你將在所有裝置上登出，並且無法再登入。我們會在 30 天內刪除你的帳戶、你與智能體的對話以及你連接的帳戶，完成後會發電郵通知你。你在共享空間中傳送的訊息會保留。",
+  "settings.account.security.delete_confirm_action": "刪除帳戶",
+  "settings.account.security.delete_confirm_subscriptions":
+    "這些空間的訂閱會在目前週期結束時停止。",
+  "settings.account.security.delete_confirm_workspaces": "以下空間也會被刪除：",
   "settings.account.security.delete_blocked_title": "請先移交你的空間",
   "settings.account.security.delete_blocked_body":
     "你擁有以下空間，且有其他人在使用。請逐一轉移所有權或刪除，然後再刪除帳戶：",
+  "settings.account.security.delete_blocked_ok": "好",
   "settings.account.security.delete_cancel": "取消",
   "settings.account.security.delete_failed": "無法刪除你的帳戶",
   "settings.agents.runtime_local_badge": "本機",
@@ -2126,4 +2134,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.scheduled.orphaned_delete_title": "刪除這個任務？",
   "settings.scheduled.orphaned_delete_body":
     "任務的定義會一併刪除，而它的作者已不在，無法再次說明。如果想自己重建此任務，請先複製提示。",
+  "settings.scheduled.orphaned_delete_cancel": "取消",
+  "settings.scheduled.orphaned_delete": "刪除",
+  "settings.scheduled.orphaned_owner": "原屬於 {name}",
+  "settings.scheduled.orphaned_owner_unknown": "一個已刪除的帳戶",
 };

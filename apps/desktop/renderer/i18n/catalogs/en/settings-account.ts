@@ -12,6 +12,9 @@ export const settingsAccount = {
   "settings.account.profile.avatar_upload_failed": "Could not upload the picture",
   "settings.account.profile.avatar_too_large": "The image must be under {mb} MB",
   "settings.account.profile.avatar_hint": "JPG, PNG or GIF, up to {mb} MB.",
+  "settings.account.profile.avatar_change": "Change picture",
+  "settings.account.profile.avatar_remove": "Remove",
+  "settings.account.profile.avatar_uploading": "Uploading…",
   "settings.account.profile.name": "Name",
   "settings.account.profile.name_placeholder": "Your name",
   "settings.account.profile.email": "Email",
@@ -93,9 +96,14 @@ export const settingsAccount = {
   "settings.account.security.delete_confirm_title": "Delete your account?",
   "settings.account.security.delete_confirm_body":
     "You will be signed out on every device and can no longer sign in. We delete your account, your conversations with agents and your connected accounts within 30 days, and email you when it is done. Messages you sent in shared spaces stay there.",
+  "settings.account.security.delete_confirm_action": "Delete account",
+  "settings.account.security.delete_confirm_subscriptions":
+    "Any subscription of these spaces stops at the end of its current period.",
+  "settings.account.security.delete_confirm_workspaces": "These spaces will be deleted too:",
   "settings.account.security.delete_blocked_title": "Hand over your spaces first",
   "settings.account.security.delete_blocked_body":
     "You own these spaces and other people use them. Transfer ownership or delete each one, then delete your account:",
+  "settings.account.security.delete_blocked_ok": "OK",
   "settings.account.security.delete_cancel": "Cancel",
   "settings.account.security.delete_failed": "Could not delete your account",
 } as const satisfies MessageCatalog;

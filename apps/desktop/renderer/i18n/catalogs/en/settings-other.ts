@@ -75,4 +75,8 @@ export const settingsOther = {
   "settings.scheduled.orphaned_delete_title": "Delete this task?",
   "settings.scheduled.orphaned_delete_body":
     "Its definition goes with it, and its author is no longer here to describe it again. Copy the prompt first if you want to recreate the job as your own.",
+  "settings.scheduled.orphaned_delete_cancel": "Cancel",
+  "settings.scheduled.orphaned_delete": "Delete",
+  "settings.scheduled.orphaned_owner": "was {name}'s",
+  "settings.scheduled.orphaned_owner_unknown": "a deleted account",
 } as const satisfies MessageCatalog;

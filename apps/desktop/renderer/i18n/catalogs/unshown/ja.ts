@@ -98,9 +98,6 @@ export const unshownJapanese: UnshownTranslation = {
   "onboarding.agent_roles.research": "{agent_research}",
   "onboarding.agent_roles.coding": "{agent_coding}",
   "settings.account.nav_feishu": "Feishu",
-  "settings.account.profile.avatar_change": "写真を変更",
-  "settings.account.profile.avatar_remove": "削除",
-  "settings.account.profile.avatar_uploading": "アップロード中…",
   "settings.account.profile.email_verified": "確認済み",
   "settings.account.profile.email_unverified": "未確認",
   "settings.account.preferences.language_failed": "言語を変更できませんでした",
@@ -125,11 +122,6 @@ export const unshownJapanese: UnshownTranslation = {
   "settings.account.feishu.issuing": "コードを取得中…",
   "settings.account.feishu.instructions":
     "Feishu でエージェントに次の内容をダイレクトメッセージで送信してください：<cmd>{command}</cmd>",
-  "settings.account.security.delete_confirm_workspaces": "次のスペースも削除されます：",
-  "settings.account.security.delete_confirm_subscriptions":
-    "これらのスペースのサブスクリプションは、現在の期間の終わりに停止します。",
-  "settings.account.security.delete_confirm_action": "アカウントを削除",
-  "settings.account.security.delete_blocked_ok": "OK",
   "settings.agents.filter_all": "すべて",
   "settings.agents.member_load_failed": "このメンバーを読み込めませんでした",
   "settings.agents.profile_can_do": "できること",
@@ -501,10 +493,6 @@ export const unshownJapanese: UnshownTranslation = {
   "settings.api_keys.revoke_confirm":
     "このキーを無効にしますか？使用中のプログラムは動かなくなります。",
   "settings.api_keys.all_agents_badge": "すべてのエージェント",
-  "settings.scheduled.orphaned_owner": "以前は {name} のもの",
-  "settings.scheduled.orphaned_owner_unknown": "削除されたアカウント",
-  "settings.scheduled.orphaned_delete": "削除",
-  "settings.scheduled.orphaned_delete_cancel": "キャンセル",
   "website.shared.footer.copyright": "© {year} Orvane",
   "website.shared.controls.languageFailed": "言語を変更できませんでした",
   "website.shared.nav.expertise": "専門性",
