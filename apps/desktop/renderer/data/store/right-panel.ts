@@ -21,7 +21,7 @@ export type RightInspector =
     };
 
 export type RightPanelAction = { readonly convStreamId: ConvStreamId | null } & (
-  | { readonly kind: "forget" | "close_thread" | "pop_artifact" | "close_all" }
+  | { readonly kind: "forget" | "close_thread" | "pop_artifact" }
   | { readonly kind: "open_thread"; readonly rootId: string }
   | { readonly kind: "open_artifact"; readonly file: AttachmentOpenRequest }
 );
@@ -53,7 +53,6 @@ function nextEntry(entry: RightPanelEntry, action: RightPanelAction): RightPanel
     case "pop_artifact":
       return threadRootId === undefined ? {} : { threadRootId };
     case "forget":
-    case "close_all":
       return {};
   }
 }

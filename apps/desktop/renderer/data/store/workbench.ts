@@ -349,8 +349,6 @@ export class Workbench {
     this.#panel({ kind: "close_thread", convStreamId: this.#state.activeConvStreamId });
   popArtifact = (): void =>
     this.#panel({ kind: "pop_artifact", convStreamId: this.#state.activeConvStreamId });
-  closeRightPanel = (): void =>
-    this.#panel({ kind: "close_all", convStreamId: this.#state.activeConvStreamId });
 
   toggleSidebar = (): void => {
     const sidebarCollapsed = !this.#state.sidebarCollapsed;
