@@ -42,7 +42,6 @@ export interface WindowHost {
 
 export interface App {
   readonly os: PlatformName;
-  readonly osMajor: number;
   readonly arch: string;
   readonly packaged: boolean;
   readonly version: string;
@@ -141,21 +140,10 @@ export interface WindowOptions {
    */
   readonly startsHidden?: boolean;
   readonly resizable?: boolean;
-  readonly minimizable?: boolean;
-  readonly maximizable?: boolean;
-  readonly fullScreenable?: boolean;
   readonly alwaysOnTop?: boolean;
   readonly skipTaskbar?: boolean;
   readonly frame?: boolean;
-  readonly titleBar?: TitleBar;
-  readonly panel?: { readonly vibrancy: "popover"; readonly effect: "active" };
   readonly page: PageOptions;
-}
-
-export interface TitleBar {
-  readonly style: "hiddenInset" | "hidden";
-  readonly buttonsAt?: { readonly x: number; readonly y: number };
-  readonly overlay?: boolean;
 }
 
 interface PageOptions {
@@ -189,7 +177,6 @@ export interface HostWindow {
   bounds(): Rect;
   /** The bounds that the window has when it is neither maximized nor in full screen. */
   normalBounds(): Rect;
-  setButtonsVisible(visible: boolean): void;
   onReadyToShow(callback: () => void): void;
   onClose(callback: (event: { cancel(): void }) => void): void;
   onClosed(callback: () => void): void;

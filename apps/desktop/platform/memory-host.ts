@@ -80,10 +80,9 @@ export class MemoryHost implements WindowHost {
   #lastPageId = 0;
   readonly app: App;
 
-  constructor(facts: Partial<Pick<App, "os" | "osMajor" | "packaged" | "argv" | "paths">> = {}) {
+  constructor(facts: Partial<Pick<App, "os" | "packaged" | "argv" | "paths">> = {}) {
     this.app = {
       os: "linux",
-      osMajor: 6,
       arch: "x64",
       packaged: false,
       version: "0.0.0",

@@ -120,7 +120,6 @@ export class MemoryWindow implements HostWindow {
   readonly resized = new Signal();
   readonly fullScreenLeft = new Signal();
   state: "normal" | "minimized" | "maximized" | "fullscreen" = "normal";
-  buttonsVisible = true;
   #visible: boolean;
   #place: Rect;
   #normal: Rect;
@@ -186,9 +185,6 @@ export class MemoryWindow implements HostWindow {
     if (on === this.isFullScreen()) return;
     this.state = on ? "fullscreen" : "normal";
     if (!on) this.fullScreenLeft.fire();
-  }
-  setButtonsVisible(visible: boolean): void {
-    this.buttonsVisible = visible;
   }
 
   isDestroyed = () => this.page.isDestroyed();

@@ -76,9 +76,6 @@ export class IpcRouter {
     this.#onMessage("window:close-response", ({ page }, handled) => {
       this.#parts.windowManager.completeCloseRequest(page, handled === true);
     });
-    this.#onMessage("window:set-traffic-lights", ({ page }, visible) => {
-      this.#parts.windowManager.setTrafficLightsVisible(page, visible === true);
-    });
     this.#installArtifactChannels();
   }
 

@@ -92,7 +92,6 @@ export interface PickedFile {
 export interface WindowControls {
   /** The handler answers true when it dealt with the close request itself. Returns its removal. */
   onCloseRequest(handler: () => boolean): () => void;
-  setTrafficLightsVisible(visible: boolean): void;
 }
 
 export interface ArtifactViewBridge {

@@ -1,7 +1,7 @@
 // The application around its windows: who it is, that there is only one of it, and
 // how it ends.
 
-import { homedir, release, tmpdir } from "node:os";
+import { homedir, tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { downloadsFolder } from "../desktop/downloads-folder.ts";
 import { registerLinkScheme } from "../desktop/link-scheme.ts";
@@ -18,7 +18,6 @@ const LEAVE_MS = 3000;
 export class Application implements App {
   readonly os =
     process.platform === "darwin" ? "macos" : process.platform === "win32" ? "windows" : "linux";
-  readonly osMajor = Number.parseInt(release(), 10);
   readonly arch = process.arch;
   readonly packaged: boolean;
   readonly icon: string;

@@ -266,7 +266,6 @@ export class ChromiumWindow implements HostWindow {
   normalBounds = () => this.#normal;
 
   /** Chromium's windows have the frame of their system, which we can't change. */
-  setButtonsVisible(): void {}
 
   /** They go with their page, and one that only says something stays for moments. */
   get canRaiseNotices(): boolean {

@@ -164,7 +164,6 @@ export class CoreDouble {
     },
     windowControls: {
       onCloseRequest: () => () => undefined,
-      setTrafficLightsVisible: () => undefined,
     },
   } as Partial<DesktopBridge> as DesktopBridge;
 

@@ -11,8 +11,6 @@ export function createDesktopBridge(host: BridgeHost): DesktopBridge {
     popupMenu: (request) => host.request("ui:popupMenu", request) as Promise<string | null>,
     windowControls: {
       onCloseRequest: createCloseRequests(host),
-      setTrafficLightsVisible: (visible) =>
-        host.post("window:set-traffic-lights", Boolean(visible)),
     },
   };
 }

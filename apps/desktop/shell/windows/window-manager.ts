@@ -3,14 +3,7 @@
 
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import { APP_ORIGIN } from "@orvane/protocol/origins";
-import type {
-  App,
-  HostWindow,
-  Page,
-  TitleBar,
-  WindowOptions,
-  Windows,
-} from "../../platform/host.ts";
+import type { App, HostWindow, Page, WindowOptions, Windows } from "../../platform/host.ts";
 import { CloseRequests } from "./close-requests.ts";
 import type { WindowBounds, WindowStateStore } from "./window-state.ts";
 
@@ -27,7 +20,7 @@ export interface DetachedWindowRequest {
 type PlaceInWindow = Pick<NavigateToPayload, "convStreamId" | "messageId">;
 
 export interface WindowManagerParts {
-  readonly app: Pick<App, "os" | "osMajor">;
+  readonly app: Pick<App, "os">;
   readonly windows: Windows;
   readonly stateStore: WindowStateStore;
   readonly bridgeScript: string;
@@ -56,7 +49,6 @@ export class WindowManager {
   #quickAskWindow: HostWindow | null = null;
   readonly #detachedWindows = new Map<string, HostWindow>();
   readonly #accountKeys = new WeakMap<HostWindow, string>();
-  readonly #hiddenTrafficLights = new WeakSet<HostWindow>();
   readonly #closeRequests = new CloseRequests();
   #quitting = false;
   /** People go on to other topics in the window of one: it has to come back to its own. */
@@ -97,11 +89,10 @@ export class WindowManager {
       minHeight: 640,
       show: false,
       background: BACKGROUND,
-      titleBar: this.#titleBarOptions(48),
     });
     if (isMaximized) window.maximize();
     this.#parts.stateStore.track("main", window);
-    this.#attachChrome(window);
+    this.#closeRequests.watch(window, this.#parts.app.os);
     window.onReadyToShow(() => window.show());
     if (this.#parts.app.os === "macos")
       window.onClose((event) => this.#hideInsteadOfClosing(window, event));
@@ -132,10 +123,9 @@ export class WindowManager {
       minHeight: 480,
       show: false,
       background: BACKGROUND,
-      titleBar: this.#titleBarOptions(52),
     });
     this.#parts.stateStore.track(key, window);
-    this.#attachChrome(window);
+    this.#closeRequests.watch(window, this.#parts.app.os);
     window.onReadyToShow(() => window.show());
     window.onClosed(() => {
       if (this.#detachedWindows.get(targetKey) === window) this.#detachedWindows.delete(targetKey);
@@ -196,12 +186,6 @@ export class WindowManager {
       alwaysOnTop: true,
       skipTaskbar: true,
       resizable: false,
-      minimizable: false,
-      maximizable: false,
-      fullScreenable: false,
-      ...(this.#parts.app.os === "macos" && {
-        panel: { vibrancy: "popover", effect: "active" } as const,
-      }),
     });
     window.onBlur(() => window.isVisible() && window.hide());
     window.onClosed(() => {
@@ -263,14 +247,6 @@ export class WindowManager {
     if (window) this.#closeRequests.complete(window, handled);
   }
 
-  setTrafficLightsVisible(page: Page, visible: boolean): void {
-    const window = this.#parts.windows.fromPage(page);
-    if (!window || window.isDestroyed() || window === this.#quickAskWindow) return;
-    if (visible) this.#hiddenTrafficLights.delete(window);
-    else this.#hiddenTrafficLights.add(window);
-    if (!window.isFullScreen()) window.setButtonsVisible(visible);
-  }
-
   #create(options: Omit<WindowOptions, "page">): HostWindow {
     const page = { bridgeScript: this.#parts.bridgeScript };
     const window = this.#parts.windows.create({ ...options, page });
@@ -279,16 +255,6 @@ export class WindowManager {
       if (others.length === 0) this.#parts.onLastWindowClosed();
     });
     return window;
-  }
-
-  #attachChrome(window: HostWindow): void {
-    const { page } = window;
-    this.#closeRequests.watch(window, this.#parts.app.os);
-    window.onLeaveFullScreen(() =>
-      window.setButtonsVisible(!this.#hiddenTrafficLights.has(window)),
-    );
-    page.onStartLoading(() => this.setTrafficLightsVisible(page, true));
-    page.onProcessGone(() => this.setTrafficLightsVisible(page, true));
   }
 
   #hideInsteadOfClosing(window: HostWindow, event: { cancel(): void }): void {
@@ -303,14 +269,6 @@ export class WindowManager {
       window.hide();
     });
     window.setFullScreen(false);
-  }
-
-  #titleBarOptions(strip: number): TitleBar | undefined {
-    const { os, osMajor } = this.#parts.app;
-    if (os === "windows") return { style: "hidden", overlay: true };
-    if (os === "linux") return undefined;
-    const buttonSize = osMajor >= 26 ? 14 : 16;
-    return { style: "hiddenInset", buttonsAt: { x: 14, y: (strip - buttonSize) / 2 } };
   }
 
   #pageAddress(page: string, parameters: readonly (readonly [string, string])[] = []): string {

@@ -83,13 +83,10 @@ function OpenViewer({ items, index, item, standaloneWindow }: OpenViewerProps) {
   );
   useEffect(() => {
     const before = document.activeElement;
-    const controls = window.orvane?.windowControls;
-    controls?.setTrafficLightsVisible(false);
     dialog.current?.focus({ preventScroll: true });
     addEventListener("keydown", onKey, true);
     return () => {
       removeEventListener("keydown", onKey, true);
-      controls?.setTrafficLightsVisible(true);
       if (before instanceof HTMLElement && before.isConnected)
         before.focus({ preventScroll: true });
     };
