@@ -21,11 +21,19 @@ const familiesOfScripts: readonly (readonly [Script, readonly string[]])[] = [
   ["devanagari", ["Noto Sans Devanagari"]],
 ];
 
-/** Families that cover the scripts of a text. Ideographs beside Hangul or kana are of their language. */
-export function scriptFamilies(text: string, preferred: CjkLanguage = "jp"): string[] {
+/**
+ * Families that cover the scripts of a text. Ideographs beside Hangul or kana are of their language,
+ * unless the text itself says that it is in the preferred one.
+ */
+export function scriptFamilies(
+  text: string,
+  preferred: CjkLanguage = "jp",
+  saysItself = false,
+): string[] {
   const scripts = new Set<Script | undefined>();
   for (const character of text) scripts.add(scriptOf(character));
-  if (scripts.has("han") && !scripts.has("kr") && !scripts.has("jp")) scripts.add(preferred);
+  const isSettled = scripts.has("kr") || scripts.has("jp");
+  if (scripts.has("han") && (saysItself || !isSettled)) scripts.add(preferred);
   return familiesOfScripts.flatMap(([script, families]) => (scripts.has(script) ? families : []));
 }
 

@@ -65,6 +65,10 @@ test.each([
 ] as const)("%s in a document of %s asks for %o", (text, language, families) => {
   expect(scriptFamilies(text, language)).toEqual(families);
 });
+test("ideographs beside Hangul are Chinese where the text says so", () => {
+  const families = ["Noto Sans KR", "Noto Serif KR", "Noto Sans SC", "Noto Serif SC"];
+  expect(scriptFamilies("漢字 한글", "sc", true)).toEqual(families);
+});
 
 test.each([
   ["zh-Hant-HK", "hk"],

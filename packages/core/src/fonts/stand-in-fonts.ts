@@ -3,6 +3,7 @@
 // them right behind what they stand in for; their faces are fetched when a text needs them.
 
 import symbolsSheet from "@fontsource/noto-sans-symbols-2/symbols-400.css?inline";
+import type { CjkLanguage } from "./cjk-language.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { waitForFace } from "./face-registry.ts";
 import { classifyFamily } from "./family-class.ts";
@@ -156,6 +157,8 @@ export interface FontNeed {
   /** How the text is set. Any face of the families may be needed where it isn't said. */
   readonly bold?: boolean;
   readonly italic?: boolean;
+  /** The language of its ideographs, where the text says it. */
+  readonly cjkLanguage?: CjkLanguage | undefined;
 }
 
 /** Opening a document waits no longer; faces that come later are used from then on. */

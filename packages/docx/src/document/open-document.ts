@@ -3,6 +3,7 @@
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import { regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import { defaultFontSet } from "@orvane/core/fonts/font-set";
 import { isFamilyInstalled } from "@orvane/core/fonts/installed-family";
 import type { OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
@@ -131,11 +132,12 @@ async function openText(
   }));
   const fontTable = readFontTable(document);
   const needs = demand.map(
-    ({ fontFamilies, text, bold, italic }): FontNeed => ({
+    ({ fontFamilies, text, bold, italic, eastAsiaLanguage }): FontNeed => ({
       families: fontFamilies.flatMap((family) => withAlternates(family, fontTable)),
       text,
       bold,
       italic,
+      cjkLanguage: regionOfLanguage(eastAsiaLanguage),
     }),
   );
   const installed = officeFontRequests(demand);

@@ -156,6 +156,19 @@ test("a function of the page is asked once for all families", async () => {
   expect([...fonts.names.keys()]).toEqual(["one"]);
 });
 
+test("a Korean text that quotes Chinese asks for the fonts of both", async () => {
+  const resolver = vi.fn(() => []);
+  const fonts = new SourceFonts([fontResolver(resolver)]);
+  opened.push(fonts);
+  const korean = { families: ["One"], text: "한글 漢字" };
+  await fonts.ensure([korean, { families: ["One"], text: "漢字", cjkLanguage: "tc" }]);
+  const of = (language: string) => [`Noto Sans ${language}`, `Noto Serif ${language}`];
+  expect(resolver).toHaveBeenCalledExactlyOnceWith(
+    { authoredFamilies: ["One"], fallbackFamilies: [...of("KR"), ...of("TC")] },
+    expect.anything(),
+  );
+});
+
 test("of all families together six files are fetched at once", async () => {
   let running = 0;
   let most = 0;

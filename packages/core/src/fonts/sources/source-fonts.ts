@@ -83,9 +83,10 @@ export class SourceFonts {
   async ensure(needs: Iterable<FontNeed>, language?: CjkLanguage): Promise<void> {
     if (!this.hasSources || !defaultFontSet()) return;
     const signal = AbortSignal.any([this.#closing.signal, AbortSignal.timeout(DEADLINE_MS)]);
-    const authored = collectWanted(needs);
+    const all = [...needs];
+    const authored = collectWanted(all);
     const wanted = await this.#withoutInstalled(
-      [...authored, ...fallbacksFor(authored, language)],
+      [...authored, ...fallbacksFor(all, authored, language)],
       signal,
     );
     const failures: string[] = [];
@@ -258,11 +259,20 @@ function collectWanted(needs: Iterable<FontNeed>): Wanted[] {
   }));
 }
 
-function fallbacksFor(authored: readonly Wanted[], language?: CjkLanguage): Wanted[] {
+function fallbacksFor(
+  needs: readonly FontNeed[],
+  authored: readonly Wanted[],
+  language?: CjkLanguage,
+): Wanted[] {
   const characters = new Set(authored.flatMap(({ text }) => [...text]));
   const text = [...characters].filter((character) => character > "\u024f").join("");
   const known = new Set(authored.map(({ family }) => fontFamilyKey(family)));
-  return scriptFamilies(text, language)
+  const families = new Set(scriptFamilies(text, language));
+  for (const { text: own, cjkLanguage } of needs) {
+    if (cjkLanguage)
+      for (const family of scriptFamilies(own, cjkLanguage, true)) families.add(family);
+  }
+  return [...families]
     .filter((family) => !known.has(fontFamilyKey(family)))
     .map((family) => ({ family, text, isFallback: true }));
 }
