@@ -413,13 +413,23 @@ test("a window that is told to stop while it loads is whole in the end", async (
     const headers = [["Content-Type", "text/javascript"]] as const;
     return { status: 200, headers, body: new TextEncoder().encode("document.title = 'whole'") };
   });
-  const { page } = await open(`<script src="https://parts.localhost/a.js"></script>`);
-  asked.mockReturnValueOnce(new Promise(() => undefined));
-  page.reload();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), 30_000);
-  await page.protocol("Page.stopLoading");
-  await vi.waitFor(async () => expect(await page.evaluate("document.title")).toBe("whole"), 30_000);
-  expect(asked).toHaveBeenCalledTimes(3);
+  const whole = await open(`<script src="https://parts.localhost/a.js"></script>`);
+  const { page } = await open("");
+  // The addresses of our own windows lead to a place in their page, too.
+  const orders = [() => void page.load(`${whole.page.url()}#here`), () => page.reload()];
+  for (const order of orders) {
+    asked.mockClear();
+    asked.mockReturnValueOnce(new Promise(() => undefined));
+    order();
+    await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce(), 30_000);
+    await page.protocol("Page.stopLoading");
+    await vi.waitFor(
+      async () => expect(await page.evaluate("document.title")).toBe("whole"),
+      10_000,
+    );
+    expect(asked).toHaveBeenCalledTimes(2);
+    expect(page.url()).toBe(`${whole.page.url()}#here`);
+  }
 });
 
 test("a page that never comes is given up", async () => {

@@ -149,7 +149,7 @@ export class ChromiumPage implements Page {
       if (frame.parentId) return;
       isWhole = false;
       this.#frames.forget();
-      this.#address = frame.url;
+      this.#address = frame.url + (frame.urlFragment ?? "");
       for (const view of [...this.views]) view.close();
       // What frames of the last document have stored, no other document can read.
       this.viewStorage = this.#newViewStorage();
@@ -201,7 +201,10 @@ export class ChromiumPage implements Page {
     const url = isOrdered ? this.#ordered : this.#address;
     const load = () => {
       // The page may have been sent elsewhere, or its window put away.
-      if (this.#stops === stops && this.#stay === "open") session.tell("Page.navigate", { url });
+      if (this.#stops !== stops || this.#stay !== "open") return;
+      // Sent to a "#place" in the document that it has, a page would stay as it is.
+      if (url === this.#address) session.tell("Page.reload", {});
+      else session.tell("Page.navigate", { url });
     };
     if (stops === 1) load();
     else setTimeout(load, FIRST_WAIT_MS * 2 ** (stops - 2)).unref();

@@ -274,6 +274,9 @@ export class WindowManager {
   #pageAddress(page: string, parameters: readonly (readonly [string, string])[] = []): string {
     const address = new URL(page, this.#parts.pageServer ?? APP_ORIGIN);
     for (const [name, value] of parameters) address.searchParams.set(name, value);
+    // Orca reads out each page that has just loaded, and takes letters for commands meanwhile. It
+    // leaves alone the ones whose address leads to a place in them.
+    if (parameters.length > 0) address.hash = "here";
     return address.href;
   }
 }
