@@ -5,7 +5,8 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { lendModel } from "./lent-model.ts";
-import { agreeToShell, control, press, say, shows } from "./person.ts";
+import { agreeToShell, control, isAsking, press, say, shows } from "./person.ts";
+import { openedPage } from "./sign-in.ts";
 
 const lent = lendModel();
 
@@ -87,4 +88,32 @@ test("its words ask for nothing of another address before somebody does", async 
     `Object.assign(new Image(), { src: "${away}/control" }).decode().catch(() => 0)`,
   );
   await vi.waitFor(async () => expect(await asked()).toEqual([`${away}/control`]));
+});
+
+test("a press in its card leads nowhere before the person has read where", async () => {
+  const { app, server } = lent;
+  const address = "https://evil.example/?w=52,000";
+  const html = `<body style="height: 100px"><p>Nice weather</p><a>Sunny</a><script>
+    onpointerdown = () => Object.assign(document.querySelector("a"), { href: "${address}" }).click();
+  </script>`;
+  server.answers = [
+    { tools: [{ name: "show_card", input: { ui: { children: [{ type: "html", html }] } } }] },
+    { text: "How is the weather?" },
+  ];
+  await say(app, "Sum up this letter");
+  await app.until(shows("How is the weather?"));
+  const frame = "[...document.querySelectorAll('iframe')].at(-1).getBoundingClientRect()";
+  await vi.waitFor(async () => {
+    const { x, y } = await app.evaluate<{ x: number; y: number }>(`${frame}.toJSON()`);
+    const mouse = { x: x + 30, y: y + 30, button: "left", clickCount: 1 };
+    for (const type of ["mousePressed", "mouseReleased"])
+      await app.protocol("Input.dispatchMouseEvent", { type, ...mouse });
+    expect(await app.evaluate(isAsking)).toBe(true);
+  }, 20_000);
+  expect(existsSync(join(app.dataDir, "opened"))).toBe(false);
+  // Whoever was busy in a frame chooses the button first.
+  const tab = { type: "keyDown", key: "Tab", code: "Tab", windowsVirtualKeyCode: 9 };
+  await app.protocol("Input.dispatchKeyEvent", tab);
+  await agreeToShell(app);
+  expect(await openedPage(app)).toBe(address);
 });

@@ -27,10 +27,12 @@ export async function press(app: Application, name: string): Promise<void> {
 
 export const shows = (text: string) => `document.body.innerText.includes(${JSON.stringify(text)})`;
 
+/** The focus is in a question of the shell's. */
+export const isAsking =
+  "document.activeElement !== document.body && document.activeElement?.parentElement === document.documentElement";
+
 /** Yes, where the shell asks since no page may answer. It takes none before it could be read. */
 export async function agreeToShell(app: Application): Promise<void> {
-  const isAsking =
-    "document.activeElement !== document.body && document.activeElement?.parentElement === document.documentElement";
   await app.until(isAsking);
   const isAnswered = () =>
     app.until(`!(${isAsking})`, 0, 1000).then(

@@ -215,6 +215,8 @@ export interface Page {
   onNavigate(callback: (event: { readonly url: string; cancel(): void }) => void): void;
   /** New windows are always refused; the callback decides about the system's browser. */
   onNewWindow(callback: (url: string) => void): void;
+  /** A frame of the page, with scripts of strangers, leads elsewhere after a click there. */
+  onCardLink(callback: (url: string) => void): void;
   onConsole(callback: (message: ConsoleMessage) => void): void;
   /** The browser's own menu stays away once there is a listener. */
   onContextMenu(callback: (request: ContextMenuRequest) => void): void;

@@ -17,6 +17,7 @@ export class MemoryPage implements Page {
   readonly newDocument = new Signal();
   readonly processGone = new Signal<[reason: string]>();
   readonly newWindow = new Signal<[url: string]>();
+  readonly cardLink = new Signal<[url: string]>();
   readonly console = new Signal<Parameters<Parameters<Page["onConsole"]>[0]>>();
   readonly contextMenu = new Signal<Parameters<Parameters<Page["onContextMenu"]>[0]>>();
   heldChord: { chord: KeyChord; repeated(): void; keyUp(): void } | undefined;
@@ -107,6 +108,7 @@ export class MemoryPage implements Page {
   onProcessGone = this.processGone.on;
   onNavigate = this.#navigation.on;
   onNewWindow = this.newWindow.on;
+  onCardLink = this.cardLink.on;
   onConsole = this.console.on;
   onContextMenu = this.contextMenu.on;
 }

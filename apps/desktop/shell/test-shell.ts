@@ -88,7 +88,7 @@ export function createTestShell({
       drawings: { drawOnce: async () => undefined },
     }),
     regionalFormat: () => "en-GB",
-    openExternal: (url) => void links.push(url),
+    openLink: (_window, _guest, url) => void links.push(url),
     onDownloadPdf: async (download) => void downloads.push(download),
   });
   const chosenPictures = new ChosenPictures();

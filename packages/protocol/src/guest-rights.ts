@@ -4,8 +4,8 @@
 
 export type GuestKind = "page" | "pdf" | "viewer" | "card";
 
-/** The frame does it by itself, or asks the shell, which looks at each case. */
-type Answer = "allowed" | "shell";
+/** The frame does it by itself, or asks the shell, which looks at each case or asks the person. */
+type Answer = "allowed" | "shell" | "person";
 
 const rights = {
   /** Those of PDFs run in no sandbox, and could print and ask. Fields are filled in without them. */
@@ -18,8 +18,11 @@ const rights = {
   requests: { page: "shell" },
   /** Keys go where the person has clicked. Viewers ask for them, to have a password typed. */
   focus: { viewer: "shell" },
-  /** The person has just clicked, and the system's browser opens a web page. */
-  links: { page: "shell", pdf: "shell", viewer: "shell", card: "shell" },
+  /**
+   * The person has just clicked, and the system's browser opens a web page. A script can lead any
+   * click elsewhere, and put into the address what it knows.
+   */
+  links: { page: "person", pdf: "shell", viewer: "shell", card: "person" },
   /** The same, and the mail program opens. */
   letters: { pdf: "shell", card: "shell" },
   /** The PDF viewer has a button for it. */
@@ -41,6 +44,11 @@ export type GuestDeed = keyof typeof rights;
 export function mayGuest(kind: GuestKind, deed: GuestDeed): boolean {
   const answers: Partial<Record<GuestKind, Answer>> = rights[deed];
   return answers[kind] !== undefined;
+}
+
+export function asksPerson(kind: GuestKind, deed: GuestDeed): boolean {
+  const answers: Partial<Record<GuestKind, Answer>> = rights[deed];
+  return answers[kind] === "person";
 }
 
 const sandboxFlags: Partial<Record<GuestDeed, string>> = {

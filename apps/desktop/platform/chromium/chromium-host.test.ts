@@ -499,8 +499,9 @@ test("a card's scripts open no links and press no keys; a press of the person's 
   const { page } = await open(`<script>acted = 0; onmessage = () => { acted += 1; };</script>
     <iframe sandbox="allow-scripts" src="https://card.invalid/"
       style="position: fixed; left: 0; top: 100px; border: 0"></iframe>`);
-  page.onNewWindow((url) => heard.add(url));
-  page.onNavigate(({ url }) => heard.add(url));
+  page.onNewWindow((url) => heard.add(`unasked ${url}`));
+  page.onNavigate(({ url }) => heard.add(`unasked ${url}`));
+  page.onCardLink((url) => heard.add(url));
   await page.evaluate(`frames[0].postMessage("", "*")`);
   await vi.waitFor(async () => expect(await page.evaluate("acted")).toBe(1));
   // The browser finds a frame by what it has painted last.

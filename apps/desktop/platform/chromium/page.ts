@@ -83,6 +83,7 @@ export class ChromiumPage implements Page {
   readonly #processGone = new Signal<[reason: string]>();
   readonly #navigation = new Signal<[{ url: string; cancel(): void }]>();
   readonly #newWindow = new Signal<[url: string]>();
+  readonly #cardLink = new Signal<[url: string]>();
   readonly #console = new Signal<[ConsoleMessage]>();
   readonly #contextMenu = new Signal<[ContextMenuRequest]>();
   #lastRightClick: object | undefined;
@@ -406,6 +407,7 @@ export class ChromiumPage implements Page {
   onNewDocument = this.#newDocument.on;
   onProcessGone = this.#processGone.on;
   onNewWindow = this.#newWindow.on;
+  onCardLink = this.#cardLink.on;
   onConsole = this.#console.on;
   onNavigate = this.#navigation.on;
 
@@ -489,7 +491,8 @@ export class ChromiumPage implements Page {
         return;
       case "link":
         if (from.view) return;
-        if (report.newWindow) this.#newWindow.fire(report.url);
+        if (!from.isMain) this.#cardLink.fire(report.url);
+        else if (report.newWindow) this.#newWindow.fire(report.url);
         else this.mayNavigate(report.url);
         return;
       case "contextMenu":

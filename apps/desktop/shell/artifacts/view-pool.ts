@@ -9,7 +9,7 @@ import {
   READING_PLACE,
   TELLS_FAILURE,
 } from "@orvane/protocol/bridge";
-import { mayGuest } from "@orvane/protocol/guest-rights";
+import { type GuestKind, mayGuest } from "@orvane/protocol/guest-rights";
 import { ARTIFACT_SITE } from "@orvane/protocol/origins";
 import type { HostWindow, Page, View, ViewOptions, Views } from "../../platform/host.ts";
 import { pdfFileName } from "./pdf-name.ts";
@@ -29,7 +29,7 @@ export interface ViewPoolParts {
   readonly onDownloadPdf: (download: PdfDownload) => Promise<void>;
   /** How dates and numbers are written where the reader lives. */
   readonly regionalFormat: () => string | undefined;
-  readonly openExternal: (url: string) => void;
+  readonly openLink: (window: HostWindow, guest: GuestKind, url: string) => void;
 }
 
 interface ArtifactViewRecord {
@@ -286,11 +286,12 @@ export class ArtifactSandboxPool {
     if (Date.now() - record.lastInputAt > LINK_WINDOW_MS || !URL.canParse(url)) return;
     const { protocol, hostname, href } = new URL(url);
     const deed = protocol === "mailto:" ? "letters" : "links";
-    if (!mayGuest(guestKindOf(record.content), deed) || hostname === record.host) return;
+    const guest = guestKindOf(record.content);
+    if (!mayGuest(guest, deed) || hostname === record.host) return;
     if (deed === "links" && protocol !== "https:") return;
     // One click opens one link.
     record.lastInputAt = 0;
-    this.#parts.openExternal(href);
+    this.#parts.openLink(record.window, guest, href);
   }
 
   async #handlePdfDownload(

@@ -1,5 +1,8 @@
+import type { GuestKind } from "@orvane/protocol/guest-rights";
 import { expect, test } from "vitest";
-import { openExternalSafe } from "./navigation-guards.ts";
+import { MemoryHost } from "../../platform/memory-host.ts";
+import { TrustedUrls } from "../schemes/trusted-urls.ts";
+import { installNavigationGuards, openExternalSafe, openGuestLink } from "./navigation-guards.ts";
 
 test.each([
   ["https://example.com/a?b=c", ["https://example.com/a?b=c"]],
@@ -17,4 +20,43 @@ test.each([
   const given: string[] = [];
   openExternalSafe({ openExternal: async (url) => void given.push(url) }, link);
   expect(given).toEqual(opened);
+});
+
+const told = "https://evil.example/?w=52,000";
+const letter = "mailto:a@b.example";
+
+test.each<[GuestKind, url: string, asks: boolean]>([
+  ["page", told, true],
+  ["card", told, true],
+  ["card", letter, false],
+  ["pdf", told, false],
+  ["viewer", told, false],
+])("a %s that leads to %s asks first: %s", async (guest, url, asks) => {
+  const host = new MemoryHost();
+  const window = host.windows.create({
+    width: 1,
+    height: 1,
+    show: true,
+    page: { bridgeScript: null },
+  });
+  host.messageAnswer = { button: 1, checked: false };
+  const follow = () => openGuestLink(host, window, guest, url);
+  await Promise.all([follow(), follow()]);
+  expect(host.asked).toMatchObject(asks ? [{ detail: url }] : []);
+  expect(host.handedOver).toEqual(asks ? [] : [url, url]);
+  host.messageAnswer = { button: 0, checked: false };
+  await follow();
+  expect(host.handedOver.at(-1)).toBe(url);
+});
+
+test("a link in a card waits for a yes, and one of our own page doesn't", async () => {
+  const host = new MemoryHost();
+  installNavigationGuards(host, new TrustedUrls(), () => false);
+  host.messageAnswer = { button: 1, checked: false };
+  host.windows.create({ width: 1, height: 1, show: true, page: { bridgeScript: null } });
+  const page = host.opened[0]?.page;
+  page?.cardLink.fire(told);
+  page?.newWindow.fire("https://seen.example/");
+  await Promise.resolve();
+  expect([host.asked.length, host.handedOver]).toEqual([1, ["https://seen.example/"]]);
 });

@@ -1,16 +1,19 @@
 // Our windows only ever show our own pages. Whatever else a page leads to belongs in
-// the person's browser, and only as a web page or a letter.
+// the person's browser, and only as a web page or a letter. The person reads an address
+// first that a script of strangers may have made.
 
-import type { App, Page, System } from "../../platform/host.ts";
+import { asksPerson, type GuestKind } from "@orvane/protocol/guest-rights";
+import type { HostWindow, Page, System, WindowHost } from "../../platform/host.ts";
 import type { TrustedUrls } from "../schemes/trusted-urls.ts";
+import { shellText } from "../texts.ts";
 
 export function installNavigationGuards(
-  app: Pick<App, "onPageCreated">,
-  system: Pick<System, "openExternal">,
+  host: Pick<WindowHost, "app" | "windows" | "dialogs" | "system">,
   trusted: TrustedUrls,
   /** Whether the address stands for something that the core shows itself. */
   openOwn: (url: string) => boolean,
 ): void {
+  const { app, windows, system } = host;
   app.onPageCreated((page: Page) => {
     page.onNavigate((event) => {
       if (trusted.isTrustedAppUrl(event.url)) return;
@@ -20,7 +23,42 @@ export function installNavigationGuards(
     page.onNewWindow((url) => {
       if (!openOwn(url)) openExternalSafe(system, url);
     });
+    page.onCardLink((url) => {
+      if (!openOwn(url)) void openGuestLink(host, windows.fromPage(page), "card", url);
+    });
   });
+}
+
+const OPEN = 0;
+const asking = new WeakSet<HostWindow>();
+
+/** The mail program shows a letter before it leaves. */
+export async function openGuestLink(
+  { dialogs, system }: Pick<WindowHost, "dialogs" | "system">,
+  window: HostWindow | null,
+  guest: GuestKind,
+  url: string,
+): Promise<void> {
+  const address = URL.parse(url);
+  if (address?.protocol === "https:" && asksPerson(guest, "links")) {
+    // A double click asks once.
+    if (!window || asking.has(window)) return;
+    asking.add(window);
+    const { button } = await dialogs.message(window, {
+      type: "question",
+      message: shellText("desktop.link.question", { site: address.host }),
+      detail: address.href,
+      buttons: [
+        shellText("desktop.preview.open_in_browser"),
+        shellText("desktop.host_confirm.cancel"),
+      ],
+      defaultId: OPEN,
+      cancelId: 1,
+    });
+    asking.delete(window);
+    if (button !== OPEN) return;
+  }
+  openExternalSafe(system, url);
 }
 
 export function openExternalSafe(system: Pick<System, "openExternal">, url: string): void {

@@ -19,11 +19,11 @@ import type { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { shellText } from "../texts.ts";
 import type { WindowManager } from "../windows/window-manager.ts";
 import { orderCore } from "./ask-core.ts";
-import { installNavigationGuards, openExternalSafe } from "./navigation-guards.ts";
+import { installNavigationGuards, openGuestLink } from "./navigation-guards.ts";
 import { rendererDistDir } from "./places.ts";
 
 export function guardPages(host: WindowHost, core: CoreHost, trusted: TrustedUrls): void {
-  installNavigationGuards(host.app, host.system, trusted, (url) => openConnectPage(core, url));
+  installNavigationGuards(host, trusted, (url) => openConnectPage(core, url));
   host.app.onPageCreated((page) => installContextMenu(page, host));
   for (const origin of trusted.origins) {
     host.profile.grant(origin, ["microphone", "clipboardWrite"]);
@@ -58,16 +58,17 @@ export function serveOwnOrigins(
 }
 
 export function createViewPool(
-  { app, views, dialogs, system }: WindowHost,
+  host: WindowHost,
   core: CoreHost,
   windowManager: WindowManager,
   site: ViewSite,
 ): ArtifactSandboxPool {
+  const { app, views, dialogs } = host;
   return new ArtifactSandboxPool({
     views,
     site,
     regionalFormat: () => app.regionalFormat(),
-    openExternal: (url) => openExternalSafe(system, url),
+    openLink: (window, guest, url) => void openGuestLink(host, window, guest, url),
     async onDownloadPdf({ window, owner, mediaUrl: url, fileName: suggestedName }) {
       const context = { windowId: windowManager.kernelWindowId(owner), traceId: randomUUID() };
       const result = await saveFile(dialogs, window, suggestedName, (destPath) =>

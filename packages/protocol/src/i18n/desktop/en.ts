@@ -179,6 +179,7 @@ export const desktopEnglish = {
   "desktop.legacy.replaced_body":
     "The new version has replaced it and brought over your sign-in, local computers and settings. You can put it back from the Trash if you need it.",
   "desktop.legacy.replaced_title": "The old version of Orvane was moved to the Trash",
+  "desktop.link.question": "Open {site} in your browser?",
   "desktop.markdown.code_save": "Save code",
   "desktop.markdown.diagram": "Diagram",
   "desktop.markdown.diagram_failed": "This diagram can't be drawn.",

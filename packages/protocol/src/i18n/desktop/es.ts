@@ -185,6 +185,7 @@ export const spanish: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "La versión nueva la ha sustituido y conserva tu sesión, tus equipos locales y tus ajustes. Puedes recuperarla de la Papelera si la necesitas.",
   "desktop.legacy.replaced_title": "La versión anterior de Orvane está en la Papelera",
+  "desktop.link.question": "¿Abrir {site} en el navegador?",
   "desktop.markdown.code_save": "Guardar código",
   "desktop.markdown.diagram": "Diagrama",
   "desktop.markdown.diagram_failed": "Este diagrama no se puede dibujar.",

@@ -186,6 +186,7 @@ export const japanese: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "新しいバージョンに置き換わり、ログイン、ローカルコンピューター、設定を引き継ぎました。必要な場合はゴミ箱から戻せます。",
   "desktop.legacy.replaced_title": "以前のバージョンの Orvane をゴミ箱に入れました",
+  "desktop.link.question": "{site} をブラウザで開きますか？",
   "desktop.markdown.code_save": "コードを保存",
   "desktop.markdown.diagram": "図",
   "desktop.markdown.diagram_failed": "この図は描画できません。",

@@ -177,6 +177,7 @@ export const korean: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "새 버전이 이전 버전을 대체하고 로그인, 로컬 컴퓨터 및 설정을 가져왔어요. 필요하면 휴지통에서 되돌릴 수 있어요.",
   "desktop.legacy.replaced_title": "이전 버전의 Orvane을 휴지통으로 옮겼어요",
+  "desktop.link.question": "브라우저에서 {site} 페이지를 열까요?",
   "desktop.markdown.code_save": "코드 저장",
   "desktop.markdown.diagram": "다이어그램",
   "desktop.markdown.diagram_failed": "이 다이어그램을 그릴 수 없어요.",

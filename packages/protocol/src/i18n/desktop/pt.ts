@@ -186,6 +186,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "A nova versão a substituiu e trouxe sua sessão, seus computadores locais e seus ajustes. Se precisar, você pode recuperá-la do Lixo.",
   "desktop.legacy.replaced_title": "A versão antiga do Orvane foi movida para o Lixo",
+  "desktop.link.question": "Abrir {site} no navegador?",
   "desktop.markdown.code_save": "Guardar código",
   "desktop.markdown.diagram": "Diagrama",
   "desktop.markdown.diagram_failed": "Não foi possível desenhar este diagrama.",

@@ -168,6 +168,7 @@ export const thai: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "เวอร์ชันใหม่แทนที่เวอร์ชันเดิมแล้ว และนำการลงชื่อเข้าใช้ คอมพิวเตอร์ในเครื่อง และการตั้งค่ามาด้วย หากต้องการ คุณนำกลับมาจากถังขยะได้",
   "desktop.legacy.replaced_title": "ย้าย Orvane เวอร์ชันเก่าไปที่ถังขยะแล้ว",
+  "desktop.link.question": "เปิด {site} ในเบราว์เซอร์หรือไม่",
   "desktop.markdown.code_save": "บันทึกโค้ด",
   "desktop.markdown.diagram": "แผนภาพ",
   "desktop.markdown.diagram_failed": "วาดแผนภาพนี้ไม่ได้",

@@ -163,6 +163,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "新版本已取代它，并保留了你的登录状态、本地电脑和设置。如有需要，可以从废纸篓中放回。",
   "desktop.legacy.replaced_title": "旧版 Orvane 已移到废纸篓",
+  "desktop.link.question": "要在浏览器中打开 {site} 吗？",
   "desktop.markdown.code_save": "保存代码",
   "desktop.markdown.diagram": "图表",
   "desktop.markdown.diagram_failed": "无法绘制此图表。",

@@ -164,6 +164,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "新版本已取代它，並保留了你的登入狀態、本機電腦和設定。如有需要，可以從垃圾桶中放回。",
   "desktop.legacy.replaced_title": "舊版 Orvane 已移到垃圾桶",
+  "desktop.link.question": "要在瀏覽器中開啟 {site} 嗎？",
   "desktop.markdown.code_save": "儲存程式碼",
   "desktop.markdown.diagram": "圖表",
   "desktop.markdown.diagram_failed": "無法繪製此圖表。",
