@@ -38,19 +38,21 @@ export interface NewSession {
   readonly ownerId: string;
   readonly agentId: string;
   readonly title?: string;
+  readonly isExample?: boolean;
   readonly now?: number;
 }
 
 export function addSession(store: Store, session: NewSession): void {
   store.run(
     `INSERT OR IGNORE INTO conversations
-       (id, workspace_id, kind, owner_id, agent_id, title, last_activity_at)
-     VALUES (?, ?, 'session', ?, ?, ?, ?)`,
+       (id, workspace_id, kind, owner_id, agent_id, title, is_example, last_activity_at)
+     VALUES (?, ?, 'session', ?, ?, ?, ?, ?)`,
     session.id,
     session.workspaceId,
     session.ownerId,
     session.agentId,
     session.title ?? null,
+    Number(session.isExample ?? false),
     session.now ?? Date.now(),
   );
 }

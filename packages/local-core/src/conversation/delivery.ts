@@ -1,5 +1,5 @@
-// A message enters its conversation, and the teammates hear it. The first one gives a session its
-// title.
+// A message enters its conversation, and the teammates hear it. The first that somebody writes in
+// a session is its title.
 
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import { firstNameOf } from "../account/accounts.ts";
@@ -49,9 +49,10 @@ export function deliver(
     body,
     now: Date.now(),
   });
-  if (conversation.kind === "session" && conversation.title === null) {
+  if (kind === "session" && (conversation.title === null || conversation.is_example === 1)) {
     const title = titleFrom(message.content) || files[0]?.name;
-    if (title) store.run("UPDATE conversations SET title = ? WHERE id = ?", title, conversation.id);
+    const sql = "UPDATE conversations SET title = ?, is_example = 0 WHERE id = ?";
+    if (title) store.run(sql, title, conversation.id);
   }
   tellNewMessage(store, conversation, sent, changes);
   tellReaders(core, conversation, sent, changes);

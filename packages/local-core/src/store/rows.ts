@@ -72,6 +72,8 @@ export interface ConversationRow {
   readonly peer_id: string | null;
   readonly group_id: string | null;
   readonly title: string | null;
+  /** 1 until its person writes there. What they write then is its title. */
+  readonly is_example: number;
   readonly last_activity_at: number;
   /** The number of the latest message, replies in threads included. */
   readonly last_seq: number;

@@ -883,4 +883,23 @@ export const schemaSteps: readonly string[] = [
   ALTER TABLE scheduled_tasks DROP COLUMN missed_at;
   ALTER TABLE waiting_files DROP COLUMN service_name;
   `,
+  `
+  -- The title of an example holds until its person writes there, which names it.
+  ALTER TABLE conversations ADD COLUMN is_example INTEGER NOT NULL DEFAULT 0;
+  -- Examples begin before their workspace, or with it. Work of one's own may stand in them already.
+  UPDATE conversations SET is_example = 1 WHERE kind = 'session' AND (
+    SELECT created_at FROM messages WHERE conversation_id = conversations.id
+    ORDER BY thread_root_id, seq LIMIT 1
+  ) <= (SELECT created_at FROM workspaces WHERE id = workspace_id);
+  UPDATE conversations SET is_example = 0,
+    title = iif(length(own.words) > 60, substr(own.words, 1, 59) || '…', own.words)
+  FROM (
+    SELECT m.conversation_id, min(m.seq), trim(replace(m.plain_text, char(10), ' ')) AS words
+    FROM messages m JOIN conversations c ON c.id = m.conversation_id
+      JOIN workspaces w ON w.id = c.workspace_id
+    WHERE c.is_example AND m.author_kind = 'user' AND m.created_at > w.created_at
+      AND m.plain_text NOT GLOB '[[]ui-submit*' AND trim(m.plain_text) <> ''
+    GROUP BY m.conversation_id
+  ) own WHERE own.conversation_id = conversations.id;
+  `,
 ];

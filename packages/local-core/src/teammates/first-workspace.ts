@@ -233,6 +233,7 @@ class Stage {
       ownerId: this.#owner.id,
       agentId: this.#agents.get(script)?.id ?? "",
       title,
+      isExample: true,
       now: this.#now - minutesAgo * MINUTE_MS,
     });
     return conversationById(this.#core.store, id);
