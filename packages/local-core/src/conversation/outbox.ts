@@ -14,7 +14,7 @@ import type { Store } from "../store/store.ts";
 import type { Answering } from "../teammates/answering.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
-import { previewsOf, type StagedFile, type StagedFiles, unreadable } from "./staged-files.ts";
+import { previewsOf, type StagedFile, type StagedFiles, whyUnreadable } from "./staged-files.ts";
 
 export interface Sending {
   readonly staged: StagedFiles;
@@ -82,7 +82,7 @@ export function deliverNext(
   if (row.local_id !== posted)
     changes.outbox(accountId, place.streamId, place.conversation.workspace_id);
   if (files.some(({ status }) => status === "failed")) {
-    refuse(store, row.local_id, unreadable);
+    refuse(store, row.local_id, whyUnreadable(files));
     return true;
   }
   store.run("DELETE FROM outbox WHERE local_id = ?", row.local_id);

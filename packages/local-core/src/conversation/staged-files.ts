@@ -286,10 +286,13 @@ export const previewsOf = (files: readonly StagedFile[]): OutboxAttachment[] =>
     size_bytes,
   }));
 
-/** Why a message with a failed file doesn't go. */
-export const unreadable: CoreError = {
-  category: "validation",
-  code: "file_unreadable",
-  message: "One of its files could not be read",
-  retryable: false,
-};
+/** Why a message with failed files doesn't go. What has a place on the disk may be back there. */
+export function whyUnreadable(files: readonly StagedFile[]): CoreError {
+  const isLost = files.some(({ status, source_path }) => status === "failed" && !source_path);
+  return {
+    category: "validation",
+    code: isLost ? "file_lost" : "file_unreadable",
+    message: "One of its files could not be read",
+    retryable: false,
+  };
+}

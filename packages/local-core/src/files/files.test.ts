@@ -274,9 +274,9 @@ test("a message waits for pictures that its page has named, and says which never
   await core.until(async () => (await waiting())?.length === 2);
   expect(JSON.stringify((await snapshot()).messages)).toContain(whole);
   core.core.receiveFile(broken, null);
-  await core.until(async () => (await waiting())?.[0] === "file_unreadable");
+  await core.until(async () => (await waiting())?.[0] === "file_lost");
   await core.restart();
-  await core.until(async () => (await waiting())?.[1] === "file_unreadable");
+  await core.until(async () => (await waiting())?.[1] === "file_lost");
 
   for (const taken of [whole, late, "../core.db"]) await expect(stage(taken)).rejects.toThrow();
   expect(String(readFileSync(join(core.folder, "files", whole)))).toBe("A picture");

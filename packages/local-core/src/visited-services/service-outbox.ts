@@ -4,7 +4,7 @@
 
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
-import { previewsOf, type StagedFiles, unreadable } from "../conversation/staged-files.ts";
+import { previewsOf, type StagedFiles, whyUnreadable } from "../conversation/staged-files.ts";
 import { type Arguments, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { ConnectionLost } from "./service-link.ts";
@@ -99,10 +99,11 @@ export class ServiceOutbox {
         this.#accountKey,
         streamId,
       );
-      const states = post ? this.#staged.of(post.id).map(({ status }) => status) : [];
+      const files = post ? this.#staged.of(post.id) : [];
+      const states = files.map(({ status }) => status);
       if (!post || states.includes("uploading")) return undefined;
       if (!states.includes("failed")) return post;
-      this.#settle(post, { ok: false, error: unreadable });
+      this.#settle(post, { ok: false, error: whyUnreadable(files) });
     }
   }
 

@@ -38,10 +38,12 @@ function OutboxStatus({
   const { local_id: localId, status, error } = outboxItem;
   if (status === "sent") return null;
   if (status !== "failed") return <SendingSpinner size={size} />;
+  // Nothing is left of that file to try again with.
+  const retry = error?.code === "file_lost" ? undefined : onRetryOutbox;
   return (
     <SendFailedBadge
       errorMessage={coreErrorText(t, error, t("settings.chat.send_failed"))}
-      onRetry={onRetryOutbox && (() => onRetryOutbox(localId))}
+      onRetry={retry && (() => retry(localId))}
       onDelete={onDeleteOutbox && (() => onDeleteOutbox(localId))}
     />
   );

@@ -136,6 +136,10 @@ export const desktopEnglish = {
   "desktop.error.already_running":
     "This job is at work, or waits for your answer in its conversation.",
   "desktop.error.disk_full": "The disk is full. Make some room, then try again.",
+  "desktop.error.file_lost":
+    "One of its files was lost before it was sent. Copy the words, delete this message, and attach the file again.",
+  "desktop.error.file_unreadable":
+    "A file can't be read any more. Put it back in its place, or choose it again.",
   "desktop.error.generic": "Something went wrong. Try again.",
   "desktop.error.offline": "Can't connect. Check your network and try again.",
   "desktop.error.reauth_required": "Your sign-in has expired. Sign in again.",

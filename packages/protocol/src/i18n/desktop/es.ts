@@ -140,6 +140,10 @@ export const spanish: DesktopTranslation = {
   "desktop.error.already_running":
     "Esta tarea ya está en marcha, o espera tu respuesta en su conversación.",
   "desktop.error.disk_full": "El disco está lleno. Libera espacio e inténtalo de nuevo.",
+  "desktop.error.file_lost":
+    "Uno de sus archivos se perdió antes de enviarse. Copia el texto, elimina este mensaje y adjunta el archivo de nuevo.",
+  "desktop.error.file_unreadable":
+    "Ya no se puede leer un archivo. Devuélvelo a su sitio o elígelo de nuevo.",
   "desktop.error.generic": "Algo ha ido mal. Inténtalo de nuevo.",
   "desktop.error.offline": "No se puede conectar. Revisa la red e inténtalo de nuevo.",
   "desktop.error.reauth_required": "Tu sesión ha caducado. Vuelve a iniciarla.",

@@ -143,6 +143,10 @@ export const japanese: DesktopTranslation = {
     "このタスクは予定の回数をすでに実行しました。もう一度実行するには「今すぐ実行」を選んでください。",
   "desktop.error.already_running": "このタスクは実行中か、会話であなたの返答を待っています。",
   "desktop.error.disk_full": "ディスクがいっぱいです。空きを作ってから、もう一度お試しください。",
+  "desktop.error.file_lost":
+    "添付ファイルの一つが送信前に失われました。文章をコピーし、このメッセージを削除してから、ファイルを添付し直してください。",
+  "desktop.error.file_unreadable":
+    "ファイルが読み取れなくなりました。元の場所に戻すか、もう一度選択してください。",
   "desktop.error.generic": "問題が発生しました。もう一度お試しください。",
   "desktop.error.offline": "接続できません。ネットワークを確認してもう一度お試しください。",
   "desktop.error.reauth_required": "ログインの期限が切れました。もう一度ログインしてください。",

@@ -134,6 +134,10 @@ export const korean: DesktopTranslation = {
   "desktop.error.already_running":
     "이 작업은 이미 실행 중이거나 대화에서 답변을 기다리고 있습니다.",
   "desktop.error.disk_full": "디스크가 가득 찼어요. 공간을 확보한 뒤 다시 시도하세요.",
+  "desktop.error.file_lost":
+    "첨부 파일 하나가 전송되기 전에 사라졌어요. 글을 복사하고 이 메시지를 삭제한 뒤 파일을 다시 첨부하세요.",
+  "desktop.error.file_unreadable":
+    "파일을 더 이상 읽을 수 없어요. 원래 위치에 되돌려 놓거나 다시 선택하세요.",
   "desktop.error.generic": "문제가 발생했어요. 다시 시도하세요.",
   "desktop.error.offline": "연결할 수 없어요. 네트워크를 확인하고 다시 시도하세요.",
   "desktop.error.reauth_required": "로그인이 만료되었어요. 다시 로그인하세요.",

@@ -142,6 +142,10 @@ export const portuguese: DesktopTranslation = {
   "desktop.error.already_running":
     "Esta tarefa já está em andamento ou espera sua resposta na conversa dela.",
   "desktop.error.disk_full": "O disco está cheio. Libere espaço e tente de novo.",
+  "desktop.error.file_lost":
+    "Um dos arquivos se perdeu antes do envio. Copie o texto, exclua esta mensagem e anexe o arquivo de novo.",
+  "desktop.error.file_unreadable":
+    "Um arquivo não pode mais ser lido. Coloque-o de volta no lugar ou escolha-o de novo.",
   "desktop.error.generic": "Algo deu errado. Tente de novo.",
   "desktop.error.offline": "Não foi possível conectar. Verifique a rede e tente de novo.",
   "desktop.error.reauth_required": "Sua sessão expirou. Entre novamente.",

@@ -125,6 +125,8 @@ export const thai: DesktopTranslation = {
   "desktop.error.already_run": "งานนี้ทำงานครบตามจำนวนครั้งแล้ว เลือก “ทำงานตอนนี้” เพื่อทำอีกครั้ง",
   "desktop.error.already_running": "งานนี้กำลังทำอยู่ หรือรอคำตอบของคุณในการสนทนา",
   "desktop.error.disk_full": "ดิสก์เต็ม เพิ่มพื้นที่ว่างแล้วลองอีกครั้ง",
+  "desktop.error.file_lost": "ไฟล์หนึ่งในข้อความนี้หายไปก่อนส่ง คัดลอกข้อความ ลบข้อความนี้ แล้วแนบไฟล์อีกครั้ง",
+  "desktop.error.file_unreadable": "อ่านไฟล์ไม่ได้แล้ว นำไฟล์กลับไปไว้ที่เดิมหรือเลือกใหม่",
   "desktop.error.generic": "เกิดข้อผิดพลาด ลองอีกครั้ง",
   "desktop.error.offline": "เชื่อมต่อไม่ได้ ตรวจสอบเครือข่ายแล้วลองอีกครั้ง",
   "desktop.error.reauth_required": "การลงชื่อเข้าใช้หมดอายุ ลงชื่อเข้าใช้อีกครั้ง",

@@ -122,6 +122,9 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.error.already_run": "此任务已按计划次数运行完毕。选择“立即运行”可再次运行。",
   "desktop.error.already_running": "此任务正在运行，或正在对话中等待你的答复。",
   "desktop.error.disk_full": "磁盘已满。请腾出一些空间后重试。",
+  "desktop.error.file_lost":
+    "其中一个文件在发送前丢失。请复制文字，删除这条消息，然后重新添加文件。",
+  "desktop.error.file_unreadable": "文件已无法读取。请将它放回原处，或重新选择。",
   "desktop.error.generic": "出了点问题。请重试。",
   "desktop.error.offline": "无法连接。请检查网络后重试。",
   "desktop.error.reauth_required": "登录已过期。请重新登录。",

@@ -123,6 +123,9 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.error.already_run": "此任務已按計劃次數執行完畢。選擇「立即執行」可再次執行。",
   "desktop.error.already_running": "此任務正在執行，或正在對話中等待你的答覆。",
   "desktop.error.disk_full": "磁碟已滿。請騰出一些空間後再試。",
+  "desktop.error.file_lost":
+    "其中一個檔案在傳送前遺失。請複製文字，刪除這則訊息，然後重新加入檔案。",
+  "desktop.error.file_unreadable": "檔案已無法讀取。請將它放回原處，或重新選擇。",
   "desktop.error.generic": "出了點問題。請再試。",
   "desktop.error.offline": "無法連接。請檢查網絡後再試。",
   "desktop.error.reauth_required": "登入已過期。請重新登入。",
