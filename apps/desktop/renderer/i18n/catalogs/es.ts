@@ -524,7 +524,8 @@ export const spanish: PageTranslation = {
     "Restaura este agente si el espacio tiene una plaza libre en el plan.",
   "settings.agents.settings_archive_failed": "No se pudo cambiar el estado de archivo",
   "settings.agents.settings_danger_dialog_title": "¿Eliminar a {name}?",
-  "settings.agents.settings_danger_dialog_description": "Quita este agente del catálogo.",
+  "settings.agents.settings_danger_dialog_description":
+    "Se eliminan todas las conversaciones que cualquiera haya tenido con este agente, con sus archivos, además de su memoria y sus tareas programadas. Lo que escribió en grupos se conserva. No se puede deshacer.",
   "settings.agents.settings_danger_cancel": "Cancelar",
   "settings.agents.settings_danger_confirm": "Eliminar",
   "settings.agents.settings_danger_failed": "No se pudo eliminar el agente",

@@ -516,7 +516,7 @@ export const japanese: PageTranslation = {
   "settings.agents.settings_archive_failed": "アーカイブ状態を変更できませんでした",
   "settings.agents.settings_danger_dialog_title": "{name} を削除しますか？",
   "settings.agents.settings_danger_dialog_description":
-    "このエージェントをカタログから取り除きます。",
+    "全員がこのエージェントと交わした会話とそのファイル、エージェントの記憶、スケジュールタスクがすべて削除されます。グループに書いた内容は残ります。元に戻せません。",
   "settings.agents.settings_danger_cancel": "キャンセル",
   "settings.agents.settings_danger_confirm": "削除",
   "settings.agents.settings_danger_failed": "エージェントを削除できませんでした",

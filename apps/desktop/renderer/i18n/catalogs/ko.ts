@@ -505,7 +505,8 @@ export const korean: PageTranslation = {
     "스페이스의 플랜에 빈자리가 있으면 이 에이전트를 복원할 수 있어요.",
   "settings.agents.settings_archive_failed": "보관 상태를 변경하지 못했어요",
   "settings.agents.settings_danger_dialog_title": "{name}을(를) 삭제할까요?",
-  "settings.agents.settings_danger_dialog_description": "이 에이전트를 카탈로그에서 제거해요.",
+  "settings.agents.settings_danger_dialog_description":
+    "모든 멤버가 이 에이전트와 나눈 대화와 그 파일, 에이전트의 기억, 예약 작업이 삭제돼요. 그룹에 쓴 내용은 남아요. 되돌릴 수 없어요.",
   "settings.agents.settings_danger_cancel": "취소",
   "settings.agents.settings_danger_confirm": "삭제",
   "settings.agents.settings_danger_failed": "에이전트를 삭제하지 못했어요",

@@ -520,7 +520,8 @@ export const portuguese: PageTranslation = {
     "Restaure este agente se o espaço tiver uma vaga no plano.",
   "settings.agents.settings_archive_failed": "Não foi possível mudar o arquivamento",
   "settings.agents.settings_danger_dialog_title": "Eliminar {name}?",
-  "settings.agents.settings_danger_dialog_description": "Remove este agente do catálogo.",
+  "settings.agents.settings_danger_dialog_description":
+    "Isso elimina todas as conversas que qualquer pessoa teve com este agente, com os arquivos, além da memória e das tarefas agendadas dele. O que ele escreveu em grupos permanece. Não é possível desfazer.",
   "settings.agents.settings_danger_cancel": "Cancelar",
   "settings.agents.settings_danger_confirm": "Eliminar",
   "settings.agents.settings_danger_failed": "Não foi possível eliminar o agente",

@@ -478,7 +478,8 @@ export const thai: PageTranslation = {
   "settings.agents.settings_restore_description": "กู้คืนเอเจนต์นี้ได้หากสเปซมีที่ว่างในแพ็กเกจ",
   "settings.agents.settings_archive_failed": "เปลี่ยนสถานะการเก็บถาวรไม่สำเร็จ",
   "settings.agents.settings_danger_dialog_title": "ลบ {name}?",
-  "settings.agents.settings_danger_dialog_description": "นำเอเจนต์นี้ออกจากแค็ตตาล็อก",
+  "settings.agents.settings_danger_dialog_description":
+    "การสนทนาทั้งหมดที่ทุกคนเคยมีกับเอเจนต์นี้ ไฟล์ในนั้น ความจำ และงานตามกำหนดเวลาจะถูกลบ สิ่งที่เอเจนต์เขียนไว้ในกลุ่มจะยังอยู่ ย้อนกลับไม่ได้",
   "settings.agents.settings_danger_cancel": "ยกเลิก",
   "settings.agents.settings_danger_confirm": "ลบ",
   "settings.agents.settings_danger_failed": "ลบเอเจนต์ไม่สำเร็จ",

@@ -479,7 +479,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.agents.settings_restore_description": "如果空间还有套餐名额，可以恢复此智能体。",
   "settings.agents.settings_archive_failed": "无法更改归档状态",
   "settings.agents.settings_danger_dialog_title": "删除 {name}？",
-  "settings.agents.settings_danger_dialog_description": "将此智能体从目录中移除。",
+  "settings.agents.settings_danger_dialog_description":
+    "所有人与此智能体的全部对话及其中的文件、它的记忆和定时任务都会删除。它在群聊中写下的内容会保留。此操作无法撤销。",
   "settings.agents.settings_danger_cancel": "取消",
   "settings.agents.settings_danger_confirm": "删除",
   "settings.agents.settings_danger_failed": "无法删除智能体",

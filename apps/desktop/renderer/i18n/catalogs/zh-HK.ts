@@ -479,7 +479,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.agents.settings_restore_description": "如果空間還有計劃名額，可以恢復此智能體。",
   "settings.agents.settings_archive_failed": "無法更改封存狀態",
   "settings.agents.settings_danger_dialog_title": "刪除 {name}？",
-  "settings.agents.settings_danger_dialog_description": "將此智能體從目錄中移除。",
+  "settings.agents.settings_danger_dialog_description":
+    "所有人與此智能體的全部對話及其中的檔案、它的記憶和定時任務都會刪除。它在群組中寫下的內容會保留。此操作無法復原。",
   "settings.agents.settings_danger_cancel": "取消",
   "settings.agents.settings_danger_confirm": "刪除",
   "settings.agents.settings_danger_failed": "無法刪除智能體",

@@ -136,7 +136,8 @@ export const settingsAgents = {
     "Restore this agent if the space has an available plan slot.",
   "settings.agents.settings_archive_failed": "Couldn't change the archive state",
   "settings.agents.settings_danger_dialog_title": "Delete {name}?",
-  "settings.agents.settings_danger_dialog_description": "Removes this agent from the catalog.",
+  "settings.agents.settings_danger_dialog_description":
+    "This deletes all conversations that anyone had with this agent, the files in them, its memory and its scheduled jobs. What it wrote in groups stays. This can't be undone.",
   "settings.agents.settings_danger_cancel": "Cancel",
   "settings.agents.settings_danger_confirm": "Delete",
   "settings.agents.settings_danger_failed": "Couldn't delete the agent",
