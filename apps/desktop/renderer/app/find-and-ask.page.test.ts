@@ -132,6 +132,36 @@ test("What has no name is looked for in messages, and a hit opens at its message
   await expect.element(composer).toHaveValue("");
 });
 
+test("Topics are found by their titles, and messages are offered whatever has the name", async () => {
+  const topic = (id: string, title: string) => ({
+    id,
+    title,
+    agent: { id: `agent-${id}`, name: id },
+    preview: "",
+    has_unread: false,
+    running: false,
+    channel: null,
+  });
+  core.answers["conv.topics"] = ({ cursor }: { readonly cursor?: string }) =>
+    cursor
+      ? { sessions: [topic("moss", "What the **florist** wants")], next_cursor: null }
+      : { sessions: [topic("fern", "Watering")], next_cursor: "older" };
+  await open();
+  panel("command_palette");
+  await expect.element(page.getByRole("combobox")).toHaveFocus();
+  expect(option(/Watering/).elements()).toEqual([]);
+  await userEvent.keyboard("florist");
+  await expect.element(option(/^What the florist wants/)).toHaveAttribute("data-chosen");
+  await expect.element(option(/^Search messages for “florist”/)).toBeInViewport();
+  expect(await faults()).toEqual([]);
+  await userEvent.keyboard("{ArrowUp}{Enter}");
+  await expect.element(option(/A word about florist/)).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  panel("command_palette");
+  await option(/^What the florist wants/).click();
+  await expect.element(page.getByText("Moss was here")).toBeVisible();
+});
+
 test("Of a thousand names the palette draws those in sight, and keys reach the last", async () => {
   const rows = Array.from({ length: 1000 }, (_, at) => agentRow(`Tree ${at}`));
   core.answers["inbox.open"] = inboxOf([agentRow("Fern"), ...rows]);
@@ -141,7 +171,8 @@ test("Of a thousand names the palette draws those in sight, and keys reach the l
   await userEvent.keyboard("tree");
   await expect.element(option(/^Tree 0/)).toBeVisible();
   expect(document.querySelectorAll("[role=option]").length).toBeLessThan(40);
-  await userEvent.keyboard("{ArrowUp}");
+  // What was said is offered behind them all.
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}");
   await expect.element(option(/^Tree 999/)).toBeInViewport();
   await expect.element(option(/^Tree 999/)).toHaveAttribute("aria-selected", "true");
 });

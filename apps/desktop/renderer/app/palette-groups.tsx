@@ -1,8 +1,9 @@
 // What the command palette offers: places to go to, or conversations to begin.
 
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ChatSnapshot, SessionMeta } from "@orvane/protocol/records/conversation";
-import type { InboxRow } from "@orvane/protocol/records/inbox";
+import type { InboxRow, TopicSession } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { nameFilter } from "@orvane/protocol/search-text";
 import type { ShortcutId } from "@orvane/protocol/shortcuts";
@@ -20,7 +21,7 @@ import {
   UsersRound,
   Wallet,
 } from "lucide-react";
-import { type ReactNode, useMemo } from "react";
+import { type ReactNode, useEffect, useMemo } from "react";
 import { useCoreQuery } from "../data/hooks.ts";
 import { rowTitle } from "../data/inbox-rows.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
@@ -30,9 +31,11 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../data/store/workbench-store.tsx";
+import { useTopicPages } from "../data/topic-pages.ts";
 import { useClearNames } from "../data/unclear-names.ts";
 import {
   useInboxRows,
+  useTopicsQuery,
   useWorkspaceAgents,
   useWorkspaceIdentity,
   useWorkspaceMembers,
@@ -119,6 +122,7 @@ function useFacts(isSearched: boolean) {
   const me = useWorkspaceIdentity()?.user_id;
   const members = useWorkspaceMembers();
   const rows = useInboxRows(isSearched);
+  const topics = useTopics(isSearched);
   const current = useCurrentAgent(agents);
   const can = useWorkspaceRecord()?.can;
   const canCreateAgent = can?.create_agent ?? false;
@@ -133,6 +137,7 @@ function useFacts(isSearched: boolean) {
       goTo,
       agents,
       rows,
+      topics,
       others: members.filter(({ user_id }) => user_id !== me),
       current,
       canCreateAgent,
@@ -147,6 +152,7 @@ function useFacts(isSearched: boolean) {
       goTo,
       agents,
       rows,
+      topics,
       members,
       me,
       current,
@@ -157,6 +163,18 @@ function useFacts(isSearched: boolean) {
       clearName,
     ],
   );
+}
+
+/** All of them, once something is looked for. */
+function useTopics(isSearched: boolean): readonly TopicSession[] | undefined {
+  const { data } = useTopicsQuery(useWorkspaceId(), undefined, isSearched);
+  const { items, hasMore, loadMore } = useTopicPages(null, data);
+  const isMoreWanted = isSearched && hasMore;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time the list has grown
+  useEffect(() => {
+    if (isMoreWanted) void loadMore();
+  }, [isMoreWanted, items?.length]);
+  return items;
 }
 
 /** The agent of the session that is shown. */
@@ -269,6 +287,17 @@ function rowLead(row: InboxRow): ReactNode {
 
 function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff): PaletteGroup[] {
   const { t, workbench, goTo, agents, rows, others, current, startTopic, canSeeCredits } = facts;
+  const topics = (facts.topics ?? []).flatMap(({ id, title, agent }) => {
+    const label = stripPreviewMarkup(title ?? "");
+    const item = {
+      key: `topic-${id}`,
+      label,
+      tag: agent.name,
+      lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
+      run: () => goTo({ convStreamId: `session:${id}` }),
+    };
+    return label ? [item] : [];
+  });
   const titleOf = (row: InboxRow) =>
     row.kind === "direct" ? facts.clearName(row.peer) : rowTitle(row);
   const tags = {
@@ -403,5 +432,6 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
       items: [...commands, ...creations(facts, handedOff)],
       atFirst: commands.length,
     },
+    { key: "topics", title: t("settings.chat.display_topics"), items: topics, atFirst: 0 },
   ];
 }

@@ -80,30 +80,27 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
     shortcut: "searchMessages",
     run: () => openers.search(term),
   };
-  const sections = groups.length > 0 ? groups : [{ key: "none", title: "", items: [searchItem] }];
-  const firstOf = sections.map((_, at) =>
-    sections.slice(0, at).reduce((count, { items }) => count + items.length, 0),
+  // Most of what people look for was said, and has no name.
+  const offersSearch = mode === "jump" && term !== "";
+  const items = groups.flatMap((group) => group.items);
+  const choices = offersSearch ? [...items, searchItem] : items;
+  const firstOf = groups.map((_, at) =>
+    groups.slice(0, at).reduce((count, { items }) => count + items.length, 0),
   );
-  const placeOf = (index: number) => {
-    const at = firstOf.findLastIndex((first) => first <= index);
-    return [at, index - (firstOf[at] ?? 0)] as const;
-  };
   const frame = useRef<HTMLDivElement>(null);
   const lines = useLinesInSight(
     frame,
-    sections.map(({ title, items }) => ({
-      lines: items.length,
-      titleHeight: title ? TITLE_HEIGHT : 0,
-    })),
+    groups.map(({ items }) => ({ lines: items.length, titleHeight: TITLE_HEIGHT })),
     LINE_HEIGHT,
   );
-  const count = sections.reduce((sum, { items }) => sum + items.length, 0);
+  const count = choices.length;
   // Some are offered whatever is typed. What has the name comes before them.
-  const named = sections.flatMap(({ items }) => items).findIndex(namedLike(term));
-  const start = Math.max(0, named);
+  const start = Math.max(0, items.findIndex(namedLike(term)));
   const list = useListboxNavigation(count, `${mode} ${text}`, {
     reveal(index) {
-      const [at, line] = placeOf(index);
+      if (index >= items.length) return;
+      const at = firstOf.findLastIndex((first) => first <= index);
+      const line = index - (firstOf[at] ?? 0);
       lines.reveal(at, line, line === 0 ? lines.sections[at]?.titleHeight : 0);
     },
     start,
@@ -115,8 +112,7 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
   useEffect(() => input.current?.focus(), [mode]);
 
   // The chosen line changes with each letter, too fast for some screen readers.
-  const [at, line] = placeOf(list.index);
-  const { label, tag = "" } = sections[at]?.items[line] ?? searchItem;
+  const { label, tag = "" } = choices[list.index] ?? searchItem;
   const hit = t("desktop.palette.hit", {
     name: [label, tag].filter(Boolean).join(" "),
     number: list.index + 1,
@@ -132,7 +128,7 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (!list.onKeyDown(event)) return;
-    run(sections[at]?.items[line]);
+    run(choices[list.index]);
   };
   const drawItem = (item: PaletteItem, index: number) => (
     <button
@@ -148,7 +144,7 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
       {item.shortcut && <Kbd className="ml-auto">{shortcutText(item.shortcut)}</Kbd>}
     </button>
   );
-  const enter = groups.length === 0 ? "key_search" : mode === "new" ? "key_new" : "key_open";
+  const enter = list.index >= items.length ? "key_search" : mode === "new" ? "key_new" : "key_open";
   return (
     <>
       <DialogTitle className="sr-only">{t("desktop.palette.title")}</DialogTitle>
@@ -176,38 +172,39 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
         />
         <Kbd>esc</Kbd>
       </div>
-      <div
-        ref={frame}
-        onScroll={lines.look}
-        className="relative h-110 max-h-[55vh] overflow-y-auto px-2 pb-1.5"
-      >
+      <div className="flex h-110 max-h-[55vh] flex-col">
         {groups.length === 0 && (
           <div role="status" className="px-4 py-8 text-center">
             <p className="font-medium">{t("desktop.palette.no_results", { query: term })}</p>
             <p className="text-muted-foreground">{t("desktop.palette.no_results_hint")}</p>
           </div>
         )}
-        <div {...list.listProps}>
-          {sections.map((section, at) => {
-            const [first, after] = lines.toDraw(at);
-            const shown = section.items
-              .slice(first, after)
-              .map((item, line) => drawItem(item, (firstOf[at] ?? 0) + first + line));
-            return (
-              // biome-ignore lint/a11y/useSemanticElements: a group of options
-              <div key={section.key} role="group" aria-label={section.title}>
-                {section.title && (
-                  <div
-                    aria-hidden="true"
-                    className="flex h-6 items-end px-2.5 pb-0.5 text-muted-foreground text-xs"
-                  >
-                    {section.title}
+        <div {...list.listProps} className="flex min-h-0 flex-col">
+          {groups.length > 0 && (
+            <div ref={frame} onScroll={lines.look} className="relative overflow-y-auto px-2 pb-1.5">
+              {groups.map((group, at) => {
+                const [first, after] = lines.toDraw(at);
+                const shown = group.items
+                  .slice(first, after)
+                  .map((item, line) => drawItem(item, (firstOf[at] ?? 0) + first + line));
+                return (
+                  // biome-ignore lint/a11y/useSemanticElements: a group of options
+                  <div key={group.key} role="group" aria-label={group.title}>
+                    <div
+                      aria-hidden="true"
+                      className="flex h-6 items-end px-2.5 pb-0.5 text-muted-foreground text-xs"
+                    >
+                      {group.title}
+                    </div>
+                    <div style={lines.holder(at)}>{shown}</div>
                   </div>
-                )}
-                <div style={lines.holder(at)}>{shown}</div>
-              </div>
-            );
-          })}
+                );
+              })}
+            </div>
+          )}
+          {offersSearch && (
+            <div className="shrink-0 px-2 pb-1.5">{drawItem(searchItem, items.length)}</div>
+          )}
         </div>
       </div>
       <div className="flex h-9 items-center gap-4 overflow-hidden border-t px-4 whitespace-nowrap text-muted-foreground text-xs [&>span]:flex [&>span]:items-center [&>span]:gap-1.5">
