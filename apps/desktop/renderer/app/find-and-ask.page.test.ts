@@ -162,6 +162,23 @@ test("Topics are found by their titles, and messages are offered whatever has th
   await expect.element(page.getByText("Moss was here")).toBeVisible();
 });
 
+test("A question typed where somebody is looked for goes along to a new topic, once", async () => {
+  core.answers["conv.prepareSession"] = { convStreamId: "session:moss" };
+  await open();
+  panel("new");
+  const field = page.getByRole("combobox", { name: "Command palette" });
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("What does he want?");
+  await expect.element(option(/^New topic \(Fern\)/)).toHaveAttribute("data-chosen");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() =>
+    expect(core.called("conv.saveDraft")[0]).toMatchObject({ text: "What does he want?" }),
+  );
+  panel("new");
+  await expect.element(field).toHaveValue("");
+  await expect.element(option(/^(?:Moss|Fern)/).first()).toHaveAttribute("data-chosen");
+});
+
 test("Of a thousand names the palette draws those in sight, and keys reach the last", async () => {
   const rows = Array.from({ length: 1000 }, (_, at) => agentRow(`Tree ${at}`));
   core.answers["inbox.open"] = inboxOf([agentRow("Fern"), ...rows]);

@@ -89,13 +89,13 @@ export function usePaletteGroups(
     () => (mode === "new" ? beginnings(facts, handedOff) : destinations(facts, openers, handedOff)),
     [mode, facts, openers, handedOff],
   );
-  return useMemo(
-    () =>
-      groups
-        .map((group) => ({ ...group, items: matching(group, term) }))
-        .filter(({ items }) => items.length > 0),
-    [groups, term],
-  );
+  return useMemo(() => {
+    const found = groups
+      .map((group) => ({ ...group, items: matching(group, term) }))
+      .filter(({ items }) => items.length > 0);
+    const isName = found.some(({ items }) => items.some(namedLike(term)));
+    return mode === "new" && !isName ? [...firstWords(facts, term), ...found] : found;
+  }, [mode, facts, groups, term]);
 }
 
 function matching(
@@ -142,7 +142,7 @@ function useFacts(isSearched: boolean) {
       current,
       canCreateAgent,
       canSeeCredits,
-      startTopic: (agent: WorkspaceAgent) => startSession(agent.id, ""),
+      startTopic: (agent: WorkspaceAgent, words = "") => startSession(agent.id, words),
       openDirect,
       clearName,
     }),
@@ -244,23 +244,41 @@ function creations(
   return canCreateAgent ? [group, agent] : [group];
 }
 
-function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
-  const { t, agents, rows, others, current, startTopic } = facts;
+/** The agent of the conversation in front, then those whom the person wrote to last. */
+function agentsToWriteTo({ agents, rows, current }: Facts): readonly WorkspaceAgent[] {
   const firstRow = (agent: WorkspaceAgent) => {
     if (agent === current) return -1;
     const index = rows.findIndex((row) => row.kind === "session" && row.agent.id === agent.id);
     return index < 0 ? rows.length : index;
   };
-  const topics = agents
+  return agents
     .filter((agent) => agent.can_talk)
-    .toSorted((left, right) => firstRow(left) - firstRow(right))
+    .toSorted((left, right) => firstRow(left) - firstRow(right));
+}
+
+/** Whoever types no name has begun to write. The new topic's message box goes on with that. */
+function firstWords(facts: Facts, words: string): PaletteGroup[] {
+  const { t, startTopic } = facts;
+  const items = agentsToWriteTo(facts)
+    .slice(0, 1)
     .map((agent) => ({
-      key: `new-topic-${agent.id}`,
-      label: agent.name,
-      tag: agent === current ? t("desktop.palette.current") : undefined,
+      key: "first-words",
+      label: t("desktop.palette.new_topic_with", { name: agent.name }),
       lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
-      run: () => startTopic(agent),
+      run: () => startTopic(agent, words),
     }));
+  return items.length > 0 ? [{ key: "words", title: t("settings.chat.new_topic"), items }] : [];
+}
+
+function beginnings(facts: Facts, handedOff: HandOff): PaletteGroup[] {
+  const { t, others, current, startTopic } = facts;
+  const topics = agentsToWriteTo(facts).map((agent) => ({
+    key: `new-topic-${agent.id}`,
+    label: agent.name,
+    tag: agent === current ? t("desktop.palette.current") : undefined,
+    lead: <AgentAvatar name={agent.name} avatar={agent.avatar} size="xs" />,
+    run: () => startTopic(agent),
+  }));
   return [
     { key: "topics", title: t("settings.chat.new_topic"), items: topics },
     {

@@ -34,10 +34,11 @@ export function CommandPalette({ openers, handedOff }: CommandPaletteProps) {
   const mode = useWorkbenchState((state) => state.paletteMode);
   const { setCommandPaletteOpen } = useWorkbenchActions();
   const [text, setText] = useState("");
-  const [lastMode, setLastMode] = useState(mode);
-  if (lastMode !== mode) {
-    setLastMode(mode);
-    setText("");
+  const [last, setLast] = useState({ open, mode });
+  if (last.open !== open || last.mode !== mode) {
+    setLast({ open, mode });
+    // Whom somebody wrote to last time says nothing of the next.
+    if (last.mode !== mode || (mode === "new" && open)) setText("");
   }
   const finalFocus = useDialogFocusReturn(open, handedOff);
   return (
