@@ -16,6 +16,8 @@ interface ConfirmDialogProps {
   readonly onOpenChange: (open: boolean) => void;
   readonly title: string;
   readonly body: string;
+  /** What it is about, by the name that people know, where the words around it don't say that. */
+  readonly subject?: string | undefined;
   readonly cancelLabel: string;
   readonly confirmLabel: string;
   readonly destructive?: boolean;
@@ -30,6 +32,7 @@ export function ConfirmDialog({
   onOpenChange,
   title,
   body,
+  subject,
   cancelLabel,
   confirmLabel,
   destructive = true,
@@ -38,6 +41,7 @@ export function ConfirmDialog({
 }: ConfirmDialogProps) {
   const [busy, setBusy] = useState(false);
   const bodyId = useId();
+  const subjectId = useId();
   const question = useRef<HTMLDivElement>(null);
   const confirm = async () => {
     setBusy(true);
@@ -56,6 +60,14 @@ export function ConfirmDialog({
           <DialogTitle>{title}</DialogTitle>
           <DialogDescription id={bodyId}>{body}</DialogDescription>
         </DialogHeader>
+        {subject && (
+          <div
+            id={subjectId}
+            className="truncate rounded-lg border bg-muted/60 px-3 py-2 font-medium"
+          >
+            {subject}
+          </div>
+        )}
         {children}
         <DialogFooter>
           <Button variant="outline" disabled={busy} onClick={() => onOpenChange(false)}>
@@ -64,7 +76,7 @@ export function ConfirmDialog({
           <Button
             variant={destructive ? "destructive" : "default"}
             // Not every screen reader tells what a dialog says besides its title.
-            aria-describedby={bodyId}
+            aria-describedby={`${bodyId} ${subjectId}`}
             loading={busy}
             onClick={() => void confirm()}
           >

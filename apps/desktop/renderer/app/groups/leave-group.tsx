@@ -44,6 +44,7 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
     if (result.ok) forget();
     return result;
   };
+  const filesGo = <p className="text-muted-foreground">{t("desktop.conversation.files_go")}</p>;
   return (
     <DialogFooter>
       {membership && (
@@ -65,10 +66,13 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
         onOpenChange={setIsAsking}
         title={t("settings.chat.group_delete")}
         body={t("settings.chat.group_delete_confirm")}
+        subject={group.name}
         cancelLabel={t("settings.chat.group_cancel")}
         confirmLabel={t("settings.chat.group_delete")}
         onConfirm={remove}
-      />
+      >
+        {filesGo}
+      </ConfirmDialog>
       <ConfirmDialog
         open={isLeavingLast}
         onOpenChange={setIsLeavingLast}
@@ -77,7 +81,9 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
         cancelLabel={t("settings.chat.group_cancel")}
         confirmLabel={t("settings.chat.group_delete")}
         onConfirm={remove}
-      />
+      >
+        {filesGo}
+      </ConfirmDialog>
     </DialogFooter>
   );
 }

@@ -106,7 +106,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
       <div className="border-t">
         <TaskRuns taskId={job.id} agentId={job.agent_id} />
       </div>
-      <DeleteTaskDialog open={asked} onOpenChange={setAsked} onDelete={remove} />
+      <DeleteTaskDialog task={job} open={asked} onOpenChange={setAsked} onDelete={remove} />
     </li>
   );
 }

@@ -52,13 +52,14 @@ export function RunStatusPill({ status, title }: RunStatusPillProps) {
 }
 
 interface DeleteTaskDialogProps {
+  readonly task: ScheduledTask;
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
   /** Answers whether it is gone. */
   readonly onDelete: () => Promise<boolean>;
 }
 
-export function DeleteTaskDialog({ open, onOpenChange, onDelete }: DeleteTaskDialogProps) {
+export function DeleteTaskDialog({ task, open, onOpenChange, onDelete }: DeleteTaskDialogProps) {
   const text = useNamespacedT("settings.scheduled");
   return (
     <ConfirmDialog
@@ -66,6 +67,7 @@ export function DeleteTaskDialog({ open, onOpenChange, onDelete }: DeleteTaskDia
       onOpenChange={onOpenChange}
       title={text("delete_title")}
       body={text("delete_body")}
+      subject={titleOf(task)}
       cancelLabel={text("cancel")}
       confirmLabel={text("delete")}
       onConfirm={onDelete}

@@ -73,7 +73,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
           </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
-      <DeleteTaskDialog open={asked} onOpenChange={setAsked} onDelete={remove} />
+      <DeleteTaskDialog task={job} open={asked} onOpenChange={setAsked} onDelete={remove} />
     </li>
   );
 }

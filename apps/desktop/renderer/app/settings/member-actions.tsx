@@ -1,5 +1,6 @@
 // Changes to who belongs to a workspace that are asked about first.
 
+import type { WorkspaceInvite } from "@orvane/protocol/records/members";
 import type { Role, WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
@@ -11,7 +12,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 
 export type MemberAction =
   | { readonly kind: "transfer" | "remove"; readonly userId: string; readonly name: string }
-  | { readonly kind: "revoke"; readonly inviteId: string }
+  | { readonly kind: "revoke"; readonly invite: WorkspaceInvite }
   /** Both are about the person who asks. */
   | { readonly kind: "leave" | "demote" };
 
@@ -43,7 +44,7 @@ export function useMemberActions(workspace: WorkspaceRecord) {
       case "transfer":
         return changeRole(action.userId, "owner");
       case "revoke":
-        return invites.execute({ id, inviteId: action.inviteId });
+        return invites.execute({ id, inviteId: action.invite.id });
       case "remove":
         return members.execute({ id, userId: action.userId });
       case "demote":
@@ -103,6 +104,7 @@ export function MemberActionDialog({
       onOpenChange={(open) => !open && onClose()}
       title={text("title")}
       body={hasLinks ? t("workspace.confirm.remove_links_body", { name }) : text("body")}
+      subject={last.kind === "revoke" && last.invite.code ? `/join/${last.invite.code}` : undefined}
       cancelLabel={t("workspace.confirm.cancel")}
       confirmLabel={text("action")}
       destructive={last.kind !== "revoke"}

@@ -1,3 +1,4 @@
+import type { OrphanedTask } from "@orvane/protocol/records/scheduled-tasks";
 import { useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -21,11 +22,16 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
   );
   const text = useTextsFrom("settings.scheduled.orphaned_");
   const scheduleText = useScheduleText();
-  const [asked, setAsked] = useState<string | null>(null);
+  const [isAsking, setIsAsking] = useState(false);
+  const [asked, setAsked] = useState<OrphanedTask>();
   const tasks = data?.tasks ?? [];
   if (!isAdmin || tasks.length === 0) return null;
 
-  const remove = () => execute({ id: asked ?? "", workspaceId });
+  const ask = (task: OrphanedTask) => {
+    setAsked(task);
+    setIsAsking(true);
+  };
+  const remove = () => execute({ id: asked?.id ?? "", workspaceId });
   return (
     <section>
       <h3 className="font-medium">{text("title")}</h3>
@@ -38,7 +44,7 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
                 <b className="font-medium">{task.agent_callsign}</b>
                 {` · ${text("owner", { name: task.owner_name ?? text("owner_unknown") })} · ${scheduleText(task)}`}
               </span>
-              <Button size="sm" variant="outline" onClick={() => setAsked(task.id)}>
+              <Button size="sm" variant="outline" onClick={() => ask(task)}>
                 {text("delete")}
               </Button>
             </div>
@@ -49,10 +55,11 @@ export function OrphanedTasks({ isAdmin }: { readonly isAdmin: boolean }) {
         ))}
       </ul>
       <ConfirmDialog
-        open={asked !== null}
-        onOpenChange={(open) => !open && setAsked(null)}
+        open={isAsking}
+        onOpenChange={setIsAsking}
         title={text("delete_title")}
         body={text("delete_body")}
+        subject={asked?.prompt}
         cancelLabel={text("delete_cancel")}
         confirmLabel={text("delete")}
         onConfirm={remove}

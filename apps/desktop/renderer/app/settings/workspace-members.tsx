@@ -113,7 +113,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
           joins={joins ?? []}
           members={rows ?? []}
           busy={busy}
-          onRevoke={(inviteId) => setAction({ kind: "revoke", inviteId })}
+          onRevoke={(invite) => setAction({ kind: "revoke", invite })}
         />
       )}
       <MemberActionDialog
@@ -226,7 +226,7 @@ interface InviteLinksProps {
   readonly joins: readonly InviteJoin[];
   readonly members: readonly MemberRecord[];
   readonly busy: boolean;
-  readonly onRevoke: (inviteId: string) => void;
+  readonly onRevoke: (invite: WorkspaceInvite) => void;
 }
 
 function InviteLinks({ workspaceId, joins, members, busy, onRevoke }: InviteLinksProps) {
@@ -263,7 +263,7 @@ function InviteLinks({ workspaceId, joins, members, busy, onRevoke }: InviteLink
             invite={invite}
             joined={namesOf(invite.id)}
             busy={busy}
-            onRevoke={() => onRevoke(invite.id)}
+            onRevoke={() => onRevoke(invite)}
           />
         ))}
       </ul>

@@ -39,11 +39,12 @@ export function DeleteSessionDialog({
       onOpenChange={onOpenChange}
       title={t("settings.threads.delete_title")}
       body={t("settings.threads.delete_body")}
+      subject={title}
       cancelLabel={t("settings.threads.delete_cancel")}
       confirmLabel={t("settings.threads.delete_confirm")}
       onConfirm={remove}
     >
-      <div className="truncate rounded-lg border bg-muted/60 px-3 py-2 font-medium">{title}</div>
+      <p className="text-muted-foreground">{t("desktop.conversation.files_go")}</p>
     </ConfirmDialog>
   );
 }

@@ -99,6 +99,8 @@ export const desktopEnglish = {
   "desktop.conversation.empty_hint": "Type a message, drop in files or use voice input.",
   "desktop.conversation.empty_hint_typed": "Type a message or drop in files.",
   "desktop.conversation.empty_title": "Start a conversation with {name}",
+  "desktop.conversation.files_go":
+    "The files in it are deleted, too. Save what you still need first.",
   "desktop.conversation.render_failed": "This conversation ran into a problem.",
   "desktop.conversation.search_placeholder": "Search this conversation",
   "desktop.conversation.select": "Select a conversation",

@@ -101,6 +101,8 @@ export const spanish: DesktopTranslation = {
   "desktop.conversation.empty_hint": "Escribe un mensaje, suelta archivos o usa la voz.",
   "desktop.conversation.empty_hint_typed": "Escribe un mensaje o suelta archivos.",
   "desktop.conversation.empty_title": "Empieza una conversación con {name}",
+  "desktop.conversation.files_go":
+    "También se eliminan sus archivos. Guarda antes los que aún necesites.",
   "desktop.conversation.render_failed": "Esta conversación tuvo un problema.",
   "desktop.conversation.search_placeholder": "Buscar en esta conversación",
   "desktop.conversation.select": "Selecciona una conversación",

@@ -103,6 +103,7 @@ export const japanese: DesktopTranslation = {
   "desktop.conversation.empty_hint_typed":
     "メッセージを入力するか、ファイルをドロップしてください。",
   "desktop.conversation.empty_title": "{name} と会話を始める",
+  "desktop.conversation.files_go": "中のファイルも削除されます。必要なものは先に保存してください。",
   "desktop.conversation.render_failed": "この会話で問題が発生しました。",
   "desktop.conversation.search_placeholder": "この会話を検索",
   "desktop.conversation.select": "会話を選択してください",

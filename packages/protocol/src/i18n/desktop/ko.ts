@@ -96,6 +96,7 @@ export const korean: DesktopTranslation = {
     "메시지를 입력하거나 파일을 끌어다 놓거나 음성 입력을 사용하세요.",
   "desktop.conversation.empty_hint_typed": "메시지를 입력하거나 파일을 끌어다 놓으세요.",
   "desktop.conversation.empty_title": "{name}와(과) 대화 시작",
+  "desktop.conversation.files_go": "안에 있는 파일도 삭제돼요. 필요한 파일은 먼저 저장하세요.",
   "desktop.conversation.render_failed": "이 대화에 문제가 생겼어요.",
   "desktop.conversation.search_placeholder": "이 대화 검색",
   "desktop.conversation.select": "대화를 선택하세요",

@@ -103,6 +103,8 @@ export const portuguese: DesktopTranslation = {
     "Digite uma mensagem, solte arquivos ou use a entrada por voz.",
   "desktop.conversation.empty_hint_typed": "Digite uma mensagem ou solte arquivos.",
   "desktop.conversation.empty_title": "Comece uma conversa com {name}",
+  "desktop.conversation.files_go":
+    "Os arquivos também são eliminados. Antes, salve os que você ainda for usar.",
   "desktop.conversation.render_failed": "Esta conversa teve um problema.",
   "desktop.conversation.search_placeholder": "Pesquisar nesta conversa",
   "desktop.conversation.select": "Selecione uma conversa",

@@ -91,6 +91,7 @@ export const thai: DesktopTranslation = {
   "desktop.conversation.empty_hint": "พิมพ์ข้อความ วางไฟล์ หรือใช้เสียง",
   "desktop.conversation.empty_hint_typed": "พิมพ์ข้อความหรือวางไฟล์",
   "desktop.conversation.empty_title": "เริ่มการสนทนากับ {name}",
+  "desktop.conversation.files_go": "ไฟล์ในนั้นจะถูกลบด้วย บันทึกไฟล์ที่ยังต้องใช้ไว้ก่อน",
   "desktop.conversation.render_failed": "การสนทนานี้เกิดปัญหา",
   "desktop.conversation.search_placeholder": "ค้นหาในการสนทนานี้",
   "desktop.conversation.select": "เลือกการสนทนา",

@@ -88,6 +88,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.conversation.empty_hint": "输入消息、拖入文件或使用语音输入。",
   "desktop.conversation.empty_hint_typed": "输入消息或拖入文件。",
   "desktop.conversation.empty_title": "与 {name} 开始对话",
+  "desktop.conversation.files_go": "其中的文件也会删除。请先保存仍需要的文件。",
   "desktop.conversation.render_failed": "此对话出现问题。",
   "desktop.conversation.search_placeholder": "搜索此对话",
   "desktop.conversation.select": "选择一个对话",

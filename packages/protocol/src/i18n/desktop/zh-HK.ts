@@ -89,6 +89,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.conversation.empty_hint": "輸入訊息、拖入檔案或使用語音輸入。",
   "desktop.conversation.empty_hint_typed": "輸入訊息或拖入檔案。",
   "desktop.conversation.empty_title": "與 {name} 開始對話",
+  "desktop.conversation.files_go": "其中的檔案也會刪除。請先儲存仍需要的檔案。",
   "desktop.conversation.render_failed": "此對話出現問題。",
   "desktop.conversation.search_placeholder": "搜尋此對話",
   "desktop.conversation.select": "選擇一個對話",
