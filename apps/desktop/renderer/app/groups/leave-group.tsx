@@ -26,7 +26,7 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
   const leaving = useCoreCommand("DELETE /api/app/groups/{id}/members/{memberId}", failed);
   const deleting = useCoreCommand("DELETE /api/app/groups/{id}", failed);
   const [isAsking, setIsAsking] = useState(false);
-  const [isLeavingLast, setIsLeavingLast] = useState(false);
+  const [isLeaving, setIsLeaving] = useState(false);
   const isLast = members.filter(({ kind }) => kind !== "agent").length === 1;
   const own = members.find(({ kind, id }) => kind !== "agent" && id === viewer?.user_id);
   const membership = visibility === "private" ? own?.member_id : undefined;
@@ -35,9 +35,10 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
     onClose();
     workbench.leave(`group:${group.id}`, { workspaceId, page: null });
   };
-  const leave = async (memberId: string) => {
-    if (leaving.pending) return;
-    if ((await leaving.execute({ id: group.id, memberId, workspaceId })).ok) forget();
+  const leave = async () => {
+    const result = await leaving.execute({ id: group.id, memberId: membership ?? "", workspaceId });
+    if (result.ok) forget();
+    return result;
   };
   const remove = async () => {
     const result = await deleting.execute({ id: group.id, workspaceId });
@@ -48,11 +49,7 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
   return (
     <DialogFooter>
       {membership && (
-        <Button
-          variant="outline"
-          loading={leaving.pending}
-          onClick={() => (isLast ? setIsLeavingLast(true) : void leave(membership))}
-        >
+        <Button variant="outline" onClick={() => setIsLeaving(true)}>
           {t("settings.chat.group_leave")}
         </Button>
       )}
@@ -74,15 +71,15 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
         {filesGo}
       </ConfirmDialog>
       <ConfirmDialog
-        open={isLeavingLast}
-        onOpenChange={setIsLeavingLast}
-        title={t("desktop.group.last_title", { name: group.name })}
-        body={t("desktop.group.last_body")}
+        open={isLeaving}
+        onOpenChange={setIsLeaving}
+        title={t(`desktop.group.${isLast ? "last" : "leave"}_title`, { name: group.name })}
+        body={t(`desktop.group.${isLast ? "last" : "leave"}_body`)}
         cancelLabel={t("settings.chat.group_cancel")}
-        confirmLabel={t("settings.chat.group_delete")}
-        onConfirm={remove}
+        confirmLabel={t(`settings.chat.group_${isLast ? "delete" : "leave"}`)}
+        onConfirm={isLast ? remove : leave}
       >
-        {filesGo}
+        {isLast && filesGo}
       </ConfirmDialog>
     </DialogFooter>
   );

@@ -458,6 +458,27 @@ test("Nobody is offered to be added whom a colleague has added meanwhile", async
   await expect.element(dialog.getByRole("button", { name: /^Add \d/ })).not.toBeInTheDocument();
 });
 
+test("Whoever leaves a private group is asked first, and told what comes of it", async () => {
+  const gone = () => core.called("api.request").filter(({ method }) => method === "DELETE");
+  await page.getByRole("button", { name: "Group settings" }).click();
+  await page.getByRole("button", { name: "Leave" }).click();
+  const last = page.getByRole("dialog", { name: "Delete “Harvest”?" });
+  await last.getByRole("button", { name: "Cancel" }).click();
+  const ben = { kind: "user", id: "u2", member_id: "p4", name: "Ben", avatar: null } as const;
+  const changed: GroupMeta = { ...meta, members: [...meta.members, ben] };
+  core.answers["conv.open"] = { ...groupSnapshot([]), meta: changed };
+  core.emit("conv:group:harvest", "conversation_changed");
+  await expect.element(page.getByRole("button", { name: "Members 4" })).toBeVisible();
+  await page.getByRole("button", { name: "Leave" }).click();
+  const question = page.getByRole("dialog", { name: "Leave “Harvest”?" });
+  await expect.element(question).toHaveTextContent("has to add you");
+  expect(gone()).toEqual([]);
+  await question.getByRole("button", { name: "Leave" }).click();
+  await vi.waitFor(() =>
+    expect(gone()).toMatchObject([{ path: "/api/app/groups/harvest/members/p1" }]),
+  );
+});
+
 test("Settings go with their group, and don't come up again with the next one", async () => {
   const group = core.answers["conv.open"];
   const change = () => core.emit("conv:group:harvest", "conversation_changed");

@@ -155,6 +155,9 @@ export const desktopEnglish = {
   "desktop.group.last_body":
     "You're the last person in this group. If you leave, nobody can open it, so it will be deleted with all its messages.",
   "desktop.group.last_title": "Delete “{name}”?",
+  "desktop.group.leave_body":
+    "You can no longer read it. To come back, somebody in it has to add you.",
+  "desktop.group.leave_title": "Leave “{name}”?",
   "desktop.host_confirm.cancel": "Cancel",
   "desktop.host_confirm.computer_use": "Also allow computer use",
   "desktop.host_confirm.confirm": "Confirm",

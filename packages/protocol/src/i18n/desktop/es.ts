@@ -161,6 +161,9 @@ export const spanish: DesktopTranslation = {
   "desktop.group.last_body":
     "Eres la última persona de este grupo. Si te vas, nadie podrá abrirlo, así que se eliminará con todos sus mensajes.",
   "desktop.group.last_title": "¿Eliminar «{name}»?",
+  "desktop.group.leave_body":
+    "Ya no podrás leerlo. Para volver, alguien del grupo tiene que añadirte.",
+  "desktop.group.leave_title": "¿Salir de «{name}»?",
   "desktop.host_confirm.cancel": "Cancelar",
   "desktop.host_confirm.computer_use": "Permitir también el uso del equipo",
   "desktop.host_confirm.confirm": "Confirmar",

@@ -161,6 +161,9 @@ export const japanese: DesktopTranslation = {
   "desktop.group.last_body":
     "このグループに残っているのはあなただけです。退出すると誰も開けなくなるため、すべてのメッセージとともに削除されます。",
   "desktop.group.last_title": "「{name}」を削除しますか？",
+  "desktop.group.leave_body":
+    "このグループを読めなくなります。戻るには、グループの誰かに追加してもらう必要があります。",
+  "desktop.group.leave_title": "「{name}」から退出しますか？",
   "desktop.host_confirm.cancel": "キャンセル",
   "desktop.host_confirm.computer_use": "コンピューターの操作も許可",
   "desktop.host_confirm.confirm": "確認",

@@ -152,6 +152,9 @@ export const korean: DesktopTranslation = {
   "desktop.group.last_body":
     "이 그룹에 남은 사람은 나뿐이에요. 나가면 아무도 열 수 없으므로 모든 메시지와 함께 삭제돼요.",
   "desktop.group.last_title": "“{name}”을(를) 삭제할까요?",
+  "desktop.group.leave_body":
+    "더 이상 이 그룹을 읽을 수 없어요. 다시 들어오려면 그룹에 있는 누군가가 나를 추가해야 해요.",
+  "desktop.group.leave_title": "“{name}”에서 나갈까요?",
   "desktop.host_confirm.cancel": "취소",
   "desktop.host_confirm.computer_use": "컴퓨터 사용도 허용",
   "desktop.host_confirm.confirm": "확인",

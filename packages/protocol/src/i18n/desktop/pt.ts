@@ -162,6 +162,9 @@ export const portuguese: DesktopTranslation = {
   "desktop.group.last_body":
     "Você é a última pessoa deste grupo. Se sair, ninguém poderá abri-lo; por isso, ele será eliminado com todas as mensagens.",
   "desktop.group.last_title": "Eliminar “{name}”?",
+  "desktop.group.leave_body":
+    "Você não poderá mais ler este grupo. Para voltar, alguém do grupo precisa adicionar você.",
+  "desktop.group.leave_title": "Sair de “{name}”?",
   "desktop.host_confirm.cancel": "Cancelar",
   "desktop.host_confirm.computer_use": "Permitir também o uso do computador",
   "desktop.host_confirm.confirm": "Confirmar",

@@ -141,6 +141,8 @@ export const thai: DesktopTranslation = {
   "desktop.group.last_body":
     "คุณเป็นคนสุดท้ายในกลุ่มนี้ หากคุณออก จะไม่มีใครเปิดกลุ่มได้ กลุ่มจึงจะถูกลบพร้อมข้อความทั้งหมด",
   "desktop.group.last_title": "ลบ “{name}” ใช่ไหม",
+  "desktop.group.leave_body": "คุณจะอ่านกลุ่มนี้ไม่ได้อีก หากจะกลับเข้ามาต้องมีคนในกลุ่มเพิ่มคุณ",
+  "desktop.group.leave_title": "ออกจาก “{name}” ใช่ไหม",
   "desktop.host_confirm.cancel": "ยกเลิก",
   "desktop.host_confirm.computer_use": "อนุญาตให้ใช้คอมพิวเตอร์ด้วย",
   "desktop.host_confirm.confirm": "ยืนยัน",

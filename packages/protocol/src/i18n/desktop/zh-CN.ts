@@ -139,6 +139,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.group.last_body":
     "你是此群聊的最后一位成员。你离开后没有人能打开它，因此该群聊及其所有消息将被删除。",
   "desktop.group.last_title": "删除「{name}」？",
+  "desktop.group.leave_body": "你将无法再阅读此群聊。要重新加入，需要其中的成员添加你。",
+  "desktop.group.leave_title": "离开「{name}」？",
   "desktop.host_confirm.cancel": "取消",
   "desktop.host_confirm.computer_use": "同时允许操作电脑",
   "desktop.host_confirm.confirm": "确认",

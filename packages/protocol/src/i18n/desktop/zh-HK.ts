@@ -140,6 +140,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.group.last_body":
     "你是此群組的最後一位成員。你離開後沒有人能開啟它，因此該群組及其所有訊息將被刪除。",
   "desktop.group.last_title": "刪除「{name}」？",
+  "desktop.group.leave_body": "你將無法再閱讀此群組。要重新加入，需要其中的成員將你加入。",
+  "desktop.group.leave_title": "離開「{name}」？",
   "desktop.host_confirm.cancel": "取消",
   "desktop.host_confirm.computer_use": "同時允許操作電腦",
   "desktop.host_confirm.confirm": "確認",
