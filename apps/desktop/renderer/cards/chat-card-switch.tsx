@@ -3,6 +3,7 @@
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import type { ReactElement } from "react";
 import type { LinkNavigation } from "../prose/prose-context.ts";
+import { CardId } from "./actions/card-frame.tsx";
 import { ComputerApprovalCard } from "./computer/approval-card.tsx";
 import { BrowserSetupStatus, ComputerSetupCard } from "./computer/setup-cards.tsx";
 import { ConnectorApprovalCard } from "./connectors/approval-card.tsx";
@@ -21,6 +22,12 @@ export type CardNotice = Extract<
 export const isCardNotice = (block: NoticeBlock): block is CardNotice =>
   "approval" in block || "request" in block;
 
+/** Names the card in the page. */
+export const cardIdOf = (block: CardNotice): string => {
+  const asked = "approval" in block ? block.approval : block.request;
+  return `card-${"id" in asked ? asked.id : asked.kind}`;
+};
+
 interface ChatCardSwitchProps {
   readonly block: CardNotice;
   readonly workspaceId: string;
@@ -28,7 +35,15 @@ interface ChatCardSwitchProps {
   readonly onOpenFile?: OpenFile | undefined;
 }
 
-export function ChatCardSwitch({
+export function ChatCardSwitch(props: ChatCardSwitchProps): ReactElement {
+  return (
+    <CardId value={cardIdOf(props.block)}>
+      <CardOf {...props} />
+    </CardId>
+  );
+}
+
+function CardOf({
   block,
   workspaceId,
   onNavigateLink,

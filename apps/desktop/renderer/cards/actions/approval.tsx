@@ -20,6 +20,7 @@ import {
   outcomeOf,
   useCardActions,
   useCardDetailsId,
+  useEndAloud,
   Waiting,
 } from "./card-frame.tsx";
 
@@ -101,6 +102,8 @@ export function ApprovalState({
   decisions,
   afterwards,
 }: ApprovalStateProps) {
+  const end = outcome && outcomeText(outcome);
+  useEndAloud(data !== undefined && !outcome, end);
   if (!data) return isError ? <p className="text-muted-foreground">{unavailable}</p> : <Waiting />;
   return (
     <>
@@ -108,9 +111,9 @@ export function ApprovalState({
       {data.status === "pending" && decisions}
       {data.status === "running" &&
         (typeof running === "string" ? <Waiting text={running} /> : running)}
-      {outcome && (
+      {end && (
         <div className="flex flex-wrap items-center gap-3">
-          <OutcomeLine outcome={outcome} text={outcomeText(outcome)} />
+          <OutcomeLine outcome={outcome} text={end} />
           {afterwards}
         </div>
       )}

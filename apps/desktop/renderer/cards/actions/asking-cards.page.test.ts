@@ -65,14 +65,14 @@ test("A change to a file can be judged, and a yes that fails can be given again"
   await expect.element(button("View changes")).toBeVisible();
 });
 
-test("Who listens hears once what a yes is for, and at each button how far it reaches", async () => {
+test("Who listens hears what a yes is for, how far it reaches, and what came of it", async () => {
   const input = { path: "/home/ann/notes/list.ts", old_text: "a\nb", new_text: "a\nc" };
   ask(
     { key: "computer_approval", approval: { id: "heard", tool: "edit", computer: "Oak" } },
-    () => ({
+    ({ method }) => ({
       tool: "edit",
       computer_name: "Oak",
-      status: "pending",
+      status: method === "GET" ? "pending" : "failed",
       input,
     }),
   );
@@ -86,6 +86,11 @@ test("Who listens hears once what a yes is for, and at each button how far it re
     .element(button("Allow for this conversation"))
     .toHaveAccessibleDescription(/^“Allow for this conversation” lets the agent/);
   await expect.element(button("Decline")).toHaveAccessibleDescription("");
+  const message = () => page.getByRole("row").first().element();
+  expect(message()).toHaveAccessibleName(/: Edit “list.ts” on Oak\?/);
+  await button("Allow once").click();
+  await vi.waitFor(() => expect(told()).toMatch(/Edit “list.ts” on Oak\? It didn't complete/));
+  expect(message()).toHaveAccessibleName(/Edit “list.ts” on Oak\?.* It didn't complete/);
 });
 
 test("A path with a Hebrew name is copied as it is written", async () => {

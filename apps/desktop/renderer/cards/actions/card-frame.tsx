@@ -28,10 +28,14 @@ interface CardFrameProps {
   readonly children?: ReactNode;
 }
 
-const DetailsId = createContext<string | undefined>(undefined);
+/** The parts of a card have names in the page that begin with this one. A message gives it to its own. */
+export const CardId = createContext<string | undefined>(undefined);
+
+/** The parts that tell what a card asks, and how that ended. */
+export const wordsOfCard = (cardId: string) => `${cardId}-words ${cardId}-end`;
 
 /** The rest of what a card asks about. The first button that says yes to it names it, too. */
-export const useCardDetailsId = () => useContext(DetailsId);
+export const useCardDetailsId = () => `${useContext(CardId)}-details`;
 
 export function CardDetails({ children }: { readonly children: ReactNode }) {
   return (
@@ -62,6 +66,33 @@ function useAskedAloud(asks: CardFrameProps["asks"]) {
   return words;
 }
 
+/** Whoever listens hears how a question ended that was open here, and which one it was. */
+export function useEndAloud(isOpen: boolean, end: string | undefined): void {
+  const id = useContext(CardId);
+  const wasOpen = useRef(false);
+  useEffect(() => {
+    if (isOpen) wasOpen.current = true;
+    if (isOpen || !end || !wasOpen.current) return undefined;
+    wasOpen.current = false;
+    const question = document.getElementById(`${id}-words`)?.querySelector("h2")?.textContent;
+    return say([question, end].filter(Boolean).join(" "));
+  }, [id, isOpen, end]);
+}
+
+interface CardEndProps {
+  readonly className: string;
+  readonly children: ReactNode;
+}
+
+/** How a question ended, which its message tells, too. */
+export function CardEnd({ className, children }: CardEndProps) {
+  return (
+    <p id={`${useContext(CardId)}-end`} className={className}>
+      {children}
+    </p>
+  );
+}
+
 function copyAsWritten(event: ClipboardEvent): void {
   const selected = String(getSelection());
   const text = withoutIsolation(selected);
@@ -71,7 +102,8 @@ function copyAsWritten(event: ClipboardEvent): void {
 }
 
 export function CardFrame({ icon, title, hint, asks, children }: CardFrameProps) {
-  const id = useId();
+  const ownId = useId();
+  const id = useContext(CardId) ?? ownId;
   const words = useAskedAloud(asks);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset belongs to a form
@@ -95,7 +127,7 @@ export function CardFrame({ icon, title, hint, asks, children }: CardFrameProps)
           <h2 className="font-medium text-sm">{title}</h2>
           {typeof hint === "string" ? <p className="text-muted-foreground">{hint}</p> : hint}
         </div>
-        <DetailsId value={`${id}-details`}>{children}</DetailsId>
+        <CardId value={id}>{children}</CardId>
       </div>
     </div>
   );
@@ -134,10 +166,10 @@ export function OutcomeLine({
 }) {
   const Icon = outcome === "done" ? Check : outcome === "stopped" ? CircleStop : X;
   return (
-    <p className={mergeClassNames("flex items-center gap-1.5", outcomeTones[outcome])}>
+    <CardEnd className={mergeClassNames("flex items-center gap-1.5", outcomeTones[outcome])}>
       {outcome !== "expired" && <Icon className="size-4 shrink-0" />}
       {text}
-    </p>
+    </CardEnd>
   );
 }
 

@@ -10,7 +10,7 @@ import { Spinner } from "../../design/message-status.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { type NamespacedText, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
-import { CardFrame, useCardActions } from "../actions/card-frame.tsx";
+import { CardEnd, CardFrame, useCardActions, useEndAloud } from "../actions/card-frame.tsx";
 import { showControls } from "../visible-controls.ts";
 import { CONNECTORS_TOPIC, useConnectorErrorText } from "./error-text.ts";
 import { ConnectorLogo } from "./logo.tsx";
@@ -76,14 +76,18 @@ export function ConnectorRequestCard({
   );
   const cancel = button(text("cancel"), act("cancel"), "cancel");
 
+  const isOpen = status === "requested" || status === "pending";
+  const isGiven = status === "connected" || status === "granted";
+  const end = isGiven ? text(status, { title: request.title }) : isOpen ? undefined : words.outcome;
+  useEndAloud(data !== undefined && isOpen, end);
   const body = () => {
     switch (status) {
       case "connected":
       case "granted":
         return (
-          <p className="flex items-center gap-1.5 text-success">
-            <Check className="size-4 shrink-0" /> {text(status, { title: request.title })}
-          </p>
+          <CardEnd className="flex items-center gap-1.5 text-success">
+            <Check className="size-4 shrink-0" /> {end}
+          </CardEnd>
         );
       case "pending":
         return (
@@ -103,7 +107,7 @@ export function ConnectorRequestCard({
       case "error":
         return (
           <>
-            <p className="text-muted-foreground">{words.outcome}</p>
+            <CardEnd className="text-muted-foreground">{end}</CardEnd>
             {!words.isFinal && (
               <>
                 {words.placeHint && <p className="text-muted-foreground">{words.placeHint}</p>}

@@ -1,3 +1,4 @@
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -9,6 +10,18 @@ export function useNoticeText(): (block: MessageBlock) => string {
   return (block) => {
     if (block.type === "text" && block.billingNotice)
       return t(`settings.threads.billing_notice.${block.billingNotice}`);
+    // The agent may call its work done all the same.
+    if (block.type === "steps")
+      return block.items
+        .flatMap(({ status, text, plain }) =>
+          status === "failed" || status === "stopped"
+            ? t("desktop.message.row", {
+                name: t(`desktop.conversation.step_${status}`),
+                text: plain ? text : stripPreviewMarkup(text),
+              })
+            : [],
+        )
+        .join("\n");
     if (block.type !== "notice") return "";
     switch (block.key) {
       case "turn_error":

@@ -42,3 +42,14 @@ test("What a first question took the place of comes back by undo", async () => {
   await userEvent.keyboard("{Control>}z{/Control}");
   await expect.element(composer).toHaveValue("Dear Fern");
 });
+
+test("Who listens hears of a step that failed, whatever the agent says", async () => {
+  const items = [
+    { status: "done", text: "Look" },
+    { status: "failed", text: "Run `make`" },
+  ] as const;
+  await show(snapshot([{ ...hello, blocks: [{ type: "steps", items }, ...hello.blocks] }]));
+  await expect
+    .element(page.getByRole("row").first())
+    .toHaveAccessibleName(/Hello there\s+Failed: Run make$/);
+});

@@ -48,14 +48,16 @@ export function useMessageRowLabel(): (
   const { t } = useI18n();
   return (name, { words, files, cards, notices = [] }) => {
     const named = files.map((file) => t("desktop.message.file", { name: file }));
-    const say = (...parts: readonly string[]) => {
-      const text = [...parts, ...notices].filter(Boolean).join("\n");
-      return name ? t("desktop.message.row", { name, text }) : text;
-    };
+    const join = (...parts: readonly string[]) => [...parts, ...notices].filter(Boolean).join("\n");
+    const say = (text: string) => (name ? t("desktop.message.row", { name, text }) : text);
     const shortCards = cards.map((card) => lineBeginning(stripPreviewMarkup(card), LONGEST_CARD));
     return {
-      label: say(beginningOf(stripPreviewMarkup(words)), ...named, ...shortCards),
-      spoken: () => say(wholeText(words), ...named, ...cards),
+      label: say(join(beginningOf(stripPreviewMarkup(words)), ...named, ...shortCards)),
+      spoken() {
+        const text = join(wholeText(words), ...named, ...cards);
+        // A card on which something is asked speaks for itself.
+        return text && say(text);
+      },
     };
   };
 }

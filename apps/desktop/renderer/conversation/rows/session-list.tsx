@@ -3,6 +3,8 @@
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
+import { wordsOfCard } from "../../cards/actions/card-frame.tsx";
+import { cardIdOf, isCardNotice } from "../../cards/chat-card-switch.tsx";
 import { useLatest } from "../../data/latest.ts";
 import { useAgentsById } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -105,8 +107,12 @@ export function SessionMessageList({
     const name = message.authorName === "You" ? null : message.authorName;
     const { onToggleReaction } = rows;
     const { label, spoken } = rowLabel(name, contentsOf(message));
+    const cards = message.blocks.flatMap((block) =>
+      block.type === "notice" && isCardNotice(block) ? wordsOfCard(cardIdOf(block)) : [],
+    );
     return {
       label,
+      ...(cards.length > 0 && { labelledBy: cards.join(" ") }),
       spoken: message.author === "human" ? undefined : spoken,
       text,
       isByAgent: message.author === "agent",

@@ -191,6 +191,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       id: rowId(id),
       role: "row",
       "aria-label": actions?.label,
+      "aria-labelledby": actions?.labelledBy && `${rowId(id)} ${actions.labelledBy}`,
       "aria-selected": isChosen,
       "aria-disabled": actions ? undefined : true,
       "data-message-row": "",
