@@ -10,6 +10,8 @@ import type { FileRow } from "../store/rows.ts";
 
 export interface ChatBody {
   readonly blocks: readonly MessageBlock[];
+  /** The conversation in which a colleague was asked for this, and handed it on. */
+  readonly handed_on_in?: string;
 }
 
 export type GroupBody = Pick<

@@ -4,18 +4,22 @@
 import { randomUUID } from "node:crypto";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { accountById, firstNameOf } from "../account/accounts.ts";
+import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { attachmentBlock, titleFrom } from "../conversation/message-bodies.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
 import { filesByKeys } from "../files/file-store.ts";
-import type { AgentRow, FileRow } from "../store/rows.ts";
+import type { AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { mayTalkTo } from "../workspace/agents.ts";
+import { agentById, mayTalkTo } from "../workspace/agents.ts";
 import type { Answering } from "./answering.ts";
 import type { ErrandWish, MadeFile } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
+import type { Task } from "./minds/mind.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say } from "./spoken/spoken.ts";
 
 export interface ErrandNeeds {
   readonly teammates: Answering;
@@ -47,6 +51,31 @@ export function handOn(
   return { type: "notice", key: "sent_to_agents", targets };
 }
 
+/**
+ * A colleague's answer has failed. Whoever handed the work on says so where it did, and knows it from
+ * then on. Somebody who has written to that colleague, or has it try again, looks there by themselves.
+ */
+export function tellFailedErrand(
+  core: CoreWith<ErrandNeeds>,
+  { place, agent, note }: Task,
+  changes: Changes,
+): void {
+  const { store } = core;
+  const { id, workspace_id: workspaceId, owner_id: ownerId } = place.conversation;
+  const origin = store.get<ConversationRow>(
+    `SELECT * FROM conversations WHERE id = (
+       SELECT body ->> '$.handed_on_in' FROM messages m WHERE conversation_id = @id AND NOT EXISTS (
+         SELECT 1 FROM messages WHERE conversation_id = @id AND author_kind = 'user')
+       ORDER BY seq LIMIT 1)`,
+    { id },
+  );
+  if (!origin?.agent_id || note?.isAgain) return;
+  const link = `/app/w/${encodeURIComponent(workspaceId)}/chat/${encodeURIComponent(agent.id)}/${encodeURIComponent(id.slice("session:".length))}`;
+  const said = { name: agent.callsign, link };
+  const text = say(personLocale(core, ownerId ?? ""), "done.colleague_failed", said);
+  core.teammates.speak(placeIn(origin), agentById(store, origin.agent_id), { text }, changes);
+}
+
 /** Those who are still there, and whom the person may talk to. */
 export const colleaguesFor = (
   store: Store,
@@ -70,7 +99,7 @@ export const filesAbove = (store: Store, conversationId: string, approvalId: str
 
 function handTo(
   core: CoreWith<ErrandNeeds>,
-  { agent, ownerId }: Asking,
+  { agent, ownerId, conversation }: Asking,
   to: AgentRow,
   message: string,
   along: readonly (FileRow | MadeFile)[],
@@ -90,7 +119,10 @@ function handTo(
     const there = placeIn(conversationById(store, id));
     const { id: messageId } = addMessage(store, there, {
       author: { kind: "agent", id: agent.id, name: agent.callsign },
-      body: { blocks: [{ type: "text", text: message }, ...files.map(attachmentBlock)] },
+      body: {
+        blocks: [{ type: "text", text: message }, ...files.map(attachmentBlock)],
+        handed_on_in: conversation.id,
+      },
       now: Date.now(),
     });
     const owner = accountById(store, ownerId);

@@ -35,6 +35,7 @@ import type { Reply } from "./answers/reply.ts";
 import { endApproval, endCutOffQuestions } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
 import { withoutAllowedWish } from "./done-at-once.ts";
+import { tellFailedErrand } from "./errands.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
 import type { AnswerSheet, Mind } from "./minds/mind.ts";
 import { type ModelMindNeeds, modelMind } from "./minds/model.ts";
@@ -307,6 +308,7 @@ export class Teammates implements Answering {
     const message = isSilent ? undefined : leaveAnswer(core, turn, answer, changes);
     const runId = turn.note?.runId;
     if (runId !== undefined) core.tasks.ended(runId, errorOf(reply), changes);
+    if (errorOf(reply) !== undefined) tellFailedErrand(core, turn, changes);
     tellEnd(core.turns, turn, changes);
     if (!message) return;
     tellNewMessage(core.store, conversation, message, changes);

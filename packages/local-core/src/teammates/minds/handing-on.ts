@@ -5,6 +5,7 @@ import { isDeepStrictEqual } from "node:util";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import type { CoreBase } from "../../core-base.ts";
 import { requireRoomForJobs } from "../../house-rules.ts";
+import type { AgentRow } from "../../store/rows.ts";
 import { mayTalkTo } from "../../workspace/agents.ts";
 import type { PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
@@ -43,7 +44,7 @@ export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool 
   const known: PlannedTask[] = [];
   return {
     name: "schedule_task",
-    description: `Has you do something later, once or again and again, by the person's clock (${timeZone}). ${scheduleGuide} Where the person left open which time they mean, ask them first. Only this person hears of it then, and no group. To move or end what is planned, use change_task.`,
+    description: `Has you do something later, once or again and again, by the person's clock (${timeZone}). ${scheduleGuide} Where the person left open which time they mean, ask them first. Then, you reach this person alone: no group, and no colleague, so plan nothing that needs them. To move or end what is planned, use change_task.`,
     parameters: record(
       {
         title: text(),
@@ -82,7 +83,7 @@ export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool 
 }
 
 const heardBy =
-  "You will tell this person alone, in a conversation of your own: if a group was to hear it, say that you can't do that.";
+  "You will tell this person alone, in a conversation of your own: if a group was to hear it, or a colleague to work on it, say that you can't do that.";
 
 /** Each time costs an answer. Nobody has an eye on what goes on all night. */
 const MOST_FREQUENT_TIMES = 100;
@@ -131,7 +132,7 @@ function asking(core: CoreBase, task: Task, made: MadeThings, beyond: Beyond): O
   return {
     name: "hand_to_teammates",
     description:
-      "Gives colleagues a task of their own. Each answers the person in a new conversation; you don't hear of it.",
+      "Gives colleagues a task of their own. Each answers the person in a new conversation; you hear of it only if they can't.",
     parameters: record(
       {
         names: listOf(text()),
@@ -150,10 +151,18 @@ function asking(core: CoreBase, task: Task, made: MadeThings, beyond: Beyond): O
         return "You have handed on enough for one answer.";
       const ownerId = task.place.conversation.owner_id ?? "";
       const colleagues = colleaguesOf(core.store, task).filter((one) => mayTalkTo(one, ownerId));
-      const wanted = new Set(list(names).map((name) => plainName(String(name))));
-      const chosen = colleagues.filter(({ callsign }) => wanted.has(plainName(callsign)));
+      const wanted = [...new Set(list(names).map(String))];
+      const isCalled = ({ callsign }: AgentRow, name: string) =>
+        plainName(callsign) === plainName(name);
+      const unknown = wanted.filter((name) => !colleagues.some((one) => isCalled(one, name)));
+      const there = colleagues.map(({ callsign }) => callsign).join(", ");
+      if (unknown.length > 0)
+        throw new Error(
+          `Nobody has it yet, since there is no ${unknown.join(", and no ")}. There are: ${there}. Tell the person whom you couldn't ask`,
+        );
+      const chosen = colleagues.filter((one) => wanted.some((name) => isCalled(one, name)));
       if (chosen.length === 0 || chosen.length > MOST_COLLEAGUES)
-        return `Name one to five of: ${colleagues.map(({ callsign }) => callsign).join(", ")}.`;
+        throw new Error(`Name one to five of: ${there}`);
       const named = list(files).map(String);
       const brought = (made.reply.files ?? []).filter(({ name }) => named.includes(name));
       const others = named.filter((name) => !brought.some((file) => file.name === name));
@@ -165,7 +174,9 @@ function asking(core: CoreBase, task: Task, made: MadeThings, beyond: Beyond): O
       const withFiles = along.map(({ name }) => name).join(", ");
       return beyond(
         { kind: "errand", to, message: String(message), files: along },
-        done(withFiles ? `They have it, with ${withFiles}.` : "They have it, without any file."),
+        done(
+          `${to.map(({ callsign }) => callsign).join(", ")} got it, ${withFiles ? `with ${withFiles}` : "without any file"}.`,
+        ),
       );
     },
   };

@@ -254,6 +254,8 @@ Um sim, ou o motivo de um não`,
   "done.failed": "Não consegui olhar: {reason}.",
   "done.refused": "Tudo bem, deixo como está. Nada mudou.",
   "done.silent": "Terminei e não tenho nada a acrescentar.",
+  "done.colleague_failed":
+    "**{name}** não conseguiu fazer isso. [Peça para tentar de novo]({link})",
   "done.again": "Pronto, {title} está conectado de novo. Era isto que você queria:",
 
   "made.too_large": "Isto é grande demais para anexar. Você vai encontrar na minha pasta: {names}",
