@@ -32,7 +32,7 @@ export const setupCard = (kind: SetupRequestNotice["kind"]): MessageBlock => ({
   request: { kind },
 });
 
-const connections = ["computer", "browser", "model"] as const;
+const connections = ["computer", "model"] as const;
 
 const choice = (from: readonly string[]) =>
   record({ what: { type: "string", enum: from } }, "what");
@@ -40,7 +40,7 @@ const choice = (from: readonly string[]) =>
 const connecting: BroughtUp = {
   name: "ask_to_connect",
   description:
-    "Shows a card by which the person connects what you need: their computer, for its files, folders and programs; their browser; or another model. Use it as soon as they ask for something there that no tool of yours reaches. You are asked again once a computer is connected.",
+    "Shows a card by which the person connects what you need: their computer, for its files, folders and programs, or another model. Use it as soon as they ask for something there that no tool of yours reaches. You are asked again once a computer is connected.",
   parameters: choice(connections),
   // The computers of a service's members are connected in the settings.
   isPossible: ({ inGroup, atService }) => !inGroup && !atService,

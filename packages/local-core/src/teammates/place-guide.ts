@@ -7,7 +7,8 @@ export function ways(locale: string, atService: boolean): string {
   const told = [
     say(locale, atService ? "way.invite_service" : "way.invite_here"),
     say(locale, "way.looks"),
-    say(locale, "way.accounts"),
+    // Services keep no accounts of others.
+    ...(atService ? [] : [say(locale, "way.accounts")]),
     say(locale, atService ? "way.computers_service" : "way.computers_here"),
     reminderText(locale, "where"),
     say(locale, "way.agents"),
