@@ -1,14 +1,19 @@
 // What a model has planned for somebody, and can move or end when they ask for it.
 
+import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import type { CoreWith } from "../../core-base.ts";
+import type { Store } from "../../store/store.ts";
+import type { ApprovalRow, Kept } from "../approvals.ts";
 import { askerOf } from "../asker.ts";
+import { missedAt, type RunRow } from "../scheduled-runs.ts";
 import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { isDone, type When } from "../task-times.ts";
 import { plannedFor, requireEnd, scheduleGuide, timeFrom } from "./handing-on.ts";
-import type { Task } from "./mind.ts";
+import type { AskedWish, Task } from "./mind.ts";
 import { type Beyond, done, type OwnTool, record, text } from "./tool-schema.ts";
+import { inWords, standing } from "./tool-uses.ts";
 
 interface PlannedJobNeeds {
   readonly tasks: ScheduledTasks;
@@ -30,10 +35,13 @@ export function plannedJobs(
     {
       name: "list_tasks",
       description:
-        "Lists what you have planned for this person, with the id of each. The last one planned comes first.",
+        "Lists what you have planned for this person, with the id of each and what came of its last run. The last one planned comes first. Look here before you say whether something planned was done.",
       parameters: record({}),
       run: async () => {
-        const told = planned().map((job) => toldOf(job, timeZone));
+        const told = planned().map((job) => ({
+          ...toldOf(job, timeZone),
+          ...lastRunOf(store, job.id, timeZone),
+        }));
         return told.length > 0 ? JSON.stringify(told) : "You have planned nothing for this person.";
       },
     },
@@ -95,3 +103,30 @@ const toldOf = (
   ...(moment === null && { schedule }),
   ...(enabled === 1 && next !== null ? { next: clockText(next, timeZone) } : { is_off: true }),
 });
+
+/** What was said then may be no more than what was to be done: what came of it is told as well. */
+function lastRunOf(store: Store, taskId: string, timeZone: string) {
+  const missed = missedAt(store, taskId);
+  const run = store.get<RunRow>(
+    "SELECT * FROM task_runs WHERE task_id = ? AND state <> 'missed' ORDER BY id DESC LIMIT 1",
+    taskId,
+  );
+  const asked = store.all<Pick<ApprovalRow, "record"> & { readonly status: ApprovalStatus }>(
+    "SELECT status, record FROM approvals WHERE record ->> '$.runId' = ? ORDER BY rowid",
+    run?.id ?? null,
+  );
+  return {
+    ...(run && {
+      last_run: {
+        due: clockText(run.due_at, timeZone),
+        state: run.error ? `failed: ${run.error}` : run.state,
+        said: run.preview,
+        needed_a_yes: asked.map(({ status, record }) => {
+          const { wish } = JSON.parse(record) as Kept<AskedWish>;
+          return `${inWords(wish)}: ${standing[status]}`;
+        }),
+      },
+    }),
+    ...(missed !== null && { left_out: clockText(missed, timeZone) }),
+  };
+}

@@ -6,6 +6,7 @@
 
 import type { ToolUse } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
+import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import type { CoreWith } from "../../core-base.ts";
 import type { MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
@@ -101,6 +102,17 @@ export function inWords(wish: AskedWish): string {
   return JSON.stringify({ tool: name, ...input });
 }
 
+/** How things stand with what needed a yes. */
+export const standing: Readonly<Record<ApprovalStatus, string>> = {
+  pending: "the person has not answered. Nothing was done",
+  running: "this is being done right now",
+  done: "this is done",
+  failed: "this failed",
+  stopped: "this was cut off, and may have been done",
+  rejected: "the person said no. Nothing was done",
+  expired: "nobody said yes in time. Nothing was done",
+};
+
 export function keepUses(
   store: Store,
   { seq }: MessageRow,
@@ -165,7 +177,7 @@ const lengthOf = (use: ToolUse) => JSON.stringify(use).length;
 
 /** What the same person's other answers wait for, or are doing. */
 export function underWay(store: Store, { place, agent, note, ...task }: Task): string {
-  const rows = store.all<{ readonly status: string; readonly record: string }>(
+  const rows = store.all<{ readonly status: ApprovalStatus; readonly record: string }>(
     `SELECT status, record FROM approvals
      WHERE conversation_id = ? AND agent_id = ? AND record ->> '$.personId' = ? AND id IS NOT ?
        AND status IN ('pending', 'running') AND kind IN ('computer', 'connector')
@@ -178,10 +190,8 @@ export function underWay(store: Store, { place, agent, note, ...task }: Task): s
   );
   return rows
     .map(({ status, record }) => {
-      const asked = inWords((JSON.parse(record) as Kept<AskedWish>).wish);
-      return status === "running"
-        ? `(This is being done right now, for another answer of yours: ${asked})`
-        : `(You have asked the person for this, and they have not answered. Nothing was done: ${asked})`;
+      const { wish } = JSON.parse(record) as Kept<AskedWish>;
+      return `(For another answer of yours, you wanted a yes, and ${standing[status]}: ${inWords(wish)})`;
     })
     .join("\n");
 }
