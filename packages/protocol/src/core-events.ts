@@ -38,8 +38,8 @@ export type PlainTopic =
 /** News that the person should hear of while they look elsewhere. */
 export interface NotificationDue {
   /**
-   * "many" conversations, a "mention", a "question" about this computer, the "failure" of an
-   * answer, or any other news.
+   * "many" conversations, a "mention", a "question" that needs a yes, one that was "unanswered", the
+   * "failure" of an answer, or any other news.
    */
   readonly kind: string;
   readonly count?: number;

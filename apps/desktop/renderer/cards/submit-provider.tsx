@@ -29,8 +29,6 @@ export function UiSubmitProvider({
   const { t } = useI18n();
   const { execute } = useCoreCommand("conv.sendMessage", t("settings.chat.send_failed"));
   const { execute: ask } = useCoreCommand("conv.answerAgain");
-  // What a scheduled job said has its own time.
-  const isAsked = messages.findLast(({ author }) => author !== "agent")?.author === "human";
   // Every card follows the answers, so they stay the same while a message grows.
   const [known, setKnown] = useState<readonly string[]>([]);
   const texts = mergePreservingIdentity(known, submissionTexts(messages, outbox));
@@ -46,7 +44,7 @@ export function UiSubmitProvider({
       return (await execute(params)).ok;
     };
     const answerAgain = () => void ask({ workspaceId, convStreamId });
-    return { submissions, ticks, send, ...(isAsked && { answerAgain }) };
-  }, [execute, ask, workspaceId, convStreamId, writable, submissions, ticks, isAsked]);
+    return { submissions, ticks, send, answerAgain };
+  }, [execute, ask, workspaceId, convStreamId, writable, submissions, ticks]);
   return <UiSubmitContext value={value}>{children}</UiSubmitContext>;
 }

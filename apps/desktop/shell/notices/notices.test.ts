@@ -126,7 +126,7 @@ test("notices say who and what", () => {
   events.handle(due(undefined, { kind: "many", count: 3, preview: undefined }));
   expect(host.shownNotices.map(({ title, body }) => [title, body])).toEqual([
     ["Ada", "[Mentioned you]"],
-    ["Ada", "Wants to do something on your computer, and waits for your answer."],
+    ["Ada", "Asks you something, and waits for your answer."],
     ["Ada", "Something went wrong. Try again."],
     ["3 conversations have new messages", ""],
   ]);

@@ -165,6 +165,8 @@ function wording({ kind, count = 0, name = "", preview = "" }: NotificationDue) 
       return { title, body: shellText("desktop.notification.mentioned", { preview: text }).trim() };
     case "question":
       return { title, body: shellText("desktop.notification.question") };
+    case "unanswered":
+      return { title, body: shellText("desktop.turn_error.unanswered") };
     case "failure":
       return { title, body: shellText("desktop.error.generic") };
     default:

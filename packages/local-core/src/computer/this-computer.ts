@@ -12,10 +12,11 @@ import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, type Given, optionalText, text } from "../input.ts";
-import { type EndNeeds, endGoneQuestions } from "../teammates/approvals.ts";
+import type { AskNeeds } from "../teammates/approvals.ts";
 import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
 import type { Teammates } from "../teammates/teammates.ts";
 import type { Turns } from "../teammates/turns.ts";
+import { endGoneQuestions, type UnansweredNeeds } from "../teammates/unanswered.ts";
 import type { Services } from "../visited-services/services.ts";
 import { requireRole } from "../workspace/access.ts";
 import { activeWorkspaceOf } from "../workspace/shell.ts";
@@ -81,7 +82,7 @@ export const connectSpace: Command<
   tellHost(call, workspaceId, changes);
 };
 
-type UnlinkNeeds = EndNeeds & { readonly programs: LocalPrograms };
+type UnlinkNeeds = AskNeeds & UnansweredNeeds & { readonly programs: LocalPrograms };
 
 export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds & UnlinkNeeds> = (
   call,

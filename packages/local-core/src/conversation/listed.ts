@@ -6,7 +6,6 @@ import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import { record } from "../input.ts";
 import { type ConversationRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { QUESTION_LIFETIME_MS } from "../teammates/open-questions.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { failureIn } from "./plain-text.ts";
 
@@ -84,7 +83,7 @@ export function describe(
        c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND ${isMentioned} AS mentioned,
        c.kind = 'session' AND EXISTS (
          SELECT 1 FROM approvals q WHERE q.conversation_id = c.id AND q.status = 'pending'
-           AND q.created_at > @since AND instr(m.body, q.id) > 0
+           AND q.kind <> 'request' AND instr(m.body, q.id) > 0
        ) AS asking,
        c.kind = 'session' AND 'system' IS (
          SELECT f.author_kind FROM messages f
@@ -100,7 +99,7 @@ export function describe(
      LEFT JOIN row_preferences p ON p.account_id = @me AND p.workspace_id = c.workspace_id
        AND p.row_key = ${rowKey}
      ORDER BY w.key`,
-    { me: accountId, ids: JSON.stringify(ids), since: Date.now() - QUESTION_LIFETIME_MS },
+    { me: accountId, ids: JSON.stringify(ids) },
   );
   return rows.map((row) => ({ ...row, ...latestWords(row.preview) }));
 }

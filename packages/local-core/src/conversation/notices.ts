@@ -52,10 +52,11 @@ export function tellReaders(
     "SELECT name FROM groups WHERE id = ?",
     conversation.group_id,
   );
-  const isFailure = message.plain_text === "" && failureIn(JSON.parse(message.body)) !== null;
+  const failure = message.plain_text === "" ? failureIn(JSON.parse(message.body)) : null;
+  const failed = failure && (failure.code === "unanswered" ? failure.code : "failure");
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
-      kind: isQuestion ? "question" : isFailure ? "failure" : kind,
+      kind: isQuestion ? "question" : (failed ?? kind),
       count: 1,
       name: [name || message.author_name, ...groupNames].join(" · "),
       preview: latestWords(message.plain_text).preview,

@@ -23,8 +23,9 @@ import {
 } from "../computer/this-computer.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, requiredName, text } from "../input.ts";
-import type { EndNeeds } from "../teammates/approvals.ts";
+import type { AskNeeds } from "../teammates/approvals.ts";
 import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
+import type { UnansweredNeeds } from "../teammates/unanswered.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -39,7 +40,7 @@ function tell({ call, workspaceId, changes }: WebRequest<never, HostNeeds>): voi
   tellHost(call, workspaceId, changes);
 }
 
-export interface ComputerRouteNeeds extends HostNeeds, DecisionNeeds, EndNeeds {
+export interface ComputerRouteNeeds extends HostNeeds, DecisionNeeds, AskNeeds, UnansweredNeeds {
   readonly memberComputers: MemberComputers | undefined;
   readonly programs: LocalPrograms;
 }

@@ -347,7 +347,7 @@ test("a yes for one conversation holds there alone, and one for once not at all"
   );
 });
 
-test("a question that nobody answered for a day has lapsed", async () => {
+test("a question that nobody answered for a week has lapsed", async () => {
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId);
   await core.send(workspaceId, convStreamId, "What's in my home folder?");
@@ -366,7 +366,8 @@ test("a question that nobody answered for a day has lapsed", async () => {
   await core.until(() => id() !== undefined);
   expect((await said()).split("setup_request")).toHaveLength(2);
   const path = `/api/app/computer-approvals/${id()}`;
-  core.core.store.run("UPDATE approvals SET created_at = created_at - 86400000");
+  core.core.store.run("UPDATE approvals SET created_at = created_at - 7 * 86400000");
+  core.core.tasks.lookNow();
   expect(await core.call("GET", path)).toMatchObject({ status: "expired" });
   await expect(core.call("POST", `${path}/approve`)).rejects.toThrow("already_decided");
 });

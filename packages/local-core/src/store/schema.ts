@@ -902,4 +902,9 @@ export const schemaSteps: readonly string[] = [
     GROUP BY m.conversation_id
   ) own WHERE own.conversation_id = conversations.id;
   `,
+  `
+  -- A question whose time is over is told as unanswered. Nobody is told of those from before.
+  UPDATE approvals SET status = 'expired'
+    WHERE status = 'pending' AND created_at <= (unixepoch() - 7 * 86400) * 1000;
+  `,
 ];

@@ -1,4 +1,5 @@
-// One more try for a question whose answer failed.
+// One more try for a question whose answer failed, whoever asked it: the person, a colleague that
+// handed the work on, or the clock.
 
 import { firstNameOf } from "../account/accounts.ts";
 import type { Command } from "../call.ts";
@@ -8,24 +9,29 @@ import { text } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
 import type { Answering } from "./answering.ts";
 import { headings } from "./minds/alone-with-owner.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import type { Turns } from "./turns.ts";
 
 export const answerAgain: Command<
   "conv.answerAgain",
-  { readonly teammates: Answering; readonly turns: Turns }
+  { readonly tasks: ScheduledTasks; readonly teammates: Answering; readonly turns: Turns }
 > = ({ core, store, account }, args, changes) => {
   const streamId = text(args, "convStreamId");
   const place = findPlace(store, text(args, "workspaceId"), streamId, account.id);
-  const { id, kind } = place.conversation;
+  const { id, kind, agent_id: agentId } = place.conversation;
   // A second press, while the first one is being answered.
   if (core.turns.isAnswering(id)) return;
   const question = store.get<MessageRow>(
-    `SELECT * FROM messages WHERE conversation_id = ? AND author_kind <> 'agent'
+    `SELECT * FROM messages WHERE conversation_id = ? AND author_id IS NOT ?
      ORDER BY seq DESC LIMIT 1`,
     id,
+    agentId,
   );
-  // What a scheduled job said has its own time.
-  if (kind !== "session" || question?.author_kind !== "user") notFound("The question");
+  if (kind !== "session" || !question) notFound("The question");
+  if (question.author_kind === "system") {
+    core.tasks.runAgain(id, changes);
+    return;
+  }
   const { id: messageId, plain_text: content } = question;
   const heard = { messageId, content, entities: [], files: [], personId: account.id };
   const { again } = headings;

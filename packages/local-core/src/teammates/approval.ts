@@ -19,11 +19,15 @@ export const canFollow = (next: ApprovalStatus, before: ApprovalStatus): boolean
   followers[before]?.includes(next) === true;
 
 const refusals: { readonly [answer: string]: string } = {
-  late: "Nobody answered for a day",
+  late: "Nobody answered in time",
   gone: "What it was about isn't there any more",
 };
 
 type Outlive = (stop: () => void) => MessageBlock | undefined;
+
+/** What whoever asked is told in place of a yes. */
+export const refusalFor = (answer: boolean | Verdict): string =>
+  `${refusals[String(answer)] ?? "The person said no"}. Nothing was done.`;
 
 /** Somebody stopped what was allowed, and nobody knows how far it came. */
 export class CutOff extends Error {}
@@ -31,7 +35,6 @@ export class CutOff extends Error {}
 export class Approval {
   /** False after a no, and where nobody can be asked. */
   readonly isAllowed: boolean;
-  /** What whoever asked is told in place of a yes. */
   readonly refusal: string;
   readonly #note: (outcome: Outcome) => void;
   readonly #outlive: Outlive;
@@ -43,7 +46,7 @@ export class Approval {
     outlive: Outlive = () => undefined,
   ) {
     this.isAllowed = answer === true || answer === "yes";
-    this.refusal = `${refusals[String(answer)] ?? "The person said no"}. Nothing was done.`;
+    this.refusal = refusalFor(answer);
     this.#note = note;
     this.#outlive = outlive;
   }

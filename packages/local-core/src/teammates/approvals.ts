@@ -13,7 +13,6 @@ import type {
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { linkOf } from "../computer/linked-computers.ts";
 import { conversationById, takesPart } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
@@ -179,12 +178,9 @@ function keptNow(core: CoreBase, row: ApprovalRow): Kept {
 export const hasOtherReaders = ({ row, kept }: FoundApproval): boolean =>
   kept.audience !== (JSON.parse(row.record) as Kept).audience;
 
-function hasLapsed({ kind, status, created_at }: ApprovalRow, { openedAt = 0 }: Kept): boolean {
-  if (status !== "pending") return false;
-  return kind === "request"
-    ? Date.now() - openedAt >= REQUEST_LIFETIME_MS
-    : Date.now() - created_at >= QUESTION_LIFETIME_MS;
-}
+/** Other questions are ended once their time is over. */
+const hasLapsed = ({ kind, status }: ApprovalRow, { openedAt = 0 }: Kept): boolean =>
+  kind === "request" && status === "pending" && Date.now() - openedAt >= REQUEST_LIFETIME_MS;
 
 export function askingOf(store: Store, row: ApprovalRow): Asking {
   return {
@@ -286,34 +282,6 @@ export function stopOutliving(
   outliving.delete(id);
   changes.afterwards(stop);
   return noteStatus(call.store, row, kept, "stopped", changes);
-}
-
-export type EndNeeds = AskNeeds & { readonly questions: OpenQuestions };
-
-/** Nobody can say yes any more for an account or a computer that was disconnected. */
-export function endGoneQuestions(
-  core: CoreWith<EndNeeds>,
-  personId: string,
-  changes: Changes,
-): void {
-  const open = core.store.all<ApprovalRow>(
-    `SELECT * FROM approvals
-     WHERE account_id = ? AND status = 'pending' AND kind IN ('computer', 'connector')`,
-    personId,
-  );
-  for (const row of open) {
-    const kept = JSON.parse(row.record) as Kept;
-    if (!isGone(core, row, kept)) continue;
-    noteStatus(core.store, row, kept, "expired", changes);
-    changes.afterwards(() => core.questions.tell(row.id, "gone"));
-  }
-}
-
-function isGone({ store, connectors }: CoreWith<AskNeeds>, row: ApprovalRow, kept: Kept): boolean {
-  if (kept.wish.kind === "connector") return !connectors.find(kept.wish.accountId);
-  if (kept.wish.kind !== "computer" || isElsewhere(kept)) return false;
-  const { workspace_id: workspaceId } = conversationById(store, row.conversation_id);
-  return linkOf(store, workspaceId)?.account_id !== row.account_id;
 }
 
 /** The programs that did it ended with the last run, but for what is taken up anew. */

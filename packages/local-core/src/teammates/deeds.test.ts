@@ -156,6 +156,20 @@ test.each([
   expect(tools.calls).toHaveLength(1);
 });
 
+test("a call that ended with the application is told of once", async () => {
+  hangs();
+  await say("Charge Ann", invoice);
+  await allow();
+  await isKept();
+  const { store } = core.core;
+  const before = store.value<number>("SELECT max(seq) FROM messages") ?? 0;
+  await restart();
+  await core.until(isIdle);
+  const since = core.core.store.values<string>("SELECT body FROM messages WHERE seq > ?", before);
+  expect(since).toEqual([expect.stringContaining('"code":"maybe_done"')]);
+  expect(approvals()).toMatchObject([{ status: "stopped" }]);
+});
+
 test("a model that remembers less than it said does nothing twice", async () => {
   const tooLong = (response: ServerResponse) => void response.writeHead(413).end("{}");
   await say("Charge Ann", invoice, tooLong, invoice);

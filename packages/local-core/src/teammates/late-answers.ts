@@ -2,23 +2,30 @@
 // started anew. What we do ourselves is done then, and the teammate tells of it. Programs and
 // models take it up anew, and go on from there.
 
-import type { ModelServers } from "@orvane/model-servers";
+import type { ModelServers, ToolUse } from "@orvane/model-servers";
 import type { Changes } from "../changes.ts";
 import { placeIn } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
 import type { BeyondWish, Reply, ToolWish } from "./answers/reply.ts";
-import type { Outcome } from "./approval.ts";
+import { type Outcome, refusalFor } from "./approval.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
-import type { TaskNote } from "./minds/mind.ts";
-import { inWords } from "./minds/tool-uses.ts";
+import type { AskedWish, TaskNote } from "./minds/mind.ts";
+import { FAILED, inWords, useFor } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
+import type { Verdict } from "./open-questions.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import type { TeammateTools } from "./tools.ts";
 
 export const refusalTaken = (core: CoreBase, personId: string): Reply => ({
   text: say(personLocale(core, personId), "done.refused"),
+});
+
+/** How the teammate remembers what it asked for in vain. */
+export const refusedUse = (wish: AskedWish, answer: Verdict): ToolUse => ({
+  ...useFor(wish),
+  answer: FAILED + refusalFor(answer),
 });
 
 export interface GoOnNeeds {
@@ -48,7 +55,8 @@ export function takeUpDecision(
   const isStart = wish.kind === "computer" && wish.tool === "settings";
   const isAsked = wish.kind !== "request" && wish.kind !== "marketplace";
   if (!isAsked || (isStart && !isAllowed) || (isOurs && !thinks(core, agent))) {
-    speakOn(core, row, kept, refusalTaken(core, ownerId), changes);
+    const uses = isAsked ? [refusedUse(wish, "no")] : [];
+    speakOn(core, row, kept, { ...refusalTaken(core, ownerId), uses }, changes, kept.runId);
     return;
   }
   const asked = inWords(wish);
@@ -57,8 +65,10 @@ export function takeUpDecision(
     : isAllowed
       ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
       : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
-  const allowed = isAllowed && wish.kind === "computer" && { allowed: wish, approvalId: row.id };
-  thinkOn(core, row, kept, { text, ...allowed }, changes);
+  const known = isAllowed
+    ? wish.kind === "computer" && { allowed: wish, approvalId: row.id }
+    : { uses: [refusedUse(wish, "no")] };
+  thinkOn(core, row, kept, { text, ...known }, changes);
 }
 
 /** What was asked for is done or has failed, and the teammate has told of it. */
@@ -93,16 +103,17 @@ export function thinkOn(
   core.teammates.think(placeIn(conversation, streamId), agent, { answersId: null, note }, changes);
 }
 
-/** The teammate goes on where it asked. */
+/** The teammate goes on where it asked. `runId`: the run of a scheduled job that ends with this. */
 export function speakOn(
   core: CoreWith<{ teammates: Answering }>,
   row: ApprovalRow,
   { streamId, personId }: Kept,
   reply: Reply,
   changes: Changes,
+  runId?: number,
 ): void {
   const { conversation, agent, ownerId } = askingOf(core.store, row);
   const place = placeIn(conversation, streamId);
-  const about = { answersId: null, note: { text: "", personId } };
+  const about = { answersId: null, note: { text: "", personId, runId } };
   core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes, about);
 }

@@ -580,7 +580,7 @@ test("a command that was cut off is known, and runs again only after a yes", asy
   await core.restart();
   await core.core.models.refresh();
   await core.until(async () => (await chat()).pending === null);
-  expect((await answers()).at(-1)?.blocks).toMatchObject([{ code: "interrupted" }]);
+  expect((await answers()).at(-1)?.blocks).toMatchObject([{ code: "maybe_done" }]);
 
   server.answers = [again];
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
@@ -600,7 +600,7 @@ test("a command that was cut off is known, and runs again only after a yes", asy
   await core.until(async () => (await chat()).pending === null);
   expect((await answers()).at(-1)?.blocks).toMatchObject([
     { type: "steps", items: [{ status: "stopped" }] },
-    { code: "interrupted" },
+    { code: "maybe_done" },
   ]);
 });
 
@@ -1106,7 +1106,7 @@ test("a model brings up the cards that written answers have", async () => {
     using("ask_to_connect", { what: "computer" }),
     { text: "I have to reach your computer for that." },
   );
-  expect(server.requests[1]?.messages.at(-1)?.content).toContain("computer, browser, model");
+  expect(server.requests[1]?.messages.at(-1)?.content).toContain("computer, model");
   const card = { key: "setup_request", request: { kind: "computer" } };
   expect(blocks.slice(-2)).toMatchObject([{ type: "text" }, card]);
   expect(offered()).not.toContain("run_command");
@@ -1223,6 +1223,30 @@ test("work is handed on to a colleague, once, and posted where the person said",
   ]);
 });
 
+test("who has the work is true, and that a colleague couldn't do it is told where it came from", async () => {
+  const hand = (...names: string[]) => using("hand_to_teammates", { names, message: "Build it" });
+  const own: TestAnswer[] = [hand("Ines", "Zoe"), hand("Ines"), { text: "Zoe isn't here." }];
+  const say: TestAnswer = (response) => {
+    const isInes = /You are Ines/.test(String(server.requests.at(-1)?.messages[0]?.content));
+    if (isInes) response.writeHead(404).end("{}");
+    else server.say(response, own.shift() as object);
+  };
+  server.answers = [say];
+  await core.send(workspaceId, convStreamId, "Have Ines and Zoe build it");
+  await core.until(async () => JSON.stringify(await answers()).includes("Ines** couldn't do it"));
+  const told = JSON.stringify(server.requests);
+  expect(told).toMatch(/Nobody has it yet, since there is no Zoe\. There are: .*Ines/);
+  const session = /chat\/[^/]+\/([\w-]+)\)/.exec(JSON.stringify((await answers()).at(-1)))?.[1];
+  const there = { workspaceId, convStreamId: `session:${session}` };
+  await core.until(async () => (await core.get<ChatSnapshot>("conv.open", there)).pending === null);
+  server.answers = [{ text: "It is built." }];
+  await core.run("conv.answerAgain", there);
+  await core.until(async () =>
+    JSON.stringify(await core.get("conv.open", there)).includes("It is built."),
+  );
+  expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain("Build it");
+});
+
 test("of two groups with one name, the person says which one hears it", async () => {
   const groups = ["private", "public"].map((visibility) =>
     core.call<{ group: { id: string } }>("POST", "/api/app/groups", { name: "Board", visibility }),
@@ -1266,7 +1290,7 @@ test("files go along with the work: those of the question, and one made for the 
   await core.until(() => ofInes() !== undefined);
   const told = JSON.stringify(server.requests);
   expect(told).toContain("no file with this name here. There are: draft.txt");
-  expect(told).toContain("They have it, with draft.txt, Plan.docx.");
+  expect(told).toContain("Ines got it, with draft.txt, Plan.docx.");
   const heard = JSON.stringify(ofInes()!.messages);
   expect(heard).toContain("Buy our oaks now");
   expect(heard).toContain("Plant elms");

@@ -3,8 +3,11 @@
 
 const LOOK_MS = 60_000;
 
-/** Whoever comes back a day later no longer knows what the yes was for. */
-export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
+/**
+ * Whoever was away for a long weekend can still say yes. Weeks later, nobody knows any more what
+ * it was for.
+ */
+export const QUESTION_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
  * What a question comes to. It is "late" when nobody answered in time, "left" when its asker has

@@ -7,6 +7,7 @@ import {
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
 import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -197,19 +198,64 @@ test("what is planned, moved or paused under an empty clock goes on from the rig
   });
 });
 
-test("a question that nobody answered for a day keeps no other run from beginning", async () => {
+const [hour, command] = [60 * 60_000, using("run_command", { command: "pay" })];
+
+/** A run has asked for a yes, so long ago, and the application was closed since then. */
+async function askedBefore(hours: number, schedule: string): Promise<string> {
   await core.run("host.connectSpace", { workspaceId });
-  const id = await plan({ title: "Trees", prompt: "Count them", schedule: "0 3 1 1 *" });
-  server.answers = [using("run_command", { command: "true" })];
+  const id = await plan({ title: "Tax", prompt: "Pay the tax", schedule });
+  server.answers = [{ text: "I pay the tax.", ...command }];
   comeRound();
   await core.until(() => questions().length === 1);
+  core.core.store.run("UPDATE approvals SET created_at = created_at - ?", hours * hour);
   await core.restart();
   await core.core.models.refresh();
-  core.core.store.run("UPDATE approvals SET created_at = created_at - 86400000");
-  server.answers = [{ text: "Seven." }];
-  await core.call("POST", `${path}/${id}/run`);
+  return id;
+}
+
+const row = async () =>
+  (await core.get<InboxSnapshot>("inbox.open", { workspaceId })).rows.find(
+    (one) => one.kind === "session" && one.agent.name === "Milo",
+  );
+
+test("what was planned for Friday can be allowed on Monday, and is known until then", async () => {
+  await askedBefore(63, "2040-03-02T18:00");
+  expect(await row()).toMatchObject({ asking: true, unread: true });
+  await ask("Is the tax paid?", using("list_tasks", {}), { text: "Not yet." });
+  expect(server.requests.at(-1)?.messages.at(-1)?.content).toMatch(
+    /"said":"I pay the tax\.".*pay.*has not answered\. Nothing was done/,
+  );
+  server.answers = [command, { text: "Paid." }];
+  await core.call("POST", `/api/app/computer-approvals/${questions()[0]?.id}/approve`);
   await idle();
-  expect(await runs(id)).toMatchObject([{ preview: "Seven." }, { error: "interrupted" }]);
+  expect(questions()).toMatchObject([{ status: "failed" }]);
+});
+
+test("whoever comes back too late hears that nothing was done, and can have it tried again", async () => {
+  const id = await askedBefore(8 * 24, "0 9 * * *");
+  await idle();
+  expect(await row()).toMatchObject({ unread: true, preview_error: { code: "unanswered" } });
+  expect(await runs(id)).toMatchObject([{ error: "unanswered", running: false }]);
+  const place = { workspaceId, convStreamId: `session:${(await runs(id))[0]?.session_id}` };
+  server.answers = [{ text: "So I ask again.", ...command }];
+  await core.run("conv.answerAgain", place);
+  await core.until(() => questions().length === 2);
+  const told = JSON.stringify(server.requests.at(-1)?.messages);
+  expect(told).toMatch(/Nobody answered in time\. Nothing was done.*Pay the tax/);
+  expect(questions()).toMatchObject([{ status: "expired" }, { status: "pending" }]);
+  expect(await tasks()).toMatchObject([{ run_count: 1 }]);
+});
+
+test.each([
+  ["today's run takes the place of yesterday's question", 24, 2],
+  ["a question of the same day keeps its job from asking again", 1, 1],
+])("%s", async (_name, hours, count) => {
+  const id = await askedBefore(hours, "0 9 * * *");
+  server.answers = [{ text: "Well." }, command, { text: "Well." }, command];
+  comeRound();
+  await core.until(() => core.core.turns.all.every((turn) => turn.isAsking));
+  expect(await runs(id)).toHaveLength(count);
+  expect(questions()[0]?.status).toBe(count > 1 ? "expired" : "pending");
 });
 
 test("a yes after a restart carries the waiting run on to its end, once", async () => {

@@ -6,7 +6,6 @@ import type { Changes } from "../changes.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { type ApprovalRow, type Kept, noteStatus } from "./approvals.ts";
-import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import type { Turns } from "./turns.ts";
 
 /** A run that was missed never began: its job was still busy, or the application closed. */
@@ -67,6 +66,14 @@ export const missedAt = (store: Store, taskId: string): number | null =>
     taskId,
   ) ?? null;
 
+/** What the open runs of a task ask, and nobody has answered. */
+export const questionsOfRuns = (store: Store, taskId: string): readonly ApprovalRow[] =>
+  store.all<ApprovalRow>(
+    `SELECT * FROM approvals WHERE status = 'pending' AND record ->> '$.runId' IN (
+       SELECT id FROM task_runs WHERE task_id = ? AND ${OPEN})`,
+    taskId,
+  );
+
 /** Somebody ended the job: its answer stops, and nobody can say yes to what it asked. */
 export function stopRuns(
   { store, turns }: CoreWith<{ turns: Turns }>,
@@ -75,14 +82,9 @@ export function stopRuns(
 ): void {
   const ended = new Set(openRuns(store, taskId));
   if (ended.size === 0) return;
+  for (const row of questionsOfRuns(store, taskId))
+    noteStatus(store, row, JSON.parse(row.record) as Kept, "expired", changes);
   store.run(`UPDATE task_runs SET state = 'stopped' WHERE task_id = ? AND ${OPEN}`, taskId);
-  const asked = store.all<ApprovalRow>(
-    "SELECT * FROM approvals WHERE status = 'pending' AND record ->> '$.runId' IS NOT NULL",
-  );
-  for (const row of asked) {
-    const kept = JSON.parse(row.record) as Kept;
-    if (ended.has(kept.runId ?? 0)) noteStatus(store, row, kept, "expired", changes);
-  }
   changes.afterwards(() => {
     for (const { note, stop } of turns.all) if (ended.has(note?.runId ?? 0)) stop.abort();
   });
@@ -97,8 +99,7 @@ export function lostRuns({ store, turns }: CoreWith<{ turns: Turns }>): readonly
          AND id NOT IN (SELECT note ->> '$.runId' FROM turns WHERE note ->> '$.runId' IS NOT NULL)
          AND id NOT IN (SELECT record ->> '$.runId' FROM approvals
            WHERE record ->> '$.runId' IS NOT NULL
-             AND (status = 'running' OR (status = 'pending' AND created_at > ?)))`,
-      Date.now() - QUESTION_LIFETIME_MS,
+             AND status IN ('running', 'pending'))`,
     )
     .filter((id) => !held.has(id));
 }

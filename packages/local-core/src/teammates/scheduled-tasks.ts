@@ -9,21 +9,21 @@ import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { RunStatus } from "@orvane/protocol/records/scheduled-tasks";
 import { localTimeZone, wallTimeAt } from "@orvane/protocol/time-zones";
 import { accountById } from "../account/accounts.ts";
-import { timeZoneOf } from "../account/time-zone.ts";
+import { clockText, timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
-import { fail } from "../failure.ts";
+import { fail, notFound } from "../failure.ts";
 import { hasRoomForJobs, mostOfOne } from "../house-rules.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
-import type { Answering } from "./answering.ts";
 import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
 import { reminderText } from "./answers/reminder-texts.ts";
 import type { PlannedTask, Reply } from "./answers/reply.ts";
+import { headings } from "./minds/alone-with-owner.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
 import {
@@ -33,6 +33,7 @@ import {
   lostRuns,
   missRun,
   OPEN,
+  questionsOfRuns,
   type RunRow,
   stopRuns,
 } from "./scheduled-runs.ts";
@@ -48,6 +49,7 @@ import {
   type When,
 } from "./task-times.ts";
 import type { Turns } from "./turns.ts";
+import { endLateQuestions, endUnanswered, type UnansweredNeeds } from "./unanswered.ts";
 import { whenText } from "./when-text.ts";
 
 export interface TaskRow extends TaskTimes {
@@ -73,12 +75,16 @@ const MOST_TOLD = 50;
 const RETRY_MS = 60_000;
 /** Timers stand still while the machine sleeps, and people set clocks: the time is looked up often. */
 const LONGEST_WAIT_MS = 60_000;
+/** Without a job, there are questions whose time runs out. */
+const UNPLANNED_WAIT_MS = 60 * 60_000;
 /** Whoever comes back may be in another time zone: their application tells in a moment. */
 const ARRIVAL_MS = 10_000;
 /** Less than that is no more than a clock's usual setting right. */
 const CLOCK_IS_SET_MS = 2 * 60_000;
 /** In the store: when the computer was started, by the clock that all plans were made with. */
 const STARTED = "computer_started_at";
+/** A question that is older gives way when its job comes round again. */
+const GIVES_WAY_MS = 12 * 60 * 60_000;
 /** A run that is later than this says when it was due. */
 const LATE_MS = 2 * 60_000;
 
@@ -95,9 +101,8 @@ function dateFields(at: number, timeZone: string): string {
   return `${minute} ${hour} ${day} ${month} *`;
 }
 
-interface Needs {
+interface Needs extends UnansweredNeeds {
   readonly models: ModelServers;
-  readonly teammates: Answering;
   readonly turns: Turns;
 }
 
@@ -147,6 +152,7 @@ export class ScheduledTasks {
   }
 
   #endLost(changes: Changes): void {
+    endLateQuestions(this.#core, changes);
     for (const id of lostRuns(this.#core)) this.ended(id, "interrupted", changes);
   }
 
@@ -345,6 +351,16 @@ export class ScheduledTasks {
     changes.afterwards(() => this.run(id));
   }
 
+  /** The last run in this conversation came to nothing, and its person still wants it. */
+  runAgain(conversationId: string, changes: Changes): void {
+    const run = this.#core.store.get<RunRow>(
+      "SELECT * FROM task_runs WHERE 'session:' || session_id = ? ORDER BY id DESC LIMIT 1",
+      conversationId,
+    );
+    const { task_id: id, due_at: due } = run ?? notFound("The job");
+    changes.afterwards(() => this.run(id, due, `${headings.again}\n\n`));
+  }
+
   /** Its agent answers again. What came round meanwhile is left out, but for what happens once. */
   takeUp(agentId: string): void {
     const now = Date.now();
@@ -374,8 +390,10 @@ export class ScheduledTasks {
     const next = this.#core.store.value<number | null>(
       `SELECT min(next_run_at) FROM scheduled_tasks WHERE ${NEXT}`,
     );
-    if (typeof next !== "number") return;
-    const pause = Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT_MS);
+    const pause =
+      typeof next === "number"
+        ? Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT_MS)
+        : UNPLANNED_WAIT_MS;
     this.#timer = setTimeout(() => this.#runDue(), pause);
     this.#timer.unref();
   }
@@ -404,10 +422,21 @@ export class ScheduledTasks {
     else this.#timer = setTimeout(() => this.#runDue(), RETRY_MS).unref();
   }
 
-  /** What comes round while the last run still waits or works is left out. */
+  /**
+   * What comes round while the last run still waits or works is left out. Only, yesterday's question
+   * keeps nobody from today's.
+   */
   #comeRound(task: TaskRow, due: number, now: number): void {
     const core = this.#core;
-    if (!isBusy(core.store, task.id) && isWorthMakingUp(task, due, now)) this.run(task.id, due);
+    const isWanted = isWorthMakingUp(task, due, now);
+    const old = questionsOfRuns(core.store, task.id).filter(
+      ({ created_at: askedAt }) => now - askedAt >= GIVES_WAY_MS,
+    );
+    if (isWanted && old.length > 0)
+      core.change((changes) => {
+        for (const question of old) endUnanswered(core, question, "late", changes);
+      });
+    if (isWanted && !isBusy(core.store, task.id)) this.run(task.id, due);
     else
       core.change((changes) => {
         this.#leaveOut(task, due, now);
@@ -415,8 +444,8 @@ export class ScheduledTasks {
       });
   }
 
-  /** Each task keeps to one conversation of its own. */
-  run(id: string, due = Date.now()): void {
+  /** Each task keeps to one conversation of its own. `again`: why a run is tried once more. */
+  run(id: string, due = Date.now(), again = ""): void {
     const core = this.#core;
     const { store } = core;
     core.change((changes) => {
@@ -433,14 +462,17 @@ export class ScheduledTasks {
       });
       const sessionId = conversation.id.slice("session:".length);
       const runId = beginRun(store, { task_id: id, session_id: sessionId, due_at: due });
-      const about = { answersId: null, note: { text: orderOf(task, due, now), runId, noticeId } };
+      const about = {
+        answersId: null,
+        note: { text: again + orderOf(task, due, now), runId, noticeId },
+      };
       const isSaid = task.is_reminder === 1 || !thinks(core, agent);
       if (isSaid)
         core.teammates.speak(place, agent, { text: reminderOf(task, due, now) }, changes, about);
       else core.teammates.think(place, agent, about, changes);
       // Whoever tries a reminder beforehand still wants it at its time.
       const isAhead = task.run_at !== null && task.run_at > now;
-      const after = { ...task, run_count: task.run_count + (isAhead ? 0 : 1) };
+      const after = { ...task, run_count: task.run_count + (isAhead || again ? 0 : 1) };
       const isEnabled = task.enabled === 1 && !isDone(after);
       // How the run before it ended says nothing of this one.
       store.run(
@@ -493,7 +525,8 @@ export class ScheduledTasks {
   ended(runId: number, error: string | undefined, changes: Changes): void {
     const { store } = this.#core;
     const run = store.get<RunRow>("SELECT * FROM task_runs WHERE id = ?", runId);
-    if (!run) return;
+    // Its question may have ended it before its last words came.
+    if (!run || run.state === "failed") return;
     const state = run.state === "stopped" ? run.state : error ? "failed" : "done";
     store.run(
       "UPDATE task_runs SET state = ?, error = ? WHERE id = ?",
@@ -536,21 +569,20 @@ export class ScheduledTasks {
   }
 }
 
-/** Without a time, it isn't late. */
-const lateFor = ({ time_zone: timeZone }: TaskRow, locale: string, due: number, now: number) =>
-  now - due < LATE_MS ? undefined : whenText({ kind: "once", at: due }, { locale, timeZone }, now);
+const isLate = (due: number, now: number) => now - due >= LATE_MS;
 
 function reminderOf(task: TaskRow, due: number, now: number): string {
   const what = plainly(task.is_reminder === 1 ? task.prompt : task.title || task.prompt);
-  const when = lateFor(task, task.locale, due, now);
-  return when
-    ? reminderText(task.locale, "due_late", { when, what })
-    : reminderText(task.locale, "due", { what });
+  const { locale, time_zone: timeZone } = task;
+  if (!isLate(due, now)) return reminderText(locale, "due", { what });
+  const when = whenText({ kind: "once", at: due }, { locale, timeZone }, now);
+  return reminderText(locale, "due_late", { when, what });
 }
 
 /** Whoever thinks is told what it is: bare words would read as a new wish of the person. */
 function orderOf(task: TaskRow, due: number, now: number): string {
-  const when = lateFor(task, "en", due, now);
-  const late = when ? ` It was due ${when}: say so.` : "";
+  const late = isLate(due, now)
+    ? ` It was due on ${clockText(due, task.time_zone)}: say so. "Today" or "this month" in it is that of then.`
+    : "";
   return `(Nobody wrote this just now. You planned it for ${task.owner_name || "this person"}, and it is due.${late} Do it now, and don't plan it again. If it is a reminder, remind them: the thing itself is theirs to do.)\n\n${task.prompt}`;
 }

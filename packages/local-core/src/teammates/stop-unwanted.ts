@@ -5,34 +5,35 @@
 import type { CoreWith } from "../core-base.ts";
 import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.ts";
 import { isReachable } from "./beyond.ts";
-import { type OpenQuestions, QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import type { Turns } from "./turns.ts";
+import { endUnanswered, type UnansweredNeeds } from "./unanswered.ts";
 import { whyUnwanted } from "./unwanted.ts";
 
-export interface StopNeeds {
+export interface StopNeeds extends UnansweredNeeds {
   readonly turns: Turns;
-  readonly questions: OpenQuestions;
 }
 
 export function stopUnwanted(core: CoreWith<StopNeeds>): void {
   const { store, turns } = core;
   turns.stopUnwanted(store);
-  // Those that nobody answered for a day have lapsed, and a store may keep thousands of them.
-  const unwanted = store
-    .all<ApprovalRow>(
-      `SELECT * FROM approvals
-       WHERE status = 'pending' AND kind <> 'request' AND created_at > ?`,
-      Date.now() - QUESTION_LIFETIME_MS,
-    )
-    .map((row) => ({ row, kept: JSON.parse(row.record) as Kept }))
-    .filter(({ row, kept }) => {
-      const askerId = kept.personId || undefined;
-      const isUnwanted = whyUnwanted(store, { ...askingOf(store, row), askerId }) !== undefined;
-      return isUnwanted || !isReachable(store, kept.wish, row.account_id);
-    });
-  if (unwanted.length === 0) return;
+  const open = store.all<ApprovalRow>(
+    "SELECT * FROM approvals WHERE status = 'pending' AND kind <> 'request'",
+  );
+  const found = open.flatMap((row) => {
+    const kept = JSON.parse(row.record) as Kept;
+    const askerId = kept.personId || undefined;
+    const isUnwanted = whyUnwanted(store, { ...askingOf(store, row), askerId }) !== undefined;
+    const isEnded = isUnwanted || !isReachable(store, kept.wish, row.account_id);
+    return isEnded ? [{ row, kept, isUnwanted }] : [];
+  });
+  if (found.length === 0) return;
   core.change((changes) => {
-    for (const { row, kept } of unwanted) {
+    for (const { row, kept, isUnwanted } of found) {
+      if (!isUnwanted) {
+        endUnanswered(core, row, "gone", changes);
+        continue;
+      }
+      // Nobody is left who could say so, or hear it.
       noteStatus(store, row, kept, "expired", changes);
       changes.afterwards(() => core.questions.tell(row.id, "gone"));
     }

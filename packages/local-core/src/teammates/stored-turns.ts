@@ -7,6 +7,7 @@ import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { MadeFile, Reply } from "./answers/reply.ts";
 import type { TaskNote } from "./minds/mind.ts";
+import { MAYBE_DONE } from "./minds/tool-uses.ts";
 import type { NewTurn, Turn } from "./turns.ts";
 
 interface TurnRow {
@@ -70,8 +71,10 @@ function interrupted({ draft }: TurnRow, { program, folder }: AgentRow): Reply |
   if (draft === null) return null;
   // A member's own computer, where our agent has no folder, may have run all the time.
   const wasHere = program !== null && folder !== null;
-  const error = wasHere ? "local_interrupted" : "interrupted";
-  return { ...replyFrom(draft), error };
+  const reply = replyFrom(draft);
+  const isMaybeDone = reply.uses?.some(({ answer }) => answer === MAYBE_DONE);
+  const error = wasHere ? "local_interrupted" : isMaybeDone ? "maybe_done" : "interrupted";
+  return { ...reply, error };
 }
 
 type StoredFile = Omit<MadeFile, "bytes"> & { readonly base64: string };

@@ -19,6 +19,7 @@ import {
   type ApprovalRow,
   type AskNeeds,
   askingOf,
+  endApproval,
   type Kept,
   noteStatus,
   ownerOf,
@@ -32,6 +33,7 @@ import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import { wishFor } from "./tool-wish.ts";
+import type { Turns } from "./turns.ts";
 
 /** A teammate in a conversation, and the person that it works for there. */
 export interface ToolUser {
@@ -51,7 +53,7 @@ export interface Called {
 /** Asks, and calls after the yes. `givenUp`: the program waits no longer. */
 export type UseTool = (wish: ToolWish, givenUp: AbortSignal) => Promise<ToolAnswer>;
 
-type Needs = AskNeeds & GoOnNeeds & BeyondNeeds;
+type Needs = AskNeeds & GoOnNeeds & BeyondNeeds & { readonly turns: Turns };
 
 export class TeammateTools {
   readonly #core: CoreWith<Needs>;
@@ -212,13 +214,23 @@ export class TeammateTools {
     return personLocale(this.#core, ownerOf(this.#core, wish, ""));
   }
 
-  /** What ran when the last run of the application ended may or may not have happened. */
+  /**
+   * What ran when the last run of the application ended may or may not have happened. An answer that
+   * was cut off with it says so itself.
+   */
   resume(): void {
-    const { store } = this.#core;
+    const { store, turns } = this.#core;
     for (const row of store.all<ApprovalRow>(
       "SELECT * FROM approvals WHERE kind = 'connector' AND status = 'running'",
     )) {
       const kept = JSON.parse(row.record) as Kept<ToolWish | BeyondWish>;
+      const isTold = turns
+        .in(row.conversation_id)
+        .some(({ agent, reply }) => agent.id === row.agent_id && reply?.error === "maybe_done");
+      if (isTold) {
+        endApproval(this.#core, row.id, "stopped");
+        continue;
+      }
       const title = kept.wish.kind === "connector" ? kept.wish.title : titleOf(kept.wish);
       const locale = personLocale(this.#core, row.account_id);
       const text = say(locale, "used.cut_off", { title });

@@ -138,7 +138,9 @@ function goesOnAfterEnd({ store }: CoreBase, { place, agent, answersId }: Turn):
     agent.id,
   );
   const code = last && failureIn(readBody(last))?.code;
-  return answersId !== null && (code === "interrupted" || code === "local_interrupted");
+  return (
+    answersId !== null && ["interrupted", "local_interrupted", "maybe_done"].includes(code ?? "")
+  );
 }
 
 /** Nothing is shown of it, unless it goes on when its answer is whole. */

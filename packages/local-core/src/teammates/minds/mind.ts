@@ -1,6 +1,7 @@
 // Whoever thinks for a teammate: a script, a program on this computer, or a model. All
 // of them write onto a sheet that pages see grow, and give back the whole answer.
 
+import type { ToolUse } from "@orvane/model-servers";
 import type { ScreenAction } from "@orvane/protocol/records/messages";
 import type { ConversationPlace } from "../../conversation/access.ts";
 import type { AgentRow } from "../../store/rows.ts";
@@ -30,6 +31,8 @@ export interface TaskNote {
   readonly isAgain?: true;
   /** Something that the person has said yes to. The teammate goes on by doing it. */
   readonly allowed?: ComputerWish;
+  /** What the teammate used, or asked for in vain, before it goes on with this answer. */
+  readonly uses?: readonly ToolUse[];
   /** The run of a scheduled task that this answer belongs to. */
   readonly runId?: number | undefined;
   /** The message that tells people of that run. The note says it better. */

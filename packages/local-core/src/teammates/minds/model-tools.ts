@@ -62,7 +62,7 @@ export class ModelTools {
   readonly #draft: AnswerDraft;
   readonly made: MadeThings;
   /** By their steps, as the next answer is told of them. */
-  readonly #uses = new Map<string, ToolUse>();
+  readonly #uses: Map<string, ToolUse>;
   #steps = 0;
   /** So many characters of an answer fit into the model's memory. */
   #room = MOST_READ;
@@ -78,6 +78,7 @@ export class ModelTools {
     this.#task = task;
     this.#sheet = sheet;
     this.#draft = draft;
+    this.#uses = new Map(task.note?.uses?.map((use, index) => [`before ${index}`, use]));
     sheet.keeps(() => this.#cutOff());
     this.made = new MadeThings(task.place.conversation.kind === "group", {
       author: task.agent.callsign,
@@ -296,7 +297,7 @@ export class ModelTools {
 
   /** Some of it may be on a card alone, and no more in the draft. */
   get hasActed(): boolean {
-    return this.#uses.size > 0;
+    return this.#steps > 0;
   }
 
   /** The draft as it grows, with its card. */

@@ -326,8 +326,7 @@ export const desktopEnglish = {
   "desktop.notification.mentioned": "[Mentioned you] {preview}",
   "desktop.notification.moved":
     "It is in “{folder}” now. You had saved it where Orvane keeps nothing for long.",
-  "desktop.notification.question":
-    "Wants to do something on your computer, and waits for your answer.",
+  "desktop.notification.question": "Asks you something, and waits for your answer.",
   "desktop.palette.agent_profile": "Agent profile: {name}",
   "desktop.palette.all_shortcuts": "All shortcuts",
   "desktop.palette.current": "Current",
@@ -558,6 +557,8 @@ export const desktopEnglish = {
     "Whoever asked for this no longer takes part here, so the answer was stopped.",
   "desktop.turn_error.computer_gone":
     "The computer that it worked on was disconnected. Choose one in its profile.",
+  "desktop.turn_error.maybe_done":
+    "This was cut off in the middle, and may have been done. Have a look before you try again.",
   "desktop.turn_error.model_cut_short":
     "The answer became too long and broke off. Ask for the rest, and it goes on from here.",
   "desktop.turn_error.model_endless":
@@ -571,6 +572,7 @@ export const desktopEnglish = {
   "desktop.turn_error.model_silent": "The model has fallen silent, so the answer was stopped.",
   "desktop.turn_error.model_unreachable":
     "The model does not answer. Start its program or server, or choose another model in this agent's profile.",
+  "desktop.turn_error.unanswered": "Nobody confirmed this, so it wasn't done.",
   "desktop.ui.resize_hint": "Drag to resize. Double-click to reset.",
   "desktop.ui.select_placeholder": "Select…",
   "desktop.unsaved.body": "It hasn't been saved yet.",

@@ -333,7 +333,7 @@ export const spanish: DesktopTranslation = {
   "desktop.notification.mentioned": "[Te ha mencionado] {preview}",
   "desktop.notification.moved":
     "Ahora está en «{folder}». Lo habías guardado donde Orvane no conserva nada por mucho tiempo.",
-  "desktop.notification.question": "Quiere hacer algo en tu equipo y espera tu respuesta.",
+  "desktop.notification.question": "Tiene una pregunta y espera tu respuesta.",
   "desktop.palette.agent_profile": "Perfil del agente: {name}",
   "desktop.palette.all_shortcuts": "Todos los atajos",
   "desktop.palette.current": "Actual",
@@ -570,6 +570,8 @@ export const spanish: DesktopTranslation = {
     "Quien pidió esto ya no participa aquí, así que la respuesta se detuvo.",
   "desktop.turn_error.computer_gone":
     "El equipo en el que trabajaba se ha desconectado. Elige uno en su perfil.",
+  "desktop.turn_error.maybe_done":
+    "Se interrumpió a la mitad, y puede que se haya hecho. Compruébalo antes de volver a intentarlo.",
   "desktop.turn_error.model_cut_short":
     "La respuesta era demasiado larga y se ha cortado. Pide el resto y seguirá desde aquí.",
   "desktop.turn_error.model_endless":
@@ -584,6 +586,7 @@ export const spanish: DesktopTranslation = {
     "El modelo se ha quedado en silencio, así que la respuesta se ha detenido.",
   "desktop.turn_error.model_unreachable":
     "El modelo no responde. Inicia su programa o servidor, o elige otro modelo en el perfil de este agente.",
+  "desktop.turn_error.unanswered": "Nadie lo confirmó, así que no se hizo.",
   "desktop.ui.resize_hint": "Arrastra para cambiar el tamaño. Haz doble clic para restablecerlo.",
   "desktop.ui.select_placeholder": "Elegir…",
   "desktop.unsaved.body": "Todavía no se ha guardado.",

@@ -333,8 +333,7 @@ export const japanese: DesktopTranslation = {
   "desktop.notification.mentioned": "[あなたへのメンション] {preview}",
   "desktop.notification.moved":
     "「{folder}」に移動しました。Orvane が一時的にしか保管しない場所に保存されていました。",
-  "desktop.notification.question":
-    "あなたのコンピューターで操作をしようとしていて、回答を待っています。",
+  "desktop.notification.question": "確認したいことがあり、回答を待っています。",
   "desktop.palette.agent_profile": "エージェントのプロフィール：{name}",
   "desktop.palette.all_shortcuts": "すべてのショートカット",
   "desktop.palette.current": "現在",
@@ -572,6 +571,8 @@ export const japanese: DesktopTranslation = {
     "これを頼んだ人はもうここに参加していないため、回答を中止しました。",
   "desktop.turn_error.computer_gone":
     "このエージェントが使っていたコンピューターは、接続が解除されました。プロフィールでコンピューターを選んでください。",
+  "desktop.turn_error.maybe_done":
+    "途中で中断されましたが、すでに行われた可能性があります。もう一度試す前に確認してください。",
   "desktop.turn_error.model_cut_short":
     "回答が長くなりすぎて途中で切れました。続きを頼むと、ここから再開します。",
   "desktop.turn_error.model_endless":
@@ -585,6 +586,7 @@ export const japanese: DesktopTranslation = {
   "desktop.turn_error.model_silent": "モデルから応答がなくなったため、回答を止めました。",
   "desktop.turn_error.model_unreachable":
     "モデルが応答しません。プログラムかサーバーを起動するか、このエージェントのプロフィールで別のモデルを選んでください。",
+  "desktop.turn_error.unanswered": "確認されなかったため、実行されていません。",
   "desktop.ui.resize_hint": "ドラッグでサイズを変更、ダブルクリックで元に戻します。",
   "desktop.ui.select_placeholder": "選択…",
   "desktop.unsaved.body": "まだ保存されていません。",

@@ -323,7 +323,7 @@ export const korean: DesktopTranslation = {
   "desktop.notification.mentioned": "[나를 멘션함] {preview}",
   "desktop.notification.moved":
     "이제 ‘{folder}’에 있어요. Orvane이 잠시만 보관하는 곳에 저장되어 있었어요.",
-  "desktop.notification.question": "내 컴퓨터에서 작업하려고 하며 대답을 기다리고 있어요.",
+  "desktop.notification.question": "물어볼 것이 있어 대답을 기다리고 있어요.",
   "desktop.palette.agent_profile": "에이전트 프로필: {name}",
   "desktop.palette.all_shortcuts": "모든 단축키",
   "desktop.palette.current": "현재",
@@ -552,6 +552,8 @@ export const korean: DesktopTranslation = {
     "이것을 요청한 사람이 더 이상 여기에 참여하지 않아 답변을 중단했습니다.",
   "desktop.turn_error.computer_gone":
     "이 에이전트가 쓰던 컴퓨터의 연결이 해제되었어요. 프로필에서 컴퓨터를 선택하세요.",
+  "desktop.turn_error.maybe_done":
+    "도중에 중단되었지만 이미 처리되었을 수 있습니다. 다시 시도하기 전에 확인하세요.",
   "desktop.turn_error.model_cut_short":
     "답변이 너무 길어 중간에 끊겼어요. 나머지를 요청하면 여기서부터 이어져요.",
   "desktop.turn_error.model_endless":
@@ -565,6 +567,7 @@ export const korean: DesktopTranslation = {
   "desktop.turn_error.model_silent": "모델이 한동안 응답하지 않아 답변을 멈췄어요.",
   "desktop.turn_error.model_unreachable":
     "모델이 응답하지 않아요. 모델 프로그램이나 서버를 시작하거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
+  "desktop.turn_error.unanswered": "아무도 확인하지 않아 실행되지 않았습니다.",
   "desktop.ui.resize_hint": "드래그하여 크기를 조절하고, 두 번 클릭하여 되돌리세요.",
   "desktop.ui.select_placeholder": "선택…",
   "desktop.unsaved.body": "아직 저장되지 않았어요.",

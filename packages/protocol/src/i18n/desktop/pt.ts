@@ -333,7 +333,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.notification.mentioned": "[Mencionou você] {preview}",
   "desktop.notification.moved":
     "Agora está em “{folder}”. Você tinha salvado onde o Orvane não guarda nada por muito tempo.",
-  "desktop.notification.question": "Quer fazer algo no seu computador e espera a sua resposta.",
+  "desktop.notification.question": "Tem uma pergunta e espera a sua resposta.",
   "desktop.palette.agent_profile": "Perfil do agente: {name}",
   "desktop.palette.all_shortcuts": "Todos os atalhos",
   "desktop.palette.current": "Atual",
@@ -570,6 +570,8 @@ export const portuguese: DesktopTranslation = {
     "Quem pediu isto já não participa aqui, por isso a resposta foi interrompida.",
   "desktop.turn_error.computer_gone":
     "O computador em que ele trabalhava foi desconectado. Escolha um no perfil dele.",
+  "desktop.turn_error.maybe_done":
+    "Isto foi interrompido a meio e pode ter sido feito. Verifique antes de tentar de novo.",
   "desktop.turn_error.model_cut_short":
     "A resposta ficou longa demais e foi cortada. Peça o resto, e ela continua daqui.",
   "desktop.turn_error.model_endless":
@@ -584,6 +586,7 @@ export const portuguese: DesktopTranslation = {
     "O modelo ficou em silêncio, por isso a resposta foi interrompida.",
   "desktop.turn_error.model_unreachable":
     "O modelo não responde. Inicie o programa ou servidor dele, ou escolha outro modelo no perfil deste agente.",
+  "desktop.turn_error.unanswered": "Ninguém confirmou isto, por isso não foi feito.",
   "desktop.ui.resize_hint": "Arraste para redimensionar. Clique duas vezes para redefinir.",
   "desktop.ui.select_placeholder": "Escolher…",
   "desktop.unsaved.body": "Ainda não foi guardado.",

@@ -303,7 +303,7 @@ export const thai: DesktopTranslation = {
   "desktop.notification.many": "{count} การสนทนามีข้อความใหม่",
   "desktop.notification.mentioned": "[กล่าวถึงคุณ] {preview}",
   "desktop.notification.moved": "ตอนนี้ไฟล์อยู่ใน “{folder}” แล้ว คุณบันทึกไว้ในที่ที่ Orvane เก็บไว้เพียงชั่วคราว",
-  "desktop.notification.question": "ต้องการทำบางอย่างบนคอมพิวเตอร์ของคุณ และกำลังรอคำตอบจากคุณ",
+  "desktop.notification.question": "มีเรื่องจะถาม และกำลังรอคำตอบจากคุณ",
   "desktop.palette.agent_profile": "โปรไฟล์เอเจนต์: {name}",
   "desktop.palette.all_shortcuts": "ปุ่มลัดทั้งหมด",
   "desktop.palette.current": "ปัจจุบัน",
@@ -514,6 +514,7 @@ export const thai: DesktopTranslation = {
   "desktop.turn_error.asker_gone": "ผู้ที่ขอสิ่งนี้ไม่ได้อยู่ที่นี่แล้ว จึงหยุดตอบ",
   "desktop.turn_error.computer_gone":
     "คอมพิวเตอร์ที่เอเจนต์นี้ใช้ถูกยกเลิกการเชื่อมต่อแล้ว เลือกคอมพิวเตอร์ในโปรไฟล์",
+  "desktop.turn_error.maybe_done": "ถูกขัดจังหวะกลางคัน และอาจทำไปแล้ว โปรดตรวจสอบก่อนลองอีกครั้ง",
   "desktop.turn_error.model_cut_short": "คำตอบยาวเกินไปจึงขาดกลางคัน ขอส่วนที่เหลือ แล้วจะตอบต่อจากตรงนี้",
   "desktop.turn_error.model_endless": "คำตอบไม่จบสักที ลองขอทีละน้อย หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
   "desktop.turn_error.model_failed":
@@ -523,6 +524,7 @@ export const thai: DesktopTranslation = {
   "desktop.turn_error.model_silent": "โมเดลเงียบไปนาน จึงหยุดคำตอบไว้",
   "desktop.turn_error.model_unreachable":
     "โมเดลไม่ตอบกลับ เปิดโปรแกรมหรือเซิร์ฟเวอร์ของโมเดล หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
+  "desktop.turn_error.unanswered": "ไม่มีใครยืนยัน จึงไม่ได้ดำเนินการ",
   "desktop.ui.resize_hint": "ลากเพื่อปรับขนาด ดับเบิลคลิกเพื่อรีเซ็ต",
   "desktop.ui.select_placeholder": "เลือก…",
   "desktop.unsaved.body": "ยังไม่ได้บันทึก",

@@ -300,7 +300,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.notification.mentioned": "[有人@我] {preview}",
   "desktop.notification.moved":
     "现已移到“{folder}”。你之前把它保存在 Orvane 只临时保留文件的位置。",
-  "desktop.notification.question": "想在你的电脑上执行操作，正在等待你的回答。",
+  "desktop.notification.question": "有事要问你，正在等待你的回答。",
   "desktop.palette.agent_profile": "智能体资料：{name}",
   "desktop.palette.all_shortcuts": "所有快捷键",
   "desktop.palette.current": "当前",
@@ -508,6 +508,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.turn_error.agent_gone": "这个智能体已不在这里，因此已停止回答。",
   "desktop.turn_error.asker_gone": "提出此请求的人已不在这里，因此已停止回答。",
   "desktop.turn_error.computer_gone": "它所用的电脑已断开连接。请在它的资料中选择一台电脑。",
+  "desktop.turn_error.maybe_done": "中途被打断，但可能已经完成。请先确认，再重试。",
   "desktop.turn_error.model_cut_short": "回答太长，中途断开了。请让它继续，它会从这里接着说。",
   "desktop.turn_error.model_endless":
     "回答一直没有结束。请一次少问一些，或在此智能体的资料中换一个模型。",
@@ -519,6 +520,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.turn_error.model_silent": "模型很久没有响应，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
     "模型没有响应。请启动它的程序或服务器，或在此智能体的资料中换一个模型。",
+  "desktop.turn_error.unanswered": "没有人确认，因此没有执行。",
   "desktop.ui.resize_hint": "拖动以调整大小。双击恢复默认。",
   "desktop.ui.select_placeholder": "选择…",
   "desktop.unsaved.body": "这些内容尚未保存。",

@@ -301,7 +301,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.notification.mentioned": "[有人@我] {preview}",
   "desktop.notification.moved":
     "現已移到「{folder}」。你之前把它儲存在 Orvane 只暫時保留檔案的位置。",
-  "desktop.notification.question": "想在你的電腦上執行操作，正在等待你的回答。",
+  "desktop.notification.question": "有事要問你，正在等待你的回答。",
   "desktop.palette.agent_profile": "智能體資料：{name}",
   "desktop.palette.all_shortcuts": "所有快速鍵",
   "desktop.palette.current": "目前",
@@ -512,6 +512,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.turn_error.agent_gone": "這個智能體已不在這裡，因此已停止回答。",
   "desktop.turn_error.asker_gone": "提出此要求的人已不在這裡，因此已停止回答。",
   "desktop.turn_error.computer_gone": "它所用的電腦已中斷連接。請在它的資料中選擇一部電腦。",
+  "desktop.turn_error.maybe_done": "中途被打斷，但可能已經完成。請先確認，再重試。",
   "desktop.turn_error.model_cut_short": "回答太長，中途斷開了。請讓它繼續，它會從這裏接著說。",
   "desktop.turn_error.model_endless":
     "回答一直沒有結束。請一次少問一些，或在此智能體的資料中換一個模型。",
@@ -523,6 +524,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.turn_error.model_silent": "模型很久沒有回應，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
     "模型沒有回應。請啟動它的程式或伺服器，或在此智能體的資料中換一個模型。",
+  "desktop.turn_error.unanswered": "沒有人確認，因此沒有執行。",
   "desktop.ui.resize_hint": "拖曳以調整大小。雙擊恢復預設。",
   "desktop.ui.select_placeholder": "選擇…",
   "desktop.unsaved.body": "這些內容尚未儲存。",

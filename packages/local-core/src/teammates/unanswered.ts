@@ -1,0 +1,80 @@
+// Questions that end without an answer: nobody gave one in time, or what they were about is gone.
+// Nothing was done then. Whoever still waits hears it, and goes on. Where nobody waits any more, as
+// after a restart, the teammate says so in the conversation, and remembers it.
+
+import type { Changes } from "../changes.ts";
+import { linkOf } from "../computer/linked-computers.ts";
+import { conversationById } from "../conversation/access.ts";
+import type { CoreWith } from "../core-base.ts";
+import type { Answering } from "./answering.ts";
+import {
+  type ApprovalRow,
+  type AskNeeds,
+  isElsewhere,
+  type Kept,
+  noteStatus,
+} from "./approvals.ts";
+import { refusedUse, speakOn } from "./late-answers.ts";
+import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
+import type { ScheduledTasks } from "./scheduled-tasks.ts";
+
+export interface UnansweredNeeds {
+  readonly questions: OpenQuestions;
+  readonly tasks: Pick<ScheduledTasks, "ended">;
+  readonly teammates: Answering;
+}
+
+/** The code of a turn that ended so. Pages have words for it, and offer to try again. */
+const UNANSWERED = "unanswered";
+
+export function endUnanswered(
+  core: CoreWith<UnansweredNeeds>,
+  row: ApprovalRow,
+  why: Extract<Verdict, "late" | "gone">,
+  changes: Changes,
+): void {
+  const kept = JSON.parse(row.record) as Kept;
+  const { wish, runId } = kept;
+  noteStatus(core.store, row, kept, "expired", changes);
+  if (runId !== undefined) core.tasks.ended(runId, UNANSWERED, changes);
+  if (core.questions.isAwaited(row.id)) {
+    changes.afterwards(() => core.questions.tell(row.id, why));
+    return;
+  }
+  // Nobody promised anything with a card that only proposes somebody.
+  if (wish.kind === "request" || wish.kind === "marketplace") return;
+  const uses = [refusedUse(wish, why)];
+  speakOn(core, row, kept, { text: "", error: UNANSWERED, uses }, changes);
+}
+
+/** Those that somebody still waits for have a clock of their own. */
+export function endLateQuestions(core: CoreWith<UnansweredNeeds>, changes: Changes): void {
+  const late = core.store.all<ApprovalRow>(
+    "SELECT * FROM approvals WHERE status = 'pending' AND kind <> 'request' AND created_at <= ?",
+    Date.now() - QUESTION_LIFETIME_MS,
+  );
+  for (const row of late)
+    if (!core.questions.isAwaited(row.id)) endUnanswered(core, row, "late", changes);
+}
+
+/** Nobody can say yes any more for an account or a computer that was disconnected. */
+export function endGoneQuestions(
+  core: CoreWith<UnansweredNeeds & AskNeeds>,
+  personId: string,
+  changes: Changes,
+): void {
+  const open = core.store.all<ApprovalRow>(
+    `SELECT * FROM approvals
+     WHERE account_id = ? AND status = 'pending' AND kind IN ('computer', 'connector')`,
+    personId,
+  );
+  for (const row of open) if (isGone(core, row)) endUnanswered(core, row, "gone", changes);
+}
+
+function isGone({ store, connectors }: CoreWith<AskNeeds>, row: ApprovalRow): boolean {
+  const kept = JSON.parse(row.record) as Kept;
+  if (kept.wish.kind === "connector") return !connectors.find(kept.wish.accountId);
+  if (kept.wish.kind !== "computer" || isElsewhere(kept)) return false;
+  const { workspace_id: workspaceId } = conversationById(store, row.conversation_id);
+  return linkOf(store, workspaceId)?.account_id !== row.account_id;
+}
