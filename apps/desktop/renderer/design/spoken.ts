@@ -6,6 +6,8 @@ const KNOWN_MS = 100;
 /** A text that stayed would be told again by whatever hides the page and shows it anew. */
 const HEARD_MS = 5000;
 
+export type SpokenText = string | (() => string);
+
 let region: HTMLElement | undefined;
 
 function regionInPage(): HTMLElement {
@@ -17,12 +19,15 @@ function regionInPage(): HTMLElement {
   return region;
 }
 
-/** The answer takes the text back, for when it no longer holds or belongs elsewhere. */
-export function say(text: string, afterMs = KNOWN_MS): () => void {
+/**
+ * The answer takes the text back, for when it no longer holds or belongs elsewhere. One that takes
+ * work is made only as it is said, so that keys pressed between two of them don't wait for both.
+ */
+export function say(text: SpokenText, afterMs = KNOWN_MS): () => void {
   const place = regionInPage();
   const line = document.createElement("p");
-  line.textContent = text;
   let timer = setTimeout(() => {
+    line.textContent = typeof text === "string" ? text : text();
     place.append(line);
     timer = setTimeout(() => line.remove(), HEARD_MS);
   }, afterMs);

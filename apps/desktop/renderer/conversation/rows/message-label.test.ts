@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { messageAsHeard, messageToMarkdown } from "../blocks/message-markdown.ts";
-import { beginningOf, wholeText } from "./message-label.ts";
+import { beginningOf, newsOf } from "./message-label.ts";
 
 test.each([
   ["a short text is whole", "Up 37.9 %.", "Up 37.9 %."],
@@ -17,10 +17,13 @@ test.each([
 });
 
 test("a long answer is read to its end, without the marks of its markdown", () => {
-  const whole = wholeText(`${"**So** many apples\n\n".repeat(200)}${"a".repeat(2500)} *end*`);
+  const whole = newsOf(`${"**So** many apples\n\n".repeat(200)}${"a".repeat(2500)} *end*`);
   expect(whole).toMatch(/^So many apples So .* a{2500} end$/);
   expect(whole.match(/So many apples/g)).toHaveLength(200);
-  expect(wholeText(`${"apples ".repeat(60)}5 *`)).toMatch(/5 \*$/);
+  expect(newsOf(`${"apples ".repeat(60)}5 *`)).toMatch(/5 \*$/);
+  const book = newsOf("**So** many apples. ".repeat(5000));
+  expect(book).toMatch(/ So many apples\. …$/);
+  expect(book.length).toBeLessThan(10_000);
 });
 
 test("figures are heard where they stand, and a broken one costs no other its words", () => {
@@ -36,7 +39,7 @@ test("figures are heard where they stand, and a broken one costs no other its wo
       { type: "heading", text: "Why" },
     ],
   } as const;
-  expect(wholeText(messageAsHeard(message))).toBe(
+  expect(newsOf(messageAsHeard(message))).toBe(
     "Thursday did it. Sign-ups: 1,284, −18%. A day: Mon 9, Tue 12 Why",
   );
   expect(messageToMarkdown(message)).toBe("Thursday did it.\n\n## Why");

@@ -1,5 +1,5 @@
 // What a screen reader says of a message: its beginning where one message is chosen after the
-// other, and all of it when it arrives. Files and cards are named either way.
+// other, and ten minutes of it when it arrives. Files and cards are named either way.
 
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText, lineBeginning } from "@orvane/protocol/cut-text";
@@ -22,6 +22,8 @@ export interface MessageContents {
 }
 
 const LONGEST_LABEL = 300;
+/** Nobody listens for longer to what has just come, and each message is read, whoever listens. */
+const LONGEST_NEWS = 10_000;
 /** A list names a card by its first words. */
 const LONGEST_CARD = 100;
 
@@ -38,8 +40,12 @@ export function beginningOf(text: string, length = LONGEST_LABEL): string {
   return `${(near.slice(0, startOf(byWord)) || cutText(near, length)).trimEnd()}…`;
 }
 
-export const wholeText = (markdown: string): string =>
-  inOneLine(wordsOf(markdown, { hasItemMarks: true }).text);
+export function newsOf(markdown: string): string {
+  const isCut = markdown.length > LONGEST_NEWS;
+  const read = cutText(markdown, LONGEST_NEWS);
+  const text = inOneLine(wordsOf(read, { hasItemMarks: true, isCut }).text);
+  return isCut ? beginningOf(text, text.length - 1) : text;
+}
 
 export function useMessageRowLabel(): (
   name: string | null,
@@ -54,7 +60,7 @@ export function useMessageRowLabel(): (
     return {
       label: say(join(beginningOf(stripPreviewMarkup(words)), ...named, ...shortCards)),
       spoken() {
-        const text = join(wholeText(words), ...named, ...cards);
+        const text = join(newsOf(words), ...named, ...cards);
         // A card on which something is asked speaks for itself.
         return text && say(text);
       },

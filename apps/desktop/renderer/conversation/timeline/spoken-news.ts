@@ -2,11 +2,11 @@
 // can't: its rows come and go while it scrolls.
 
 import { useCallback, useEffect, useRef } from "react";
-import { say } from "../../design/spoken.ts";
+import { type SpokenText, say } from "../../design/spoken.ts";
 import type { MessageActions } from "./message-actions.ts";
 
 /** Says what belongs to this conversation: in another one it would sound as if it were of that. */
-export function useTelling(): (text: string) => void {
+export function useTelling(): (text: SpokenText) => void {
   const told = useRef<(() => void)[]>([]);
   useEffect(
     () => () => {
@@ -18,7 +18,7 @@ export function useTelling(): (text: string) => void {
 }
 
 interface SpokenNewsOptions {
-  readonly tell: (text: string) => void;
+  readonly tell: (text: SpokenText) => void;
   readonly ids: readonly string[];
   /** Null for an answer that is still being written. */
   readonly actionsOf: (id: string) => MessageActions | null;
@@ -36,9 +36,6 @@ export function useSpokenNews({ tell, ids, actionsOf, isPaging }: SpokenNewsOpti
     if (before.length === 0 || isPaging()) return;
     const heard = new Set(before);
     const added = known.current.slice(known.current.findLastIndex((id) => heard.has(id)) + 1);
-    for (const id of added) {
-      const text = actionsOf(id)?.spoken?.();
-      if (text) tell(text);
-    }
+    for (const id of added) tell(() => actionsOf(id)?.spoken?.() ?? "");
   }, [tell, ids, actionsOf, isPaging]);
 }
