@@ -85,8 +85,9 @@ test("A window that the desktop leaves minimized is not asked for ever", async (
 });
 
 test("Under Wayland, a window that was left opens anew where the desktop won't let it come forward", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
   vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
-  onTestFinished(() => void vi.unstubAllEnvs());
+  onTestFinished(() => void vi.useRealTimers().unstubAllEnvs());
   const ordered: string[] = [];
   const orders = {
     focus: () => void ordered.push("focus"),
@@ -106,7 +107,18 @@ test("Under Wayland, a window that was left opens anew where the desktop won't l
   window.focus();
   // The browser has nothing yet to show to the desktop.
   expect(ordered).toEqual([]);
-  await vi.waitFor(() => expect(ordered.splice(0)).toEqual(["focus"]));
+  await vi.advanceTimersByTimeAsync(1);
+  expect(ordered.splice(0)).toEqual(["focus"]);
+  // Somebody looks at it, and goes back to what they were doing.
+  window.pageFocused(true);
+  window.pageFocused(false);
+  await vi.runAllTimersAsync();
+  expect(ordered).toEqual([]);
+  // Some desktops give their leave, and yet the window stays behind.
+  takeLeave.mockResolvedValueOnce(true);
+  window.focus();
+  await vi.runAllTimersAsync();
+  expect(ordered.splice(0)).toEqual(["focus", "putAway", "comeBack"]);
   takeLeave.mockRejectedValueOnce(new Error("The browser has ended"));
   window.focus();
   await vi.waitFor(() => expect(ordered).toEqual(["putAway", "comeBack"]));

@@ -17,6 +17,12 @@ const COMES_UP_MS = 10;
 /** After so many looks the desktop has left it minimized, or brings it up where it last stood. */
 const COMES_UP_TRIES = 1000;
 
+/**
+ * A window that the desktop lets come forward has the focus by then; no desktop tells of one that
+ * stays behind. After a wrong guess it opens anew, which closes a file beside the conversation.
+ */
+const COMES_FORWARD_MS = 500;
+
 /** The second press opens nothing else, and means no other place. */
 const DOUBLE_CLICK_MS = 500;
 
@@ -43,6 +49,8 @@ export class ChromiumWindow implements HostWindow {
   #isPlaced: boolean;
   /** It has had the focus since it opened, and lost it. */
   #isLeft = false;
+  /** How often it has got the focus. */
+  #visits = 0;
   readonly #listeners: Record<WindowMoment, (() => void)[]> = {
     readyToShow: [],
     closed: [],
@@ -167,8 +175,11 @@ export class ChromiumWindow implements HostWindow {
 
   async #comeForward(): Promise<void> {
     if (await this.#takeLeave().catch(() => false)) {
+      const before = this.#visits;
       this.page.focus();
-      return;
+      await new Promise((resolve) => setTimeout(resolve, COMES_FORWARD_MS).unref());
+      // Whoever has seen it, and went elsewhere since, isn't followed.
+      if (this.#visits > before || !this.#isLeft || this.#inUse()) return;
     }
     // The desktop would leave the window behind the others, but never hides a new one.
     this.page.putAway();
@@ -301,6 +312,7 @@ export class ChromiumWindow implements HostWindow {
   pageFocused(focused: boolean): void {
     if (focused) this.#screens.lastInUse = () => this.#current;
     this.#isLeft = !focused;
+    if (focused) this.#visits += 1;
     this.#emit(focused ? "focus" : "blur");
   }
 
