@@ -250,7 +250,7 @@ export const spanish: PageTranslation = {
   "workspace.confirm.leave_body":
     "Pierdes al momento el acceso a sus agentes y conversaciones. Para volver, alguien de aquí tiene que invitarte.",
   "workspace.confirm.leave_groups":
-    "Un grupo privado al que nadie más pertenece pasa a quien es propietario, con todos sus mensajes.",
+    "Tus tareas programadas aquí se detienen y las cuentas que conectaste aquí se desconectan. Un grupo privado al que nadie más pertenece pasa a quien es propietario, con todos sus mensajes.",
   "workspace.confirm.leave_action": "Salir del espacio",
   "workspace.confirm.remove_title": "¿Quitar a {name}?",
   "workspace.confirm.remove_body": "Sus tareas programadas se detienen. Puedes volver a invitarle.",

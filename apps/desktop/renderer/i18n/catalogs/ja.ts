@@ -248,7 +248,7 @@ export const japanese: PageTranslation = {
   "workspace.confirm.leave_body":
     "エージェントと会話にすぐアクセスできなくなります。戻るには、ここにいる誰かに招待してもらう必要があります。",
   "workspace.confirm.leave_groups":
-    "あなただけが参加している非公開グループは、メッセージも含めて所有者に引き継がれます。",
+    "ここでのスケジュールタスクは停止し、ここで接続したアカウントは切断されます。あなただけが参加している非公開グループは、メッセージも含めて所有者に引き継がれます。",
   "workspace.confirm.leave_action": "スペースから退出",
   "workspace.confirm.remove_title": "{name} を外しますか？",
   "workspace.confirm.remove_body": "その人のスケジュールタスクは停止します。もう一度招待できます。",

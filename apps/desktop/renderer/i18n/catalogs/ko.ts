@@ -244,7 +244,8 @@ export const korean: PageTranslation = {
   "workspace.confirm.leave_title": "{workspace}에서 나갈까요?",
   "workspace.confirm.leave_body":
     "에이전트와 대화에 바로 접근할 수 없게 돼요. 다시 들어오려면 여기 있는 누군가의 초대가 필요해요.",
-  "workspace.confirm.leave_groups": "나만 있는 비공개 그룹은 메시지와 함께 소유자에게 넘어가요.",
+  "workspace.confirm.leave_groups":
+    "여기의 예약 작업은 중단되고, 여기에서 연결한 계정은 연결이 해제돼요. 나만 있는 비공개 그룹은 메시지와 함께 소유자에게 넘어가요.",
   "workspace.confirm.leave_action": "스페이스 나가기",
   "workspace.confirm.remove_title": "{name}님을 제거할까요?",
   "workspace.confirm.remove_body": "이 멤버의 예약 작업이 중단돼요. 다시 초대할 수 있어요.",

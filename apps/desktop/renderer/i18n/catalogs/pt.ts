@@ -247,7 +247,7 @@ export const portuguese: PageTranslation = {
   "workspace.confirm.leave_body":
     "Você perde na hora o acesso aos agentes e conversas. Para voltar, alguém daqui precisa convidar você.",
   "workspace.confirm.leave_groups":
-    "Um grupo privado do qual ninguém mais participa passa para quem é dono do espaço, com todas as mensagens.",
+    "Suas tarefas agendadas aqui param, e as contas que você conectou aqui são desconectadas. Um grupo privado do qual ninguém mais participa passa para quem é dono do espaço, com todas as mensagens.",
   "workspace.confirm.leave_action": "Sair do espaço",
   "workspace.confirm.remove_title": "Remover {name}?",
   "workspace.confirm.remove_body":

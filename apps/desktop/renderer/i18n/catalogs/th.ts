@@ -234,7 +234,8 @@ export const thai: PageTranslation = {
   "workspace.confirm.demote_action": "เปลี่ยนเป็นสมาชิก",
   "workspace.confirm.leave_title": "ออกจาก {workspace} ใช่ไหม",
   "workspace.confirm.leave_body": "คุณจะเข้าถึงเอเจนต์และการสนทนาไม่ได้ทันที หากจะกลับเข้ามาต้องมีคนที่นี่เชิญคุณ",
-  "workspace.confirm.leave_groups": "กลุ่มส่วนตัวที่ไม่มีใครอื่นอยู่จะตกเป็นของเจ้าของสเปซ พร้อมข้อความทั้งหมด",
+  "workspace.confirm.leave_groups":
+    "งานตามกำหนดเวลาของคุณที่นี่จะหยุด และบัญชีที่คุณเชื่อมต่อไว้ที่นี่จะถูกยกเลิกการเชื่อมต่อ กลุ่มส่วนตัวที่ไม่มีใครอื่นอยู่จะตกเป็นของเจ้าของสเปซ พร้อมข้อความทั้งหมด",
   "workspace.confirm.leave_action": "ออกจากสเปซ",
   "workspace.confirm.remove_title": "นำ {name} ออกใช่ไหม",
   "workspace.confirm.remove_body": "งานตามกำหนดเวลาของสมาชิกนี้จะหยุด คุณเชิญเขากลับมาได้",

@@ -235,7 +235,8 @@ export const simplifiedChinese: PageTranslation = {
   "workspace.confirm.leave_title": "离开 {workspace}？",
   "workspace.confirm.leave_body":
     "你会立即失去对其中智能体和对话的访问权限。要重新加入，需要这里的人邀请你。",
-  "workspace.confirm.leave_groups": "只有你一人的私密群组会连同全部消息转交给所有者。",
+  "workspace.confirm.leave_groups":
+    "你在这里的定时任务会停止，你在这里连接的账号会断开。只有你一人的私密群组会连同全部消息转交给所有者。",
   "workspace.confirm.leave_action": "离开空间",
   "workspace.confirm.remove_title": "移除 {name}？",
   "workspace.confirm.remove_body": "其定时任务会停止。你可以再次邀请对方。",

@@ -235,7 +235,8 @@ export const traditionalChinese: PageTranslation = {
   "workspace.confirm.leave_title": "離開 {workspace}？",
   "workspace.confirm.leave_body":
     "你會立即失去對其中智能體和對話的存取權限。要重新加入，需要這裏的人邀請你。",
-  "workspace.confirm.leave_groups": "只有你一人的私密群組會連同全部訊息轉交給擁有者。",
+  "workspace.confirm.leave_groups":
+    "你在這裏的定時任務會停止，你在這裏連接的帳戶會中斷連接。只有你一人的私密群組會連同全部訊息轉交給擁有者。",
   "workspace.confirm.leave_action": "離開空間",
   "workspace.confirm.remove_title": "移除 {name}？",
   "workspace.confirm.remove_body": "其定時任務會停止。你可以再次邀請對方。",

@@ -167,7 +167,7 @@ export const workspace = {
   "workspace.confirm.leave_body":
     "You lose access to its agents and conversations right away. Getting back in needs someone here to invite you.",
   "workspace.confirm.leave_groups":
-    "A private group that nobody else belongs to goes to the owner, with all its messages.",
+    "Your scheduled tasks here stop, and the accounts that you connected here are disconnected. A private group that nobody else belongs to goes to the owner, with all its messages.",
   "workspace.confirm.leave_action": "Leave space",
   "workspace.confirm.remove_title": "Remove {name}?",
   "workspace.confirm.remove_body": "Their scheduled tasks stop. You can invite them back.",
