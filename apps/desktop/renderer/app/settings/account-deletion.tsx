@@ -1,7 +1,7 @@
 import type { AccountDeletionCheck, WorkspaceName } from "@orvane/protocol/records/account";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
-import { useIsUnpaid } from "../../data/workspace.ts";
+import { useIsUnpaid, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import {
@@ -17,6 +17,8 @@ import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
 export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void }) {
   const { t } = useI18n();
   const unpaid = useIsUnpaid();
+  const me = useWorkspaceIdentity();
+  const place = me?.at_service ? new URL(me.origin).host : t("desktop.accounts.here");
   const failed = t("settings.account.security.delete_failed");
   const checking = useCoreCommand("GET /api/app/me/deletion", failed);
   const deleting = useCoreCommand("DELETE /api/app/me", failed);
@@ -63,6 +65,8 @@ export function AccountDeletion({ onSignOut }: { readonly onSignOut: () => void 
         onOpenChange={setIsOpen}
         title={text("confirm_title")}
         body={unpaid ? t("desktop.account.delete_body") : text("confirm_body")}
+        // Somebody may have one at this computer and others at services.
+        subject={me ? `${me.email} · ${place}` : undefined}
         cancelLabel={text("cancel")}
         confirmLabel={text("confirm_action")}
         onConfirm={remove}
