@@ -61,7 +61,25 @@ export class Authorization implements OAuthClientProvider {
     return this.#address;
   }
 
-  async finish(code: string): Promise<Credentials> {
+  /** Whether whoever answers has to say who they are. */
+  get answersByName(): boolean {
+    const metadata: object = this.credentials.discovery?.authorizationServerMetadata ?? {};
+    const fact = "authorization_response_iss_parameter_supported";
+    return fact in metadata && metadata[fact] === true;
+  }
+
+  /**
+   * A server may lead people on to the page of another service, and would get the code with which
+   * that one answers.
+   */
+  async finish(code: string, issuer: string | undefined): Promise<Credentials> {
+    const asked = this.credentials.discovery?.authorizationServerUrl ?? this.#home.href;
+    const isAsked =
+      issuer === undefined
+        ? !this.answersByName
+        : URL.parse(issuer)?.href === new URL(asked).href ||
+          URL.parse(issuer)?.host === this.#address?.host;
+    if (!isAsked) throw new ConnectorFailure("connector_server_led_on", `${issuer} answered`);
     await this.#run(code);
     return this.credentials;
   }

@@ -11,6 +11,8 @@ export type ConnectorFailureCode =
   | "connector_server_auth_unsupported"
   | "connector_server_registration_unsupported"
   | "connector_server_registration_failed"
+  /** The person was led on to somebody else's sign-in page. */
+  | "connector_server_led_on"
   | "connector_server_limit"
   /** The server wants rights that its person didn't give it. */
   | "connector_access_missing"

@@ -22,6 +22,7 @@ export class TestToolServer {
   tools: unknown[] = [noteTool];
   /** Whether it wants somebody's authorisation. */
   needsSignIn = true;
+  saysWhoItIs = false;
   /** What its records say beyond, or instead of, the usual. */
   metadata: Json = {};
   answer: CallHandler = (name, input) => ({
@@ -98,6 +99,7 @@ export class TestToolServer {
         this.#codes.set(code, searchParams.get("code_challenge") ?? "");
         back.searchParams.set("code", code);
         back.searchParams.set("state", searchParams.get("state") ?? "");
+        if (this.saysWhoItIs) back.searchParams.set("iss", this.origin);
         return send(302, undefined, { Location: back.href });
       }
       case "/token":

@@ -25,6 +25,7 @@ const account: Account = {
   isExpired: true,
   tools: [],
 };
+const place = { address: new URL("https://elsewhere.example/"), answersByName: false };
 const failed = { locale: "th", note: "connector_server_not_mcp", typed: address };
 const refused = { name: "Ada", email: "ada" };
 
@@ -54,7 +55,7 @@ test.each([
   ["a service with an account", connectPage({ locale: "es", chosen, accounts: [account] })],
   ["a server that failed", connectPage({ ...failed, chosen: undefined, accounts: [account] })],
   ["a service that failed", connectPage({ ...failed, chosen, accounts: [account] })],
-  ["the way to a server", leavingPage("ja", new URL("https://elsewhere.example/"), "n", chosen)],
+  ["the way to a server", leavingPage("ja", place, "n", chosen)],
 ])("%s can be read and used by everybody, in light and dark", async (_name, html) => {
   const backgrounds = new Set<string>();
   for (const isDark of [false, true]) {

@@ -169,7 +169,7 @@ export class ConnectPages {
     if (beginning.kind === "connected") return this.#done(visit, beginning.account);
     this.#leaving.set(beginning.state, visit);
     const { locale } = this.#core.preferences;
-    return { status: 200, html: leavingPage(locale, beginning.address, nonce, chosen) };
+    return { status: 200, html: leavingPage(locale, beginning, nonce, chosen) };
   }
 
   async #comeBack(answer: URLSearchParams): Promise<PageAnswer> {
@@ -183,7 +183,8 @@ export class ConnectPages {
       return this.#end("failed_title", error === "access_denied" ? "cancelled" : "failed");
     }
     try {
-      return this.#done(visit, await this.#core.connectors.finish(state, answer.get("code") ?? ""));
+      const [code = "", issuer] = [answer.get("code") ?? "", answer.get("iss") ?? undefined];
+      return this.#done(visit, await this.#core.connectors.finish(state, code, issuer));
     } catch (failure) {
       this.#tellRequest(visit, "failed");
       return this.#end("failed_title", noteOf(failure));

@@ -1,6 +1,6 @@
 // Where a person connects an account, and withdraws one.
 
-import type { Account } from "@orvane/connectors";
+import type { Account, SignInPlace } from "@orvane/connectors";
 import { knownServers } from "@orvane/connectors/known-servers";
 import { translate } from "@orvane/protocol/i18n/messages";
 import { escapeHtml, page, textsOf } from "../browser-pages/layout.ts";
@@ -85,20 +85,21 @@ function accountList(locale: string, accounts: readonly Account[], chosen: Chose
 
 /**
  * Says where to, and goes on by itself. But a server may send people to somebody else's
- * page, to get what they allow there: then they decide.
+ * page, or lead them on there from its own, to get what they allow there: then they decide.
  */
 export function leavingPage(
   locale: string,
-  address: URL,
+  { address, answersByName }: SignInPlace,
   nonce: string,
   { address: { href, host: server } }: Chosen,
 ): string {
   const { host } = address;
   const t = textIn(locale);
-  const isExpected = host === server || knownServers.some((known) => known.address === href);
+  const isKnown = knownServers.some((known) => known.address === href);
   const button = `<p><a class="button" href="${escapeHtml(address.href)}">${t("go", { host })}</a></p>`;
-  if (!isExpected) {
-    const warning = `<div class="note" role="alert">${t("elsewhere", { host, server })}</div>`;
+  if (!isKnown && !(host === server && answersByName)) {
+    const danger = host === server ? "may_lead_on" : "elsewhere";
+    const warning = `<div class="note" role="alert">${t(danger, { host, server })}</div>`;
     return page(locale, translate(connectTexts, locale, "go", { host }), warning + button);
   }
   const leave = `<script nonce="${nonce}">location.href = document.querySelector("a").href;</script>`;

@@ -21,6 +21,8 @@ const english = {
   go: "Open {host}",
   elsewhere:
     "What you allow at {host} can then be used by {server}. Go on only if the two belong together.",
+  may_lead_on:
+    "Read the address of the next page before you sign in. If it isn't one of {server}, close it: {server} could use whatever you allow there.",
   done_title: "Connected",
   done: "You can close this page and go back to the conversation.",
   failed_title: "Not connected",
@@ -36,6 +38,8 @@ const english = {
   connector_server_registration_unsupported:
     "This server does not let apps register themselves yet.",
   connector_server_registration_failed: "The server refused the registration. Try again later.",
+  connector_server_led_on:
+    "Another service's sign-in page answered, not this server's. The server got no access to it.",
   connector_server_limit: "You have added the maximum number of MCP servers. Remove one first.",
 } as const;
 
@@ -60,6 +64,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     going: "正在前往 {host}…",
     go: "打开 {host}",
     elsewhere: "你在 {host} 允许的内容，{server} 随后也能使用。只有当两者属于同一服务时才继续。",
+    may_lead_on:
+      "登录前，请先看清下一个页面的地址。如果它不属于 {server}，请关闭页面：你在那里允许的内容，{server} 都可能使用。",
     done_title: "已连接",
     done: "你可以关闭此页面，返回对话。",
     failed_title: "未连接",
@@ -74,6 +80,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     connector_server_auth_unsupported: "暂不支持此服务器的登录方式（需要 OAuth）。",
     connector_server_registration_unsupported: "此服务器暂不允许应用自行注册。",
     connector_server_registration_failed: "服务器拒绝了注册。请稍后重试。",
+    connector_server_led_on:
+      "回应的是另一个服务的登录页面，而不是此服务器的。服务器没有获得对该服务的访问权限。",
     connector_server_limit: "你添加的 MCP 服务器已达上限。请先移除一个。",
   },
   "zh-HK": {
@@ -95,6 +103,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     going: "正在前往 {host}…",
     go: "開啟 {host}",
     elsewhere: "你在 {host} 允許的內容，{server} 之後也能使用。只有當兩者屬於同一服務時才繼續。",
+    may_lead_on:
+      "登入前，請先看清下一個頁面的地址。如果它不屬於 {server}，請關閉頁面：你在那裏允許的內容，{server} 都可能使用。",
     done_title: "已連接",
     done: "你可以關閉此頁面，返回對話。",
     failed_title: "未連接",
@@ -109,6 +119,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     connector_server_auth_unsupported: "暫不支援此伺服器的登入方式（需要 OAuth）。",
     connector_server_registration_unsupported: "此伺服器暫不容許應用程式自行註冊。",
     connector_server_registration_failed: "伺服器拒絕了註冊。請稍後再試。",
+    connector_server_led_on:
+      "回應的是另一項服務的登入頁面，而不是此伺服器的。伺服器沒有取得該服務的存取權。",
     connector_server_limit: "你加入的 MCP 伺服器已達上限。請先移除一個。",
   },
   ja: {
@@ -133,6 +145,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     go: "{host} を開く",
     elsewhere:
       "{host} で許可した内容は、{server} も使えるようになります。両者が同じサービスのものである場合にだけ進んでください。",
+    may_lead_on:
+      "ログインする前に、次のページのアドレスを確認してください。{server} のものでなければ、閉じてください。そこで許可した内容を {server} が使えるようになります。",
     done_title: "接続しました",
     done: "このページを閉じて、会話に戻ってください。",
     failed_title: "接続されていません",
@@ -151,6 +165,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
       "このサーバーは、アプリが自分で登録することをまだ許可していません。",
     connector_server_registration_failed:
       "サーバーが登録を拒否しました。しばらくしてからもう一度お試しください。",
+    connector_server_led_on:
+      "応答したのは、このサーバーではなく別のサービスのログインページでした。サーバーはそのサービスにアクセスできません。",
     connector_server_limit:
       "追加できる MCP サーバーの上限に達しました。先に 1 つ削除してください。",
   },
@@ -175,6 +191,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     go: "{host} 열기",
     elsewhere:
       "{host}에서 허용한 내용은 이후 {server}에서도 사용할 수 있습니다. 두 곳이 같은 서비스일 때만 계속하세요.",
+    may_lead_on:
+      "로그인하기 전에 다음 페이지의 주소를 확인하세요. {server}의 주소가 아니면 닫으세요. 그곳에서 허용한 내용을 {server}에서 사용할 수 있습니다.",
     done_title: "연결됨",
     done: "이 페이지를 닫고 대화로 돌아가세요.",
     failed_title: "연결되지 않음",
@@ -191,6 +209,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     connector_server_registration_unsupported:
       "이 서버는 아직 앱이 스스로 등록하는 것을 허용하지 않습니다.",
     connector_server_registration_failed: "서버가 등록을 거부했습니다. 나중에 다시 시도해 주세요.",
+    connector_server_led_on:
+      "이 서버가 아닌 다른 서비스의 로그인 페이지가 응답했습니다. 서버는 그 서비스에 접근할 수 없습니다.",
     connector_server_limit: "추가할 수 있는 MCP 서버 수에 도달했습니다. 먼저 하나를 제거하세요.",
   },
   th: {
@@ -213,6 +233,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     going: "กำลังพาคุณไปที่ {host}…",
     go: "เปิด {host}",
     elsewhere: "สิ่งที่คุณอนุญาตที่ {host} จะถูก {server} ใช้ได้ด้วย ไปต่อเฉพาะเมื่อทั้งสองเป็นของบริการเดียวกัน",
+    may_lead_on:
+      "ก่อนลงชื่อเข้าใช้ โปรดอ่านที่อยู่ของหน้าถัดไป หากไม่ใช่ของ {server} ให้ปิดหน้านั้น เพราะ {server} อาจใช้สิ่งที่คุณอนุญาตที่นั่นได้",
     done_title: "เชื่อมต่อแล้ว",
     done: "คุณปิดหน้านี้แล้วกลับไปที่การสนทนาได้",
     failed_title: "ไม่ได้เชื่อมต่อ",
@@ -227,6 +249,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     connector_server_auth_unsupported: "ยังไม่รองรับการลงชื่อเข้าใช้ของเซิร์ฟเวอร์นี้ (ต้องใช้ OAuth)",
     connector_server_registration_unsupported: "เซิร์ฟเวอร์นี้ยังไม่อนุญาตให้แอปลงทะเบียนเอง",
     connector_server_registration_failed: "เซิร์ฟเวอร์ปฏิเสธการลงทะเบียน โปรดลองอีกครั้งภายหลัง",
+    connector_server_led_on:
+      "หน้าลงชื่อเข้าใช้ที่ตอบกลับเป็นของบริการอื่น ไม่ใช่ของเซิร์ฟเวอร์นี้ เซิร์ฟเวอร์ไม่ได้รับสิทธิ์เข้าถึงบริการนั้น",
     connector_server_limit: "คุณเพิ่มเซิร์ฟเวอร์ MCP ครบจำนวนสูงสุดแล้ว โปรดลบออกหนึ่งรายการก่อน",
   },
   es: {
@@ -251,6 +275,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     go: "Abrir {host}",
     elsewhere:
       "Lo que permitas en {host} también podrá usarlo {server}. Continúa solo si ambos pertenecen al mismo servicio.",
+    may_lead_on:
+      "Antes de iniciar sesión, lee la dirección de la página siguiente. Si no es de {server}, ciérrala: {server} podría usar todo lo que permitas allí.",
     done_title: "Conectado",
     done: "Puedes cerrar esta página y volver a la conversación.",
     failed_title: "No conectado",
@@ -268,6 +294,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
       "Este servidor aún no permite que las aplicaciones se registren solas.",
     connector_server_registration_failed:
       "El servidor rechazó el registro. Inténtalo de nuevo más tarde.",
+    connector_server_led_on:
+      "Respondió la página de inicio de sesión de otro servicio, no la de este servidor. El servidor no obtuvo acceso a él.",
     connector_server_limit: "Has añadido el máximo de servidores MCP. Quita uno primero.",
   },
   pt: {
@@ -292,6 +320,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
     go: "Abrir {host}",
     elsewhere:
       "O que você permitir em {host} também poderá ser usado por {server}. Continue apenas se os dois forem do mesmo serviço.",
+    may_lead_on:
+      "Antes de entrar, leia o endereço da próxima página. Se não for de {server}, feche-a: {server} poderia usar tudo o que você permitir ali.",
     done_title: "Conectado",
     done: "Você pode fechar esta página e voltar à conversa.",
     failed_title: "Não conectado",
@@ -309,6 +339,8 @@ export const connectTexts: Readonly<Record<string, TranslationOf<typeof english>
       "Este servidor ainda não permite que aplicativos se registrem sozinhos.",
     connector_server_registration_failed:
       "O servidor recusou o registro. Tente novamente mais tarde.",
+    connector_server_led_on:
+      "Quem respondeu foi a página de login de outro serviço, não a deste servidor. O servidor não recebeu acesso a ele.",
     connector_server_limit: "Você já adicionou o máximo de servidores MCP. Remova um primeiro.",
   },
 };
