@@ -57,7 +57,8 @@ async function loadMath(): Promise<void> {
     try {
       // It may define orders of these names itself.
       return render(formula, options);
-    } catch {
+    } catch (error) {
+      if (error instanceof RangeError) throw error;
       // A star lets the lines grow with what is between them, as ours do.
       const plain = formula.replace(/(\\(?:abs|norm))\*/g, "$1");
       return render(plain, { ...options, macros: { ...otherOrders } });
@@ -78,6 +79,8 @@ async function loadMath(): Promise<void> {
   for (const notify of bodies) notify();
 }
 
+const TOO_MUCH = "";
+
 /** Nothing for one that can't be read. It stays as it was written. */
 const picturesBy = (typeset: Typeset) =>
   remembered((written: string, kind: string) => {
@@ -87,13 +90,15 @@ const picturesBy = (typeset: Typeset) =>
         sign === "%" ? "\\%" : sign,
       );
       return typeset(formula, kind === "display");
-    } catch {
-      return undefined;
+    } catch (error) {
+      return error instanceof RangeError ? TOO_MUCH : undefined;
     }
   }, 500);
 
 /** So much markup a page takes in at once. A table of a few hundred formulas has less. */
 const MOST_MARKUP = 500_000;
+/** To find out that a formula is too much takes as long as to draw a large one. */
+const COST_OF_TOO_MUCH = MOST_MARKUP / 20;
 
 /** What is too much stays as it was written, and so does all that follows. Gives what is left. */
 function drawFormulas(
@@ -111,9 +116,8 @@ function drawFormulas(
     const [text] = child.children;
     const written = text?.type === "text" ? text.value : "";
     const dataPicture = pictureOf(written, String(child.properties.dataKind));
-    left -= dataPicture?.length ?? 0;
-    if (dataPicture !== undefined && left >= 0)
-      child.properties = { dataPicture, dataSource: written };
+    left -= dataPicture === TOO_MUCH ? COST_OF_TOO_MUCH : (dataPicture?.length ?? 0);
+    if (dataPicture && left >= 0) child.properties = { dataPicture, dataSource: written };
   }
   return left;
 }

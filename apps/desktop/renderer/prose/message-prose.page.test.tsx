@@ -390,6 +390,17 @@ test.each([
   expect(container.innerHTML.length).toBeLessThan(1_000_000);
 });
 
+test("Formulas that are too much are soon left alone, and others that can't be read aren't counted", async () => {
+  await show({ content: "$y$" });
+  await vi.waitFor(() => expect(document.querySelector(".katex")).not.toBeNull());
+  const drawn = async (failing: string) => {
+    const container = await show({ content: `${failing.repeat(30)} $x$` });
+    return container.querySelectorAll(".katex").length;
+  };
+  expect(await drawn("$\\def\\a{\\a}\\a$ ")).toBe(0);
+  expect(await drawn("$\\nope$ ")).toBe(1);
+});
+
 test("A formula is no higher than somebody would scroll past", async () => {
   const container = await show({ content: "$$\\rule{3em}{1000000em}$$" });
   await vi.waitFor(() => expect(container.querySelector(".katex-html")).not.toBeNull());
