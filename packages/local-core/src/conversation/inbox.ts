@@ -19,6 +19,7 @@ import {
   aroundPreview,
   describe,
   hasContent,
+  isAsking,
   isUnread,
   type ListedConversation,
   latestWords,
@@ -52,8 +53,8 @@ export const open: Query<"inbox.open", { turns: Turns }> = (
 };
 
 /**
- * An agent has one row: its latest session with something new, or else the one in which the reader
- * has begun to write. It stands at the place of the latest that holds messages; one that was only
+ * An agent has one row: its latest session with something new, or else the one that waits for an
+ * answer, or in which the reader has begun to write. It stands at the place of the latest that holds messages; one that was only
  * begun hides none of them. An agent that the reader made shows from the start.
  */
 function inboxConversations(
@@ -76,6 +77,9 @@ function inboxConversations(
          AND (c.kind = 'group' OR ${hasContent("c")})
        UNION ALL
        SELECT coalesce(${latestSession("s.last_seq > s.owner_read_seq")},
+         (SELECT s.id FROM approvals q JOIN conversations s ON s.id = q.conversation_id
+          WHERE q.status = 'pending' AND s.kind = 'session' AND s.owner_id = @me
+            AND s.agent_id = a.id AND ${isAsking("s")} ORDER BY s.place DESC LIMIT 1),
          (SELECT b.id FROM begun b WHERE b.agent_id = a.id ORDER BY b.place DESC LIMIT 1), c.id),
          'agent:' || a.id, c.place, c.rowid
        FROM agents a JOIN conversations c ON c.id = coalesce(${latestSession("s.last_seq > 0")},

@@ -39,6 +39,14 @@ export const hasContent = (name: string) =>
        AND d.draft <> 'null'
    ))`;
 
+/** It ends with a question that waits for its person. */
+export const isAsking = (name: string) =>
+  `EXISTS (
+     SELECT 1 FROM approvals w JOIN messages e ON e.seq = ${name}.preview_seq
+     WHERE w.conversation_id = ${name}.id AND w.status = 'pending' AND w.kind <> 'request'
+       AND instr(e.body, w.id) > 0
+   )`;
+
 export type ListedConversation = ConversationRow & {
   readonly name: string;
   readonly picture: string | null;
@@ -81,10 +89,7 @@ export function describe(
        m.created_at AS preview_at, ${beginningOfWords("t")} AS reply, t.author_name AS reply_name,
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
        c.kind = 'group' AND c.last_seq > coalesce(r.seq, 0) AND ${isMentioned} AS mentioned,
-       c.kind = 'session' AND EXISTS (
-         SELECT 1 FROM approvals q WHERE q.conversation_id = c.id AND q.status = 'pending'
-           AND q.kind <> 'request' AND instr(m.body, q.id) > 0
-       ) AS asking,
+       c.kind = 'session' AND ${isAsking("c")} AS asking,
        c.kind = 'session' AND 'system' IS (
          SELECT f.author_kind FROM messages f
          WHERE f.conversation_id = c.id AND f.thread_root_id IS NULL ORDER BY f.seq LIMIT 1

@@ -222,6 +222,9 @@ test("what was planned for Friday can be allowed on Monday, and is known until t
   await askedBefore(63, "2040-03-02T18:00");
   expect(await row()).toMatchObject({ asking: true, unread: true });
   await ask("Is the tax paid?", using("list_tasks", {}), { text: "Not yet." });
+  // Whoever has read it, and talks of other things, is still waited for.
+  core.core.store.run("UPDATE conversations SET owner_read_seq = last_seq");
+  expect(await row()).toMatchObject({ asking: true });
   expect(server.requests.at(-1)?.messages.at(-1)?.content).toMatch(
     /"said":"I pay the tax\.".*pay.*has not answered\. Nothing was done/,
   );

@@ -572,7 +572,7 @@ export const desktopEnglish = {
   "desktop.turn_error.model_silent": "The model has fallen silent, so the answer was stopped.",
   "desktop.turn_error.model_unreachable":
     "The model does not answer. Start its program or server, or choose another model in this agent's profile.",
-  "desktop.turn_error.unanswered": "Nobody confirmed this, so it wasn't done.",
+  "desktop.turn_error.unanswered": "Not done: nobody confirmed this.",
   "desktop.ui.resize_hint": "Drag to resize. Double-click to reset.",
   "desktop.ui.select_placeholder": "Select…",
   "desktop.unsaved.body": "It hasn't been saved yet.",

@@ -586,7 +586,7 @@ export const spanish: DesktopTranslation = {
     "El modelo se ha quedado en silencio, así que la respuesta se ha detenido.",
   "desktop.turn_error.model_unreachable":
     "El modelo no responde. Inicia su programa o servidor, o elige otro modelo en el perfil de este agente.",
-  "desktop.turn_error.unanswered": "Nadie lo confirmó, así que no se hizo.",
+  "desktop.turn_error.unanswered": "No se ha hecho: nadie lo confirmó.",
   "desktop.ui.resize_hint": "Arrastra para cambiar el tamaño. Haz doble clic para restablecerlo.",
   "desktop.ui.select_placeholder": "Elegir…",
   "desktop.unsaved.body": "Todavía no se ha guardado.",

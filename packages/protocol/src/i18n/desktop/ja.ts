@@ -586,7 +586,7 @@ export const japanese: DesktopTranslation = {
   "desktop.turn_error.model_silent": "モデルから応答がなくなったため、回答を止めました。",
   "desktop.turn_error.model_unreachable":
     "モデルが応答しません。プログラムかサーバーを起動するか、このエージェントのプロフィールで別のモデルを選んでください。",
-  "desktop.turn_error.unanswered": "確認されなかったため、実行されていません。",
+  "desktop.turn_error.unanswered": "実行されていません。確認がなかったためです。",
   "desktop.ui.resize_hint": "ドラッグでサイズを変更、ダブルクリックで元に戻します。",
   "desktop.ui.select_placeholder": "選択…",
   "desktop.unsaved.body": "まだ保存されていません。",

@@ -567,7 +567,7 @@ export const korean: DesktopTranslation = {
   "desktop.turn_error.model_silent": "모델이 한동안 응답하지 않아 답변을 멈췄어요.",
   "desktop.turn_error.model_unreachable":
     "모델이 응답하지 않아요. 모델 프로그램이나 서버를 시작하거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
-  "desktop.turn_error.unanswered": "아무도 확인하지 않아 실행되지 않았습니다.",
+  "desktop.turn_error.unanswered": "실행되지 않았습니다. 아무도 확인하지 않았습니다.",
   "desktop.ui.resize_hint": "드래그하여 크기를 조절하고, 두 번 클릭하여 되돌리세요.",
   "desktop.ui.select_placeholder": "선택…",
   "desktop.unsaved.body": "아직 저장되지 않았어요.",

@@ -586,7 +586,7 @@ export const portuguese: DesktopTranslation = {
     "O modelo ficou em silêncio, por isso a resposta foi interrompida.",
   "desktop.turn_error.model_unreachable":
     "O modelo não responde. Inicie o programa ou servidor dele, ou escolha outro modelo no perfil deste agente.",
-  "desktop.turn_error.unanswered": "Ninguém confirmou isto, por isso não foi feito.",
+  "desktop.turn_error.unanswered": "Não foi feito: ninguém confirmou isto.",
   "desktop.ui.resize_hint": "Arraste para redimensionar. Clique duas vezes para redefinir.",
   "desktop.ui.select_placeholder": "Escolher…",
   "desktop.unsaved.body": "Ainda não foi guardado.",

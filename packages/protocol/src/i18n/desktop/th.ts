@@ -524,7 +524,7 @@ export const thai: DesktopTranslation = {
   "desktop.turn_error.model_silent": "โมเดลเงียบไปนาน จึงหยุดคำตอบไว้",
   "desktop.turn_error.model_unreachable":
     "โมเดลไม่ตอบกลับ เปิดโปรแกรมหรือเซิร์ฟเวอร์ของโมเดล หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
-  "desktop.turn_error.unanswered": "ไม่มีใครยืนยัน จึงไม่ได้ดำเนินการ",
+  "desktop.turn_error.unanswered": "ยังไม่ได้ทำ เพราะไม่มีใครยืนยัน",
   "desktop.ui.resize_hint": "ลากเพื่อปรับขนาด ดับเบิลคลิกเพื่อรีเซ็ต",
   "desktop.ui.select_placeholder": "เลือก…",
   "desktop.unsaved.body": "ยังไม่ได้บันทึก",

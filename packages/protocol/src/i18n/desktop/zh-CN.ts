@@ -520,7 +520,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.turn_error.model_silent": "模型很久没有响应，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
     "模型没有响应。请启动它的程序或服务器，或在此智能体的资料中换一个模型。",
-  "desktop.turn_error.unanswered": "没有人确认，因此没有执行。",
+  "desktop.turn_error.unanswered": "没有执行：没有人确认。",
   "desktop.ui.resize_hint": "拖动以调整大小。双击恢复默认。",
   "desktop.ui.select_placeholder": "选择…",
   "desktop.unsaved.body": "这些内容尚未保存。",

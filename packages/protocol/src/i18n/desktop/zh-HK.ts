@@ -524,7 +524,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.turn_error.model_silent": "模型很久沒有回應，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
     "模型沒有回應。請啟動它的程式或伺服器，或在此智能體的資料中換一個模型。",
-  "desktop.turn_error.unanswered": "沒有人確認，因此沒有執行。",
+  "desktop.turn_error.unanswered": "沒有執行：沒有人確認。",
   "desktop.ui.resize_hint": "拖曳以調整大小。雙擊恢復預設。",
   "desktop.ui.select_placeholder": "選擇…",
   "desktop.unsaved.body": "這些內容尚未儲存。",
