@@ -26,6 +26,8 @@ export interface TextDocument {
   readonly title: string;
   readonly subtitle: string;
   readonly markdown: string;
+  /** A letter begins with its text: no headline stands above the address. */
+  readonly isLetter?: boolean;
   /** Pictures by the addresses that the text gives them. */
   readonly pictures?: Readonly<Record<string, Uint8Array>>;
   readonly author: string;
@@ -45,7 +47,7 @@ export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
   const { width, height } = pageSizes[language.paper];
   const pictures = await readPictures(wanted.pictures ?? {});
   const body = new DocumentBody(text, pictures, language, width - 2 * MARGIN, height - 2 * MARGIN);
-  body.add(withoutTitle(text.children, title));
+  body.add(wanted.isLetter ? text.children : withoutTitle(text.children, title));
   const line = (text: string, style: string, more: IParagraphOptions = {}) =>
     new Paragraph({
       text,
@@ -53,9 +55,10 @@ export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
       ...(runsRightToLeft(text, language) && { bidirectional: true }),
       ...more,
     });
-  const first = wanted.subtitle.trim()
+  const headline = wanted.subtitle.trim()
     ? [line(title, "Title"), line(writable(wanted.subtitle), "Subtitle")]
     : [line(title, "Title", { spacing: { after: 240 } })];
+  const first = wanted.isLetter ? [] : headline;
   const parts = body.parts.map(({ isWide, children }, index) => ({
     isWide,
     children: index === 0 ? [...first, ...children] : children,

@@ -35,6 +35,7 @@ interface Common {
 
 interface DocumentInput extends Common {
   readonly markdown: string;
+  readonly letter?: boolean;
 }
 
 interface SheetInput extends Common {
@@ -75,17 +76,26 @@ export function fileTools(writer: Writer): Tool[] {
       description:
         "Writes a text document (.docx) from Markdown: headings, lists, tables, links, quotations and code. Pictures that were attached here can stand in it: ![Logo](logo.png).",
       parameters: record(
-        { title, subtitle: text(), language, markdown: text("The whole text, without the title") },
+        {
+          title,
+          subtitle: text(),
+          language,
+          markdown: text("The whole text, without the title"),
+          letter: {
+            type: "boolean",
+            description: "True for letters and the like: the title only names the file",
+          },
+        },
         "title",
         "language",
         "markdown",
       ),
       run: async (input) => {
         const asked = input as unknown as DocumentInput;
-        const { markdown } = asked;
+        const { markdown, letter: isLetter = false } = asked;
         if (markdown.trim() === "") throw new Error('"markdown" is empty: it holds the whole text');
         const pictures = await picturesIn(markdown, writer);
-        const whole = { ...common(asked), markdown, pictures };
+        const whole = { ...common(asked), markdown, pictures, isLetter };
         return write({ kind: "document", asked: whole }, ".docx", DOCUMENT_TYPE);
       },
     },
