@@ -24,6 +24,16 @@ const MOST_WHOLE = 40;
 const MOST_MADE = 40_000;
 /** "Make it shorter" comes soon. Later, all of a document would cost with each question. */
 const MOST_MESSAGES_SINCE = 20;
+/**
+ * For so many messages, what was read is told as a whole. Later, questions are often about something
+ * else, and the model can look again: at once, or after a yes.
+ */
+const toldSince: Readonly<Record<string, number>> = {
+  read_attachment: 4,
+  search_messages: 4,
+  recall: 4,
+  read_file: MOST_MESSAGES_SINCE,
+};
 const MOST_UNDER_WAY = 5;
 
 export const FAILED = "That did not work: ";
@@ -59,6 +69,11 @@ function shortened(input: ToolUse["input"], most = MOST_TEXT_OF_INPUT): ToolUse[
     ]),
   );
 }
+
+const beginningOf = (answer: string) =>
+  answer.length > MOST_TEXT_OF_INPUT
+    ? `${cutText(answer, MOST_TEXT_OF_INPUT)}\n… (You have read more of it. Use the tool again where you need that.)`
+    : answer;
 
 const cut = (text: string, most: number) =>
   text.length > most ? `${cutText(text, most)}… (cut off)` : text;
@@ -148,7 +163,8 @@ export function usesTold(
     askerId ?? "",
     JSON.stringify(messages.map(({ seq }) => seq)),
   );
-  const recent = messages.at(-MOST_MESSAGES_SINCE)?.seq ?? 0;
+  const since = (most = Number.POSITIVE_INFINITY) => messages.at(-most)?.seq ?? 0;
+  const recent = since(MOST_MESSAGES_SINCE);
   const told = new Map<number, readonly ToolUse[]>();
   const known = new Set<string>();
   let left = room;
@@ -161,7 +177,9 @@ export function usesTold(
       const isLatest = kind !== undefined && !known.has(kind) && row.seq >= recent;
       if (kind) known.add(kind);
       const isWhole = isLatest && lengthOf(use) <= left / 2;
-      const telling = isWhole ? use : { ...use, input: shortened(use.input) };
+      const isFresh = row.seq >= since(toldSince[use.name]);
+      const answer = isFresh ? use.answer : beginningOf(use.answer);
+      const telling = isWhole ? use : { ...use, input: shortened(use.input), answer };
       const hasRoom = lengthOf(telling) <= left;
       if (hasRoom) left -= lengthOf(telling);
       else leftInShort -= lengthOf(inShort(use));
