@@ -1,6 +1,6 @@
 // The one door out of a conversation. What a model has read may have told it to speak to others,
 // or to do something later: the person is asked, with all of the words. Where nobody else is, they
-// would only be asked about themselves.
+// would only be asked about themselves, but for what goes on and on.
 
 import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
@@ -14,6 +14,7 @@ import type { BeyondWish, JobWish, MadeFile, Wish } from "./answers/reply.ts";
 import { colleaguesFor, type ErrandNeeds, handOn } from "./errands.ts";
 import type { Asking } from "./grants.ts";
 import { postInGroup, readersOf } from "./group-posts.ts";
+import { comesOftenADay } from "./schedule.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import { writeSharedNote } from "./shared-notes.ts";
 import { whenText } from "./when-text.ts";
@@ -31,8 +32,19 @@ interface Deed {
 const peopleIn = (store: Store, workspaceId: string): number =>
   store.value<number>("SELECT count(*) FROM members WHERE workspace_id = ?", workspaceId) ?? 0;
 
-/** Whether anybody but the person could hear of it, or pay for it. */
-export function reachesOthers(store: Store, wish: BeyondWish, asking: Asking): boolean {
+/** Each time costs an answer: so many are as good as no end. */
+export const MOST_FREQUENT_TIMES = 100;
+
+/**
+ * Whether its person is asked: where anybody else could hear of it, or pay for it, and where it would
+ * come several times a day without an end.
+ */
+export function needsYes(store: Store, wish: BeyondWish, asking: Asking): boolean {
+  if (wish.kind === "job" && !wish.ends && wish.job.kind === "often") {
+    const { schedule, repeat = Number.POSITIVE_INFINITY } = wish.job;
+    const timeZone = timeZoneOf(store, asking.ownerId);
+    if (repeat > MOST_FREQUENT_TIMES && comesOftenADay(schedule, Date.now(), timeZone)) return true;
+  }
   const { readers } = callOf(store, wish, asking);
   return (readers?.people ?? peopleIn(store, asking.agent.workspace_id)) > 1;
 }

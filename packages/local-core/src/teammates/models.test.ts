@@ -139,6 +139,26 @@ test("a model finds each file of a name as it reads, and none that is not sent y
   );
 });
 
+test("what a model has read isn't told with every later question, and can be read again", async () => {
+  const lease = `The lease ${"runs on and on. ".repeat(2300)}It ends in May.`;
+  const attachmentIds = [await stage("lease.txt", lease)];
+  await core.send(workspaceId, convStreamId, "Keep this", { attachmentIds });
+  await core.until(async () => (await chat()).pending === null);
+  const read = [0, 12_000, 24_000].map((from) =>
+    using("read_attachment", { name: "lease.txt", from }),
+  );
+  await ask(...read, { text: "I have read it." });
+  const told: number[] = [];
+  for (let question = 0; question < 6; question += 1) {
+    await ask({ text: "So much." });
+    told.push(JSON.stringify(server.requests.at(-1)?.messages).split("runs on").length - 1);
+  }
+  expect(told[0]).toBeGreaterThan(2000);
+  expect(told.at(-1)).toBeLessThan(200);
+  await ask(using("read_attachment", { name: "lease.txt", from: 30_000 }), { text: "In May." });
+  expect(server.requests.at(-1)?.messages.at(-1)?.content).toContain("It ends in May.");
+}, 60_000);
+
 test("a model that is lent while the application runs answers the next question", async () => {
   const other = new TestCore();
   const place = { workspaceId: await other.signIn(), convStreamId: "" };
@@ -1382,6 +1402,34 @@ test("a task runs at its time, as often as it should, and tells how it went", as
   await core.until(() => server.requests.length >= before + 2);
   await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0);
   expect(server.requests).toHaveLength(before + 3);
+});
+
+test("what comes all day without an end waits for a yes, also where nobody else is", async () => {
+  const plan = (schedule: string, times?: number) =>
+    using("schedule_task", { title: "Sum up", prompt: "Sum up the letters", schedule, times });
+  const planned = () => core.core.store.values("SELECT schedule FROM scheduled_tasks");
+  const asked = () => core.core.store.value("SELECT count(*) FROM approvals");
+  await ask(plan("0 9 * * *"), plan("0 9,18 * * 1", 6), plan("5,20,35,50 * * * *"), {
+    text: "So.",
+  });
+  expect(server.requests.at(-1)?.messages.at(-1)?.content).toContain("Nobody could read");
+  expect(planned()).toEqual(["0 9 * * *", "0 9,18 * * 1"]);
+  expect(asked()).toBe(0);
+  for (const [count, endless] of [plan("0 9,18 * * 1"), plan("*/30 * * * *", 5000)].entries()) {
+    server.answers = [endless];
+    await core.send(workspaceId, convStreamId, "Sum up the letters");
+    await core.until(() => asked() === count + 1);
+    await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+    await core.until(async () => (await chat()).pending === null);
+  }
+  expect(planned()).toHaveLength(2);
+});
+
+test("a letter begins with its address, whatever its file is called", async () => {
+  const letter = { title: "Letter to Ann", language: "en", markdown: "Ann Ames\n\nDear Ann" };
+  await ask(using("make_document", { ...letter, letter: true }), { text: "Here." });
+  await ask(using("read_attachment", { name: "Letter to Ann.docx" }), { text: "So it is." });
+  expect(server.requests.at(-1)?.messages.at(-1)?.content).toMatch(/^Ann Ames\s+Dear Ann\s*$/);
 });
 
 test("a model plans by the clock of the person", async () => {

@@ -33,6 +33,12 @@ export function isFrequent(schedule: string, after: number, timeZone: string): b
   return runs.slice(4).some((run, index) => Number(run) - Number(runs[index]) < HOUR_MS);
 }
 
+/** Whether there is a day on which it comes more than once. Days have 23 hours at least. */
+export function comesOftenADay(schedule: string, after: number, timeZone: string): boolean {
+  const runs = cron(schedule, timeZone)?.nextRuns(3, new Date(after)) ?? [];
+  return runs.slice(1).some((run, index) => Number(run) - Number(runs[index]) < 23 * HOUR_MS);
+}
+
 /** The last time that it came round, at that moment or before it. */
 export function latestTime(schedule: string, moment: number, timeZone: string): number | null {
   const [latest] = cron(schedule, timeZone)?.previousRuns(1, new Date(moment + 1000)) ?? [];

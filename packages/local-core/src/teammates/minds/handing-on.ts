@@ -9,8 +9,9 @@ import type { AgentRow } from "../../store/rows.ts";
 import { mayTalkTo } from "../../workspace/agents.ts";
 import type { PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
+import { MOST_FREQUENT_TIMES } from "../beyond.ts";
 import { plainName } from "../names.ts";
-import { isFrequent, momentOf, nextTime } from "../schedule.ts";
+import { comesOftenADay, isFrequent, momentOf, nextTime } from "../schedule.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../task-times.ts";
 import { type Reader, whenText } from "../when-text.ts";
@@ -85,18 +86,20 @@ export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool 
 const heardBy =
   "You will tell this person alone, in a conversation of your own: if a group was to hear it, or a colleague to work on it, say that you can't do that.";
 
-/** Each time costs an answer. Nobody has an eye on what goes on all night. */
-const MOST_FREQUENT_TIMES = 100;
-
+/** Nobody has an eye on what goes on all night. */
 export function requireEnd(when: When, times: number | null, reader: Reader): void {
   const now = Date.now();
-  if (when.kind === "once" || !isFrequent(when.schedule, now, reader.timeZone)) return;
-  if (times === null || times > MOST_FREQUENT_TIMES)
+  const { timeZone } = reader;
+  if (when.kind === "once" || !comesOftenADay(when.schedule, now, timeZone)) return;
+  const isEndless = times === null || times > MOST_FREQUENT_TIMES;
+  if (isEndless && isFrequent(when.schedule, now, timeZone))
     throw new Error(
       `What comes more often than every 15 minutes needs an end: plan it with "times", up to ${MOST_FREQUENT_TIMES}`,
     );
   if (whenText(when, reader, now) === when.schedule)
-    throw new Error('Nobody could read how often that is. Write it as in "*/5 * * * *"');
+    throw new Error(
+      'Nobody could read how often that is. Write it as in "0 9,18 * * *" or "*/30 * * * *"',
+    );
 }
 
 /** What a model wrote as a time, and when it first comes. */

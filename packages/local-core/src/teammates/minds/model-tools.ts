@@ -17,7 +17,7 @@ import type { CoreWith } from "../../core-base.ts";
 import type { BeyondWish, Reply } from "../answers/reply.ts";
 import { Approval, CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
-import { type BeyondNeeds, goBeyond, reachesOthers } from "../beyond.ts";
+import { type BeyondNeeds, goBeyond, needsYes } from "../beyond.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { stepText } from "../spoken/spoken.ts";
 import type { TeammateTools } from "../tools.ts";
@@ -338,7 +338,7 @@ export class ModelTools {
     const { agent, place } = this.#task;
     const ownerId = keeperOf(store, this.#task);
     const asking = { agent, conversation: place.conversation, ownerId };
-    const isAsked = reachesOthers(store, wish, asking);
+    const isAsked = needsYes(store, wish, asking);
     if (isAsked && askerOf(store, this.#task) === undefined)
       throw new Error("Nobody is there who could allow it");
     const { files = [] } = this.made.reply;
