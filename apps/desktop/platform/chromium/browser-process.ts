@@ -4,9 +4,11 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import type { Socket } from "node:net";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { WINDOW_CLASS } from "../desktop/window-class.ts";
+import { connectWindows } from "../desktop/window-owner.ts";
 import type { ForeseenWindow } from "../host.ts";
 import { localeForAllNames } from "./browser-locale.ts";
 import { DevToolsConnection } from "./devtools.ts";
@@ -117,7 +119,14 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // Else it leaves them among those of the person's own browser.
   const dumps = { BREAKPAD_DUMP_LOCATION: join(options.profileDir, "Crash Reports") };
   const env = { ...process.env, ...locale, ...language, ...dumps };
-  const child = await startProcess(options.executable, [...shared, ...own], env);
+  const start = (desktop?: Socket) =>
+    startProcess(options.executable, [...shared, ...own], env, desktop);
+  const desktop = options.headless ? undefined : await connectWindows();
+  const child = await start(desktop).catch((error) => {
+    // A browser that lives in a box of its own may not get what we hand it.
+    if (desktop) return start();
+    throw error;
+  });
   const output = child.stdio[4] as Readable;
   const connection = new DevToolsConnection(child.stdio[3] as Writable, output);
   const ended = once(child, "exit").then(() => undefined);
@@ -196,11 +205,13 @@ async function startProcess(
   executable: string,
   args: readonly string[],
   env: NodeJS.ProcessEnv,
+  desktop: Socket | undefined,
 ): Promise<ChildProcess> {
   const child = spawn(executable, args, {
-    env,
-    stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    env: desktop ? { ...env, WAYLAND_SOCKET: "5" } : env,
+    stdio: ["ignore", "ignore", "pipe", "pipe", "pipe", ...(desktop ? [desktop] : [])],
   });
+  desktop?.destroy();
   const words = lastWords(child.stderr as Readable);
   const answer = await firstAnswer(child);
   if (answer === "speaks") return child;

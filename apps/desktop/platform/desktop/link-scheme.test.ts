@@ -80,7 +80,7 @@ test.runIf(process.platform === "linux")(
     await registerLinkScheme(told);
     await registerLinkScheme(told);
 
-    const entry = join(folder, "applications", "chrome-orvane.localhost____-Default");
+    const entry = join(folder, "applications", "chrome-orvane.localhost____-Default.desktop");
     expect(readFileSync(entry, "utf8")).toContain("Icon=app.orvane\n");
     expect(readFileSync(join(folder, "told"), "utf8")).toBe("app.orvane.svg\n");
   },

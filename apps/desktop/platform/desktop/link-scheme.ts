@@ -41,13 +41,16 @@ async function registerInLinux(handler: LinkHandler): Promise<void> {
 }
 
 /**
- * KWin looks for the picture in a file named like the window. No menu lists one without an ending.
+ * KWin looks for the picture in an entry named like the window, which no menu has to list.
  * The picture has to be among the desktop's own: of any other, KWin sends a copy to the panel, which
  * then asks once more whose window it is, and takes it for the browser's.
  */
-async function showInTitleBars({ applicationId, icon }: LinkHandler, data: string): Promise<void> {
-  const entry = `[Desktop Entry]\nIcon=${applicationId}\n`;
-  keepFile(join(data, "applications", windowClass()), entry);
+async function showInTitleBars(
+  { applicationId, applicationName, icon }: LinkHandler,
+  data: string,
+): Promise<void> {
+  const entry = `[Desktop Entry]\nType=Application\nName=${applicationName}\nIcon=${applicationId}\nNoDisplay=true\n`;
+  keepFile(join(data, "applications", `${windowClass()}.desktop`), entry);
   const picture = readFileSync(icon, "utf8");
   const pictures = join(data, "icons", "hicolor", "scalable", "apps");
   if (keepFile(join(pictures, `${applicationId}.svg`), picture) === picture) return;
