@@ -84,4 +84,7 @@ test("under Wayland a window leaves room for panels and its title bar, also one 
   const window = { x: 0, y: 0, width: 1320, height: 840 };
   expect(screens.centered(window)).toMatchObject({ width: 1320, height: 804 });
   expect(screens.fitted(window)).toMatchObject({ width: 1320, height: 804 });
+  // Centred by 600 lines, it begins so far down that no more than these are left below.
+  expect(screens.grown(window, 600)).toMatchObject({ height: 702 });
+  expect(screens.grown({ ...window, height: 600 }, 600)).toMatchObject({ height: 600 });
 });

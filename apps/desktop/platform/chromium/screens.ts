@@ -78,6 +78,16 @@ export class Screens {
     };
   }
 
+  /**
+   * Wayland tells nobody where a new window stands: it may have been centred by the height that it
+   * had at first, and grows downwards from there.
+   */
+  grown(window: Rect, firstHeight = window.height): Rect {
+    const area = this.#areaInUse();
+    if (!process.env.WAYLAND_DISPLAY || !area || window.height <= firstHeight) return window;
+    return { ...window, height: Math.min(window.height, (area.height + firstHeight) >> 1) };
+  }
+
   /** Exactly over another one a window would hide it: it steps aside while there is room. */
   beside(window: Rect, others: readonly Rect[]): Rect {
     let place = window;

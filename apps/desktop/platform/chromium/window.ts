@@ -134,12 +134,14 @@ export class ChromiumWindow implements HostWindow {
     if (color) session.tell("Emulation.setDefaultBackgroundColorOverride", { color });
     const wanted = this.#normal;
     // Some desktops choose its place by the size that it has when they see it first.
-    const [{ windowId }] = await Promise.all([
+    const [{ windowId, bounds }] = await Promise.all([
       session.call("Browser.getWindowForTarget"),
       this.#screens.ask(session),
     ]);
     this.#windowId = windowId;
-    const place = this.#isPlaced ? this.#screens.fitted(wanted) : this.#screens.centered(wanted);
+    const place = this.#isPlaced
+      ? this.#screens.fitted(wanted)
+      : this.#screens.grown(this.#screens.centered(wanted), bounds.height);
     this.#normal = this.#screens.beside(place, this.#others());
     this.#isPlaced = true;
     this.#painted = false;
