@@ -230,7 +230,11 @@ export type CoreCommands = Operations<{
     answer: readonly StagedAttachment[];
     errors: "too_many_attachments" | "file_too_large" | "file_unreadable";
   };
-  "conv.retryStagedAttachment": { params: StagedFile; answer: Done; errors: "file_unreadable" };
+  "conv.retryStagedAttachment": {
+    params: StagedFile;
+    answer: Done;
+    errors: "file_unreadable" | "upload_failed";
+  };
   "conv.cancelStagedAttachment": { params: StagedFile; answer: Done };
   "conv.toggleReaction": {
     params: InConversation & {

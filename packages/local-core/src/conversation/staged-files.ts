@@ -231,24 +231,27 @@ export class StagedFiles {
     );
   }
 
-  retry(accountKey: string, key: string): void {
+  /** Ends once it is known whether the file is to be had by now. */
+  async retry(accountKey: string, key: string): Promise<void> {
     const file = this.#find(accountKey, key) ?? notFound("The file");
     if (file.source_path === null)
       fail("validation", "file_unreadable", "The file has to be chosen again");
-    this.#copyAgain([file]);
+    await this.#copyAgain([file]);
+    if (this.#find(accountKey, key)?.status === "failed")
+      fail("validation", "upload_failed", "The file still can't be read");
   }
 
   /** Those of a message that could not be had. */
   retryOf(messageId: string): void {
-    this.#copyAgain(this.of(messageId));
+    void this.#copyAgain(this.of(messageId));
   }
 
   /** Somebody may press twice: of two copies at once, each would end the other. */
-  #copyAgain(files: readonly StagedFile[]): void {
+  #copyAgain(files: readonly StagedFile[]): Promise<void> {
     const failed = files.filter(({ status }) => status === "failed");
     for (const { key } of failed)
       this.#store.run("UPDATE staged_files SET status = 'uploading' WHERE key = ?", key);
-    void this.#copyAll(failed.map((file) => [file, undefined]));
+    return this.#copyAll(failed.map((file) => [file, undefined]));
   }
 
   #find(accountKey: string, key: string): StagedFile | undefined {

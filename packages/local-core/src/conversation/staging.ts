@@ -30,10 +30,15 @@ export const stage: LastingCommand<"conv.stageAttachment", Needs> = async (call,
   return staged;
 };
 
-export const retryStaged: Command<"conv.retryStagedAttachment", Needs> = (call, args, changes) => {
+export const retryStaged: LastingCommand<"conv.retryStagedAttachment", Needs> = async (
+  call,
+  args,
+) => {
   const { accountKey, streamId } = placeOf(call, args);
-  call.core.staged.retry(accountKey, text(args, "localId"));
-  changes.composer(accountKey, streamId);
+  const tried = call.core.staged.retry(accountKey, text(args, "localId"));
+  call.core.change((changes) => changes.composer(accountKey, streamId));
+  await tried;
+  return {};
 };
 
 export const cancelStaged: Command<"conv.cancelStagedAttachment", Needs> = (

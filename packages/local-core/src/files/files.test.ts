@@ -315,7 +315,7 @@ test("a message goes once the one before it is deleted, which waited for its fil
   expect(await snapshot()).toMatchObject({ outbox: [], messages: [{ author: "human" }] });
 });
 
-test("a file that is tried again twice is there", async () => {
+test("a file that is tried again is there, or said not to be", async () => {
   const workspaceId = await core.signIn();
   const place = { workspaceId, convStreamId: await core.session(workspaceId) };
   const [localId, localPath] = [randomUUID(), join(core.folder, "late.txt")];
@@ -324,9 +324,10 @@ test("a file that is tried again twice is there", async () => {
     core.until(() => core.core.store.value("SELECT status FROM staged_files") === wanted);
   await core.run("conv.stageAttachment", { ...place, files });
   await isNow("failed");
+  const retry = () => core.run("conv.retryStagedAttachment", { ...place, localId });
+  await expect(retry()).rejects.toThrow("upload_failed");
   writeFileSync(localPath, "Oaks");
   const copies = vi.spyOn(core.core.files, "copyIn");
-  const retry = () => core.run("conv.retryStagedAttachment", { ...place, localId });
   await Promise.all([retry(), retry()]);
   await isNow("ready");
   expect(copies).toHaveBeenCalledOnce();

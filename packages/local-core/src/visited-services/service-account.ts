@@ -494,7 +494,7 @@ export class ServiceAccount {
     if (done) {
       // The service may be back, and the next try still far away.
       if (this.link.state === "connecting") this.link.connect();
-      return this.#success(done);
+      return this.#success(await done);
     }
     switch (name) {
       case "api.request":

@@ -84,7 +84,7 @@ export class ServiceWriting {
   }
 
   /** Undefined for what the service has to do. */
-  carryOut(name: string, args: Arguments): object | undefined {
+  carryOut(name: string, args: Arguments): object | Promise<object> | undefined {
     const { staged } = this.#needs;
     const id = () => text(args, "localId");
     switch (name) {
@@ -108,9 +108,7 @@ export class ServiceWriting {
         return added;
       }
       case "conv.retryStagedAttachment":
-        staged.retry(this.#accountKey, id());
-        this.#tellDraft(args);
-        return {};
+        return this.#tryAgain(args);
       case "conv.cancelStagedAttachment":
         if (!staged.takeOut(this.#accountKey, id())) notFound("The file");
         this.#tellDraft(args);
@@ -118,6 +116,13 @@ export class ServiceWriting {
       default:
         return undefined;
     }
+  }
+
+  async #tryAgain(args: Arguments): Promise<object> {
+    const tried = this.#needs.staged.retry(this.#accountKey, text(args, "localId"));
+    this.#tellDraft(args);
+    await tried;
+    return {};
   }
 
   /** Whatever ends the application, the words are in their draft or on their way. */

@@ -75,6 +75,28 @@ test("Shift and Enter make a line, and blanks alone are never sent", async () =>
   expect(core.called("conv.sendMessage")).toEqual([]);
 });
 
+test("A file that can't be had holds the message up by name, and keys take it out", async () => {
+  const core = new CoreDouble(workspaceAnswers());
+  const file = { local_id: "f1", name: "plan.txt", mime_type: "text/plain", size_bytes: 1 };
+  core.answers["conv.getDraft"] = {
+    draft: { text: "Look", entities: [], quote: "Oaks", reply_to: null },
+    staged: [{ ...file, status: "failed" }],
+  };
+  await open(core);
+  await composer().click();
+  await userEvent.keyboard("{Enter}");
+  const told = page.getByText("plan.txt", { exact: true });
+  await expect.poll(() => told.elements().length).toBe(2);
+  expect(core.called("conv.sendMessage")).toEqual([]);
+  const back = () => userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  for (const name of ["Remove quote", "Remove", "Retry upload"]) {
+    await back();
+    await expect.element(page.getByRole("button", { name, exact: true })).toHaveFocus();
+  }
+  await back();
+  await expect.element(page.getByRole("grid", { name: "Messages" })).toHaveFocus();
+});
+
 test("A refused message keeps its text and says why", async () => {
   const core = new CoreDouble(workspaceAnswers());
   core.answers["conv.sendMessage"] = coreFailure("quota", "too_many_attachments", "Too many");

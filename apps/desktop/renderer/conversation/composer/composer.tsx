@@ -27,7 +27,7 @@ import { useRecordingKeys } from "../voice/recording-keys.ts";
 import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
 import { takeTypedEarly } from "./box-ahead.tsx";
-import { QuoteStrip, ReplyHeader } from "./context-bar.tsx";
+import { QuoteStrip, ReplyHeader, useContextWords } from "./context-bar.tsx";
 import type { CoreDraft } from "./draft-keeper.ts";
 import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
@@ -124,6 +124,7 @@ export function MessageComposer(props: MessageComposerProps) {
   });
   const { words, quotes, replyTo } = draft;
   const { area, text, ranges } = words;
+  const contextWords = useContextWords(isGroupLike ? replyTo : null, quotes);
   const staging = useStaging(place, staged);
   const { files } = staging;
 
@@ -188,13 +189,7 @@ export function MessageComposer(props: MessageComposerProps) {
     }
     const { key, shiftKey, altKey, metaKey, ctrlKey } = event;
     const isModified = altKey || metaKey || ctrlKey;
-    const list = event.currentTarget
-      .closest("section, aside")
-      ?.querySelector<HTMLElement>("[data-message-list]");
-    if (key === "Tab" && shiftKey && !isModified && list) {
-      event.preventDefault();
-      list.focus();
-    } else if ((key === "ArrowLeft" || key === "ArrowRight") && !isModified && !shiftKey) {
+    if ((key === "ArrowLeft" || key === "ArrowRight") && !isModified && !shiftKey) {
       const { selectionStart, selectionEnd } = event.currentTarget;
       const isBackward = (key === "ArrowLeft") !== isReadFromRight(text, selectionEnd);
       const edge =
@@ -210,6 +205,18 @@ export function MessageComposer(props: MessageComposerProps) {
       event.preventDefault();
       send();
     }
+  };
+  /** The messages come before the first control of the box, be it a file, a quote or the text. */
+  const onBoxKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    const { key, shiftKey, altKey, metaKey, ctrlKey, target, currentTarget } = event;
+    if (key !== "Tab" || !shiftKey || altKey || metaKey || ctrlKey) return;
+    if (isComposingEvent(event.nativeEvent)) return;
+    const list = currentTarget
+      .closest("section, aside")
+      ?.querySelector<HTMLElement>("[data-message-list]");
+    if (!list || target !== currentTarget.querySelector("button:enabled, textarea")) return;
+    event.preventDefault();
+    list.focus();
   };
   const onPaste = usePasting(files, staging.stageFiles, draft.takeBack);
   const { isDragOver, dropZoneProps } = useFileDropZone({
@@ -264,10 +271,12 @@ export function MessageComposer(props: MessageComposerProps) {
   }, [props.autoFocus, area]);
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keys come up to it from its controls
     <div
       ref={frame}
       data-composer-surface={surface === "thread" ? "thread" : "main"}
       {...dropZoneProps}
+      onKeyDown={onBoxKeyDown}
       className={mergeClassNames(
         composerBox,
         isDragOver && "border-primary",
@@ -328,6 +337,7 @@ export function MessageComposer(props: MessageComposerProps) {
             composition={words.composition}
             placeholder={placeholder}
             aria-label={placeholder}
+            aria-description={contextWords}
             aria-autocomplete={isGroupLike ? "list" : undefined}
             aria-controls={isMentioning ? menuId : undefined}
             aria-activedescendant={

@@ -35,6 +35,8 @@ function JumpText({ messageId, onJumpToMessage, children }: JumpTextProps) {
   );
 }
 
+const plainLine = (text: string) => stripPreviewMarkup(text) || text;
+
 interface QuoteStripProps {
   readonly quotes: readonly QuoteItem[];
   readonly onRemove: (id: string) => void;
@@ -47,7 +49,7 @@ export function QuoteStrip({ quotes, onRemove, onJumpToMessage }: QuoteStripProp
   return (
     <ul className="flex flex-col px-3">
       {quotes.map(({ id, text, messageId, senderName }) => {
-        const line = stripPreviewMarkup(text) || text;
+        const line = plainLine(text);
         return (
           <li key={id} className="flex h-7 items-center gap-2 text-muted-foreground text-ui">
             <span className="h-4 w-0.5 shrink-0 rounded-full bg-input" />
@@ -57,6 +59,7 @@ export function QuoteStrip({ quotes, onRemove, onJumpToMessage }: QuoteStripProp
             <button
               type="button"
               aria-label={t("desktop.composer.remove_quote")}
+              aria-description={line}
               onClick={() => onRemove(id)}
               className={closeButton}
             >
@@ -67,6 +70,21 @@ export function QuoteStrip({ quotes, onRemove, onJumpToMessage }: QuoteStripProp
       })}
     </ul>
   );
+}
+
+/** Whoever comes to the text hears what it answers and quotes. */
+export function useContextWords(
+  replyTo: ReplyTarget | null,
+  quotes: readonly QuoteItem[],
+): string | undefined {
+  const { t } = useI18n();
+  const name = t("desktop.message.quote");
+  const words = quotes.map(({ text }) => t("desktop.message.row", { name, text: plainLine(text) }));
+  if (replyTo)
+    words.unshift(
+      `${t("desktop.composer.replying_to", { name: replyTo.sender_name })} ${replyTo.excerpt}`,
+    );
+  return words.join("\n") || undefined;
 }
 
 interface ReplyHeaderProps {

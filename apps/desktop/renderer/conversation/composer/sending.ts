@@ -62,6 +62,8 @@ export function useSending(options: SendingOptions) {
     const files = staging.files.filter(
       ({ local_id }) => chosen.includes(local_id) && !sent.includes(local_id),
     );
+    const failed = files.filter(({ status }) => status === "failed");
+    if (failed.length > 0) staging.tellFailed(failed);
     if (!canSend(content, files)) return false;
     hand({ content, files, leavesDraft: draft.isUnread() });
     onSent();

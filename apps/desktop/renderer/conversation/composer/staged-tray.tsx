@@ -135,7 +135,13 @@ function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
         >
           {isUploading ? <Spinner size={16} /> : <FileKindIcon kind={iconKind} />}
         </span>
-        <FileLabel name={name} max={22} summary={`${extLabel} · ${size}`} />
+        <FileLabel
+          name={name}
+          max={22}
+          summary={
+            status === "failed" ? t("settings.threads.upload_failed") : `${extLabel} · ${size}`
+          }
+        />
       </span>
     );
   }
@@ -162,6 +168,7 @@ function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
           <button
             type="button"
             aria-label={t("settings.threads.attachment_retry")}
+            aria-description={name}
             onClick={() => onRetry(file)}
             className={corner}
           >
@@ -171,6 +178,7 @@ function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
         <button
           type="button"
           aria-label={t("settings.threads.attachment_remove")}
+          aria-description={name}
           onClick={() => onRemove(file)}
           className={corner}
         >

@@ -5,10 +5,11 @@ import {
   ATTACHMENT_LIMIT,
   type StagedAttachment,
 } from "@orvane/protocol/records/drafts";
-import { useEffect, useMemo, useSyncExternalStore } from "react";
+import { useEffect, useMemo, useRef, useSyncExternalStore } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useObjection } from "../../data/objection.ts";
+import { say } from "../../design/spoken.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./chosen-files.ts";
@@ -24,6 +25,9 @@ export type StageFiles = (
   snippets?: ReadonlyMap<string, string>,
   onRefused?: () => void,
 ) => readonly DraftFile[];
+
+/** Whoever comes back from the system's dialog for files has heard of the window by then. */
+const BACK_MS = 1000;
 
 /** The files beside the draft, without those that left with a message. */
 function useDraftFiles(
@@ -56,6 +60,7 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
   // Files that the core has not answered for are in this page only.
   useObjection(pending);
   const { execute: retryStaged } = useCoreCommand("conv.retryStagedAttachment", {
+    failed: t("settings.threads.upload_failed"),
     shownHere: true,
   });
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
@@ -74,6 +79,27 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
   };
   const tellLost = (names: readonly string[], reason?: string | null) =>
     toast.error(reason ?? t("settings.threads.upload_failed"), { description: names.join(", ") });
+
+  const tellFailed = (failed: readonly DraftFile[]) => tellLost(failed.map(({ name }) => name));
+
+  /** Files that were chosen here, as they were last heard of. */
+  const awaited = useRef(new Map<string, DraftFile["status"]>());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what becomes of a file is news
+  useEffect(() => {
+    const news = files.filter(({ local_id: id, status }) => {
+      const last = awaited.current.get(id);
+      if (last === undefined || last === status) return false;
+      awaited.current.set(id, status);
+      return status !== "uploading";
+    });
+    const failed = news.filter(({ status }) => status === "failed");
+    if (failed.length > 0) tellFailed(failed);
+    for (const { name } of news.filter((file) => !failed.includes(file)))
+      say(
+        t("desktop.message.row", { name, text: t("desktop.composer.attachment_ready") }),
+        BACK_MS,
+      );
+  }, [files]);
 
   const upload = async (files: readonly ChosenFile[], onRefused?: () => void): Promise<void> => {
     const sources = files.map(({ key: localId, name, mimeType, content: file }) => ({
@@ -109,6 +135,7 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
       }),
     );
     if (chosen.length > 0) {
+      for (const { key } of chosen) awaited.current.set(key, "uploading");
       chosenFiles.add(chosen);
       void upload(chosen, onRefused);
     } else onRefused?.();
@@ -120,6 +147,7 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
     void cancelStaged({ ...place, localId });
   };
   const retry = async (file: DraftFile) => {
+    awaited.current.set(file.local_id, file.status);
     const result = await retryStaged({ ...place, localId: file.local_id });
     if (result.ok) return;
     const chosen = chosenFiles.getSnapshot().find(({ key }) => key === file.local_id);
@@ -131,5 +159,5 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
     remove(file);
     stage(1, [content], new Map(preview.snippet ? [[content.name, preview.snippet]] : []));
   };
-  return { files, stageFiles, retry: (file: DraftFile) => void retry(file), remove };
+  return { files, stageFiles, retry: (file: DraftFile) => void retry(file), remove, tellFailed };
 }
