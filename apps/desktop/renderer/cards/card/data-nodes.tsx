@@ -6,6 +6,7 @@ import type { UiNodeOf, UiTone } from "@orvane/protocol/cards/spec/nodes";
 import { CircleCheck } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { ColumnHeading } from "../../design/table.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 import { UI_TONE_TEXT } from "./tones.ts";
 
@@ -112,6 +113,7 @@ interface TimelineProps {
 }
 
 export function TimelineNode({ node, env }: TimelineProps) {
+  const { t } = useI18n();
   const text = uiTemplateText(env);
   return (
     <ol dir="auto" className="flex flex-col">
@@ -126,6 +128,9 @@ export function TimelineNode({ node, env }: TimelineProps) {
           </span>
           <div className="min-w-0 -mt-px">
             <p>
+              {status && (
+                <span className="sr-only select-none">{t(`desktop.card.timeline_${status}`)} </span>
+              )}
               <span
                 className={mergeClassNames(
                   "font-medium",

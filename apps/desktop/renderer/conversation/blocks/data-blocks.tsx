@@ -21,6 +21,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { ColumnHeading } from "../../design/table.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { renderInlineMarkdown } from "./inline-markdown.tsx";
+import { signOf } from "./message-markdown.ts";
 import { MiniBarChart, Sparkline } from "./mini-charts.tsx";
 
 export type BlockOf<Type extends MessageBlock["type"]> = Extract<
@@ -135,7 +136,10 @@ export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }
                 )}
               >
                 <Trend className="size-3" />
-                <bdi>{formatNumber(deltaPct)}%</bdi>
+                <bdi>
+                  <span className="sr-only">{signOf(trend, deltaPct)}</span>
+                  {formatNumber(deltaPct)}%
+                </bdi>
               </div>
             )}
           </div>

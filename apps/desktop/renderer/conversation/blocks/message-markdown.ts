@@ -37,13 +37,18 @@ function blockToMarkdown(block: MessageBlock): string {
 
 const signs = { up: "+", down: "−", flat: "" };
 
+/** What an arrow beside a change says. The change may have the sign already. */
+export const signOf = (trend: keyof typeof signs, deltaPct: number): string =>
+  deltaPct > 0 ? signs[trend] : "";
+
 /** What copies leave out, for people who don't see it. How an answer came about is no part of it. */
 function figureInWords(block: MessageBlock): string {
   switch (block.type) {
     case "metric":
       return block.items
         .map(({ label, value, trend, deltaPct }) => {
-          const change = trend && typeof deltaPct === "number" && `${signs[trend]}${deltaPct}%`;
+          const change =
+            trend && typeof deltaPct === "number" && `${signOf(trend, deltaPct)}${deltaPct}%`;
           return `${label}: ${[value, change].filter(Boolean).join(", ")}.`;
         })
         .join("\n");

@@ -44,6 +44,9 @@ export const desktopEnglish = {
   "desktop.card.stopped":
     "This content used too much memory or stopped responding, so it was stopped.",
   "desktop.guest.interrupts": "This content kept interrupting you, so it was stopped.",
+  "desktop.card.timeline_current": "In progress",
+  "desktop.card.timeline_done": "Done",
+  "desktop.card.timeline_upcoming": "To come",
   "desktop.card.tool_server": "tool server",
   "desktop.card.unsupported_body":
     "This version can't show this card yet. Handle it at orvane.app in your browser, or update the app and look again.",

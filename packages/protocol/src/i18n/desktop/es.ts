@@ -43,6 +43,9 @@ export const spanish: DesktopTranslation = {
   "desktop.card.stopped":
     "Este contenido usó demasiada memoria o dejó de responder, así que se detuvo.",
   "desktop.guest.interrupts": "Este contenido no dejaba de interrumpirte, así que se detuvo.",
+  "desktop.card.timeline_current": "En curso",
+  "desktop.card.timeline_done": "Hecho",
+  "desktop.card.timeline_upcoming": "Pendiente",
   "desktop.card.tool_server": "servidor de herramientas",
   "desktop.card.unsupported_body":
     "Esta versión aún no puede mostrar esta tarjeta. Gestiónala en orvane.app desde el navegador, o actualiza la aplicación y vuelve a mirar.",

@@ -43,6 +43,9 @@ export const japanese: DesktopTranslation = {
   "desktop.card.stopped":
     "このコンテンツはメモリを使いすぎたか応答しなくなったため、停止しました。",
   "desktop.guest.interrupts": "このコンテンツは操作を繰り返し妨げたため、停止されました。",
+  "desktop.card.timeline_current": "進行中",
+  "desktop.card.timeline_done": "完了",
+  "desktop.card.timeline_upcoming": "これから",
   "desktop.card.tool_server": "ツールサーバー",
   "desktop.card.unsupported_body":
     "このバージョンではまだこのカードを表示できません。ブラウザで orvane.app を開いて対応するか、アプリをアップデートしてから確認してください。",

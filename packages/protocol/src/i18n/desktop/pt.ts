@@ -43,6 +43,9 @@ export const portuguese: DesktopTranslation = {
   "desktop.card.stopped":
     "Este conteúdo usou memória demais ou parou de responder e, por isso, foi interrompido.",
   "desktop.guest.interrupts": "Este conteúdo ficava atrapalhando você e por isso foi interrompido.",
+  "desktop.card.timeline_current": "Em curso",
+  "desktop.card.timeline_done": "Feito",
+  "desktop.card.timeline_upcoming": "Por fazer",
   "desktop.card.tool_server": "servidor de ferramentas",
   "desktop.card.unsupported_body":
     "Esta versão ainda não mostra este cartão. Resolva em orvane.app no navegador, ou atualize o aplicativo e veja de novo.",

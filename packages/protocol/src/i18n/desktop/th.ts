@@ -37,6 +37,9 @@ export const thai: DesktopTranslation = {
     "เชื่อมต่อกับแกนของ Orvane ไม่ได้ ติดตั้ง Orvane ใหม่หรือติดต่อฝ่ายช่วยเหลือ",
   "desktop.card.stopped": "เนื้อหานี้ใช้หน่วยความจำมากเกินไปหรือไม่ตอบสนอง จึงถูกหยุด",
   "desktop.guest.interrupts": "เนื้อหานี้รบกวนการใช้งานของคุณซ้ำๆ จึงถูกหยุด",
+  "desktop.card.timeline_current": "กำลังดำเนินการ",
+  "desktop.card.timeline_done": "เสร็จแล้ว",
+  "desktop.card.timeline_upcoming": "ยังไม่ถึง",
   "desktop.card.tool_server": "เซิร์ฟเวอร์เครื่องมือ",
   "desktop.card.unsupported_body":
     "เวอร์ชันนี้ยังแสดงการ์ดนี้ไม่ได้ จัดการที่ orvane.app ในเบราว์เซอร์ หรืออัปเดตแอปแล้วกลับมาดูอีกครั้ง",

@@ -35,6 +35,9 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.bootstrap.kernel_unreachable": "无法连接到 Orvane 核心。请重新安装 Orvane 或联系客服。",
   "desktop.card.stopped": "此内容占用内存过多或停止响应，已被停止。",
   "desktop.guest.interrupts": "此内容反复打扰你的操作，已被停止。",
+  "desktop.card.timeline_current": "进行中",
+  "desktop.card.timeline_done": "已完成",
+  "desktop.card.timeline_upcoming": "待进行",
   "desktop.card.tool_server": "工具服务器",
   "desktop.card.unsupported_body":
     "此版本暂时无法显示这张卡片。请在浏览器中打开 orvane.app 处理，或更新应用后再查看。",

@@ -36,6 +36,9 @@ export const traditionalChinese: DesktopTranslation = {
     "無法連接到 Orvane 核心。請重新安裝 Orvane 或聯絡支援團隊。",
   "desktop.card.stopped": "此內容佔用內存過多或停止回應，已被停止。",
   "desktop.guest.interrupts": "此內容不斷干擾你的操作，已被停止。",
+  "desktop.card.timeline_current": "進行中",
+  "desktop.card.timeline_done": "已完成",
+  "desktop.card.timeline_upcoming": "待進行",
   "desktop.card.tool_server": "工具伺服器",
   "desktop.card.unsupported_body":
     "此版本暫時無法顯示這張卡片。請在瀏覽器中開啟 orvane.app 處理，或更新應用程式後再查看。",
