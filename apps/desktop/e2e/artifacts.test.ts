@@ -26,7 +26,7 @@ test("an agent's page shows at its place, and reaches nothing on this machine", 
         .then(() => { document.body.style.background = "rgb(0, 0, 255)"; });
     </script>`;
     await app.evaluate(
-      `orvane.artifactView.open("slot", ${JSON.stringify({ kind: "html", html })})`,
+      `orvane.artifactView.open("slot", ${JSON.stringify({ kind: "html", html, loadsOutside: true })})`,
     );
     await app.evaluate(
       `orvane.artifactView.place("slot", { x: 20, y: 60, width: 200, height: 100 })`,

@@ -102,6 +102,8 @@ export interface ArtifactViewBridge {
   onStopped(callback: (slotId: string, reason?: string) => void): () => void;
   onEscape(callback: (slotId: string) => void): () => void;
   onPointerDown(callback: (slotId: string) => void): () => void;
+  /** The page asked for something elsewhere in the web, and didn't get it. */
+  onOutside(callback: (slotId: string) => void): () => void;
 }
 
 /** Page pixels, relative to the page's viewport. */
@@ -206,7 +208,8 @@ interface ArtifactSource {
 export type ArtifactViewContent =
   /** Only its process is there. The slot is opened with an office document, or with its viewer. */
   | { readonly kind: "empty" }
-  | { readonly kind: "html"; readonly html: string }
+  /** Whoever keeps what a page loads from the web learns that somebody opened it. */
+  | { readonly kind: "html"; readonly html: string; readonly loadsOutside?: boolean }
   | ({ readonly kind: "pdf"; readonly name?: string } & ArtifactSource)
   | ({
       readonly kind: "model3d";

@@ -15,7 +15,7 @@ const rights = {
   /** Fields may be filled in. No policy of ours lets a form be sent. */
   forms: { page: "allowed", viewer: "allowed" },
   /** Anything from hosts other than its own. Those of this machine and its network stay closed. */
-  requests: { page: "shell" },
+  requests: { page: "person" },
   /** Keys go where the person has clicked. Viewers ask for them, to have a password typed. */
   focus: { viewer: "shell" },
   /**

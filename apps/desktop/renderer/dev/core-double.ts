@@ -161,6 +161,7 @@ export class CoreDouble {
       onStopped: () => () => undefined,
       onEscape: () => () => undefined,
       onPointerDown: () => () => undefined,
+      onOutside: () => () => undefined,
     },
     windowControls: {
       onCloseRequest: () => () => undefined,

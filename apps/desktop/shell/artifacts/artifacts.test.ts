@@ -218,6 +218,23 @@ test.each([
   expect(links).toHaveLength(opened);
 });
 
+test("a page reaches nobody until its reader wants that, who hears of it once", async () => {
+  const { open, page } = startShell();
+  const ask = async (content: object) => {
+    const { options } = await open("a", content);
+    const tries = ["/font", "/library"].map((path) =>
+      options.answer({ url: `https://127.0.0.1${path}`, method: "GET", headers: new Headers() }),
+    );
+    return (await Promise.all(tries)).map(({ body }) => Buffer.from(body as Uint8Array).toString());
+  };
+  const told = () => page.sent.filter(({ channel }) => channel === "artifact:outside");
+  expect(await ask(html)).toEqual(Array(2).fill("Nobody has agreed to this yet"));
+  expect(told()).toHaveLength(1);
+  // It gets as far as any page does, which isn't this machine.
+  expect((await ask({ ...html, loadsOutside: true }))[0]).toMatch(/^blocked: /);
+  expect(told()).toHaveLength(1);
+});
+
 test("saving a PDF goes through the shell, under the name that people know", async () => {
   const { open, downloads } = startShell();
   const view = await open("a", pdf);

@@ -12,6 +12,7 @@ import {
 import { type GuestKind, mayGuest } from "@orvane/protocol/guest-rights";
 import { ARTIFACT_SITE } from "@orvane/protocol/origins";
 import type { HostWindow, Page, View, ViewOptions, Views } from "../../platform/host.ts";
+import { textResponse } from "../schemes/responses.ts";
 import { pdfFileName } from "./pdf-name.ts";
 import { ReadingPlaces } from "./reading-places.ts";
 import { nameIn, type ViewSite } from "./view-site.ts";
@@ -52,6 +53,7 @@ interface ArtifactViewRecord {
   lastInputAt: number;
   saving: boolean;
   isShown: boolean;
+  wantsOutside: boolean;
   /** Whoever comes to it later wants another try, not the failure. */
   hasFailed: boolean;
 }
@@ -118,6 +120,15 @@ export class ArtifactSandboxPool {
         if (pathname === READING_PLACE && new URL(request.url).hostname === host)
           return this.#readingPlaces.answer(request, await record.complete);
         const shown = pathname === "/document" ? await record.complete : record.content;
+        if (
+          shown.kind === "html" &&
+          !shown.loadsOutside &&
+          new URL(request.url).hostname !== host
+        ) {
+          if (!record.wantsOutside) owner.send("artifact:outside", slotId);
+          record.wantsOutside = true;
+          return textResponse(403, "Nobody has agreed to this yet");
+        }
         return this.#parts.site.answer(request, host, shown);
       },
     } satisfies ViewOptions);
@@ -137,6 +148,7 @@ export class ArtifactSandboxPool {
       lastInputAt: 0,
       saving: false,
       isShown: false,
+      wantsOutside: false,
       hasFailed: false,
     };
     this.#views.set(key, record);

@@ -47,5 +47,6 @@ function createArtifactView(host: BridgeHost): ArtifactViewBridge {
     onStopped: callbacksOf("artifact:stopped"),
     onEscape: callbacksOf("artifact:escape"),
     onPointerDown: callbacksOf("artifact:pointerdown"),
+    onOutside: callbacksOf("artifact:outside"),
   };
 }

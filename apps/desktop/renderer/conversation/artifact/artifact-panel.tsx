@@ -4,14 +4,12 @@ import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments
 import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
-import { Button } from "../../design/button.tsx";
 import { artifactKindOf } from "../../design/files/kinds.ts";
 import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 import { comeBack, composerOf, focusComposer } from "../../design/focus.ts";
 import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
-import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FilePreviewTrackerContext, useFilePreviewTelemetry } from "../files/preview-telemetry.ts";
 import { onlyBeside, takesAll } from "../panel-room.ts";
@@ -21,7 +19,7 @@ import { prepareProcess } from "./kept-views.ts";
 import { MediaPreview } from "./media-preview.tsx";
 import { useNewerFile } from "./newer-file.ts";
 import { PanelHeader } from "./panel-header.tsx";
-import { UnsupportedPreview } from "./preview-states.tsx";
+import { PreviewNews, UnsupportedPreview } from "./preview-states.tsx";
 import { useShownFile } from "./shown-file.ts";
 import { SvgArtifactPreview, TextArtifactPreview, type TextPreviewProps } from "./text-preview.tsx";
 
@@ -183,16 +181,13 @@ function NewerVersion({ workspaceId, file }: NewerVersionProps) {
   const { t } = useI18n();
   const { openArtifact } = useWorkbenchActions();
   const newer = useNewerFile(workspaceId, file);
-  const news = newer && t("desktop.preview.newer");
-  useEffect(() => (news ? say(news) : undefined), [news]);
   if (!newer) return null;
   return (
-    <p className="flex shrink-0 items-center gap-3 border-b bg-muted px-4 py-1.5 text-ui">
-      {news}
-      <Button size="sm" variant="outline" onClick={() => openArtifact(newer)}>
-        {t("desktop.preview.show_newer")}
-      </Button>
-    </p>
+    <PreviewNews
+      text={t("desktop.preview.newer")}
+      action={t("desktop.preview.show_newer")}
+      onAct={() => openArtifact(newer)}
+    />
   );
 }
 

@@ -17,6 +17,7 @@ interface NativeArtifactPreviewProps {
   /** Out of sight, but running. */
   readonly hidden?: boolean;
   readonly onEscape?: () => void;
+  readonly onOutside?: () => void;
 }
 
 interface NativeArtifactViewProps extends NativeArtifactPreviewProps {
@@ -33,6 +34,7 @@ function NativeArtifactView({
   unavailable,
   stopped,
   onEscape,
+  onOutside,
 }: NativeArtifactViewProps) {
   const bridge = window.orvane?.artifactView;
   const [slot] = useState(() => findView(content) ?? crypto.randomUUID());
@@ -41,6 +43,7 @@ function NativeArtifactView({
   const isStopped = stopReason !== undefined;
   const host = useRef<HTMLDivElement>(null);
   const tellEscape = useLatest(() => onEscape?.());
+  const tellOutside = useLatest(() => onOutside?.());
 
   useEffect(() => {
     if (!bridge) return undefined;
@@ -50,13 +53,14 @@ function NativeArtifactView({
     const offs = [
       bridge.onStopped(ours((reason = "") => setStopReason(reason))),
       bridge.onEscape(ours(tellEscape)),
+      bridge.onOutside(ours(tellOutside)),
       bridge.onPointerDown(ours(dispatchInertBackdropClick)),
     ];
     return () => {
       for (const off of offs) off();
       leaveView(bridge, slot);
     };
-  }, [bridge, slot, tellEscape]);
+  }, [bridge, slot, tellEscape, tellOutside]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every run opens the view again
   useEffect(() => {

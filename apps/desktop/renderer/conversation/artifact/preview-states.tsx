@@ -9,6 +9,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { Spinner } from "../../design/message-status.tsx";
+import { say } from "../../design/spoken.ts";
 import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFilePreviewTracker } from "../files/preview-telemetry.ts";
@@ -113,5 +114,24 @@ function FileElsewhere({
         </>
       )}
     </div>
+  );
+}
+
+interface PreviewNewsProps {
+  readonly text: string;
+  readonly action: string;
+  readonly onAct: () => void;
+}
+
+/** Stands above the file, and is told to those who don't see it. */
+export function PreviewNews({ text, action, onAct }: PreviewNewsProps) {
+  useEffect(() => say(text), [text]);
+  return (
+    <p className="flex shrink-0 items-center gap-3 border-b bg-muted px-4 py-1.5 text-ui">
+      {text}
+      <Button size="sm" variant="outline" className="shrink-0" onClick={onAct}>
+        {action}
+      </Button>
+    </p>
   );
 }

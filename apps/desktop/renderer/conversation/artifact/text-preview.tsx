@@ -25,6 +25,7 @@ import {
   type FileExits,
   LoadingState,
   type MissingReason,
+  PreviewNews,
   UnsupportedPreview,
 } from "./preview-states.tsx";
 import { ProseSearch } from "./prose-search.ts";
@@ -193,7 +194,7 @@ function LoadedText({
   const exits = { file, onOpenDefaultApp, onSaveAs, onRetry };
   const openLink = useLinkOpener(workspaceId, standaloneWindow);
   const openImage = useOpenAttachment();
-  const page = useMemo(() => ({ kind: "html", html: text.whole() }) as const, [text]);
+  const markdown = useMemo(() => text.whole(), [text]);
   const isDrawn = text.length <= MOST_DRAWN;
   const delimited = showSource ? undefined : delimitedKindOf(name);
   const table = useDelimitedTable(text, delimited && delimiterOf(delimited, text));
@@ -203,11 +204,11 @@ function LoadedText({
     return (
       <>
         {isDrawn && (
-          <NativeArtifactPreview
-            key={refreshNonce}
-            content={page}
+          <PagePreview
+            text={text}
             name={name}
             hidden={htmlMode === "source"}
+            refreshNonce={refreshNonce}
             onEscape={onEscape}
           />
         )}
@@ -219,7 +220,7 @@ function LoadedText({
     return (
       <MarkdownFile
         label={name}
-        markdown={page.html}
+        markdown={markdown}
         currentWorkspaceId={workspaceId}
         onNavigateLink={openLink}
         onOpenImage={openImage}
@@ -229,6 +230,43 @@ function LoadedText({
   if (table === undefined) return <ComingTable />;
   if (table) return <DelimitedTablePreview label={name} text={text} table={table} />;
   return <CodeViewer {...code} language={codeLanguageOf(name)} />;
+}
+
+interface PagePreviewProps {
+  readonly text: TextReader;
+  readonly name: string;
+  readonly hidden: boolean;
+  readonly refreshNonce: number;
+  readonly onEscape: () => void;
+}
+
+/** A page is alone until its reader lets it load what it names elsewhere, such as fonts. */
+function PagePreview({ text, refreshNonce, ...view }: PagePreviewProps) {
+  const { t } = useI18n();
+  const [asking, setAsking] = useState<TextReader>();
+  const [allowed, setAllowed] = useState<TextReader>();
+  const loadsOutside = allowed === text;
+  const content = useMemo(
+    () => ({ kind: "html", html: text.whole(), loadsOutside }) as const,
+    [text, loadsOutside],
+  );
+  return (
+    <>
+      {asking === text && !loadsOutside && !view.hidden && (
+        <PreviewNews
+          text={t("desktop.preview.outside")}
+          action={t("desktop.preview.load_outside")}
+          onAct={() => setAllowed(text)}
+        />
+      )}
+      <NativeArtifactPreview
+        key={refreshNonce}
+        content={content}
+        onOutside={() => setAsking(text)}
+        {...view}
+      />
+    </>
+  );
 }
 
 function ComingTable() {

@@ -369,10 +369,13 @@ export const desktopEnglish = {
   "desktop.preview.fallback_no_3d":
     "This computer cannot draw 3-D here. Open the model in your default app or save a copy.",
   "desktop.preview.forward": "Forward…",
+  "desktop.preview.load_outside": "Load them",
   "desktop.preview.more_actions": "More actions",
   "desktop.preview.newer": "There is a newer version.",
   "desktop.preview.open_default_app": "Open in Default App",
   "desktop.preview.open_in_browser": "Open in Browser",
+  "desktop.preview.outside":
+    "This page uses files from the web. If you load them, whoever keeps them learns that you opened it.",
   "desktop.preview.refresh": "Refresh",
   "desktop.preview.run": "Run",
   "desktop.preview.save_as": "Save As…",

@@ -376,10 +376,13 @@ export const spanish: DesktopTranslation = {
   "desktop.preview.fallback_no_3d":
     "Este equipo no puede dibujar en 3D aquí. Abre el modelo en tu aplicación predeterminada o guarda una copia.",
   "desktop.preview.forward": "Reenviar…",
+  "desktop.preview.load_outside": "Cargarlos",
   "desktop.preview.more_actions": "Más acciones",
   "desktop.preview.newer": "Hay una versión más reciente.",
   "desktop.preview.open_default_app": "Abrir en la aplicación predeterminada",
   "desktop.preview.open_in_browser": "Abrir en el navegador",
+  "desktop.preview.outside":
+    "Esta página usa archivos de la web. Si los cargas, quien los guarda sabrá que la abriste.",
   "desktop.preview.refresh": "Actualizar",
   "desktop.preview.run": "Ejecutar",
   "desktop.preview.save_as": "Guardar como…",

@@ -376,10 +376,13 @@ export const japanese: DesktopTranslation = {
   "desktop.preview.fallback_no_3d":
     "このコンピューターでは 3D を描画できません。デフォルトのアプリで開くか、コピーを保存してください。",
   "desktop.preview.forward": "転送…",
+  "desktop.preview.load_outside": "読み込む",
   "desktop.preview.more_actions": "その他の操作",
   "desktop.preview.newer": "新しいバージョンがあります。",
   "desktop.preview.open_default_app": "デフォルトのアプリで開く",
   "desktop.preview.open_in_browser": "ブラウザで開く",
+  "desktop.preview.outside":
+    "このページはウェブ上のファイルを使います。読み込むと、ページを開いたことが提供元に伝わります。",
   "desktop.preview.refresh": "更新",
   "desktop.preview.run": "実行",
   "desktop.preview.save_as": "別名で保存…",

@@ -365,10 +365,13 @@ export const korean: DesktopTranslation = {
   "desktop.preview.fallback_no_3d":
     "이 컴퓨터에서는 3D를 그릴 수 없어요. 기본 앱에서 열거나 사본을 저장하세요.",
   "desktop.preview.forward": "전달…",
+  "desktop.preview.load_outside": "불러오기",
   "desktop.preview.more_actions": "추가 작업",
   "desktop.preview.newer": "더 새로운 버전이 있습니다.",
   "desktop.preview.open_default_app": "기본 앱에서 열기",
   "desktop.preview.open_in_browser": "브라우저에서 열기",
+  "desktop.preview.outside":
+    "이 페이지는 웹에 있는 파일을 사용해요. 불러오면 파일을 제공하는 곳에서 페이지를 연 것을 알게 돼요.",
   "desktop.preview.refresh": "새로고침",
   "desktop.preview.run": "실행",
   "desktop.preview.save_as": "다른 이름으로 저장…",

@@ -376,10 +376,13 @@ export const portuguese: DesktopTranslation = {
   "desktop.preview.fallback_no_3d":
     "Este computador não consegue desenhar em 3D aqui. Abra o modelo no aplicativo padrão ou salve uma cópia.",
   "desktop.preview.forward": "Encaminhar…",
+  "desktop.preview.load_outside": "Carregar",
   "desktop.preview.more_actions": "Mais ações",
   "desktop.preview.newer": "Há uma versão mais recente.",
   "desktop.preview.open_default_app": "Abrir no aplicativo padrão",
   "desktop.preview.open_in_browser": "Abrir no navegador",
+  "desktop.preview.outside":
+    "Esta página usa arquivos da web. Se você os carregar, quem os guarda saberá que você a abriu.",
   "desktop.preview.refresh": "Atualizar",
   "desktop.preview.run": "Executar",
   "desktop.preview.save_as": "Guardar como…",

@@ -344,10 +344,12 @@ export const thai: DesktopTranslation = {
   "desktop.preview.fallback_no_3d":
     "คอมพิวเตอร์เครื่องนี้วาดภาพ 3 มิติที่นี่ไม่ได้ เปิดโมเดลในแอปเริ่มต้นหรือบันทึกสำเนา",
   "desktop.preview.forward": "ส่งต่อ…",
+  "desktop.preview.load_outside": "โหลด",
   "desktop.preview.more_actions": "การกระทำเพิ่มเติม",
   "desktop.preview.newer": "มีเวอร์ชันที่ใหม่กว่า",
   "desktop.preview.open_default_app": "เปิดในแอปเริ่มต้น",
   "desktop.preview.open_in_browser": "เปิดในเบราว์เซอร์",
+  "desktop.preview.outside": "หน้านี้ใช้ไฟล์จากเว็บ หากโหลด เจ้าของไฟล์จะรู้ว่าคุณเปิดหน้านี้",
   "desktop.preview.refresh": "รีเฟรช",
   "desktop.preview.run": "เรียกใช้",
   "desktop.preview.save_as": "บันทึกเป็น…",
