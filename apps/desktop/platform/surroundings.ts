@@ -39,9 +39,15 @@ export interface Notice {
 export interface GlobalKeys {
   /**
    * False when another application holds the chord, or the system offers no such keys.
-   * Some systems ask the person, and show the purpose.
+   * Some systems ask the person, and show the purpose. There people may say no, or choose other
+   * keys: `onKeys` hears which, as an accelerator, also when they change them later.
    */
-  register(accelerator: string, callback: () => void, purpose: string): Promise<boolean>;
+  register(
+    accelerator: string,
+    callback: () => void,
+    purpose: string,
+    onKeys: (accelerator: string) => void,
+  ): Promise<boolean | "declined">;
   unregister(accelerator: string): void;
   unregisterAll(): void;
 }

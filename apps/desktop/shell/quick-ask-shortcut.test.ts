@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createTestShell } from "./test-shell.ts";
 
 const DEFAULT = "CommandOrControl+Shift+Space";
@@ -62,4 +62,26 @@ test("a saved chord that is no longer allowed gives way to the usual one", async
   host.takenKeys.add(DEFAULT);
   await globalKeys.registerDefaults();
   expect(globalKeys.state).toEqual({ keys: "Mod+Shift+Space", enabled: true, conflict: true });
+});
+
+test("whoever says no to the desktop's question is asked again only when they turn the keys on", async () => {
+  const { dataDir, host, globalKeys } = createTestShell();
+  const declines = vi.spyOn(host.globalKeys, "register").mockResolvedValue("declined");
+  await globalKeys.registerDefaults();
+  expect(globalKeys.state).toMatchObject({ enabled: false, conflict: false });
+
+  const later = createTestShell({ dataDir, host });
+  await later.globalKeys.registerDefaults();
+  expect(declines).toHaveBeenCalledOnce();
+  expect(await later.globalKeys.update({ enabled: true })).toBe(true);
+  expect(later.globalKeys.state.enabled).toBe(false);
+
+  // The question lets people choose other keys, too.
+  declines.mockImplementation(async (_accelerator, _pressed, _purpose, onKeys) => {
+    onKeys("Ctrl+Alt+J");
+    return true;
+  });
+  await later.globalKeys.update({ enabled: true });
+  expect(later.globalKeys.state).toEqual({ keys: "Ctrl+Alt+J", enabled: true, conflict: false });
+  expect(JSON.stringify(host.applicationMenu)).toContain("Ctrl+Alt+J");
 });

@@ -22,8 +22,10 @@ export class GlobalShortcutRegistry {
   readonly #filePath: string;
   #keys: string;
   #enabled = true;
-  /** The chord that this desktop gives us. */
+  /** The accelerator that this desktop gives us. */
   #registered: string | undefined;
+  /** The one that the person chose in its place, where the desktop lets them. */
+  #chosen: string | undefined;
   readonly #changed = new Signal();
   readonly onChanged = this.#changed.on;
   /** One change at a time: each begins with what the last one has left registered. */
@@ -40,11 +42,11 @@ export class GlobalShortcutRegistry {
 
   /** Undefined while the chord does nothing: then no menu shows it. */
   get quickAskAccelerator(): string | undefined {
-    return this.#registered;
+    return this.#chosen ?? this.#registered;
   }
 
   get state(): QuickAskShortcutState {
-    const keys = this.#keys;
+    const keys = this.#chosen ?? this.#keys;
     const enabled = this.#enabled;
     return { keys, enabled, conflict: enabled && this.#registered === undefined };
   }
@@ -54,48 +56,65 @@ export class GlobalShortcutRegistry {
   }
 
   async registerDefaults(): Promise<void> {
-    await this.#inTurn(() => this.#register(this.#keys, this.#enabled));
+    await this.#inTurn(async () => {
+      const answer = await this.#register(this.#keys, this.#enabled);
+      if (answer === "declined") this.#keep(this.#keys, false);
+    }).catch((error) => console.warn("[Shortcuts] the answer was not saved:", error));
     if (this.state.conflict)
       console.warn(`[Shortcuts] Quick Ask does not get ${this.#keys} from this desktop`);
   }
 
   /**
-   * False when nothing has changed: the chord is invalid, or somebody else holds it. Nothing has
-   * changed either when this throws, because the choice could not be stored.
+   * False when the chord is invalid, or somebody else holds it: then nothing has changed. Nothing
+   * has changed either when this throws, because the choice could not be stored. Whoever says no
+   * to the desktop's question about new keys keeps the old ones, or none.
    */
   update(wanted: { readonly keys?: string; readonly enabled?: boolean }): Promise<boolean> {
     return this.#inTurn(async () => {
       if (wanted.keys !== undefined && !this.accepts(wanted.keys)) return false;
       const { keys = this.#keys, enabled = this.#enabled } = wanted;
-      await this.#register(keys, enabled);
+      const answer = await this.#register(keys, enabled);
       if (enabled && !this.#registered && keys !== this.#keys) {
         await this.#register(this.#keys, this.#enabled);
-        return false;
+        return answer === "declined";
       }
       try {
-        writeSettingsFile(this.#filePath, { quickAsk: { keys, enabled } });
+        this.#keep(keys, enabled && answer !== "declined");
       } catch (error) {
         await this.#register(this.#keys, this.#enabled);
         throw error;
       }
-      this.#keys = keys;
-      this.#enabled = enabled;
       return true;
     });
   }
 
+  #keep(keys: string, enabled: boolean): void {
+    writeSettingsFile(this.#filePath, { quickAsk: { keys, enabled } });
+    this.#keys = keys;
+    this.#enabled = enabled;
+  }
+
   /** This chord takes the place of the one before it. */
-  async #register(keys: string, enabled: boolean): Promise<void> {
+  async #register(keys: string, enabled: boolean): Promise<boolean | "declined"> {
     const { globalKeys, onQuickAsk } = this.#parts;
     if (this.#registered) globalKeys.unregister(this.#registered);
     this.#registered = undefined;
+    this.#chosen = undefined;
+    let answer: boolean | "declined" = false;
     if (enabled) {
       const accelerator = toAccelerator(keys);
-      const purpose = shellText("desktop.menu.quick_ask");
-      const isOurs = await globalKeys.register(accelerator, onQuickAsk, purpose).catch(() => false);
-      if (isOurs) this.#registered = accelerator;
+      const purpose = shellText("desktop.shortcuts.quick_ask");
+      const onKeys = (chosen: string) => {
+        this.#chosen = chosen;
+        this.#changed.fire();
+      };
+      answer = await globalKeys
+        .register(accelerator, onQuickAsk, purpose, onKeys)
+        .catch(() => false);
+      if (answer === true) this.#registered = accelerator;
     }
     this.#changed.fire();
+    return answer;
   }
 
   #inTurn<T>(change: () => Promise<T>): Promise<T> {

@@ -155,76 +155,148 @@ test("the desktop asks where to save, with title, folder, name and kinds", async
   await offered.remove();
 });
 
-test("under Wayland the desktop's portal holds a chord, tells of it, and may decline", async () => {
-  const closed = vi.fn();
-  const bound: unknown[] = [];
-  const sessions: unknown[] = [];
-  let answer = 0;
-  /** KDE 5 gives chords with the session. Of one that another program has, it names no keys. */
-  let keysOfKde: string | undefined;
+interface KeysDesktop {
+  /** What it says of the keys with the session, and when it is asked for them. */
+  readonly created?: string;
+  readonly bound?: string;
+  /** Of the answer to that question. */
+  readonly code?: number;
+  readonly isKde6?: boolean;
+}
+
+test.each<[string, KeysDesktop, answer: unknown, keys: string | undefined, asked: string]>([
+  [
+    "GNOME, by an answer that it calls a failure",
+    { code: 2, bound: "Press <Control><Alt>k" },
+    true,
+    "Ctrl+Alt+K",
+    "BindShortcuts",
+  ],
+  ["GNOME, where the person cancels", { code: 2 }, "declined", undefined, "BindShortcuts"],
+  ["a desktop that tells a no from a failure", { code: 1 }, "declined", undefined, "BindShortcuts"],
+  ["KDE 5, with the session", { created: "Ctrl+Shift+Space" }, true, "Ctrl+Shift+Space", ""],
+  ["KDE 5, where another program has the chord", { created: "" }, false, undefined, ""],
+  ["KDE in Spanish", { created: "Ctrl+Mayús+Espacio" }, true, undefined, ""],
+  ["KDE 6, without its settings", { isKde6: true }, true, "Super+F5", "ListShortcuts"],
+])("under Wayland the chord comes from %s", async (_name, kind, answer, chosen, expected) => {
+  const { created, bound, code = 0, isKde6 = false } = kind;
+  const chord = "CommandOrControl+Shift+Space";
   const session = "/org/freedesktop/portal/desktop/session/1";
-  const shortcuts = defineInterface({
+  const asked: string[] = [];
+  const told: unknown[] = [];
+  const closed = vi.fn();
+  const held = (words: string | undefined) =>
+    words === undefined
+      ? []
+      : [["shortcuts", ["a(sa{sv})", [[chord, [["trigger_description", ["s", words]]]]]]]];
+  const out = { handle: "o" };
+  const service = defineInterface({
     name: "org.freedesktop.portal.GlobalShortcuts",
     methods: {
       CreateSession: {
         in: { options: "a{sv}" },
-        out: { handle: "o" },
+        out,
+        handler: ({ options }, { sender = "" }) =>
+          respond(sender, options, 0, [["session_handle", ["s", session]], ...held(created)]),
+      },
+      ListShortcuts: {
+        in: { session: "o", options: "a{sv}" },
+        out,
         handler({ options }, { sender = "" }) {
-          const given = new Map<string, never>(options);
-          sessions.push(dbus.variantValue(given.get("session_handle_token")));
-          const [[id]] = dbus.variantValue(given.get("shortcuts")) as [[string]];
-          const held = [[id, [["trigger_description", ["s", keysOfKde]]]]];
-          return respond(sender, options, answer, [
-            ["session_handle", ["s", session]],
-            ...(keysOfKde === undefined ? [] : [["shortcuts", ["a(sa{sv})", held]]]),
-          ]);
+          asked.push("ListShortcuts");
+          return respond(sender, options, 0, held("Meta+F5"));
         },
       },
       BindShortcuts: {
         in: { session: "o", shortcuts: "a(sa{sv})", parent: "s", options: "a{sv}" },
-        out: { handle: "o" },
-        handler({ shortcuts, options }, { sender = "" }) {
-          const [[id, wanted]] = shortcuts;
-          bound.push([
-            id,
-            ...wanted.map(([, value]: [string, unknown]) => dbus.variantValue(value)),
-          ]);
-          const given = [[id, [["description", ["s", "Quick Ask"]]]]];
-          return respond(sender, options, answer, [["shortcuts", ["a(sa{sv})", given]]]);
+        out,
+        handler({ shortcuts: [[id, wanted]], options }, { sender = "" }) {
+          asked.push("BindShortcuts");
+          told.push(id, ...wanted.map(([, value]: [string, unknown]) => dbus.variantValue(value)));
+          return respond(sender, options, code, held(bound));
         },
       },
     },
-    signals: { Activated: { args: { session: "o", id: "s", time: "t", options: "a{sv}" } } },
+    signals: {
+      Activated: { args: { session: "o", id: "s", time: "t", options: "a{sv}" } },
+      ShortcutsChanged: { args: { session: "o", shortcuts: "a(sa{sv})" } },
+    },
+  });
+  const registry = defineInterface({
+    name: "org.freedesktop.host.portal.Registry",
+    methods: { Register: { in: { id: "s", options: "a{sv}" }, handler: () => undefined } },
+  });
+  const kde = defineInterface({
+    name: "org.kde.KGlobalAccel",
+    methods: {
+      doRegister: { in: { shortcut: "as" }, handler: () => undefined },
+      setShortcutKeys: {
+        in: { shortcut: "as", keys: "a(ai)", flags: "u" },
+        out: { keys: "a(ai)" },
+        handler({ shortcut, keys }) {
+          told.push(...shortcut, keys[0][0][0]);
+          return keys;
+        },
+      },
+      allActionsForComponent: {
+        in: { component: "as" },
+        out: { all: "aas" },
+        handler: () => [
+          ["app.orvane", chord],
+          ["app.orvane", "Ctrl+Alt+Space"],
+        ],
+      },
+      unregister: {
+        in: { component: "s", shortcut: "s" },
+        out: { done: "b" },
+        handler({ shortcut }) {
+          told.push(shortcut);
+          return true;
+        },
+      },
+    },
   });
   const portalSession = defineInterface({
     name: "org.freedesktop.portal.Session",
     methods: { Close: { handler: closed } },
   });
-  await desktop.export("/org/freedesktop/portal/desktop", shortcuts);
-  await desktop.export(session, portalSession);
-  await desktop.ownName("org.freedesktop.portal.Desktop");
+  const path = "/org/freedesktop/portal/desktop";
+  const offered = [
+    await desktop.export(path, service),
+    await desktop.export(session, portalSession),
+  ];
+  const names = [await desktop.ownName("org.freedesktop.portal.Desktop")];
+  if (isKde6) {
+    offered.push(await desktop.export(path, registry), await desktop.export("/kglobalaccel", kde));
+    names.push(await desktop.ownName("org.kde.kglobalaccel"));
+  }
 
-  const portal = new Portal(bus, () => "app.orvane.desktop");
-  const keys = new PortalKeys(bus, portal, () => "Orvane Dev");
+  const portal = new Portal(bus, () => "app.orvane");
+  const keys = new PortalKeys(bus, portal, () => "Orvane");
   const pressed = vi.fn();
-  const chord = "CommandOrControl+Shift+Space";
-  expect(await keys.register(chord, pressed, "Quick Ask")).toBe(true);
-  expect(bound).toEqual([[chord, "Quick Ask", "CTRL+SHIFT+space"]]);
-  shortcuts.emit.Activated?.(session, "another", 0, []);
-  shortcuts.emit.Activated?.(session, chord, 0, []);
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce());
-  keys.unregister(chord);
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
-  for (const isOurs of [true, false]) {
-    keysOfKde = isOurs ? "Ctrl+Shift+Space" : "";
-    expect(await keys.register(chord, pressed, "Quick Ask")).toBe(isOurs);
+  const onKeys = vi.fn();
+  expect(await keys.register(chord, pressed, "Show Quick Ask", onKeys)).toBe(answer);
+  expect(asked.join()).toBe(expected);
+  expect(onKeys.mock.lastCall?.[0]).toBe(chosen);
+  if (asked.includes("BindShortcuts"))
+    expect(told).toEqual([chord, "Orvane: Show Quick Ask", "CTRL+SHIFT+space"]);
+  if (isKde6) {
+    const CTRL_SHIFT_SPACE = 0x6000020;
+    const shortcut = ["app.orvane", chord, "Orvane", "Show Quick Ask", CTRL_SHIFT_SPACE];
+    expect(told.slice(0, 6)).toEqual([...shortcut, "Ctrl+Alt+Space"]);
+  }
+  if (answer === true) {
+    service.emit.Activated?.(session, "another", 0, []);
+    service.emit.Activated?.(session, chord, 0, []);
+    await vi.waitFor(() => expect(pressed).toHaveBeenCalledOnce());
+    const changed = [[chord, [["trigger_description", ["s", "Ctrl+Alt+J"]]]]];
+    service.emit.ShortcutsChanged?.(session, changed);
+    await vi.waitFor(() => expect(onKeys).toHaveBeenLastCalledWith("Ctrl+Alt+J"));
     keys.unregister(chord);
   }
-  expect(bound).toHaveLength(1);
-  expect(new Set(sessions)).toEqual(new Set(["Orvane_Dev"]));
-  keysOfKde = undefined;
-  answer = 1;
-  expect(await keys.register(chord, pressed, "Quick Ask")).toBe(false);
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+  for (const name of names) await name.release();
+  for (const object of offered) await object.remove();
 });
 
 test("a locked screen and sleep are heard", async () => {

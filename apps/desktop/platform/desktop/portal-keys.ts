@@ -2,9 +2,10 @@
 // the person, who can choose another chord there. One chord is ours at a time: its session
 // has the application's name, by which KDE lists it, and finds again what was chosen.
 
-import { parseAccelerator } from "../accelerators.ts";
+import { chordLabel, parseAccelerator } from "../accelerators.ts";
 import type { GlobalKeys } from "../host.ts";
-import { keyName } from "./key-name.ts";
+import { tellKde } from "./kde-keys.ts";
+import { keyName, keyOfName } from "./key-name.ts";
 import type { MessageBus } from "./message-bus.ts";
 import type { Options, Portal } from "./portal.ts";
 
@@ -13,6 +14,7 @@ const service = "GlobalShortcuts";
 interface Shortcut {
   readonly session: string;
   readonly pressed: () => void;
+  readonly onKeys: (accelerator: string) => void;
 }
 
 export class PortalKeys implements GlobalKeys {
@@ -31,16 +33,26 @@ export class PortalKeys implements GlobalKeys {
     this.#applicationName = applicationName;
   }
 
-  async register(accelerator: string, pressed: () => void, purpose: string): Promise<boolean> {
+  async register(
+    accelerator: string,
+    pressed: () => void,
+    purpose: string,
+    onKeys: (accelerator: string) => void,
+  ): Promise<boolean | "declined"> {
     this.#listen();
-    const token = this.#applicationName().replace(/\W/g, "_");
+    const name = this.#applicationName();
     const wanted: Options = [
-      ["description", ["s", purpose]],
+      // GNOME doesn't say who asks.
+      ["description", ["s", `${name}: ${purpose}`]],
       ["preferred_trigger", ["s", trigger(accelerator)]],
     ];
     const shortcuts = [[accelerator, wanted]];
     await this.#closed;
+    let answer: boolean | "declined" = false;
     try {
+      const id = await this.#portal.join();
+      const forKde = { owner: [id ?? "", name], accelerator, purpose } as const;
+      const isKnown = id !== undefined && (await tellKde(this.#bus, forKde));
       const created = await this.#portal.ask({
         service,
         member: "CreateSession",
@@ -48,29 +60,34 @@ export class PortalKeys implements GlobalKeys {
         body: (options) => [
           [
             ...options,
-            ["session_handle_token", ["s", token]],
+            ["session_handle_token", ["s", name.replace(/\W/g, "_")]],
             // KDE 5 wants to hear of them here: to bind them opens its settings, and nothing else.
             ["shortcuts", ["a(sa{sv})", shortcuts]],
           ],
         ],
       });
-      if (!created) return false;
+      if (!created?.has("session_handle")) return false;
       const session = String(created.get("session_handle"));
-      this.#shortcuts.set(accelerator, { session, pressed });
-      const bound = created.has("shortcuts")
-        ? created
-        : await this.#portal.ask({
-            service,
-            member: "BindShortcuts",
-            signature: "oa(sa{sv})sa{sv}",
-            body: (options) => [session, shortcuts, "", options],
-          });
-      if (await isGiven(bound?.get("shortcuts"))) return true;
+      this.#shortcuts.set(accelerator, { session, pressed, onKeys });
+      const ask = async (member: string, signature: string, more: readonly unknown[]) => {
+        const body = (options: Options) => [session, ...more, options];
+        return (await this.#portal.ask({ service, member, signature, body }))?.get("shortcuts");
+      };
+      let given = created.get("shortcuts");
+      if (isKnown) {
+        given = await ask("ListShortcuts", "oa{sv}", []);
+        // The portal has put the file of our entry in the place of our name.
+        await tellKde(this.#bus, forKde);
+      }
+      // Programs of KDE can bring its service to other desktops, whose portal knows nothing of it.
+      if (!Array.isArray(given) || given.length === 0)
+        given = await ask("BindShortcuts", "oa(sa{sv})sa{sv}", [shortcuts, ""]);
+      answer = given === undefined ? "declined" : (await this.#take(given)).has(accelerator);
     } catch (error) {
       console.warn("[Desktop] no system-wide keys:", error);
     }
-    this.unregister(accelerator);
-    return false;
+    if (answer !== true) this.unregister(accelerator);
+    return answer;
   }
 
   unregister(accelerator: string): void {
@@ -86,22 +103,47 @@ export class PortalKeys implements GlobalKeys {
   #listen(): void {
     if (this.#listens) return;
     this.#listens = true;
-    const activated = { interface: `org.freedesktop.portal.${service}`, member: "Activated" };
-    this.#bus.on(activated, ({ body = [] }) => {
+    const from = `org.freedesktop.portal.${service}`;
+    this.#bus.on({ interface: from, member: "Activated" }, ({ body = [] }) => {
       const [session, accelerator] = body.map(String);
       const shortcut = this.#shortcuts.get(accelerator ?? "");
       if (shortcut?.session === session) shortcut?.pressed();
     });
+    // People can choose others at any time, in the settings of their desktop.
+    this.#bus.on(
+      { interface: from, member: "ShortcutsChanged" },
+      ({ body = [] }) => void this.#take(body[1]),
+    );
+  }
+
+  /** The chords that are ours. One that another program has is listed, too, but has no keys. */
+  async #take(shortcuts: unknown): Promise<ReadonlySet<string>> {
+    const { variantValue } = await import("dbus-native");
+    const given = new Set<string>();
+    for (const [accelerator, about] of shortcuts as readonly [string, [string, unknown][]][]) {
+      const keys = variantValue(new Map(about).get("trigger_description"));
+      if (keys === "") continue;
+      given.add(accelerator);
+      const chosen = chordIn(String(keys));
+      if (chosen) this.#shortcuts.get(accelerator)?.onKeys(chosen);
+    }
+    return given;
   }
 }
 
-/** A chord that another program has is listed, too, but nothing triggers it. */
-async function isGiven(shortcuts: unknown): Promise<boolean> {
-  if (!Array.isArray(shortcuts) || shortcuts.length === 0) return false;
-  const { variantValue } = await import("dbus-native");
-  const [[, about]] = shortcuts;
-  const given = new Map<string, unknown>(about).get("trigger_description");
-  return given === undefined || variantValue(given) !== "";
+/**
+ * The keys in a desktop's own words: "Press <Control><Alt>k" in GNOME, "Ctrl+Alt+K" in KDE.
+ * Undefined where these are in another language.
+ */
+function chordIn(words: string): string | undefined {
+  const [, held = "", key = ""] =
+    /((?:<\w+>)+)(\w+)/.exec(words) ??
+    /^((?:(?:Ctrl|Alt|Shift|Meta)\+)+)(\w+|[!-~])$/.exec(words) ??
+    [];
+  const names = held.match(/\w+/g);
+  return names
+    ? chordLabel(parseAccelerator([...names, keyOfName(key)].join("+"), "linux"), "linux")
+    : undefined;
 }
 
 function trigger(accelerator: string): string {

@@ -9,6 +9,8 @@ const portal = {
   path: "/org/freedesktop/portal/desktop",
 } as const;
 
+const DECLINED = 1;
+
 export type Options = readonly (readonly [
   name: string,
   value: readonly [type: string, value: unknown],
@@ -28,7 +30,7 @@ export interface PortalQuestion {
 export class Portal {
   /** The questions that are open, by their tokens. */
   readonly #asked = new Map<string, (code: unknown, results: Results) => void>();
-  #joined: Promise<unknown> | undefined;
+  #joined: Promise<string | undefined> | undefined;
 
   readonly #bus: MessageBus;
   /** The name of our desktop entry, by which the desktop knows us. */
@@ -39,10 +41,12 @@ export class Portal {
     this.#applicationId = applicationId;
   }
 
-  /** Undefined when the person declines, or closes the question: desktops tell the two apart. */
+  /**
+   * Undefined when the person declines. GNOME calls its own answer about keys a failure, and gives
+   * them: what stands in an answer counts.
+   */
   async ask(question: PortalQuestion): Promise<ReadonlyMap<string, unknown> | undefined> {
-    this.#joined ??= this.#join();
-    await this.#joined;
+    await this.join();
     const { variantValue } = await import("dbus-native");
     const { service, member, signature, body } = question;
     const token = portalToken();
@@ -50,7 +54,7 @@ export class Portal {
       return await new Promise((resolve, reject) => {
         this.#asked.set(token, (code, results) => {
           const answer = new Map(results.map(([name, value]) => [name, variantValue(value)]));
-          resolve(code === 0 ? answer : undefined);
+          resolve(code === DECLINED ? undefined : answer);
         });
         const name = `org.freedesktop.portal.${service}`;
         const call = { ...portal, interface: name, member, signature };
@@ -61,28 +65,37 @@ export class Portal {
     }
   }
 
+  /** The name by which the portal knows us, if it has heard of it. */
+  join(): Promise<string | undefined> {
+    this.#joined ??= this.#join();
+    return this.#joined;
+  }
+
   closeSession(path: string): Promise<unknown> {
     const session = { path, interface: "org.freedesktop.portal.Session", member: "Close" };
     const closed = this.#bus.call({ ...session, destination: portal.destination });
     return closed.catch(() => undefined);
   }
 
-  async #join(): Promise<void> {
+  async #join(): Promise<string | undefined> {
     // Answers come from an object that is named after the question's token.
     const answers = { interface: "org.freedesktop.portal.Request", member: "Response" };
     this.#bus.on(answers, ({ path = "", body = [] }) =>
       this.#asked.get(path.split("/").at(-1) ?? "")?.(body[0], body[1] as Results),
     );
     // Programs outside a sandbox say who they are. Older portals find that out themselves.
-    await this.#bus
-      .call({
-        ...portal,
-        interface: "org.freedesktop.host.portal.Registry",
-        member: "Register",
-        signature: "sa{sv}",
-        body: [this.#applicationId(), []],
-      })
-      .catch(() => undefined);
+    const id = this.#applicationId();
+    const registered = this.#bus.call({
+      ...portal,
+      interface: "org.freedesktop.host.portal.Registry",
+      member: "Register",
+      signature: "sa{sv}",
+      body: [id, []],
+    });
+    return registered.then(
+      () => id,
+      () => undefined,
+    );
   }
 }
 
