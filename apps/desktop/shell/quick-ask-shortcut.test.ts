@@ -85,3 +85,22 @@ test("whoever says no to the desktop's question is asked again only when they tu
   expect(later.globalKeys.state).toEqual({ keys: "Ctrl+Alt+J", enabled: true, conflict: false });
   expect(JSON.stringify(host.applicationMenu)).toContain("Ctrl+Alt+J");
 });
+
+test("the desktop is asked for the keys once somebody has signed in, and is back from the browser", async () => {
+  const signedIn = { accounts: [], active_account_key: "ada", shell: null };
+  const known = createTestShell({ answers: { "auth.getBootstrap": signedIn } });
+  await vi.waitFor(() => expect(known.host.registeredKeys.size).toBe(1));
+
+  const answers: Record<string, unknown> = {};
+  const { host, emit, openMain } = createTestShell({ answers });
+  const window = openMain();
+  window.focus();
+  window.blur();
+  await new Promise(setImmediate);
+  answers["auth.getBootstrap"] = signedIn;
+  emit("auth", "auth_state_changed", { state: "signed_in" });
+  await new Promise(setImmediate);
+  expect(host.registeredKeys.size).toBe(0);
+  window.focus();
+  await vi.waitFor(() => expect(host.registeredKeys.size).toBe(1));
+});

@@ -107,7 +107,7 @@ export function createTestShell({
   const pages = joinPages(managers, new TrustedUrls());
   const identity = { name: "Orvane", isForDevelopers: false };
   const desktop = joinDesktop(managers, pages, { ...identity, website: "https://orvane.app" });
-  desktop.showTray();
+  desktop.appear();
 
   /** What the core tells, with as much of the payload as the test is about. */
   const emit = (topic: CoreTopic, kind: CoreEventKind, payload: object = {}) =>

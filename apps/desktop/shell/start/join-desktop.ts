@@ -3,6 +3,7 @@
 
 import type { UpdateState } from "@orvane/protocol/records/updates";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import { Signal } from "../../platform/signal.ts";
 import { exportDiagnosticsArchive } from "../diagnostics.ts";
 import {
   type AppMenuDeps,
@@ -18,7 +19,8 @@ import type { JoinedPages, Managers } from "./join-pages.ts";
 import { openExternalSafe } from "./navigation-guards.ts";
 
 export interface DesktopPresence {
-  showTray(): void;
+  /** What nobody sees before the first window waits for it. */
+  appear(): void;
   leave(): void;
 }
 
@@ -82,10 +84,12 @@ export function joinDesktop(
     tray.setSpaces(named);
   };
 
+  const signedInChanged = new Signal();
   const setSignedIn = (signedIn: boolean) => {
     tray.setSignedIn(signedIn);
     if (signedIn === isSignedIn) return;
     isSignedIn = signedIn;
+    signedInChanged.fire();
     buildApplicationMenu(menuDeps, workspaces);
   };
 
@@ -135,9 +139,26 @@ export function joinDesktop(
   globalKeys.onChanged(rebuildMenus);
 
   buildApplicationMenu(menuDeps, workspaces);
-  void refreshSignedInUser();
+  const whoIsKnown = refreshSignedInUser();
+
+  // Some desktops ask the person about the chord: nobody wants to hear that before they know what
+  // it is for, nor in the browser, where they sign in.
+  const bindQuickAsk = async () => {
+    await whoIsKnown;
+    if (!isSignedIn) {
+      await new Promise<void>((resolve) => {
+        const look = () => isSignedIn && host.windows.focused() && resolve();
+        app.onWindowFocus(look);
+        signedInChanged.on(look);
+      });
+    }
+    await globalKeys.registerDefaults();
+  };
   return {
-    showTray: () => tray.install(),
+    appear() {
+      tray.install();
+      void bindQuickAsk();
+    },
     leave() {
       tray.dispose();
       // Nobody would hear a click on them.

@@ -194,11 +194,9 @@ export async function startApplication(
   bringBackMain = () => void windowManager.openOrFocusMain();
   app.onActivate(bringBackMain);
   deepLinks.onDeepLink((link) => follow(link, core, pages.navigateMain));
-  // What nobody sees before the window can wait for it.
   main.onReadyToShow(() => {
     if (installation) settleVersion(installation);
-    desktop.showTray();
-    void globalKeys.registerDefaults();
+    desktop.appear();
     setTimeout(() => {
       if (globalKeys.state.enabled) windowManager.prepareQuickAsk();
     }, QUIET_AFTER_MS).unref();
