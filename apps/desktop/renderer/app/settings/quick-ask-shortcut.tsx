@@ -30,11 +30,11 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
   const messageId = useId();
   const { data: state, refetch } = useCoreQuery([], "system.getQuickAskShortcut", {});
   const { execute: toggle } = useCoreCommand("system.setQuickAskShortcut");
-  // Some desktops ask the person first.
+  // Some desktops ask the person first, who may say no.
   const [isEnabled, setEnabled] = useWish(state?.enabled ?? false, async (enabled) => {
-    const { ok } = await toggle({ enabled });
+    const answer = await toggle({ enabled });
     await refetch();
-    return ok;
+    return answer.ok && answer.data.enabled === enabled;
   });
   // What is wrong with a chord is said beside it.
   const { execute: change } = useCoreCommand("system.setQuickAskShortcut", {

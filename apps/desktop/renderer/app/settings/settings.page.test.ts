@@ -118,6 +118,14 @@ test("A shortcut for everywhere is recorded, unless something speaks against it"
       { enabled: true },
     ]),
   );
+
+  // Whoever says no to the desktop's question sees that it holds.
+  const off = { keys: "Mod+Shift+Space", enabled: false, conflict: false };
+  core.answers["system.getQuickAskShortcut"] = off;
+  core.answers["system.setQuickAskShortcut"] = off;
+  await isOn.click();
+  await isOn.click();
+  await expect.element(isOn).not.toBeChecked();
 });
 
 test("The workspace can't be left behind by mistake", async () => {
