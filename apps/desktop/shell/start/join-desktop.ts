@@ -22,6 +22,7 @@ export interface DesktopPresence {
   /** What nobody sees before the first window waits for it. */
   appear(): void;
   leave(): void;
+  isSignedIn(): boolean;
 }
 
 export function joinDesktop(
@@ -164,6 +165,7 @@ export function joinDesktop(
       // Nobody would hear a click on them.
       notices.closeAll();
     },
+    isSignedIn: () => isSignedIn,
   };
 }
 

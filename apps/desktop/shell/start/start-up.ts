@@ -198,7 +198,12 @@ export async function startApplication(
     if (installation) settleVersion(installation);
     desktop.appear();
     setTimeout(() => {
-      if (globalKeys.state.enabled) windowManager.prepareQuickAsk();
+      const prepare = () => {
+        if (globalKeys.state.enabled && desktop.isSignedIn()) windowManager.prepareQuickAsk();
+      };
+      prepare();
+      // Nobody has a question before that, and some desktops show the panel for a moment.
+      events.on("auth_state_changed", () => setTimeout(prepare, QUIET_AFTER_MS).unref());
     }, QUIET_AFTER_MS).unref();
     if (oldInstallations.trashed.length > 0) tellOfReplacement(host, main);
   });
