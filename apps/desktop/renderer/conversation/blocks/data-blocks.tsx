@@ -136,10 +136,10 @@ export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }
                 )}
               >
                 <Trend className="size-3" />
-                <bdi>
-                  <span className="sr-only">{signOf(trend, deltaPct)}</span>
-                  {formatNumber(deltaPct)}%
-                </bdi>
+                <bdi aria-hidden="true">{formatNumber(deltaPct)}%</bdi>
+                <span className="sr-only select-none">
+                  {`${signOf(trend, deltaPct)}${formatNumber(deltaPct)}%`}
+                </span>
               </div>
             )}
           </div>
