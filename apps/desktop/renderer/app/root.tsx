@@ -25,6 +25,7 @@ import {
 import { useSavingMadeFiles } from "../prose/save-made-files.ts";
 import { useTableExports } from "../prose/table-exports.ts";
 import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
+import { OpenedBehindTeller } from "./opened-behind.tsx";
 import { OtherAccountPage } from "./other-account-page.tsx";
 import { usePanelEscape } from "./quick-ask.tsx";
 import { lastTheme, useSavedTheme } from "./saved-theme.ts";
@@ -48,6 +49,7 @@ export function AppRoot() {
           <LocaleGate>
             <SharedUiProviders>
               <TimeZoneTeller />
+              <OpenedBehindTeller />
               <BootstrapGate {...launch} />
             </SharedUiProviders>
           </LocaleGate>

@@ -1,5 +1,5 @@
 import axe from "axe-core";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
@@ -31,6 +31,18 @@ test("The button starts the sign-in, and the workbench follows without a reload"
   core.answers["auth.getBootstrap"] = bootstrap;
   core.emit("auth", "auth_state_changed", { state: "signed_in" });
   await expect.element(page.getByRole("navigation").getByText("Members")).toBeVisible();
+});
+
+test("Whoever still looks at this window hears where the page of a link is", async () => {
+  const browser = new AbortController();
+  onTestFinished(() => browser.abort());
+  // The host opens links elsewhere.
+  addEventListener("click", (event) => event.preventDefault(), browser);
+  const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  onTestFinished(() => hasFocus.mockRestore());
+  remove = showApplication(signedOutCore());
+  await page.getByRole("link", { name: "Terms of Service" }).click();
+  await expect.element(page.getByText(/behind this window/), { timeout: 10_000 }).toBeVisible();
 });
 
 test("Where the page doesn't fit, all of it can be scrolled to", async () => {

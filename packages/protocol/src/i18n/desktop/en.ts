@@ -191,6 +191,7 @@ export const desktopEnglish = {
   "desktop.legacy.replaced_body":
     "The new version has replaced it and brought over your sign-in, local computers and settings. You can put it back from the Trash if you need it.",
   "desktop.legacy.replaced_title": "The old version of Orvane was moved to the Trash",
+  "desktop.link.opened_behind": "The page opens in your browser, perhaps behind this window.",
   "desktop.link.question": "Open {site} in your browser?",
   "desktop.markdown.code_save": "Save code",
   "desktop.markdown.diagram": "Diagram",
@@ -517,7 +518,7 @@ export const desktopEnglish = {
   "desktop.sign.copy_address": "Copy address",
   "desktop.sign.try_again": "Try again",
   "desktop.sign.waiting_body":
-    "The sign-in page has opened there. If it hasn't, copy its address into any browser on this computer.",
+    "The sign-in page has opened there, perhaps behind this window. If it hasn't, copy its address into any browser on this computer.",
   "desktop.sign.waiting_title": "Continue in your browser",
   "desktop.sign.whose_service":
     "You will join a workspace at {host}. Whoever runs it can read what you write there.",

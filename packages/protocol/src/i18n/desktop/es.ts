@@ -197,6 +197,7 @@ export const spanish: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "La versión nueva la ha sustituido y conserva tu sesión, tus equipos locales y tus ajustes. Puedes recuperarla de la Papelera si la necesitas.",
   "desktop.legacy.replaced_title": "La versión anterior de Orvane está en la Papelera",
+  "desktop.link.opened_behind": "La página se abre en tu navegador, quizá detrás de esta ventana.",
   "desktop.link.question": "¿Abrir {site} en el navegador?",
   "desktop.markdown.code_save": "Guardar código",
   "desktop.markdown.diagram": "Diagrama",
@@ -528,7 +529,7 @@ export const spanish: DesktopTranslation = {
   "desktop.sign.copy_address": "Copiar dirección",
   "desktop.sign.try_again": "Intentar de nuevo",
   "desktop.sign.waiting_body":
-    "La página de inicio de sesión se ha abierto allí. Si no es así, copia su dirección en cualquier navegador de este equipo.",
+    "La página de inicio de sesión se ha abierto allí, quizá detrás de esta ventana. Si no es así, copia su dirección en cualquier navegador de este equipo.",
   "desktop.sign.waiting_title": "Continúa en tu navegador",
   "desktop.sign.whose_service":
     "Te unirás a un espacio en {host}. Quien lo administra puede leer lo que escribas allí.",

@@ -197,6 +197,8 @@ export const japanese: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "新しいバージョンに置き換わり、ログイン、ローカルコンピューター、設定を引き継ぎました。必要な場合はゴミ箱から戻せます。",
   "desktop.legacy.replaced_title": "以前のバージョンの Orvane をゴミ箱に入れました",
+  "desktop.link.opened_behind":
+    "ページはブラウザで開きます。このウィンドウの後ろにあるかもしれません。",
   "desktop.link.question": "{site} をブラウザで開きますか？",
   "desktop.markdown.code_save": "コードを保存",
   "desktop.markdown.diagram": "図",
@@ -527,7 +529,7 @@ export const japanese: DesktopTranslation = {
   "desktop.sign.copy_address": "アドレスをコピー",
   "desktop.sign.try_again": "もう一度試す",
   "desktop.sign.waiting_body":
-    "ログインページがブラウザで開きます。開かない場合は、アドレスをコピーしてこのコンピューターのブラウザに貼り付けてください。",
+    "ログインページがブラウザで開きます。このウィンドウの後ろにあるかもしれません。開かない場合は、アドレスをコピーしてこのコンピューターのブラウザに貼り付けてください。",
   "desktop.sign.waiting_title": "ブラウザで続けてください",
   "desktop.sign.whose_service":
     "{host} のスペースに参加します。そこに書いた内容は、運営者が読むことができます。",

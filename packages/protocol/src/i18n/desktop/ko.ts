@@ -188,6 +188,7 @@ export const korean: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "새 버전이 이전 버전을 대체하고 로그인, 로컬 컴퓨터 및 설정을 가져왔어요. 필요하면 휴지통에서 되돌릴 수 있어요.",
   "desktop.legacy.replaced_title": "이전 버전의 Orvane을 휴지통으로 옮겼어요",
+  "desktop.link.opened_behind": "페이지가 브라우저에서 열려요. 이 창 뒤에 있을 수 있어요.",
   "desktop.link.question": "브라우저에서 {site} 페이지를 열까요?",
   "desktop.markdown.code_save": "코드 저장",
   "desktop.markdown.diagram": "다이어그램",
@@ -511,7 +512,7 @@ export const korean: DesktopTranslation = {
   "desktop.sign.copy_address": "주소 복사",
   "desktop.sign.try_again": "다시 시도",
   "desktop.sign.waiting_body":
-    "로그인 페이지가 브라우저에서 열려요. 열리지 않으면 주소를 복사해 이 컴퓨터의 브라우저에 붙여 넣으세요.",
+    "로그인 페이지가 브라우저에서 열려요. 이 창 뒤에 있을 수 있어요. 열리지 않으면 주소를 복사해 이 컴퓨터의 브라우저에 붙여 넣으세요.",
   "desktop.sign.waiting_title": "브라우저에서 계속하세요",
   "desktop.sign.whose_service":
     "{host}의 스페이스에 참여합니다. 그곳에 쓰는 내용은 운영자가 읽을 수 있어요.",

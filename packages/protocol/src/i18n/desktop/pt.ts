@@ -198,6 +198,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "A nova versão a substituiu e trouxe sua sessão, seus computadores locais e seus ajustes. Se precisar, você pode recuperá-la do Lixo.",
   "desktop.legacy.replaced_title": "A versão antiga do Orvane foi movida para o Lixo",
+  "desktop.link.opened_behind": "A página abre no seu navegador, talvez atrás desta janela.",
   "desktop.link.question": "Abrir {site} no navegador?",
   "desktop.markdown.code_save": "Guardar código",
   "desktop.markdown.diagram": "Diagrama",
@@ -527,7 +528,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.sign.copy_address": "Copiar endereço",
   "desktop.sign.try_again": "Tentar novamente",
   "desktop.sign.waiting_body":
-    "A página de login foi aberta lá. Se não abriu, copie o endereço para qualquer navegador deste computador.",
+    "A página de login foi aberta lá, talvez atrás desta janela. Se não abriu, copie o endereço para qualquer navegador deste computador.",
   "desktop.sign.waiting_title": "Continue no navegador",
   "desktop.sign.whose_service":
     "Você vai entrar em um espaço em {host}. Quem o administra pode ler o que você escrever lá.",

@@ -176,6 +176,7 @@ export const thai: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "เวอร์ชันใหม่แทนที่เวอร์ชันเดิมแล้ว และนำการลงชื่อเข้าใช้ คอมพิวเตอร์ในเครื่อง และการตั้งค่ามาด้วย หากต้องการ คุณนำกลับมาจากถังขยะได้",
   "desktop.legacy.replaced_title": "ย้าย Orvane เวอร์ชันเก่าไปที่ถังขยะแล้ว",
+  "desktop.link.opened_behind": "หน้านี้จะเปิดในเบราว์เซอร์ ซึ่งอาจอยู่หลังหน้าต่างนี้",
   "desktop.link.question": "เปิด {site} ในเบราว์เซอร์หรือไม่",
   "desktop.markdown.code_save": "บันทึกโค้ด",
   "desktop.markdown.diagram": "แผนภาพ",
@@ -479,7 +480,7 @@ export const thai: DesktopTranslation = {
   "desktop.sign.copy_address": "คัดลอกที่อยู่",
   "desktop.sign.try_again": "ลองอีกครั้ง",
   "desktop.sign.waiting_body":
-    "หน้าลงชื่อเข้าใช้เปิดขึ้นในเบราว์เซอร์แล้ว หากไม่เปิด ให้คัดลอกที่อยู่ไปวางในเบราว์เซอร์ใดก็ได้บนคอมพิวเตอร์เครื่องนี้",
+    "หน้าลงชื่อเข้าใช้เปิดขึ้นในเบราว์เซอร์แล้ว ซึ่งอาจอยู่หลังหน้าต่างนี้ หากไม่เปิด ให้คัดลอกที่อยู่ไปวางในเบราว์เซอร์ใดก็ได้บนคอมพิวเตอร์เครื่องนี้",
   "desktop.sign.waiting_title": "ดำเนินการต่อในเบราว์เซอร์",
   "desktop.sign.whose_service": "คุณกำลังจะเข้าร่วมสเปซที่ {host} ผู้ดูแลสามารถอ่านสิ่งที่คุณเขียนที่นั่นได้",
   "desktop.startup.changing_body": "อาจใช้เวลาสักครู่ โปรดอย่าปิด Orvane",

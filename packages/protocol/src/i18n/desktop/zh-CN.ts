@@ -172,6 +172,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "新版本已取代它，并保留了你的登录状态、本地电脑和设置。如有需要，可以从废纸篓中放回。",
   "desktop.legacy.replaced_title": "旧版 Orvane 已移到废纸篓",
+  "desktop.link.opened_behind": "页面会在浏览器中打开，可能在此窗口后面。",
   "desktop.link.question": "要在浏览器中打开 {site} 吗？",
   "desktop.markdown.code_save": "保存代码",
   "desktop.markdown.diagram": "图表",
@@ -474,7 +475,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.sign.copy_address": "复制地址",
   "desktop.sign.try_again": "重试",
   "desktop.sign.waiting_body":
-    "登录页面已在浏览器中打开。如果没有打开，请将地址复制到这台电脑上的任一浏览器。",
+    "登录页面已在浏览器中打开，可能在此窗口后面。如果没有打开，请将地址复制到这台电脑上的任一浏览器。",
   "desktop.sign.waiting_title": "请在浏览器中继续",
   "desktop.sign.whose_service": "你将加入 {host} 上的空间。其运营者可以看到你在那里写的内容。",
   "desktop.startup.changing_body": "这可能需要几分钟，请不要关闭 Orvane。",

@@ -173,6 +173,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.legacy.replaced_body":
     "新版本已取代它，並保留了你的登入狀態、本機電腦和設定。如有需要，可以從垃圾桶中放回。",
   "desktop.legacy.replaced_title": "舊版 Orvane 已移到垃圾桶",
+  "desktop.link.opened_behind": "頁面會在瀏覽器中開啟，可能在此視窗後面。",
   "desktop.link.question": "要在瀏覽器中開啟 {site} 嗎？",
   "desktop.markdown.code_save": "儲存程式碼",
   "desktop.markdown.diagram": "圖表",
@@ -478,7 +479,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.sign.copy_address": "複製地址",
   "desktop.sign.try_again": "重試",
   "desktop.sign.waiting_body":
-    "登入頁面已在瀏覽器中開啟。如果沒有開啟，請將地址複製到這部電腦上的任何瀏覽器。",
+    "登入頁面已在瀏覽器中開啟，可能在此視窗後面。如果沒有開啟，請將地址複製到這部電腦上的任何瀏覽器。",
   "desktop.sign.waiting_title": "請在瀏覽器中繼續",
   "desktop.sign.whose_service": "你將加入 {host} 上的空間。其營運者可以看到你在那裏寫的內容。",
   "desktop.startup.changing_body": "這可能需要幾分鐘，請不要關閉 Orvane。",
