@@ -86,7 +86,8 @@ export function showDraft(core: PreviewCore, turn: Turn, wanted: Draft): void {
     if (draft.stage === "responding") turn.hasWritten = true;
     if (doingOf(turn) !== before && !isUnseen(turn))
       core.announce((changes) => tellWork(core.turns, turn.place, changes));
-  } else if (isFirstWord || isNewStage) tellPreview(core, turn);
+  } else if (isFirstWord || (isNewStage && pauseAfter(draft) === PREVIEW_MS))
+    tellPreview(core, turn);
   else
     turn.timer ??= setTimeout(
       () => tellPreview(core, turn),

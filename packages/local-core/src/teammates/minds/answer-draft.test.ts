@@ -62,3 +62,12 @@ test("Of many steps the last ones are told, and how many came before", () => {
     "Step 59",
   ]);
 });
+
+test("Of a plan or a step without an end, pages get as much as somebody reads", () => {
+  const draft = new AnswerDraft("Milo");
+  const text = "a".repeat(1e6);
+  const entries = Array.from({ length: 1000 }, () => ({ text, state: "running" as const }));
+  draft.add({ kind: "plan", entries });
+  draft.tellStep({ id: "1", title: text, state: "done", changes: [] } as never);
+  expect(JSON.stringify([draft.current(), draft.reply()]).length).toBeLessThan(50_000);
+});

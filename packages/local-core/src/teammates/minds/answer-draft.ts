@@ -14,6 +14,10 @@ const STEPS_SHOWN = 5;
 /** So many steps are kept in the message that stays. */
 const STEPS_KEPT = 50;
 const LONGEST_STEP = 300;
+/** A command may be a program of many lines. All steps are read again whenever the draft is kept. */
+const LONGEST_TITLE = 2000;
+/** Nobody reads a longer plan, and each change of it comes whole. */
+const MOST_PLANNED = 100;
 const DIFF_LENGTH = 200_000;
 const DIFF_LINES = 400;
 /** To find more changed lines than that takes long, whatever else the computer does. */
@@ -73,7 +77,9 @@ export class AnswerDraft {
         this.tellStep(event.step);
         return;
       case "plan":
-        this.#plan = event.entries;
+        this.#plan = event.entries
+          .slice(0, MOST_PLANNED)
+          .map(({ text, state }) => ({ text: beginningOf(text), state }));
         return;
     }
   }
@@ -84,7 +90,7 @@ export class AnswerDraft {
     if (onCard === "ended" && step.state === "running") this.#onCards.delete(step.id);
     if (onCard === "running" && step.state !== "running") this.#onCards.set(step.id, "ended");
     this.#isBroken = true;
-    this.#steps.set(step.id, step);
+    this.#steps.set(step.id, { ...step, title: cutText(step.title, LONGEST_TITLE) });
   }
 
   /** Cards say how it goes on with a step that outlives the answer. */
@@ -134,7 +140,7 @@ export class AnswerDraft {
   current(): Draft {
     const steps = [...this.#steps.values()]
       .slice(-STEPS_SHOWN)
-      .map(({ title }) => this.#named(title));
+      .map(({ title }) => beginningOf(this.#named(title)));
     const planned = this.#plan.find(({ state }) => state === "running")?.text;
     const shown = planned ? [planned, ...steps] : steps;
     const isWriting = this.#text !== "" && !this.#isBroken;
@@ -189,9 +195,11 @@ export class AnswerDraft {
 /** A command of several lines is told as one, and what is left out leaves a sign. */
 export function inOneLine(title: string): string {
   const lines = title.split("\n").map((part) => part.trim());
-  const line = lines.filter(Boolean).join(" ↵ ");
-  return line.length > LONGEST_STEP ? `${cutText(line, LONGEST_STEP)}…` : line;
+  return beginningOf(lines.filter(Boolean).join(" ↵ "));
 }
+
+const beginningOf = (line: string) =>
+  line.length > LONGEST_STEP ? `${cutText(line, LONGEST_STEP)}…` : line;
 
 function thoughtBlock(thoughts: string): MessageBlock[] {
   const detail = thoughts.trim();

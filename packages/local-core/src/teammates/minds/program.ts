@@ -2,7 +2,7 @@
 // has a folder to work in, and a session with the program for every conversation, which
 // outlasts both.
 
-import { type AgentSession, ProgramTrouble, type TroubleKind } from "@orvane/agent-host";
+import { type AgentSession, ProgramTrouble, type Step, type TroubleKind } from "@orvane/agent-host";
 import type { ToolAnswer } from "@orvane/connectors";
 import { type SpokenPart, ThinkingAloud } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
@@ -116,6 +116,17 @@ const STOPPING_MS = 6000;
 /** A book or two. */
 const LONGEST_ANSWER = 2_000_000;
 const MOST_STEPS = 10_000;
+/** Letters of what its steps are about, such as the files that they change. */
+const MOST_HELD = 100_000_000;
+
+function sizeOf({ title, input, changes }: Step): number {
+  const parts = [
+    title,
+    ...Object.values(input),
+    ...changes.flatMap(({ before, after }) => [before, after]),
+  ];
+  return parts.reduce<number>((sum, part) => sum + (typeof part === "string" ? part.length : 0), 0);
+}
 
 async function converse(
   core: CoreWith<WorkplaceNeeds>,
@@ -156,8 +167,9 @@ async function converse(
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
   let isDone = false;
   let length = 0;
-  const told = new Set<string>();
-  const isEndless = () => length > LONGEST_ANSWER || told.size > MOST_STEPS;
+  let held = 0;
+  const sizes = new Map<string, number>();
+  const isEndless = () => length > LONGEST_ANSWER || sizes.size > MOST_STEPS || held > MOST_HELD;
   // Programs hand on what a model of this computer writes as they get it.
   let aloud = new ThinkingAloud();
   const say = (parts: readonly SpokenPart[]) => {
@@ -170,7 +182,11 @@ async function converse(
         if (event.kind === "ended") return steps.follow(event);
         if (sheet.stopped.aborted || isEndless()) return;
         if ("text" in event) length += event.text.length;
-        if (event.kind === "step") told.add(event.step.id);
+        if (event.kind === "step") {
+          const size = sizeOf(event.step);
+          held += size - (sizes.get(event.step.id) ?? 0);
+          sizes.set(event.step.id, size);
+        }
         if (isEndless()) session.stop();
         if (event.kind === "text") say(aloud.add(event.text));
         else {
