@@ -29,6 +29,13 @@ test("each conversation has one notice, and signing out takes all away", async (
   expect(shown()).toEqual([false, false, false]);
 });
 
+test("a service that tells of thousands of conversations fills no screen", () => {
+  const { events, host } = createTestShell();
+  for (let count = 0; count < 3000; count += 1) events.handle(due(`group:${count}`));
+  const shown = host.shownNotices.flatMap(({ isShown }, index) => (isShown ? [index] : []));
+  expect([shown.length, shown.at(-1)]).toEqual([20, 2999]);
+});
+
 test("a notice stays while another account is in use, leads to its own, and leaves with it", async () => {
   const answers: Record<string, unknown> = {};
   const use = (inUse: string, ...accounts: readonly string[]) => {

@@ -23,6 +23,9 @@ interface Banner {
   readonly unread: Set<string>;
 }
 
+/** Desktops show them one after the other. What is older still stands in the inbox. */
+const MOST_BANNERS = 20;
+
 export class NotificationCenter {
   /** Banners by account, workspace and conversation. */
   readonly #banners = new Map<string, Banner>();
@@ -73,7 +76,10 @@ export class NotificationCenter {
       this.#parts.core.notificationOpened(convStreamId ?? null, accountKey);
       this.#open(due);
     });
-    this.#banners.get(key)?.notice.close();
+    const isFull = !this.#banners.has(key) && this.#banners.size >= MOST_BANNERS;
+    const [replaced = key] = isFull ? this.#banners.keys() : [];
+    this.#banners.get(replaced)?.notice.close();
+    this.#banners.delete(replaced);
     const unread = new Set(conversations.map((one) => bannerKey({ ...one, accountKey })));
     this.#banners.set(key, { notice, unread });
     notice.show();

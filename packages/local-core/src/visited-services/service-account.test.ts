@@ -496,6 +496,13 @@ test.each([null, "<html>", [7], [{ id: 7 }], [workspace("w"), { ...workspace("x"
   },
 );
 
+test("nobody is in as many workspaces as a service can make up", () => {
+  const made = Array.from({ length: 30_000 }, (_, index) => workspace(`${index}`));
+  const told = { ...shellWith(...made), active_workspace_id: "29999" };
+  const { workspaces } = readShell(told, "https://a.example");
+  expect([workspaces.length, workspaces.at(-1)?.id]).toEqual([201, "29999"]);
+});
+
 test("there is a shell, and with it the way to other accounts, whatever a service says", async () => {
   account.link.connect();
   const socket = await connected();

@@ -6,6 +6,9 @@ import { readAnswer } from "@orvane/protocol/reading";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { record } from "../input.ts";
 
+/** More than anybody is in. Each has its mark in the window. */
+const MOST_WORKSPACES = 200;
+
 export function readShell(
   said: unknown,
   origin: string,
@@ -15,8 +18,11 @@ export function readShell(
   const { workspaces } = record(said);
   // Nobody has left a workspace because its service can't name it.
   const isWhole = Array.isArray(workspaces) && workspaces.length === shell?.workspaces.length;
-  const { identity, ...rest } = shell && isWhole ? shell : known;
-  return { ...rest, identity: { ...identity, origin } };
+  const { identity, workspaces: all, ...rest } = shell && isWhole ? shell : known;
+  const believed = all.filter(
+    ({ id }, index) => index < MOST_WORKSPACES || id === rest.active_workspace_id,
+  );
+  return { ...rest, workspaces: believed, identity: { ...identity, origin } };
 }
 
 const emptyShell: WorkspaceShell = {
