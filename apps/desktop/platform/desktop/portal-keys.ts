@@ -1,6 +1,6 @@
 // System-wide keys under Wayland, where only the desktop itself hears all keys. It may ask
 // the person, who can choose another chord there. One chord is ours at a time: its session
-// has the application's name, by which KDE lists it, and finds again what was chosen.
+// has the application's name, by which KDE 5 lists it, and finds again what was chosen.
 
 import { chordLabel, parseAccelerator } from "../accelerators.ts";
 import type { GlobalKeys } from "../host.ts";
