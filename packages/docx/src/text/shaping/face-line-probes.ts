@@ -1,6 +1,8 @@
 // How far apart the lines of a font stand, for fonts whose files nobody can read: the
 // page sets a hidden line in it and looks how high that is.
 
+import { familyScripts } from "@orvane/core/fonts/family-class";
+import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import { parseFontFamilyList } from "@orvane/core/fonts/family-list";
 import { isFamilyInstalled } from "@orvane/core/fonts/installed-family";
 import { FAR_EAST_EXTRA } from "@orvane/core/fonts/line-metrics";
@@ -37,7 +39,8 @@ export function measureLineHeights(
   return samples.map((sample, index) => {
     const ratio = ratios[index];
     const family = ratio && installedFamilyOf(sample);
-    if (!family || !hasEastAsianCharacter(sample.text)) return ratio;
+    if (!family) return (ratio && missingHeightOf(sample)) ?? ratio;
+    if (!hasEastAsianCharacter(sample.text)) return ratio;
     // East Asian faces have air above their lines, but not those that merely stand in for one.
     draws ??= createGlyphDrawProbe({});
     return ratio * (leavesToOthers(sample, family, draws) ? 1 : 1 + FAR_EAST_EXTRA);
@@ -46,10 +49,35 @@ export function measureLineHeights(
 
 /** A line that stands for all that are as high; there is none for text without ink. */
 export function sampleLine({ text, fontRoute, weight, style }: LineRequest) {
-  const sample = sampleCharacter(text);
-  if (sample === undefined) return undefined;
+  const letter = sampleCharacter(text);
+  if (letter === undefined) return undefined;
+  // The usual fonts of office documents have Arabic letters of their own, where the machine
+  // draws them with those of a much higher font.
+  const sample = isArabic(letter) && !isMadeForArabic(fontRoute) ? "x" : letter;
   const line: LineRequest = { text: sample, fontRoute, weight, style };
   return { key: `${fontRoute.familyList}|${weight}|${style}|${sample}`, line };
+}
+
+function isArabic(letter: string): boolean {
+  return /\p{Script=Arabic}/u.test(letter);
+}
+
+function isMadeForArabic({ familyList }: LineRequest["fontRoute"]): boolean {
+  const [family] = parseFontFamilyList(familyList) ?? [];
+  return family !== undefined && familyScripts(family.name)?.includes("Arabic") === true;
+}
+
+/** Families whose lines are higher than those of what stands in for them. */
+const missingHeights: ReadonlyMap<string, number> = new Map([
+  ["cambria", 1.1724],
+  ["consolas", 1.1709],
+  ["palatino linotype", 1.3491],
+]);
+
+function missingHeightOf({ text, fontRoute }: LineRequest): number | undefined {
+  const [family] = parseFontFamilyList(fontRoute.familyList) ?? [];
+  if (!family || hasEastAsianCharacter(text)) return undefined;
+  return missingHeights.get(normalizeFamilyKey(family.name));
 }
 
 /** Undefined where the machine draws the first family of the list with another one. */
