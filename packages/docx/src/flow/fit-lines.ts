@@ -19,10 +19,14 @@ export interface LineRules {
   readonly keepLines: boolean;
 }
 
-/** The last line's share of the grid may hang over the foot of a page. */
+/** What the last line has below its single height may hang over the foot of a page. */
 export function lineEndPt(line: RetainedLine): number {
-  const { advancePt, gridAfterLeadingPt = 0 } = line;
-  return lineTopPt(line) + advancePt - gridAfterLeadingPt;
+  const { gridAfterLeadingPt = 0, pageEdgeOverhangPt = 0 } = line;
+  return wholeLineEndPt(line) - gridAfterLeadingPt - pageEdgeOverhangPt;
+}
+
+export function wholeLineEndPt(line: RetainedLine): number {
+  return lineTopPt(line) + line.advancePt;
 }
 
 /** A paragraph without text reaches down to the end of its mark. */
@@ -32,7 +36,8 @@ export function markEndPt({
   spacing,
   paragraphMark,
 }: ParagraphNode): number {
-  return yPt + advancePt - spacing.afterPt - (paragraphMark?.gridAfterLeadingPt ?? 0);
+  const { gridAfterLeadingPt = 0, multipleLeadingPt = 0 } = paragraphMark ?? {};
+  return yPt + advancePt - spacing.afterPt - gridAfterLeadingPt - multipleLeadingPt;
 }
 
 /** 0 when the paragraph, or its rest, belongs further on. */

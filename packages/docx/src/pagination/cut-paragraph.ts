@@ -2,13 +2,13 @@
 // footnotes they refer to. Lines that may not be parted are admitted together, so that their
 // notes begin below the last of them.
 
-import { fitLines, fits, type LineRules, lineEndPt } from "../flow/fit-lines.ts";
+import { fitLines, fits, type LineRules, lineEndPt, wholeLineEndPt } from "../flow/fit-lines.ts";
 import type { FlowRoom } from "../flow/flow-cursor.ts";
 import { noteIdsOfLines } from "../footnotes/note-references.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { NoteArea, PageDraft } from "./page-draft.ts";
-import { columnBottomPt } from "./page-regions.ts";
+import { columnBottomPt, regionOf } from "./page-regions.ts";
 import { notesFitFreshPage, planNotes, unplacedNotes } from "./plan-footnotes.ts";
 
 export interface ParagraphCut {
@@ -55,16 +55,19 @@ function admitLines(
   let bottomPt = columnBottomPt(page);
   const seen = new Set<string>();
   for (let end = 1; end <= most; end += 1) {
-    const endPt = lineEndPt(lines[end - 1]!);
-    if (!fits(endPt, bottomPt)) break;
+    const line = lines[end - 1]!;
+    // Nothing hangs over footnotes.
+    const wholePt = wholeLineEndPt(line);
+    const isAboveNotes = bottomPt < regionOf(page).bottomPt;
+    if (!fits(isAboveNotes ? wholePt : lineEndPt(line), bottomPt)) break;
     if (fitLines(layout, end, rules, rules) !== end) continue;
     const ids = noteIdsOfLines(layout, lines.slice(cut.lineCount, end));
     const added = unplacedNotes(page, ids).filter((id) => !seen.has(id));
     if (added.length > 0) {
       const planned = cut.notes && { planned: cut.notes };
-      const notes = planNotes(session, page, added, endPt, planned);
+      const notes = planNotes(session, page, added, wholePt, planned);
       const areaBottomPt = notes ? columnBottomPt(page, notes) : bottomPt;
-      if (!notes || !fits(endPt, areaBottomPt)) break;
+      if (!notes || !fits(wholePt, areaBottomPt)) break;
       for (const id of added) seen.add(id);
       bottomPt = areaBottomPt;
       cut = { lineCount: end, notes };

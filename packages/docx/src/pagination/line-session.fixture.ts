@@ -22,15 +22,17 @@ const LINE_PT = 12;
 interface LineParagraph extends Partial<ParagraphBlockInput> {
   /** Lines refer to footnotes: the note's id, by the line's index. */
   readonly notes?: Readonly<Record<number, string>>;
+  /** What each line has below its single height. */
+  readonly overhangPt?: number;
 }
 
 export function lines(name: string, count: number, options: LineParagraph = {}): SequenceEntry {
-  const { notes = {}, ...rest } = options;
+  const { notes = {}, overhangPt, ...rest } = options;
   const source = { story: "body", storyInstance: name, path: [count] } as const;
   const block: ParagraphBlockInput = {
     kind: "paragraph",
     source,
-    paragraph: { type: "paragraph", runs: [], notes } as never,
+    paragraph: { type: "paragraph", runs: [], notes, overhangPt } as never,
     pageBreakBefore: false,
     keepLines: false,
     keepNext: false,
@@ -147,7 +149,7 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
       const beforePt = suppressSpaceBefore || from > 0 ? 0 : block.spaceBeforePt;
       const layout = node(block.source, total, location.cursorPt, beforePt, block.spaceAfterPt, {
         flowDomainId: location.flowDomainId,
-        notes: (block.paragraph as unknown as { notes: Record<number, string> }).notes,
+        ...(block.paragraph as Pick<LineParagraph, "notes" | "overhangPt">),
         from,
       });
       return {
@@ -212,9 +214,9 @@ function node(
   { xPt, yPt }: { readonly xPt: number; readonly yPt: number },
   beforePt: number,
   afterPt: number,
-  more: { flowDomainId?: string; notes?: Readonly<Record<number, string>>; from?: number } = {},
+  more: { flowDomainId?: string; from?: number } & Pick<LineParagraph, "notes" | "overhangPt"> = {},
 ): ParagraphNode {
-  const { notes = {}, from = 0, flowDomainId = "story" } = more;
+  const { notes = {}, overhangPt, from = 0, flowDomainId = "story" } = more;
   const range = { start: 0, end: 1 };
   const retained = Array.from({ length: count }, (_, at): RetainedLine => {
     const bounds = { xPt, yPt: yPt + beforePt + at * LINE_PT, widthPt: 100, heightPt: LINE_PT };
@@ -226,6 +228,7 @@ function node(
       bounds,
       baselinePt: bounds.yPt + 9,
       advancePt: LINE_PT,
+      ...(overhangPt && { pageEdgeOverhangPt: overhangPt }),
       placements: noteReference ? [{ ...host, noteReference }] : [],
     };
   });

@@ -89,6 +89,21 @@ const cases: [string, LineDocument, string[]][] = [
     ["", "a10", "", "b9", "b1"],
   ],
   [
+    "the space between the lines hangs over the foot of a page",
+    { sequence: [lines("a", 5), lines("b", 6, { spaceBeforePt: 6, overhangPt: 6 })] },
+    ["a5 b5", "b1"],
+  ],
+  [
+    "nothing hangs over footnotes",
+    {
+      sequence: [
+        lines("a", 5, { notes: { 0: "n" } }),
+        lines("b", 3, { spaceBeforePt: 8, overhangPt: 6 }),
+      ],
+    },
+    ["a5 b2 (n1)", "b1"],
+  ],
+  [
     "breaks leave pages empty, if need be",
     { sequence: [lines("a", 1), pageBreak, pageBreak, lines("b", 1)] },
     ["a1", "", "b1"],

@@ -92,6 +92,9 @@ export function assembleParagraph(
         ...(measured.mark?.gridAfterLeadingPt && {
           gridAfterLeadingPt: measured.mark.gridAfterLeadingPt,
         }),
+        ...(measured.mark?.multipleLeadingPt && {
+          multipleLeadingPt: measured.mark.multipleLeadingPt,
+        }),
       },
     }),
     continuation: {

@@ -2,7 +2,11 @@
 // keeps out of the way of floats like any other.
 
 import { floatLineWindow } from "../text/floats/float-windows.ts";
-import { EXACT_BASELINE_SHARE, type LineBoxMetrics } from "../text/line-heights/line-box-height.ts";
+import {
+  EXACT_BASELINE_SHARE,
+  isMultiple,
+  type LineBoxMetrics,
+} from "../text/line-heights/line-box-height.ts";
 import { paragraphMarkLineMetrics } from "../text/line-heights/paragraph-mark-metrics.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { pushedLeadingEdge } from "../text/lines/line-window.ts";
@@ -25,12 +29,13 @@ export function layoutMarkLine(request: LinesRequest, startYPt: number): MarkLay
   const labelPt = bulletPt === undefined ? labelAscent(request) : undefined;
   const metrics = markMetrics(request, bulletPt ?? labelPt ?? 0);
   const { ascentPt, descentPt, intendedSinglePt, advancePt: heightPt } = metrics;
+  const { gridAfterLeadingPt, multipleLeadingPt } = metrics;
   const { wrap } = request.placement;
   const window = wrap && besideFloats(request, wrap, startYPt, heightPt);
   const topPt = window?.topPt ?? startYPt;
-  const isMultiple = spacing?.rule === "auto" && spacing.value > 1;
   const singlePt = Math.max(ascentPt + descentPt, intendedSinglePt);
-  const hangsOnBullet = bulletPt !== undefined && isMultiple && !hasRuby && !grid.linePitchPt;
+  const hangsOnBullet =
+    bulletPt !== undefined && isMultiple(spacing) && !hasRuby && !grid.linePitchPt;
 
   const isBesideFloat = window?.mark.wrapBounds !== undefined;
   const givesLeading =
@@ -51,7 +56,7 @@ export function layoutMarkLine(request: LinesRequest, startYPt: number): MarkLay
     lines: [],
     mark: {
       ...window?.mark,
-      ...(givesLeading && { gridAfterLeadingPt: metrics.gridAfterLeadingPt }),
+      ...(givesLeading && { gridAfterLeadingPt, multipleLeadingPt }),
       ...(hangsOnBullet && {
         pictureBaselineOffsetPt: (singlePt - ascentPt - descentPt) / 2 + ascentPt,
       }),

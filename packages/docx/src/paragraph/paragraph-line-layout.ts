@@ -67,4 +67,6 @@ export interface MarkLine {
   readonly pictureBaselineOffsetPt?: number;
   /** The grid's share below the mark, which may hang over the foot of a page. */
   readonly gridAfterLeadingPt?: number;
+  /** The same for what a multiple adds to the line. */
+  readonly multipleLeadingPt?: number;
 }

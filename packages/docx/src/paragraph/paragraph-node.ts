@@ -89,6 +89,7 @@ interface ParagraphMark {
   readonly hidden: boolean;
   readonly wrapBounds?: RectPt;
   readonly gridAfterLeadingPt?: number;
+  readonly multipleLeadingPt?: number;
 }
 export interface LineNumber {
   readonly text: string;

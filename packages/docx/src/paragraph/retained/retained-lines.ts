@@ -2,13 +2,14 @@
 // in the paragraph's text, and every item gets its place on the line.
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
-import { lineBoxHeight } from "../../text/line-heights/line-box-height.ts";
+import { isMultiple, lineBoxHeight } from "../../text/line-heights/line-box-height.ts";
 import type { MeasuredLine } from "../../text/lines/line-records.ts";
 import { measureCharacters } from "../../text/lines/segment-measurer.ts";
 import { textsOfRuns } from "../../text/placement/cluster-boxes.ts";
 import { buildLinePlacement } from "../../text/placement/line-placement.ts";
 import type {
   DecorationLine,
+  LineLeading,
   NoteReference,
   PlacedLine,
   RetainedLine,
@@ -71,7 +72,7 @@ function retainLine(
   // Older documents keep a line beside a float whole.
   const isWhole =
     wrapBounds !== undefined && !request.environment.compat.gridEdgeBesideFloatKeepsRelief;
-  const gridAfterLeadingPt = isWhole ? 0 : gridAfterLeading(line, axis, request);
+  const leading = isWhole ? { gridAfterLeadingPt: 0 } : leadingBelow(line, axis, request);
   const text = unplaced({
     request,
     line,
@@ -80,7 +81,7 @@ function retainLine(
     axis,
     range,
     segmentRanges,
-    gridAfterLeadingPt,
+    leading,
     wrapBounds,
   });
   if (!layout.segments.every(isPlainText)) return text.place();
@@ -88,7 +89,7 @@ function retainLine(
   const { baselinePt } = axis;
   const { endsWithBreak } = layout;
   return new TextLine(
-    { range, gridAfterLeadingPt, wrapBounds, topPt, baselinePt, advancePt, endsWithBreak, notes },
+    { range, ...leading, wrapBounds, topPt, baselinePt, advancePt, endsWithBreak, notes },
     text,
   );
 }
@@ -114,9 +115,8 @@ function isPlainText(segment: MeasuredSegment): boolean {
     : segment.kind === "tab" || segment.kind === "break";
 }
 
-interface LineToPlace
-  extends LineSource,
-    Pick<PlacedLine, "range" | "gridAfterLeadingPt" | "wrapBounds"> {
+interface LineToPlace extends LineSource, Pick<PlacedLine, "range" | "wrapBounds"> {
+  readonly leading: LineLeading;
   readonly request: RetainedLinesRequest;
   readonly axis: LineAxis;
   readonly segmentRanges: readonly TextRange[];
@@ -160,7 +160,7 @@ function placeLine({
   axis,
   range,
   segmentRanges,
-  gridAfterLeadingPt,
+  leading,
   wrapBounds,
 }: LineToPlace): PlacedLine {
   const { context, measured, paragraph, textXPt, availableWidthPt } = request;
@@ -210,7 +210,7 @@ function placeLine({
       segments,
     },
   });
-  return { ...placed, gridAfterLeadingPt, wrapBounds };
+  return { ...placed, ...leading, wrapBounds };
 }
 
 function firstIndent({ numbering, context }: RetainedLinesRequest, layout: MeasuredLine): number {
@@ -333,19 +333,21 @@ function retainText(
   );
 }
 
-/** What a line of a grid has below its text, which the end of a paragraph may give back. */
-function gridAfterLeading(
+/** What a line has below its text, and may leave to the margin at the foot of a page. */
+function leadingBelow(
   { layout, topYPt, advancePt }: PositionedLine,
   { baselinePt }: LineAxis,
   { context, paragraph }: RetainedLinesRequest,
-): number | undefined {
+): LineLeading {
   const { grid, lineSpacing } = context;
-  if (!grid.linePitchPt) return undefined;
+  const isOnGrid = !!grid.linePitchPt;
   const hasBar = paragraph.tabStops?.some(({ alignment }) => alignment === "bar");
-  if (paragraph.shading || paragraph.borders || hasBar) return 0;
-  const withoutGridPt = lineBoxHeight(layout, lineSpacing, undefined);
+  if (paragraph.shading || paragraph.borders || hasBar)
+    return isOnGrid ? { gridAfterLeadingPt: 0 } : {};
+  const leadingPt = Math.max(0, advancePt - lineBoxHeight(layout, undefined, undefined));
+  if (!isOnGrid) return isMultiple(lineSpacing) ? { pageEdgeOverhangPt: leadingPt } : {};
   const belowTextPt = topYPt + advancePt - baselinePt - layout.visibleDescent;
-  return Math.max(0, Math.min((advancePt - withoutGridPt) / 2, belowTextPt));
+  return { gridAfterLeadingPt: Math.max(0, Math.min(leadingPt / 2, belowTextPt)) };
 }
 
 function wrapBoundsOf(

@@ -27,6 +27,8 @@ export interface UniformPosition {
 export interface LineBoxMetrics {
   readonly advancePt: number;
   readonly gridAfterLeadingPt: number;
+  /** What a multiple of the single line adds to it, where there is no grid. */
+  readonly multipleLeadingPt: number;
   readonly ascentPt: number;
   readonly descentPt: number;
   readonly intendedSinglePt: number;
@@ -38,6 +40,10 @@ export const EXACT_BASELINE_SHARE = 4 / 5;
 const TOLERANCE = 1e-9;
 
 type BoxFacts = Pick<LineBoxFacts, "ascent" | "descent"> & Partial<LineBoxFacts>;
+
+export function isMultiple(spacing: LineSpacing | undefined): boolean {
+  return spacing?.rule === "auto" && spacing.value > 1;
+}
 
 export function hasLinePitchGrid(grid: LineGrid | undefined): boolean {
   return gridPitch(grid) > 0;

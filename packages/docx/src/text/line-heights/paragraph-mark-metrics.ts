@@ -11,6 +11,7 @@ import type { TextLayoutService } from "../shaping/shaping-records.ts";
 import { EAST_ASIAN_SINGLE_LINE_FACTOR } from "./line-box-defaults.ts";
 import {
   hasLinePitchGrid,
+  isMultiple,
   type LineBoxMetrics,
   lineBoxHeight,
   roundVerticalLength,
@@ -79,14 +80,13 @@ export function paragraphMarkLineMetrics(
     request.allocatesGrid && eastAsian && hasGrid
       ? allocatedHeight(ordinaryPt, spacing, (rule) => lineBoxHeight(box, rule, grid))
       : ordinaryPt;
+  const leadingPt = Math.max(0, advancePt - lineBoxHeight(box, undefined, undefined));
   const belowPt = (advancePt - ascentPt + descentPt) / 2;
-  const gridAfterLeadingPt = Math.min(
-    (advancePt - lineBoxHeight(box, undefined, undefined)) / 2,
-    Math.max(0, belowPt) - descentPt,
-  );
+  const gridAfterLeadingPt = Math.min(leadingPt / 2, Math.max(0, belowPt) - descentPt);
   return {
     advancePt,
     gridAfterLeadingPt: hasGrid ? Math.max(0, gridAfterLeadingPt) : 0,
+    multipleLeadingPt: !hasGrid && isMultiple(spacing) ? leadingPt : 0,
     ascentPt,
     descentPt,
     intendedSinglePt,

@@ -23,7 +23,15 @@ import type { TextLine } from "./text-line.ts";
 /** Most lines of text get their places when they are first read. */
 export type RetainedLine = PlacedLine | TextLine;
 
-export interface PlacedLine {
+/** The room that a line needs no longer where a page ends below it. */
+export interface LineLeading {
+  /** The grid's share below the line, which the end of a paragraph may give back. */
+  readonly gridAfterLeadingPt?: number;
+  /** What a multiple of the single line adds below it. */
+  readonly pageEdgeOverhangPt?: number;
+}
+
+export interface PlacedLine extends LineLeading {
   /** The part of the paragraph's text that stands on the line. */
   readonly range: TextRange;
   readonly bounds: RectPt;
@@ -36,8 +44,6 @@ export interface PlacedLine {
   readonly placements: readonly RetainedPlacement[];
   /** The line ends because its author broke it, and not because it is full. */
   readonly endsWithBreak?: boolean;
-  /** The grid's share below the line, which the end of a paragraph may give back. */
-  readonly gridAfterLeadingPt?: number;
   /**
    * The free space beside floats in which the line stands. A line on both sides of a float
    * has a rectangle for each part, too.

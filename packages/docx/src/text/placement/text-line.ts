@@ -4,16 +4,15 @@
 
 import type { RectPt } from "../rects.ts";
 import type { TextRange } from "../shaping/shaping-records.ts";
-import type { NoteReference, PlacedLine, RetainedLine } from "./placement-records.ts";
+import type { LineLeading, NoteReference, PlacedLine, RetainedLine } from "./placement-records.ts";
 
 /** What is known of a line before its text has a place. */
-export interface TextLineFacts {
+export interface TextLineFacts extends LineLeading {
   readonly range: TextRange;
   readonly topPt: number;
   readonly baselinePt: number;
   readonly advancePt: number;
   readonly endsWithBreak?: boolean;
-  readonly gridAfterLeadingPt?: number;
   readonly wrapBounds?: RectPt;
   readonly notes: readonly NoteReference[];
 }
@@ -35,6 +34,7 @@ export class TextLine implements TextLineFacts {
   readonly advancePt: number;
   readonly endsWithBreak: boolean | undefined;
   readonly gridAfterLeadingPt: number | undefined;
+  readonly pageEdgeOverhangPt: number | undefined;
   readonly wrapBounds: RectPt | undefined;
   readonly notes: readonly NoteReference[];
   /** Lines have them that are put together from several, or stand behind upright rules. */
@@ -50,6 +50,7 @@ export class TextLine implements TextLineFacts {
     this.advancePt = facts.advancePt;
     this.endsWithBreak = facts.endsWithBreak;
     this.gridAfterLeadingPt = facts.gridAfterLeadingPt;
+    this.pageEdgeOverhangPt = facts.pageEdgeOverhangPt;
     this.wrapBounds = facts.wrapBounds;
     this.notes = facts.notes;
     this.#text = text;
@@ -65,10 +66,10 @@ export class TextLine implements TextLineFacts {
     }: Partial<TextLineFacts>,
     change: (line: PlacedLine) => PlacedLine,
   ): TextLine {
-    const { advancePt, endsWithBreak, gridAfterLeadingPt, notes } = this;
-    const facts = { range, topPt, baselinePt, advancePt, endsWithBreak, notes };
+    const { advancePt, endsWithBreak, gridAfterLeadingPt, pageEdgeOverhangPt, notes } = this;
+    const facts = { range, topPt, baselinePt, advancePt, endsWithBreak, notes, wrapBounds };
     return new TextLine(
-      { ...facts, gridAfterLeadingPt, wrapBounds },
+      { ...facts, gridAfterLeadingPt, pageEdgeOverhangPt },
       { place: () => change(this.placed), readTexts: () => this.unplacedTexts },
     );
   }

@@ -1,7 +1,7 @@
 // Lines that a float cuts in two are one line again once their parts have their places.
 
 import { unionBounds } from "../rects.ts";
-import type { RetainedLine } from "./placement-records.ts";
+import type { LineLeading, RetainedLine } from "./placement-records.ts";
 import { placedLine } from "./text-line.ts";
 
 /** The indices tell which lines are parts of one. */
@@ -24,13 +24,16 @@ function mergeParts(parts: readonly RetainedLine[]): RetainedLine {
     ...placedLine(first),
     wrapBounds: undefined,
     justificationExpansionPt: expansionPt || undefined,
-    gridAfterLeadingPt:
-      first.gridAfterLeadingPt === undefined
-        ? undefined
-        : Math.min(...parts.map((part) => part.gridAfterLeadingPt ?? 0)),
+    gridAfterLeadingPt: leastLeading(parts, "gridAfterLeadingPt"),
+    pageEdgeOverhangPt: leastLeading(parts, "pageEdgeOverhangPt"),
     range: { start: first.range.start, end: parts.at(-1)!.range.end },
     bounds: unionBounds(parts.map((part) => part.bounds)),
     placements: parts.flatMap((part) => part.placements),
     wrapFragments: parts.flatMap((part) => part.wrapFragments ?? part.wrapBounds ?? part.bounds),
   };
+}
+
+function leastLeading(parts: readonly RetainedLine[], kind: keyof LineLeading): number | undefined {
+  if (parts[0]?.[kind] === undefined) return undefined;
+  return Math.min(...parts.map((part) => part[kind] ?? 0));
 }
