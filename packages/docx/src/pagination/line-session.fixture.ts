@@ -41,7 +41,6 @@ export function lines(name: string, count: number, options: LineParagraph = {}):
     spaceAfterPt: 0,
     contextualSpacing: false,
     inkless: false,
-    isPlainText: true,
     pageOwnedAnchorOccurrenceIds: [],
     ...rest,
   };

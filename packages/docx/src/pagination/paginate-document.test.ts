@@ -89,6 +89,18 @@ const cases: [string, LineDocument, string[]][] = [
     ["", "a10", "", "b9", "b1"],
   ],
   [
+    "the first paragraph of a section keeps the space above it, whether it begins a page or not",
+    {
+      compat: deriveCompatSwitches({ compatibilityMode: 15 }),
+      sequence: [
+        lines("a", 1),
+        begin(section("two")),
+        lines("b", 10, { spaceBeforePt: 12, pageBreakBefore: true }),
+      ],
+    },
+    ["a1", "b9", "b1"],
+  ],
+  [
     "the space between the lines hangs over the foot of a page",
     { sequence: [lines("a", 5), lines("b", 6, { spaceBeforePt: 6, overhangPt: 6 })] },
     ["a5 b5", "b1"],

@@ -178,14 +178,12 @@ function placeText(
 function opensWithoutSpace(
   { input }: LayoutSession,
   page: PageDraft,
-  { pageBreakBefore, isPlainText, inkless, keepNext }: ParagraphBlockInput,
+  { pageBreakBefore }: ParagraphBlockInput,
 ): boolean {
   const { arrival, columnHasContent } = regionOf(page);
-  if (columnHasContent) return false;
-  if (pageBreakBefore) return input.compat.pageBreakBeforeSuppressesTopSpacing;
-  // Labels, borders and pictures take it along.
-  if (arrival === "moved") return isPlainText || inkless || keepNext;
-  return arrival === "authored-break";
+  if (columnHasContent || arrival === "section") return false;
+  if (arrival === "moved" || !pageBreakBefore) return true;
+  return input.compat.pageBreakBeforeSuppressesTopSpacing;
 }
 
 /** A frame or a table that floats in the text would reach below the column, but not elsewhere. */

@@ -77,8 +77,6 @@ export interface ParagraphBlockInput {
   readonly styleId?: string;
   /** Nothing of the paragraph can be seen. */
   readonly inkless: boolean;
-  /** The paragraph has nothing but text: no label, no border, no picture. */
-  readonly isPlainText: boolean;
   /** Objects that are anchored here and placed by the page, and not by the text. */
   readonly pageOwnedAnchorOccurrenceIds: readonly string[];
 }

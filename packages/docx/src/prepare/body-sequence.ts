@@ -143,7 +143,6 @@ export function buildParagraphBlockInput(
 ): ParagraphBlockInput {
   const { framePr, runs, styleId } = paragraph;
   const isCarrier = isAnchorCarrier(paragraph);
-  const hasPlainParagraph = !hasOwnInk(paragraph);
   const isTextFrame = framePr?.vAnchor === "text" && framePr.dropCap === "none";
   return {
     kind: "paragraph",
@@ -159,8 +158,7 @@ export function buildParagraphBlockInput(
     spaceAfterPt: isCarrier ? 0 : (paragraph.spaceAfter ?? 0),
     contextualSpacing: paragraph.contextualSpacing === true,
     ...(styleId !== undefined && { styleId }),
-    inkless: hasPlainParagraph && runs.every(isInkless),
-    isPlainText: hasPlainParagraph && runs.every(isTextual),
+    inkless: !hasOwnInk(paragraph) && runs.every(isInkless),
     pageOwnedAnchorOccurrenceIds: [
       ...new Set(runs.flatMap((run) => pageOwnedAnchors(run, source))),
     ],
@@ -175,10 +173,6 @@ function hasOwnInk({ numbering, shading, borders, commentMarks }: Paragraph): bo
 function isInkless(run: Run): boolean {
   if (run.type === "text") return run.text.trim() === "" && !run.underline && !run.highlight;
   return run.type === "break" || run.type === "anchorHost";
-}
-
-function isTextual(run: Run): boolean {
-  return run.type === "text" || (run.type === "break" && run.breakType === "line");
 }
 
 /** Objects whose place does not depend on their line, and that text flows around. */
