@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { breakParagraphLines } from "../breaking/break-paragraph-lines.ts";
 import { breakRequest } from "../breaking/break-request.fixture.ts";
+import { deriveCompatSwitches } from "../runs/compat-switches.ts";
 import type { MathSegment } from "../segments/segment-records.ts";
-import { segmentsOf } from "../segments/segments-of.fixture.ts";
+import { measuredBy, segmentsOf, textRun } from "../segments/segments-of.fixture.ts";
 import { createLayoutServices } from "../shaping/create-layout-services.ts";
 import { noFonts } from "../shaping/shape-request.ts";
 import { lineBoxHeight } from "./line-box-height.ts";
@@ -53,6 +54,23 @@ test("an empty paragraph is as high as its mark", () => {
   const mark = { fontSizePt: 20, fonts: noFonts, weight: 400, style: "normal" };
   expect(heightOf({ shapeInput: mark })).toBeCloseTo(20);
 });
+
+test.each([
+  ["Latin text", "text", 18],
+  ["ideographs", "字", 36],
+])(
+  "on the grid of a document laid out for East Asian text, %s of 14 points",
+  (_name, text, height) => {
+    const environment = {
+      ...measuredBy({ lineHeightRatio: () => 1.15 }),
+      compat: deriveCompatSwitches({ useFeLayout: true }),
+      lineGridActive: true,
+    };
+    const segments = segmentsOf([textRun(text, { fontSize: 14 })], environment);
+    const [line] = breakParagraphLines(breakRequest(segments));
+    expect(lineBoxHeight(line!, undefined, grid)).toBe(height);
+  },
+);
 
 test("a multiple adds to a high formula what it adds to the text beside it", () => {
   const formula = { kind: "math", fontSize: 10, mathAscent: 30, mathDescent: 20 } as MathSegment;

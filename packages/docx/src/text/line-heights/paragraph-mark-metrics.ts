@@ -61,6 +61,8 @@ export function paragraphMarkLineMetrics(
     descentPt = ascentPt;
   }
 
+  const eastAsianSingle = ownSingle || size * EAST_ASIAN_SINGLE_LINE_FACTOR;
+  const isLower = input.fontHint !== "eastAsia" && !probesEastAsian && intendedSinglePt > 0;
   const box = {
     ascent: ascentPt,
     descent: descentPt,
@@ -68,7 +70,7 @@ export function paragraphMarkLineMetrics(
     hasRuby,
     eastAsian,
     gridCountSingle: Math.max(
-      ownSingle || size * EAST_ASIAN_SINGLE_LINE_FACTOR,
+      isLower ? Math.min(eastAsianSingle, intendedSinglePt) : eastAsianSingle,
       minimumAscentPt > 0 ? ascentPt + descentPt : 0,
     ),
   };

@@ -228,6 +228,10 @@ function raiseSingle(running: RunningLine, item: TextSegment, isVisible: boolean
   }
   if (usesEastAsianSingle) {
     const count = single || size * EAST_ASIAN_SINGLE_LINE_FACTOR;
-    running.lineGridCountSingle = Math.max(running.lineGridCountSingle, count);
+    const ownRatio = face.lineHeightRatio ?? face.probedLineHeightRatio;
+    // Letters that are on the grid only for the sake of others take no more rows than they fill.
+    const isLower = ownRatio !== undefined && !hasEastAsianCharacter(item.text);
+    const wanted = isLower ? Math.min(count, singleLength(item, size * ownRatio)) : count;
+    running.lineGridCountSingle = Math.max(running.lineGridCountSingle, wanted);
   }
 }
