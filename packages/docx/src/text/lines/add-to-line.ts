@@ -30,6 +30,7 @@ export function textSegmentBox(breaker: Breaker, segment: TextSegment): TextSegm
   const { measurer, request } = breaker;
   const { characterGrid } = request;
   segment.leadingWordBoundaryPt = undefined;
+  segment.punctuationShare = undefined;
   const shaped = measurer.measureSegment(segment);
   const { rubyGroup, style } = segment;
   const isOwnWidth = style.verticalRun || style.combined || isCondensed(segment, characterGrid);

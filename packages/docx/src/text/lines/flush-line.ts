@@ -24,6 +24,7 @@ import { justifiedCompressionEligible, lineGapPlan } from "./line-gaps.ts";
 import type { MeasuredLine } from "./line-records.ts";
 import { availW, isInvisible, minimalLegalTextWidth } from "./line-widths.ts";
 import { forcedPlacement, lineHeadRequirement, startLine } from "./line-window.ts";
+import { narrowMarks } from "./marks-of-line.ts";
 import { narrowMixedSpaces } from "./mixed-spaces.ts";
 
 export interface LineEnd {
@@ -76,6 +77,7 @@ function settleSpaces(
   const { request, state } = breaker;
   if (state.narrowsSpaces === "latin") narrowLatinSpaces(breaker);
   else if (state.narrowsSpaces === "mixed") narrowMixedSpaces(breaker);
+  narrowMarks(breaker);
   const { justifiedCompressionPt: admittedPt } = state;
   const isKept = admittedPt > 0 || !request.justifiedCompression?.admissionOnly;
   if (!isKept || !justifiedCompressionEligible(breaker)) return undefined;

@@ -12,7 +12,11 @@ const officeFace: RegisteredFace = {
 };
 
 test.each([
-  ["a font of the office application", [officeFace], [{ end: 3, adjustmentPt: -2.5 }]],
+  [
+    "a font of the office application",
+    [officeFace],
+    [{ end: 3, adjustmentPt: -2.5, isSettled: true }],
+  ],
   ["another font", [], undefined],
 ])("a closing mark before another, in %s", (_name, faces, expected) => {
   const [segment] = textSegmentsOf([textRun("「東」、京。", { fontFamilyEastAsia: "MS Mincho" })], {

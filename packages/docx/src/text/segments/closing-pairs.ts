@@ -81,7 +81,7 @@ function narrowMarks(segment: TextSegment, follower: string, service: TextLayout
     }
     if (compressions.some((compression) => compression.end === end)) continue;
     const cellPt = wholeCell(segment, pair, service);
-    if (cellPt) added.push({ end, adjustmentPt: -cellPt / 2 });
+    if (cellPt) added.push({ end, adjustmentPt: -cellPt / 2, isSettled: true as const });
   }
   if (added.length === 0) return;
   segment.punctuationCompressions = [...compressions, ...added].sort((a, b) => a.end - b.end);

@@ -72,14 +72,14 @@ function fittedAdvance(
 }
 
 function adjustments(
-  { text, punctuationCompressions, spaceAdjustmentPt }: TextSegment,
+  { text, punctuationCompressions, punctuationShare = 0, spaceAdjustmentPt }: TextSegment,
   start: number,
   end: number,
   { charScale }: SegmentStyle,
 ): number {
   let sum = 0;
-  for (const { end: at, adjustmentPt } of punctuationCompressions ?? []) {
-    if (at > start && at <= end) sum += adjustmentPt;
+  for (const { end: at, adjustmentPt, isSettled } of punctuationCompressions ?? []) {
+    if (at > start && at <= end) sum += adjustmentPt * (isSettled ? 1 : punctuationShare);
   }
   if (spaceAdjustmentPt) {
     for (let at = start; at < end; at++) {

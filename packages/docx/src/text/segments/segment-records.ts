@@ -188,7 +188,10 @@ export interface TextSegment extends SegmentBase, MeasuredText {
   autoSpaceBeforePt?: number;
   autoSpaceLeadingPt?: number;
   autoSpaceCompressible?: boolean;
-  /** Each entry narrows the character that ends at its place. The places are in order. */
+  /**
+   * Each entry tells how much the mark that ends at its place can give up. The places are in
+   * order.
+   */
   punctuationCompressions?: readonly WidthAdjustment[];
   spaceAdjustmentPt?: number;
   widthBalanceGridDeltaFactor?: 0.5 | 1;
@@ -235,6 +238,8 @@ export interface MeasuredText {
   snapGrid?: SnapGridPlace;
   /** So much did the spaces behind the word give up for the line. */
   latinSpaceCompressionPt?: number;
+  /** The share of `punctuationCompressions` that the line needs. */
+  punctuationShare?: number;
 }
 
 /** Where a grid of characters has put the segment. */
@@ -267,6 +272,8 @@ export interface OptionalHyphenBreak {
 export interface WidthAdjustment {
   readonly end: number;
   readonly adjustmentPt: number;
+  /** The mark is narrow on any line. Others give up only what their line needs. */
+  readonly isSettled?: true;
 }
 
 /** Runs of one id are spread over a width that their author chose. */

@@ -11,6 +11,7 @@ const unmeasured: { readonly [Field in keyof Required<MeasuredText>]: undefined 
   selectedFaceFontBox: undefined,
   snapGrid: undefined,
   latinSpaceCompressionPt: undefined,
+  punctuationShare: undefined,
 };
 
 /** A part that does not begin the segment is joined to nothing before it. */

@@ -14,6 +14,7 @@ import {
   visibleLength,
 } from "../lines/line-widths.ts";
 import { forcedPlacement } from "../lines/line-window.ts";
+import { roomOfMarks } from "../lines/marks-of-line.ts";
 import { boundPieces, fitsMixedSpaces } from "../lines/mixed-spaces.ts";
 import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
@@ -32,7 +33,10 @@ export function splitEastAsianText(breaker: Breaker, candidate: TextCandidate): 
   const ends = [0, ...graphemeClusterOffsets(text), text.length];
   const characters = ends.slice(1).map((end, at) => text.slice(ends[at], end));
   const room = roomBehind(breaker, segment);
-  const fitting = ends.indexOf(lastFitting(breaker, segment, ends.slice(1), room));
+  const ownEnd = lastFitting(breaker, segment, ends.slice(1), room);
+  const marksPt = roomOfMarks(breaker, segment, ownEnd);
+  const end = marksPt ? lastFitting(breaker, segment, ends.slice(1), room + marksPt) : ownEnd;
+  const fitting = ends.indexOf(end);
   const lowest = isEmpty ? 1 : 0;
 
   const mayHang = fitting > 0 || state.currentLine.length > 0;
