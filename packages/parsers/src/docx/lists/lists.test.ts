@@ -152,6 +152,14 @@ test("a paragraph that is all hidden counts, and shows no label", () => {
   expect(JSON.stringify(body)).toContain('"II."');
 });
 
+test("a heading that only ends its section has no number, and begins no page", () => {
+  const heading = '<w:numPr><w:numId w:val="1"/></w:numPr><w:pageBreakBefore/><w:sectPr/>';
+  const body = item(1, 0) + paragraph("", heading) + paragraph(run("x"), heading) + item(1, 0);
+  const read = paragraphsOf(readDocument(body, { numbering }));
+  expect(read.map((one) => one.numbering?.text)).toEqual(["I.", undefined, "II.", "III."]);
+  expect(read.map((one) => one.pageBreakBefore ?? false)).toEqual([false, false, true, false]);
+});
+
 test("a damaged level costs a document nothing but itself", () => {
   const damaged = numbering.replace('w:ilvl="1"', 'w:ilvl="12"');
   const body = [" 0", "one", "99"].map((level) =>

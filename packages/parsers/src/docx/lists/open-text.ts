@@ -48,7 +48,7 @@ export function countText(
 const withoutText: ReadonlySet<string> = new Set(["w:pPr", "w:del", "w:moveFrom"]);
 
 /** Something is left of it without what was deleted. */
-function showsRuns({ children }: XmlElement): boolean {
+export function showsRuns({ children }: XmlElement): boolean {
   return children.some(
     (one) =>
       one.name === "w:r" || one.name === "m:r" || (!withoutText.has(one.name) && showsRuns(one)),

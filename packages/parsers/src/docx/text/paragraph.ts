@@ -12,7 +12,13 @@ import { roundPoints } from "../../drawing/measures.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { ListLabel } from "../lists/list-counter.ts";
 import type { ListLevel } from "../lists/numberings.ts";
-import { countText, type ListPlace, type Neighbours, type OpenText } from "../lists/open-text.ts";
+import {
+  countText,
+  type ListPlace,
+  type Neighbours,
+  type OpenText,
+  showsRuns,
+} from "../lists/open-text.ts";
 import type { Story } from "../story.ts";
 import { DEFAULT_FONT_SIZE, fontFacts } from "../styles/font-facts.ts";
 import {
@@ -56,8 +62,11 @@ export function readParagraph(
   const properties = child(element, "w:pPr");
   const direct = readParagraphLook(properties, story.part.drawing);
   const style = styles.paragraphStyle(direct.styleId);
-  const listPlace = findLevel(direct, style, story);
-  const { list, level, index } = listPlace;
+  // A heading's style may be left on it, but no chapter and no page begins there.
+  const isOnlySectionEnd =
+    child(properties, "w:sectPr") !== undefined && !carried && !showsRuns(element);
+  const listPlace = isOnlySectionEnd ? { index: 0 } : findLevel(direct, style, story);
+  const { list, level, index }: ListLevelPlace = listPlace;
   const look = cascade.paragraph(style, direct, level);
 
   const markDirect = readRunLook(child(properties, "w:rPr"), story.part.drawing);
@@ -107,6 +116,7 @@ export function readParagraph(
     markRevision,
     lookRevision: formerLook && readRevision(formerLook),
     ...paragraphFormat(look, story.document.characterWidth),
+    ...(isOnlySectionEnd && { pageBreakBefore: undefined }),
     numbering: isHidden ? undefined : numbering,
   };
   return { record, content, numbering, isMarkHidden, openText: count.openText };
