@@ -99,9 +99,10 @@ export class Story {
    * Gives up a field without a word of instruction when another one begins in it. Some programs
    * write each beginning twice and the end once; a field that never ends counts as not there.
    */
-  leavesUnnamed(): OpenField | undefined {
+  leavesUnnamed(hasEnd: (field: OpenField) => boolean): OpenField | undefined {
     const field = this.openFields.at(-1);
-    return field && !field.result && field.instruction === "" ? this.openFields.pop() : undefined;
+    if (!field || field.result || field.instruction !== "" || hasEnd(field)) return undefined;
+    return this.openFields.pop();
   }
 
   /** Whether a table of contents is being read. */

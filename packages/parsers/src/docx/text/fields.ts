@@ -3,6 +3,7 @@
 // and may hold other fields, in its result as well as in its instruction.
 
 import type { FieldBoundary, TextRun } from "@orvane/core/models/word-text";
+import { attribute, type XmlElement } from "../../xml/xml-element.ts";
 
 export type LetterFormat = Omit<TextRun, "type" | "text">;
 
@@ -33,6 +34,8 @@ export class OpenField {
   isMarkedAsCode = false;
   readonly #worked: { readonly formula: string; readonly start: number; readonly end: number }[] =
     [];
+  /** The mark with which it begins, if it has one. */
+  begin: XmlElement | undefined;
   /** Set once the instruction is complete. */
   result: { readonly link?: Link; readonly isContents: boolean } | undefined;
 
@@ -112,6 +115,24 @@ export class OpenField {
     const ownLink = place === undefined ? link : { ...link, hyperlinkAnchor: this.#placeOf(place) };
     this.result = { link: ownLink, isContents: type === "toc" };
   }
+}
+
+/** The marks with which fields begin that also end in the paragraph. */
+export function endedFields(paragraph: XmlElement): ReadonlySet<XmlElement> {
+  const ended = new Set<XmlElement>();
+  const open: XmlElement[] = [];
+  const read = ({ children }: XmlElement) => {
+    for (const one of children) {
+      if (one.name === "w:fldChar") {
+        const type = attribute(one, "w:fldCharType");
+        if (type === "begin") open.push(one);
+        const begin = type === "end" && open.pop();
+        if (begin) ended.add(begin);
+      } else if (one.name !== "w:p") read(one);
+    }
+  };
+  read(paragraph);
+  return ended;
 }
 
 function firstLookBehind(looks: readonly { readonly end: number }[], place: number): number {

@@ -115,9 +115,16 @@ export class ParagraphReader {
     field.isLocked = booleanAttribute(element, "w:fldLock") ?? false;
     this.#content.markField(field, "begin");
     field.beginResult();
+    field.resultStart = this.#story.fieldInCode?.instruction.length;
     this.#content.markField(field, "separate");
     this.read(element.children, setting);
     this.#story.openFields.pop();
+    // Its result is a part of what the outer one is told.
+    if (this.#story.fieldInCode) {
+      this.#story.fieldInCode.holdField(field);
+      this.#content.forgetField(field);
+      return;
+    }
     field.repeatedStyle = repeatedStyleOf(field, this.#story);
     this.#content.endField(field, plainTextRun(this.#place, setting));
   }

@@ -32,6 +32,7 @@ import { layRuns, plainRun, type RunLook, readRunLook } from "../styles/run-look
 import type { ParagraphStyle } from "../styles/style-sheet.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { plainColor } from "../styles/word-colours.ts";
+import { endedFields } from "./fields.ts";
 import { ParagraphContent } from "./paragraph-content.ts";
 import { ParagraphReader } from "./paragraph-reader.ts";
 import { readRevision } from "./revisions.ts";
@@ -84,11 +85,13 @@ export function readParagraph(
 
   const content = carried?.content ?? new ParagraphContent();
   const outlineLevel = isHeading(look) ? look.outlineLevel : undefined;
+  let ended: ReadonlySet<XmlElement> | undefined;
   const place = {
     story,
     content,
     paragraph: { ...listPlace, outlineLevel },
     cascade: (run: RunLook) => cascade.run(style, run),
+    endedFields: () => (ended ??= endedFields(element)),
   };
   const reader = new ParagraphReader(place);
   reader.read(story.marksBetween.splice(0));

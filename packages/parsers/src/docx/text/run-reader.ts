@@ -29,6 +29,8 @@ export interface RunPlace {
   readonly paragraph: ParagraphPlace;
   /** What letters look like in the paragraph: its styles, a character style, and then `direct`. */
   readonly cascade: (direct: RunLook) => RunLook;
+  /** Their first marks. Only few paragraphs are asked for them. */
+  readonly endedFields: () => ReadonlySet<XmlElement>;
 }
 
 /** What holds for a run from outside it. */
@@ -310,9 +312,11 @@ class RunReader {
     const type = attribute(element, "w:fldCharType");
     const isLocked = booleanAttribute(element, "w:fldLock") ?? false;
     if (type === "begin") {
-      const unnamed = story.leavesUnnamed();
+      const ended = this.#place.endedFields;
+      const unnamed = story.leavesUnnamed(({ begin }) => !!begin && ended().has(begin));
       if (unnamed) content.forgetField(unnamed);
       const field = story.beginField();
+      field.begin = element;
       field.isLocked = isLocked;
       field.formValue = readFormValue(child(element, "w:ffData"));
       content.markField(field, "begin");

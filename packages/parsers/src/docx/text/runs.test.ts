@@ -34,6 +34,16 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
     [{ type: "field", fieldType: "numPages", fallbackText: "9" }],
   ],
   [
+    "fields in an instruction not at all",
+    mark("begin") +
+      field("QUOTE", run("=")) +
+      `<w:fldSimple w:instr="PAGE">${run("55")}</w:fldSimple>` +
+      mark("separate") +
+      run("a") +
+      mark("end"),
+    [{ type: "field", fieldType: "=55", fallbackText: "a" }],
+  ],
+  [
     "parts of the current date",
     "<w:r><w:dayLong/><w:monthShort/></w:r>",
     [
