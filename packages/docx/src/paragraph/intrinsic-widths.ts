@@ -70,10 +70,11 @@ export function measureIntrinsicWidths(
   };
 }
 
+/** Blanks behind the text hang over the end of its line. Those without any are a line to write on. */
 function sum(items: readonly MeasuredSegment[]): number {
-  const last = items.at(-1);
-  const isBlank = last?.kind === "text" && visibleLength(last.text) === 0;
-  const seen = isBlank ? items.slice(0, -1) : items;
+  const isSeen = (item: MeasuredSegment) => item.kind !== "text" || visibleLength(item.text) > 0;
+  const hasText = items.some(isSeen);
+  const seen = hasText && !isSeen(items.at(-1)!) ? items.slice(0, -1) : items;
   return seen.reduce((width, item) => width + item.measuredWidth, 0);
 }
 

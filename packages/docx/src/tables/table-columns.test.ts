@@ -19,7 +19,7 @@ function widthsOf(rows: readonly (readonly Cell[])[], table: string) {
       `<w:tr>${cells
         .map(
           ({ text, width = 'w:w="0" w:type="auto"', span = 1, noWrap }) =>
-            `<w:tc><w:tcPr><w:tcW ${width}/><w:gridSpan w:val="${span}"/>${noWrap ? "<w:noWrap/>" : ""}</w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`,
+            `<w:tc><w:tcPr><w:tcW ${width}/><w:gridSpan w:val="${span}"/>${noWrap ? "<w:noWrap/>" : ""}</w:tcPr><w:p><w:r><w:t xml:space="preserve">${text}</w:t></w:r></w:p></w:tc>`,
         )
         .join("")}</w:tr>`,
   );
@@ -146,6 +146,10 @@ test("the widest cell of a long table counts, wherever it stands", () => {
     { text: at === 50 ? "abcdef" : "ab cd" },
   ]);
   expect(widthsOf(rows, "")).toEqual([45, 30]);
+});
+
+test("a column of blanks is a line to write on", () => {
+  expect(widthsOf([[{ text: "ab" }, { text: "        " }]], "")).toEqual([10, 40]);
 });
 
 /** Margins of 10 points on both sides of the cells. */
