@@ -1,5 +1,5 @@
 import type { GuestKind } from "@orvane/protocol/guest-rights";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { MemoryHost } from "../../platform/memory-host.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { installNavigationGuards, openExternalSafe, openGuestLink } from "./navigation-guards.ts";
@@ -24,6 +24,7 @@ test.each([
 
 const told = "https://evil.example/?w=52,000";
 const letter = "mailto:a@b.example";
+const options = { width: 1, height: 1, show: true, page: { bridgeScript: null } };
 
 test.each<[GuestKind, url: string, asks: boolean]>([
   ["page", told, true],
@@ -33,12 +34,7 @@ test.each<[GuestKind, url: string, asks: boolean]>([
   ["viewer", told, false],
 ])("a %s that leads to %s asks first: %s", async (guest, url, asks) => {
   const host = new MemoryHost();
-  const window = host.windows.create({
-    width: 1,
-    height: 1,
-    show: true,
-    page: { bridgeScript: null },
-  });
+  const window = host.windows.create(options);
   host.messageAnswer = { button: 1, checked: false };
   const follow = () => openGuestLink(host, window, guest, url);
   await Promise.all([follow(), follow()]);
@@ -49,11 +45,19 @@ test.each<[GuestKind, url: string, asks: boolean]>([
   expect(host.handedOver.at(-1)).toBe(url);
 });
 
+test("an address that nobody could read opens nothing, and holds up no window", async () => {
+  const host = new MemoryHost();
+  const window = host.windows.create(options);
+  vi.spyOn(console, "warn").mockReturnValueOnce();
+  await openGuestLink(host, window, "card", told + "0".repeat(1e6));
+  expect([host.asked, host.handedOver]).toEqual([[], []]);
+});
+
 test("a link in a card waits for a yes, and one of our own page doesn't", async () => {
   const host = new MemoryHost();
   installNavigationGuards(host, new TrustedUrls(), () => false);
   host.messageAnswer = { button: 1, checked: false };
-  host.windows.create({ width: 1, height: 1, show: true, page: { bridgeScript: null } });
+  host.windows.create(options);
   const page = host.opened[0]?.page;
   page?.cardLink.fire(told);
   page?.newWindow.fire("https://seen.example/");

@@ -30,6 +30,8 @@ export function installNavigationGuards(
 }
 
 const OPEN = 0;
+/** Few servers take a third of it, and the window would draw a longer one for seconds. */
+const LONGEST_ASKED = 30_000;
 const asking = new WeakSet<HostWindow>();
 
 /** The mail program shows a letter before it leaves. */
@@ -43,6 +45,10 @@ export async function openGuestLink(
   if (address?.protocol === "https:" && asksPerson(guest, "links")) {
     // A double click asks once.
     if (!window || asking.has(window)) return;
+    if (address.href.length > LONGEST_ASKED) {
+      console.warn(`[Main] nobody could read a link to ${address.host}: it is too long`);
+      return;
+    }
     asking.add(window);
     const { button } = await dialogs.message(window, {
       type: "question",
