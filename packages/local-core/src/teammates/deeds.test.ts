@@ -135,6 +135,26 @@ describe.each([
     expect(told().at(-1)).toBe("What came of it is told below.");
     expect(JSON.stringify(server.requests.at(-1))).not.toContain("not answered");
   });
+
+  test.each([
+    ["nobody answered in time", /Nobody answered in time\. Nothing was done/],
+    ["the person said no to after a restart", /The person said no\. Nothing was done/],
+  ])("a teammate knows later what %s", async (how, came) => {
+    go();
+    await say("@Milo charge Ann", invoice);
+    await core.until(() => approvals().length === 1);
+    if (how.startsWith("nobody"))
+      core.core.store.run("UPDATE approvals SET created_at = created_at - 8 * 86400000");
+    await restart();
+    server.answers = [{ text: "All right." }];
+    if (approvals()[0]?.status === "pending")
+      await core.call("POST", `/api/app/connector-approvals/${approvals()[0]?.id}/reject`);
+    await core.until(isIdle);
+    await say("@Milo did it go through?", { text: "No." });
+    await core.until(isIdle);
+    expect(told()).toEqual([expect.stringMatching(came)]);
+    expect(tools.calls).toEqual([]);
+  });
 });
 
 test.each([
