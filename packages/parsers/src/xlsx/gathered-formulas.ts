@@ -18,6 +18,8 @@ export function lacksResult(cell: SheetCell, wantsResults: boolean): boolean {
   return hasFormula(cell) && (value.type === "empty" || (wantsResults && isNothing(value)));
 }
 
+export const hasResult = (cell: SheetCell): boolean => hasFormula(cell) && !lacksResult(cell, true);
+
 /** What these come to hangs on the day, the country or the program. */
 const uncertain =
   /\b(?:TODAY|NOW|RAND\w*|TEXT|FIXED|DOLLAR|(?:DATE|TIME|NUMBER)?VALUE|CELL|INFO|MODE[\w.]*|LOOKUP|ADDRESS)\s*\(/i;

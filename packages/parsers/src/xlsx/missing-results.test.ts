@@ -182,10 +182,14 @@ test("results are out of date when the workbook is to be computed as it is opene
     ${number("UNHEARDOF(A1)", 9)}${number("SUM([1]Other!A1)", 7)}${number("E1+F1", 1)}</row>`;
   expect(valuesIn(row)).toEqual([2, 0, 5, "", 9, 7, 1]);
   expect(valuesIn(row, { wantsResults: true })).toEqual([2, 4, 6, "2!", 9, 7, 16]);
+  // A program that computes nothing may not say so. What isn't zero is a result.
+  expect(valuesIn(row, { wantsResults: "unsaid" })).toEqual([2, 4, 5, "2!", 9, 7, 1]);
   // To compute a long list anew would take too long, but zeros stand for nothing there, too.
   const list = `<row>${number("1+1", 5)}</row>`.repeat(20_000);
-  const values = valuesIn(`${list}<row>${number("1+1", 0)}</row>`, { wantsResults: true });
-  expect([values[0], values.at(-1)]).toEqual([5, 2]);
+  const lastOfList = (wantsResults: true | "unsaid") =>
+    valuesIn(`${list}<row>${number("1+1", 0)}</row>`, { wantsResults }).slice(-2);
+  expect(lastOfList(true)).toEqual([5, 2]);
+  expect(lastOfList("unsaid")).toEqual([5, 0]);
 });
 
 test("long columns lead down as well as up", () => {

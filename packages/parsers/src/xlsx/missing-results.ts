@@ -16,7 +16,7 @@ import type {
 } from "@orvane/core/models/workbook";
 import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
 import { ArrayCells } from "./array-cells.ts";
-import { GatheredFormulas, hasFormula, lacksResult } from "./gathered-formulas.ts";
+import { GatheredFormulas, hasFormula, hasResult, lacksResult } from "./gathered-formulas.ts";
 import { growArrays } from "./grown-arrays.ts";
 import { PassingRows } from "./passing-rows.ts";
 import { MOST_CELLS, type ResultBook, SheetResults, UnreadRows } from "./sheet-results.ts";
@@ -30,6 +30,8 @@ export interface StoredBook {
   readonly wantsResults: boolean;
   /** Programs that fill in a form leave the results that it had before. */
   hasOldResultsOn?(sheet: string): boolean;
+  /** If some formulas of this long sheet have a result, its zeros needn't be computed either. */
+  mayBeComputed?(sheet: string): boolean;
   readSharedStrings(): readonly RichText[];
   readNamedTables(): readonly NamedTable[];
   /** As they are stored. Undefined for a sheet that isn't there. */
@@ -63,11 +65,14 @@ export class BookResults implements ResultBook {
 
   /** The rows of the sheet with all results. What can't be computed stays as it is. */
   *addTo(sheet: string, rows: Iterable<SheetRow>): Generator<SheetRow> {
-    const { wantsResults } = this.#book;
     const hasOldResults = this.#book.hasOldResultsOn?.(sheet);
+    const passing = new PassingRows(rows);
+    const isComputed =
+      this.#book.mayBeComputed?.(sheet) &&
+      passing.readFirst()?.some(({ cells }) => cells.some(hasResult));
+    const wantsResults = this.#book.wantsResults && !isComputed;
     const isOpen = (cell: SheetCell) =>
       hasOldResults ? hasFormula(cell) : lacksResult(cell, wantsResults);
-    const passing = new PassingRows(rows);
     /** At first those of the first rows alone, as long as no formula asks for others. */
     let results: { readonly known: SheetResults | undefined } | undefined;
     let msLeft = MOST_MS;

@@ -78,6 +78,13 @@ export class WorkbookFile {
 
   /** Its author leaves them to whoever opens it. */
   get wantsResults(): boolean {
+    const calculation = child(this.root, "x:calcPr");
+    // Programs that compute nothing often don't say so.
+    const isUnsaid = !calculation || numberAttribute(calculation, "calcId") === 0;
+    return isUnsaid || this.#asksForResults;
+  }
+
+  get #asksForResults(): boolean {
     return booleanAttribute(child(this.root, "x:calcPr"), "fullCalcOnLoad") ?? false;
   }
 
@@ -87,7 +94,11 @@ export class WorkbookFile {
     const isPlain =
       booleanAttribute(calculation, "fullPrecision") !== false &&
       !booleanAttribute(calculation, "iterate");
-    return this.wantsResults && isPlain && !this.isLong(sheet);
+    return this.#asksForResults && isPlain && !this.isLong(sheet);
+  }
+
+  mayBeComputed(sheet: string): boolean {
+    return !this.#asksForResults && this.isLong(sheet);
   }
 
   /** What is stored for such a sheet holds, unless it stands for nothing. */

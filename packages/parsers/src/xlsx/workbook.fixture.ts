@@ -39,8 +39,8 @@ export interface WorkbookParts {
   /** Formulas by their names. "1!Rate" is one of the second sheet alone. */
   readonly names?: Readonly<Record<string, string>>;
   readonly usesDate1904?: boolean;
-  /** Whoever opens it is to compute the formulas. */
-  readonly wantsResults?: boolean;
+  /** Whoever opens it is to compute the formulas; or nothing is said of that. */
+  readonly wantsResults?: boolean | "unsaid";
   /** The version of the program that wrote the file. */
   readonly version?: string;
   /** Contents of `styleSheet` and `sst`. */
@@ -115,7 +115,7 @@ export function workbookFile({
       "app extended-properties docProps/app.xml",
     ),
     "docProps/app.xml": `<Properties xmlns="${openXml}/officeDocument/2006/extended-properties"><AppVersion>${version}</AppVersion></Properties>`,
-    "xl/workbook.xml": `<workbook ${namespaces}>${usesDate1904 ? '<workbookPr date1904="1"/>' : ""}${views}<sheets>${list.join("")}</sheets><definedNames>${definitions.join("")}</definedNames>${wantsResults ? '<calcPr fullCalcOnLoad="1"/>' : ""}</workbook>`,
+    "xl/workbook.xml": `<workbook ${namespaces}>${usesDate1904 ? '<workbookPr date1904="1"/>' : ""}${views}<sheets>${list.join("")}</sheets><definedNames>${definitions.join("")}</definedNames>${wantsResults === "unsaid" ? "" : `<calcPr fullCalcOnLoad="${Number(wantsResults)}"/>`}</workbook>`,
     "xl/_rels/workbook.xml.rels": relationships(
       "theme theme theme.xml",
       "styles styles styles.xml",
