@@ -17,6 +17,16 @@ test("a check box keeps lines no farther apart than text does", async () => {
 });
 
 test.each([
+  ["Consolas", "m", 0.55],
+  ["Georgia", "m", 0.84],
+])("a missing %s keeps its width", async (family, text, width) => {
+  await loadStandInFonts([{ families: [family], text }]);
+  const context = document.createElement("canvas").getContext("2d")!;
+  context.font = `100px ${standInFamilies(family).map(cssFamilyName).join()}`;
+  expect(context.measureText(text).width / 100).toBeCloseTo(width, 2);
+});
+
+test.each([
   ["Calibri Bold", ["Calibri", "Carlito"]],
   ["Cambria-BoldItalic", ["Cambria", "Caladea"]],
   ["Times New Roman,Bold", ["Times New Roman"]],

@@ -24,8 +24,11 @@ interface ShippedFont {
    * The face is made this high, whatever its own height. The sum is how far apart it keeps
    * the lines.
    */
-  readonly height?: Pick<FontFaceDescriptors, "ascentOverride" | "descentOverride">;
-  /** How large its letters are made, for a family whose own are smaller. */
+  readonly height?: Pick<
+    FontFaceDescriptors,
+    "ascentOverride" | "descentOverride" | "lineGapOverride"
+  >;
+  /** How large its letters are made, for a family whose own are smaller or larger. */
   readonly scale?: { readonly sizeAdjust: string };
 }
 
@@ -66,7 +69,42 @@ const smallNaskh: ShippedFont = {
   scale: { sizeAdjust: "75%" },
 };
 
+/** A font that most machines have, in the width and height of another one. */
+function resized(
+  family: string,
+  machineFamily: string,
+  size: number,
+  [ascent, descent]: readonly [ascent: number, descent: number],
+): ShippedFont {
+  const faces = everyStyle.map((style) => {
+    const words = [style.includes("bold") && "Bold", style.includes("italic") && "Italic"];
+    const named = words.filter((word) => word !== false);
+    const fullName = [machineFamily, ...named].join(" ");
+    const postScriptName = [machineFamily.replaceAll(" ", ""), named.join("")].filter(Boolean);
+    return (
+      `@font-face{font-weight:${named.includes("Bold") ? 700 : 400};` +
+      `font-style:${named.includes("Italic") ? "italic" : "normal"};` +
+      `src:local("${fullName}"),local("${postScriptName.join("-")}")}`
+    );
+  });
+  const percent = (share: number) => `${(100 * share).toFixed(2)}%`;
+  return {
+    family,
+    styles: everyStyle,
+    sheet: faces.join(""),
+    scale: { sizeAdjust: percent(size) },
+    // These shares are of the letters as they are resized.
+    height: {
+      ascentOverride: percent(ascent / size),
+      descentOverride: percent(descent / size),
+      lineGapOverride: "0%",
+    },
+  };
+}
+
 const standIns: ReadonlyMap<string, ShippedFont> = new Map([
+  ["consolas", resized("Narrow Mono", "Liberation Mono", 0.916, [0.9199, 0.251])],
+  ["georgia", resized("Wide Serif", "Liberation Serif", 1.08, [0.917, 0.2192])],
   ["calibri", carlito],
   ["calibri light", carlito],
   ["aptos narrow", carlito],

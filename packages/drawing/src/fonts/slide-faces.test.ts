@@ -70,7 +70,7 @@ describe("font texts", () => {
     const font = runFontString(false, true, 12, "Segoe UI Light", plain);
     expect(font).toMatch(/^italic 300 12px "Segoe UI Light", .*, sans-serif, "Noto Sans Tamil"$/);
     expect(runFontString(true, false, 12, "Consolas", plain)).toBe(
-      'bold 12px "Consolas", "Courier New", "Liberation Mono", "Noto Sans Symbols 2", monospace, "Noto Sans Tamil"',
+      'bold 12px "Consolas", "Narrow Mono", "Courier New", "Liberation Mono", "Noto Sans Symbols 2", monospace, "Noto Sans Tamil"',
     );
   });
 

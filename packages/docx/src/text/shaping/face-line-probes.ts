@@ -70,7 +70,6 @@ function isMadeForArabic({ familyList }: LineRequest["fontRoute"]): boolean {
 /** Families whose lines are higher than those of what stands in for them. */
 const missingHeights: ReadonlyMap<string, number> = new Map([
   ["cambria", 1.1724],
-  ["consolas", 1.1709],
   ["palatino linotype", 1.3491],
 ]);
 

@@ -19,7 +19,7 @@ test.each([
   ["Antique", '"Antique", "Garamond"', "serif"],
   ["MS Gothic", '"MS Gothic", "ＭＳ ゴシック"', "monospace"],
   ["Twice", '"Twice", "Arial"', "sans-serif"],
-  ["Georgia", '"Georgia", "Times New Roman"', "serif"],
+  ["Georgia", '"Georgia", "Wide Serif", "Times New Roman"', "serif"],
   ["Meiryo UI", '"Meiryo UI", "Meiryo"', "sans-serif"],
   ["Amiri", '"Amiri", "Noto Naskh Arabic"', "serif"],
   ["Traditional Arabic", '"Traditional Arabic", "Small Naskh", "Noto Naskh Arabic"', "serif"],
