@@ -37,15 +37,21 @@ export function isCreditsBlocked(status: BillingStatus | undefined): boolean {
   return creditsBlockReason(status) !== null;
 }
 
+/** Whole credits, or with as many decimals as are asked for. */
 export function formatCredits(
   amount: string | number,
   locale: string,
   rounding: "down" | "up" = "down",
+  decimals: 0 | 3 = 0,
 ): string {
   const value = readAmount(amount);
   const size = value < 0n ? -value : value;
-  const whole = size / MILLIONTHS + (rounding === "up" && size % MILLIONTHS !== 0n ? 1n : 0n);
-  return (value < 0n ? "−" : "") + formatLocaleNumber(locale, Number(whole));
+  const step = MILLIONTHS / 10n ** BigInt(decimals);
+  const steps = size / step + (rounding === "up" && size % step !== 0n ? 1n : 0n);
+  const shown = formatLocaleNumber(locale, Number(steps) / 10 ** decimals, {
+    maximumFractionDigits: decimals,
+  });
+  return (value < 0n ? "−" : "") + shown;
 }
 
 /** A free plan with no more than this left is reminded. */

@@ -41,7 +41,9 @@ export function LedgerEntryRow({ row, hasBalance, models }: LedgerEntryRowProps)
   const adds = addsCredits(row);
   const kindKey = ledgerEntryKindKey(row);
   const amount = ledgerEntryAmount(row);
-  const size = formatCredits(String(amount < 0n ? -amount : amount), locale, adds ? "down" : "up");
+  // A single answer mostly takes less than a credit.
+  const absolute = String(amount < 0n ? -amount : amount);
+  const size = formatCredits(absolute, locale, adds ? "down" : "up", 3);
   return (
     <div className={ledgerGrid}>
       <div className={`${wide} text-muted-foreground`}>

@@ -248,7 +248,13 @@ test("What somebody who left had planned can be read, and deleted", async () => 
 
 test("What a model cost stands under the name that people chose it by", async () => {
   const ada = { user_id: "u1", name: "Ada", email: "ada@example.com", used: "5", limit: null };
-  const use = { kind: "usage", description: "", amount: "-5", measured: "5", balance_after: "0" };
+  const use = {
+    kind: "usage",
+    description: "",
+    amount: "-15000",
+    measured: "15000",
+    balance_after: "0",
+  };
   const at = { created_at: "2026-03-02T08:00:00Z", session_id: null };
   const agent = { name: "Fern", avatar: null };
   const ids = ["127.0.0.1:8080/small", "127.0.0.1:8080/gone"];
@@ -270,6 +276,7 @@ test("What a model cost stands under the name that people chose it by", async ()
   await page.getByRole("button", { name: "View credit usage" }).click();
   await expect.element(page.getByText("Fern · Small", { exact: true })).toBeVisible();
   await expect.element(page.getByText(`Fern · ${ids[1]}`, { exact: true })).toBeVisible();
+  await expect.element(page.getByText("−0.015").first()).toBeVisible();
   // Nobody is there whose use could be limited.
   await expect.element(page.getByText("Member usage this period")).toBeVisible();
   expect(page.getByRole("button", { name: "Set limits" }).query()).toBeNull();
