@@ -1,6 +1,5 @@
 // Connecting an account: the core shows the person's browser a page, where they name a
-// server or pick one, and the server's own page has the browser come back to us. Each
-// page has a secret address that lasts ten minutes.
+// server or pick one, and the server's own page has the browser come back to us.
 
 import {
   type Account,
@@ -12,13 +11,8 @@ import {
 import type { ConnectPage } from "@orvane/protocol/connect-page";
 import { cutText } from "@orvane/protocol/cut-text";
 import type { Done } from "@orvane/protocol/web-routes";
-import {
-  oneTimeSecret,
-  type PageAnswer,
-  type PageRequest,
-  PageServer,
-  showInBrowser,
-} from "../browser-pages/page-server.ts";
+import type { PageAnswer, PageRequest } from "../browser-pages/page-server.ts";
+import { Visits } from "../browser-pages/visits.ts";
 import type { Call, LastingCommand } from "../call.ts";
 import type { CoreWith } from "../core-base.ts";
 import { optionalText, text } from "../input.ts";
@@ -30,7 +24,6 @@ import { ownerKey } from "../workspace/owner-key.ts";
 import { connectPage, endPage, leavingPage } from "./page.ts";
 import { type Chosen, serverAt } from "./server-choice.ts";
 
-const LIFE_MS = 10 * 60_000;
 /** All servers that the catalogue doesn't know have this place in it. */
 export const OWN_SERVER = "mcp_";
 
@@ -41,7 +34,6 @@ interface Visit {
   readonly isOwnServer: boolean;
   /** The teammate's request that waits for it. */
   readonly requestId: string | undefined;
-  readonly endsAt: number;
 }
 
 export const openConnectPage: LastingCommand<
@@ -58,15 +50,12 @@ export const openConnectPage: LastingCommand<
 };
 
 export class ConnectPages {
-  readonly #pages = new PageServer(
+  readonly #visits = new Visits<Visit>(
     (request) => this.#answer(request),
     () => this.#expired().html,
   );
-  /** Visits by the secret of their page. */
-  readonly #visits = new Map<string, Visit>();
   /** Visits by what the server's page sends back. */
   readonly #leaving = new Map<string, Visit>();
-  #closing: NodeJS.Timeout | undefined;
 
   readonly #core: CoreWith<RequestNeeds>;
 
@@ -79,21 +68,12 @@ export class ConnectPages {
     const owner = ownerKey(workspaceId, call.account.id);
     const wish = request && (findApproval(call, "request", request).kept.wish as RequestWish);
     const chosen = wish ? this.#chosenFor(wish) : this.#chosenBy(owner, connector);
-    const secret = oneTimeSecret();
-    const origin = await this.#pages.start();
     const isOwnServer = connector === OWN_SERVER;
-    const endsAt = Date.now() + LIFE_MS;
-    this.#visits.set(secret, { owner, chosen, isOwnServer, requestId: request, endsAt });
-    clearTimeout(this.#closing);
-    this.#closing = setTimeout(() => this.stop(), LIFE_MS).unref();
-    showInBrowser(`${origin}/connect?page=${secret}`);
+    await this.#visits.begin("/connect", { owner, chosen, isOwnServer, requestId: request });
   }
 
   stop(): void {
-    clearTimeout(this.#closing);
-    this.#pages.stop();
-    this.#visits.clear();
-    this.#leaving.clear();
+    this.#visits.stop();
   }
 
   #chosenFor({ accountId, address, connector, title }: RequestWish): Chosen | undefined {
@@ -114,10 +94,9 @@ export class ConnectPages {
 
   async #answer(request: PageRequest): Promise<PageAnswer> {
     const { address, form } = request;
-    const { searchParams, pathname } = address;
-    if (pathname === "/connected") return this.#comeBack(searchParams);
-    const visit = this.#visits.get(searchParams.get("page") ?? "");
-    if (pathname !== "/connect" || !visit || Date.now() > visit.endsAt) return this.#expired();
+    if (address.pathname === "/connected") return this.#comeBack(address.searchParams);
+    const visit = this.#visits.find(address);
+    if (address.pathname !== "/connect" || !visit) return this.#expired();
     if (!form) return this.#show(visit, 200);
     const account = this.#accountsOf(visit).find(({ id }) => id === form.get("account"));
     switch (form.get("do")) {
@@ -192,7 +171,7 @@ export class ConnectPages {
   }
 
   #done(visit: Visit, account: Account): PageAnswer {
-    for (const [secret, one] of this.#visits) if (one === visit) this.#visits.delete(secret);
+    this.#visits.end(visit);
     this.#core.attempt(() =>
       this.#core.change((changes) => endRequests(this.#core, account, visit.requestId, changes)),
     );
