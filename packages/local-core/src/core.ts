@@ -27,6 +27,7 @@ import { exportDiagnostics } from "./diagnostics.ts";
 import { CoreFailureError, diskTrouble, fail } from "./failure.ts";
 import { type MediaAnswer, MediaStreams } from "./files/media.ts";
 import { type Arguments, readInput } from "./input.ts";
+import { ModelPages } from "./model-pages/model-pages.ts";
 import { commands, lastingCommands, type OperationNeeds, queries } from "./operations.ts";
 import { withLooseEnds } from "./outlive-errors.ts";
 import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
@@ -68,6 +69,7 @@ export class LocalCore extends CoreBase {
   readonly awake: KeepAwake;
   readonly connectors: Connectors;
   readonly connectPages: ConnectPages;
+  readonly modelPages: ModelPages;
   readonly tools: TeammateTools;
   /** Computers of members, whose agents answer here. Only a shared core knows any. */
   readonly memberComputers: MemberComputers | undefined;
@@ -106,6 +108,7 @@ export class LocalCore extends CoreBase {
         this.#connectorsChanged(owner),
       );
       this.connectPages = new ConnectPages(this);
+      this.modelPages = new ModelPages(this);
       this.tools = new TeammateTools(this);
       this.teammates.resume();
       this.tools.resume();
@@ -406,6 +409,7 @@ export class LocalCore extends CoreBase {
     this.programs.stop();
     this.awake.stop();
     this.connectPages.stop();
+    this.modelPages.stop();
     this.tools.stop();
     this.services?.stop();
     this.#media.closeAll();

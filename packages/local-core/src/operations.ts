@@ -22,6 +22,7 @@ import type { StagedFiles } from "./conversation/staged-files.ts";
 import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
 import { type Arguments, text } from "./input.ts";
+import { type ModelPages, openModelPage } from "./model-pages/model-pages.ts";
 import { apiRequestCommand, apiRequestQuery, type WebNeeds } from "./routes/api-request.ts";
 import type { SignIn } from "./sign-in/sign-in.ts";
 import { answerAgain } from "./teammates/answer-again.ts";
@@ -37,6 +38,7 @@ import * as workspaces from "./workspace/workspaces.ts";
 /** All services that operations touch. Each operation's type names its own. */
 export interface OperationNeeds extends WebNeeds {
   readonly connectPages: ConnectPages;
+  readonly modelPages: ModelPages;
   readonly readWhenSeen: ReadWhenSeen;
   readonly recordings: speech.Recordings;
   readonly reservations: Reservations;
@@ -86,7 +88,7 @@ const slowCommands = {
   "system.quickLookAttachment": attachments.localCopy,
   "system.downloadAttachment": attachments.download,
   "host.revealWorkspaceFile": thisComputer.revealFile,
-  "host.revealModelsFile": thisComputer.revealModelsFile,
+  "host.openModelPage": openModelPage,
   "host.findModels": thisComputer.findModels,
 } satisfies { readonly [Name in keyof CoreCommands]?: LastingCommand<Name, OperationNeeds> };
 

@@ -81,7 +81,7 @@ const commands: Readonly<Record<keyof CoreCommands, Reach>> = {
   "system.downloadAttachment": "here",
   "system.quickLookAttachment": "here",
   "host.revealWorkspaceFile": "here",
-  "host.revealModelsFile": "here",
+  "host.openModelPage": "here",
   "host.findModels": "here",
   "host.connectSpace": "here",
   "host.setComputerUse": "here",

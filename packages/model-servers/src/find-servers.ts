@@ -3,6 +3,7 @@
 
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { countOf, type Fields, fieldsOf } from "./fields.ts";
+import { usualFirst } from "./known-services.ts";
 import { limitedFetch } from "./limited-fetch.ts";
 import type { ServerSettings, ServerTrouble } from "./settings.ts";
 
@@ -29,11 +30,15 @@ export function localServers(ports = usualPorts): ServerSettings[] {
   return ports.map((port) => ({ url: `http://127.0.0.1:${port}/v1`, key: null, name: "local" }));
 }
 
+/** Any other letter was never part of a key, and can't be sent. */
+const isKey = /^[\x21-\x7e]+$/;
+
 /** The kind of its trouble for a server that does not answer, or is none. */
 export async function listModels(
   { url, key }: ServerSettings,
   isLocal: boolean,
 ): Promise<ServerModels | ServerTrouble["kind"]> {
+  if (key !== null && !isKey.test(key)) return "refused_key";
   const fetchList = limitedFetch({ bytes: MOST_LIST_BYTES }, isLocal ? LOCAL_MS : DISTANT_MS);
   try {
     const answer = await fetchList(`${url}/models`, {
@@ -46,11 +51,50 @@ export async function listModels(
     const listed = data.slice(0, MOST_MODELS).map(fieldsOf);
     const names = listed.map(({ id }) => String(id ?? ""));
     return {
-      models: listed.flatMap(listedModel),
+      models: usualFirst(url, listed.flatMap(listedModel)),
       listener: names.find((name) => writes.test(name)),
     };
   } catch (error) {
     return error instanceof SyntaxError ? "empty" : "unreachable";
+  }
+}
+
+/**
+ * Asks a server that somebody is about to lend, and gives where it answers: an address that names
+ * the computer alone most often means the usual place there.
+ */
+export async function tryServer(
+  server: ServerSettings,
+): Promise<ServerSettings | ServerTrouble["kind"]> {
+  if (new URL(server.url).pathname === "/") {
+    const found = await tryServer({ ...server, url: `${server.url}/v1` });
+    if (found !== "empty") return found;
+  }
+  const answer = await listModels(server, false);
+  if (typeof answer === "string") return answer;
+  if (answer.models.length === 0 && !answer.listener) return "empty";
+  return (await isKeyRefused(server)) ? "refused_key" : server;
+}
+
+/**
+ * Some list their models for everybody, and want the key only with a question. There is no such
+ * model as this question is for, so that it costs nothing.
+ */
+async function isKeyRefused({ url, key }: ServerSettings): Promise<boolean> {
+  if (key === null) return false;
+  const question = { model: "none", messages: [{ role: "user", content: "Hi" }], max_tokens: 1 };
+  try {
+    const ask = limitedFetch({ bytes: MOST_LIST_BYTES }, DISTANT_MS);
+    const answer = await ask(`${url}/chat/completions`, {
+      method: "POST",
+      headers: { authorization: `Bearer ${key}`, "content-type": "application/json" },
+      body: JSON.stringify(question),
+    });
+    await answer.body?.cancel();
+    return answer.status === 401;
+  } catch {
+    // It has listed its models, and may be slow to load one.
+    return false;
   }
 }
 

@@ -487,9 +487,6 @@ test("the file is followed in both directions, and says what is wrong with its s
   const write = (text: string) => writeFileSync(path, text);
   vi.spyOn(console, "warn").mockReturnValue();
   expect(await state()).toEqual([false, 0]);
-  expect(servers.prepareFile()).toBe(path);
-  expect(statSync(path).mode & 0o077).toBe(0);
-  expect(await state()).toEqual([false, 0]);
   write(JSON.stringify({ servers: [{ url: server.url }] }));
   expect(await state()).toEqual([true, 1]);
   // Whoever was struck from the file hears nothing more, also while others are looked for.

@@ -4,14 +4,15 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
+import { strikeServer, writeServer } from "./change-settings.ts";
 import type { Refusals } from "./converse.ts";
-import { listModels, localServers, type ServerModels } from "./find-servers.ts";
+import { listModels, localServers, type ServerModels, tryServer } from "./find-servers.ts";
 import {
   type ModelSettings,
   readSettings,
   type ServerSettings,
   type ServerTrouble,
-  writeExample,
+  serverIn,
 } from "./settings.ts";
 import { type Model, ModelTrouble, type Price, type Talk, type Usage } from "./talk.ts";
 import type { Recording } from "./write-down.ts";
@@ -32,6 +33,15 @@ export interface Written {
   readonly text: string;
   readonly usage: Usage;
   readonly price: Price | null;
+}
+
+/** A server as whoever lent it sees it: without its key. */
+export interface LentServer extends Pick<ServerSettings, "name" | "url"> {
+  /** Those that the file names can be taken back; others are found, or the environment names them. */
+  readonly from: "file" | "environment" | "here";
+  readonly trouble: ServerTrouble["kind"] | undefined;
+  /** What it has by its own names, also what writes down speech. */
+  readonly models: readonly string[];
 }
 
 export interface ModelServersOptions {
@@ -59,6 +69,7 @@ export class ModelServers {
   /** What each server last listed, by its address. */
   readonly #listed = new Map<string, ServerModels>();
   #troubles: readonly ServerTrouble[] = [];
+  #asked: readonly LentServer[] = [];
   /** A program of this computer has answered since the start. */
   #hasLocal = false;
   #settings: ModelSettings | undefined;
@@ -93,23 +104,48 @@ export class ModelServers {
     return [...this.#readSettings().troubles, ...this.#troubles];
   }
 
-  /** Where the person names servers. There is a file to fill in from then on. */
-  prepareFile(): string {
-    const path = this.#path;
-    writeExample(path);
-    return path;
+  /** Where the person names servers. */
+  get path(): string {
+    return join(this.#options.folder, "models.json");
   }
 
-  get #path(): string {
-    return join(this.#options.folder, "models.json");
+  /** All servers, as they were when they were last asked. */
+  get lent(): readonly LentServer[] {
+    const named = this.#readSettings().inFile.map(({ name, url, trouble }): LentServer => {
+      const asked = this.#asked.find((one) => one.url === url && one.name === name);
+      return { models: [], ...asked, name, url, from: "file", trouble: trouble ?? asked?.trouble };
+    });
+    const isNamed = (url: string) => named.some((one) => one.url === url);
+    return [...named, ...this.#asked.filter(({ from, url }) => from !== "file" && !isNamed(url))];
+  }
+
+  /**
+   * Writes a server into the file once it has answered, and says what is wrong with it otherwise.
+   * Throws `UnreadableSettings`, or why the file can't be written.
+   */
+  async lend(given: ServerSettings): Promise<ServerTrouble["kind"] | undefined> {
+    const server = serverIn(given);
+    if (!server || server.trouble) return server?.trouble ?? "no_address";
+    if (!this.#isTrusted(server)) return "unreachable";
+    const found = await tryServer(server);
+    if (typeof found === "string") return found;
+    writeServer(this.path, found);
+    await this.refresh();
+    return undefined;
+  }
+
+  /** Nothing more is sent to the server. Throws as `lend` does. */
+  async takeBack(server: Pick<ServerSettings, "name" | "url">): Promise<void> {
+    strikeServer(this.path, server);
+    await this.refresh();
   }
 
   #readSettings(): ModelSettings {
     const { environment = process.env } = this.#options;
-    const found = statSync(this.#path, { throwIfNoEntry: false });
+    const found = statSync(this.path, { throwIfNoEntry: false });
     const mark = found ? `${found.mtimeMs} ${found.size} ${found.ino}` : "";
     if (!this.#settings || mark !== this.#settingsMark) {
-      this.#settings = readSettings(this.#path, environment);
+      this.#settings = readSettings(this.path, environment);
       this.#settingsMark = mark;
     }
     return this.#settings;
@@ -245,7 +281,8 @@ export class ModelServers {
     const models = new Map<string, KnownModel>();
     for (const { server, isLocal, models: listed } of found) {
       for (const { name: ownName, thinks, memory } of listed) {
-        const id = ownName.includes("/") ? ownName : `${server.name}/${ownName}`;
+        const listedAs = ownName.replace(/^models\//, "");
+        const id = listedAs.includes("/") ? listedAs : `${server.name}/${listedAs}`;
         if (models.has(id)) continue;
         const name = ownName.split("/").at(-1) ?? ownName;
         const price = priceOf(ownName, isLocal);
@@ -256,6 +293,12 @@ export class ModelServers {
     this.#troubles = found.flatMap(({ server: { name: server }, isLocal, trouble: kind }) =>
       isLocal || kind === undefined ? [] : [{ kind, server }],
     );
+    this.#asked = found.flatMap(({ server, isLocal, trouble, models: listed, listener }) => {
+      const names = [...listed.map(({ name }) => name), ...(listener ? [listener] : [])];
+      if (isLocal && names.length === 0) return [];
+      const from = isLocal ? "here" : settings.inFile.includes(server) ? "file" : "environment";
+      return [{ name: server.name, url: server.url, from, trouble, models: names }];
+    });
     this.#models = [...models.values()];
     this.#foundBy = settings;
     this.#listener = found.flatMap(({ server, isLocal, listener: model }) =>

@@ -1,7 +1,7 @@
 // Which servers the person named: in `models.json` of the data folder, or by the
 // environment. The file may hold keys, so only its owner can read it.
 
-import { chmodSync, existsSync, readFileSync, writeFileSync } from "node:fs";
+import { chmodSync, readFileSync } from "node:fs";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
 import { type Fields, fieldsOf } from "./fields.ts";
 import type { Price } from "./talk.ts";
@@ -21,8 +21,15 @@ export interface ServerTrouble {
   readonly server: string;
 }
 
+export interface NamedServer extends ServerSettings {
+  /** Why it is left out before anybody has asked it. */
+  readonly trouble?: "no_address" | "insecure";
+}
+
 export interface ModelSettings {
   readonly servers: readonly ServerSettings[];
+  /** All that the file names, also those that are left out. */
+  readonly inFile: readonly NamedServer[];
   /** Why some servers are left out. */
   readonly troubles: readonly ServerTrouble[];
   /** Prices by model name, in credits for a million tokens. */
@@ -34,66 +41,53 @@ export function readSettings(
   environment: Readonly<Record<string, string | undefined>>,
 ): ModelSettings {
   const { ORVANE_MODELS_URL: url, ORVANE_MODELS_KEY: key } = environment;
-  const named = serversFrom(url ? [{ url, key }] : []);
-  let text: string;
+  const named = url ? serversIn([{ url, key }]) : [];
+  const settings = (inFile: readonly NamedServer[], prices: unknown, isRead = true) => {
+    const all = [...named, ...inFile];
+    const troubles: ServerTrouble[] = all.flatMap(({ name, trouble }) =>
+      trouble ? [{ kind: trouble, server: name }] : [],
+    );
+    for (const { name, trouble } of all)
+      if (trouble === "insecure")
+        console.warn(`[Models] ${name} is left out: beyond this computer, only https is used`);
+    if (!isRead) troubles.push({ kind: "unreadable", server: "" });
+    const servers = all.filter(({ trouble }) => trouble === undefined);
+    return { servers, inFile, troubles, prices: pricesFrom(prices) };
+  };
   try {
-    text = readFileSync(path, "utf8");
+    const text = readFileSync(path, "utf8");
     chmodSync(path, 0o600);
-  } catch {
-    return { ...named, prices: {} };
-  }
-  try {
     const file = JSON.parse(text) as Fields;
-    const listed = Array.isArray(file.servers) ? file.servers : [file];
-    const { servers, troubles } = serversFrom(listed);
-    return {
-      servers: [...named.servers, ...servers],
-      troubles: [...named.troubles, ...troubles],
-      prices: pricesFrom(file.prices),
-    };
-  } catch {
+    return settings(serversIn(listedIn(file)), file.prices);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return settings([], {});
     // What the parser says would quote the file, and with it a key.
-    console.warn("[Models] models.json is not valid JSON");
-    const troubles = [...named.troubles, { kind: "unreadable", server: "" } as const];
-    return { ...named, troubles, prices: {} };
+    console.warn("[Models] models.json can't be read, or is not valid JSON");
+    return settings([], {}, false);
   }
 }
 
-const blank = { name: "", url: "", key: "" };
-const example = { name: "Our models", url: "https://models.example/v1", key: "sk-…" };
+/** A file may name a single server without a list. */
+export const listedIn = (file: Fields): readonly unknown[] =>
+  Array.isArray(file.servers) ? file.servers : [file];
 
-/** Leaves a file to fill in, where there is none: its blank server counts as none. */
-export function writeExample(path: string): void {
-  if (existsSync(path)) return;
-  const text = `${JSON.stringify({ servers: [blank], example }, null, 2)}\n`;
-  writeFileSync(path, text, { mode: 0o600, flag: "wx" });
-}
+const serversIn = (listed: readonly unknown[]): NamedServer[] =>
+  listed.flatMap((entry) => serverIn(entry) ?? []);
 
-function serversFrom(listed: readonly unknown[]): Pick<ModelSettings, "servers" | "troubles"> {
-  const servers: ServerSettings[] = [];
-  const troubles: ServerTrouble[] = [];
-  for (const entry of listed) {
-    const { url, key, name } = fieldsOf(entry);
-    if (typeof url !== "string" || url.trim() === "") continue;
-    const givenName = typeof name === "string" ? name : "";
-    if (!URL.canParse(url)) {
-      troubles.push({ kind: "no_address", server: givenName || url });
-      continue;
-    }
-    const { protocol, hostname, host } = new URL(url);
-    const isSafe = protocol === "https:" || (protocol === "http:" && isLoopbackHost(hostname));
-    if (!isSafe) {
-      console.warn(`[Models] ${host} is left out: beyond this computer, only https is used`);
-      troubles.push({ kind: "insecure", server: givenName || host || url });
-      continue;
-    }
-    servers.push({
-      url: url.replace(/\/+$/, ""),
-      key: typeof key === "string" && key !== "" ? key : null,
-      name: givenName || host,
-    });
-  }
-  return { servers, troubles };
+/** Undefined for an entry that nobody has filled in. */
+export function serverIn(entry: unknown): NamedServer | undefined {
+  const { url, key, name } = fieldsOf(entry);
+  if (typeof url !== "string" || url.trim() === "") return undefined;
+  const given = {
+    url: url.replace(/\/+$/, ""),
+    key: typeof key === "string" && key !== "" ? key : null,
+    name: typeof name === "string" ? name : "",
+  };
+  if (!URL.canParse(url)) return { ...given, name: given.name || url, trouble: "no_address" };
+  const { protocol, hostname, host } = new URL(url);
+  const server = { ...given, name: given.name || host || url };
+  const isSafe = protocol === "https:" || (protocol === "http:" && isLoopbackHost(hostname));
+  return isSafe ? server : { ...server, trouble: "insecure" };
 }
 
 function pricesFrom(value: unknown): Readonly<Record<string, Price>> {

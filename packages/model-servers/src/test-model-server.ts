@@ -30,6 +30,10 @@ export interface Limits {
   readonly longestAnswer?: number;
   /** Tools are called in the words of the answer. */
   readonly callsInWords?: boolean;
+  /** Nobody else is served. */
+  readonly key?: string;
+  /** Also those without the key learn which models there are. */
+  readonly listsForAll?: boolean;
 }
 
 export interface TestModelServer {
@@ -61,7 +65,11 @@ export async function startTestModelServer(
   const say = (response: ServerResponse, answer: SaidAnswer) =>
     write(response, answer, state.limits);
   const server = createServer((request, response) => {
-    if (request.url === "/v1/models") {
+    const isList = request.url === "/v1/models";
+    const { key, listsForAll } = state.limits;
+    const isKnown = key === undefined || request.headers.authorization === `Bearer ${key}`;
+    if (!isKnown && !(isList && listsForAll)) return void response.writeHead(401).end("{}");
+    if (isList) {
       response.setHeader("content-type", "application/json");
       response.end(JSON.stringify({ object: "list", data: models.map((id) => ({ id })) }));
       return;

@@ -321,11 +321,8 @@ export type CoreCommands = Operations<{
     answer: Done;
     errors: "not_found";
   };
-  /** Where the person names model servers. The file is there to fill in from then on. */
-  "host.revealModelsFile": {
-    params: object;
-    answer: { readonly path: string; readonly isShown: boolean };
-  };
+  /** Shows the page in the person's browser on which they lend a model. */
+  "host.openModelPage": { params: object; answer: Done };
   "host.findModels": { params: object; answer: Done };
 
   "host.connectSpace": {

@@ -24,21 +24,27 @@ h1 { margin: 0 0 6px; font-size: 26px; line-height: 1.2; letter-spacing: -.015em
 p { margin: 0 0 24px; color: var(--soft); text-wrap: pretty; }
 p:last-child { margin-bottom: 0; }
 label { display: block; margin-bottom: 16px; font-size: 14px; font-weight: 600; }
-input { display: block; width: 100%; height: 46px; margin-top: 6px; padding: 0 14px; font: inherit; font-size: 16px; font-weight: 400;
+:is(input, select) { display: block; width: 100%; height: 46px; margin-top: 6px; padding: 0 14px; font: inherit; font-size: 16px; font-weight: 400;
   color: inherit; background: var(--field); border: 1px solid var(--line); border-radius: 12px; }
+[aria-invalid] { border-color: var(--bad); }
 input::placeholder { color: var(--soft); }
 small { display: block; margin-top: 6px; font-size: 13px; font-weight: 400; color: var(--soft); }
 button, .button { display: block; width: 100%; padding: 12px 16px; font: inherit; font-weight: 600; text-align: center; text-decoration: none;
   border: 0; border-radius: 12px; color: var(--on-accent); background: var(--accent); cursor: pointer; }
 h1 + p > .button { margin-top: 18px; }
 button:hover, .button:hover { filter: brightness(1.08); }
-:is(input, button, summary, a):focus-visible { outline: 3px solid var(--ring); outline-offset: 2px; }
+:is(input, select, button, summary, a):focus-visible { outline: 3px solid var(--ring); outline-offset: 2px; }
 .known button { display: flex; gap: 12px; align-items: center; margin-bottom: 10px; padding: 10px 14px; text-align: start;
   color: var(--ink); background: var(--field); border: 1px solid var(--line); }
 .known button:hover { border-color: var(--accent); filter: none; }
 .known b { flex: none; display: grid; place-items: center; width: 38px; height: 38px; border-radius: 50%; color: var(--on-accent); background: var(--accent); }
 .known small { margin: 0; }
 summary { margin: 18px 0 0; padding: 6px 0; border-radius: 8px; font-weight: 600; color: var(--accent); cursor: pointer; }
+select { padding: 0 10px; }
+.field { margin-bottom: 16px; }
+.field label { margin: 0; }
+small.wrong { color: var(--bad); }
+@supports selector(:has(a)) { .lending:not(:has([value=own]:checked)) .address { display: none; } }
 details[open] summary { margin-bottom: 14px; }
 .list { margin-top: 28px; padding-top: 20px; border-top: 1px solid var(--line); }
 .list h2 { margin: 0 0 8px; font-size: 14px; }

@@ -2,6 +2,7 @@ import type { Account } from "@orvane/connectors";
 import axe from "axe-core";
 import { expect, test } from "vitest";
 import { connectPage, leavingPage } from "../connect-pages/page.ts";
+import { modelPage } from "../model-pages/page.ts";
 import { donePage, expiredPage, returningPage, signInPage } from "../sign-in/page.ts";
 
 const ada = {
@@ -27,6 +28,19 @@ const account: Account = {
 };
 const place = { address: new URL("https://elsewhere.example/"), answersByName: false };
 const failed = { locale: "th", note: "connector_server_not_mcp", typed: address };
+const lending = { locale: "en", nonce: "n", thinking: "large", path: "/home/ada/models.json" };
+const ours = { name: "Ours", url: "https://models.example/v1", models: ["large"] };
+const servers = [
+  { ...ours, from: "file", trouble: undefined },
+  {
+    ...ours,
+    name: "https://a-name-that-is-its-whole-address.example",
+    from: "file",
+    trouble: "empty",
+  },
+  { ...ours, from: "here", trouble: undefined },
+] as const;
+const typed = { service: "own", address, key: "stand-in" };
 const refused = { name: "Ada", email: "ada" };
 
 /** The page stands in a frame, whose dark styles apply when they are asked for. */
@@ -55,6 +69,11 @@ test.each([
   ["a service with an account", connectPage({ locale: "es", chosen, accounts: [account] })],
   ["a server that failed", connectPage({ ...failed, chosen: undefined, accounts: [account] })],
   ["a service that failed", connectPage({ ...failed, chosen, accounts: [account] })],
+  ["a model to lend", modelPage({ ...lending, servers: [] })],
+  ["a refused key", modelPage({ ...lending, locale: "th", servers, note: "refused_key", typed })],
+  ["a wrong address", modelPage({ ...lending, locale: "es", servers, note: "insecure", typed })],
+  ["an unreadable file", modelPage({ ...lending, locale: "ja", servers: [], note: "unreadable" })],
+  ["a lent model", modelPage({ ...lending, locale: "pt", servers, note: "lent" })],
   ["the way to a server", leavingPage("ja", place, "n", chosen)],
 ])("%s can be read and used by everybody, in light and dark", async (_name, html) => {
   const backgrounds = new Set<string>();

@@ -200,23 +200,9 @@ export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async (cal
   return {};
 };
 
-interface ModelNeeds {
-  readonly models: ModelServers;
-}
-
-/** Some systems have no file manager: then its path says where it is. */
-export const revealModelsFile: LastingCommand<"host.revealModelsFile", ModelNeeds> = async ({
+export const findModels: LastingCommand<"host.findModels", { models: ModelServers }> = async ({
   core,
 }) => {
-  const path = core.models.prepareFile();
-  const isShown = await revealOutside(path).then(
-    () => true,
-    () => false,
-  );
-  return { path, isShown };
-};
-
-export const findModels: LastingCommand<"host.findModels", ModelNeeds> = async ({ core }) => {
   await core.models.search();
   return {};
 };

@@ -1,12 +1,12 @@
-// The way to a model, for those whose agents have none: what is missing or wrong, the file
-// that names servers, and another look once that is mended.
+// The way to a model: which one there is, what is missing or wrong, and the button that leads to
+// the page on which one is lent.
 
 import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import { Check, Cpu } from "lucide-react";
-import { useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
+import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CardFrame } from "../actions/card-frame.tsx";
 
@@ -28,8 +28,8 @@ export function LendModel({ workspaceId }: LendModelProps) {
   const { data: catalogue } = useApiQuery("GET /api/app/models", { workspaceId });
   const isAtService = useWorkspaceIdentity()?.at_service === true;
   const search = useCoreCommand("host.findModels");
-  const reveal = useCoreCommand("host.revealModelsFile");
-  const [path, setPath] = useState<string>();
+  const lend = useCoreCommand("host.openModelPage");
+  const toast = useToast();
   // What is below keeps its place while model programs are looked for.
   if (!catalogue) return <div className="h-17" />;
   const { models, default_model_id: usual, troubles = [] } = catalogue;
@@ -39,11 +39,11 @@ export function LendModel({ workspaceId }: LendModelProps) {
       <Check className="size-4 shrink-0" /> {t("desktop.models.found", { model: found.name })}
     </p>
   );
-  if (foundNote && troubles.length === 0) return foundNote;
-  if (isAtService) return <p className="text-muted-foreground">{t("desktop.models.at_service")}</p>;
+  if (isAtService)
+    return foundNote ?? <p className="text-muted-foreground">{t("desktop.models.at_service")}</p>;
   const open = async () => {
-    const result = await reveal.execute({});
-    if (result.ok) setPath(result.data.path);
+    const { ok } = await lend.execute({});
+    if (ok) toast.message(t("desktop.link.opened_behind"));
   };
   return (
     <div className="wrap-anywhere flex flex-col gap-2.5">
@@ -53,19 +53,25 @@ export function LendModel({ workspaceId }: LendModelProps) {
           {t(`desktop.models.trouble_${kind}`, { server })}
         </p>
       ))}
-      {path !== undefined && <p className="select-text">{t("desktop.models.file_at", { path })}</p>}
       <div className="flex flex-wrap gap-2">
-        <Button size="sm" loading={reveal.pending} onClick={() => void open()}>
-          {t("desktop.models.open_file")}
-        </Button>
         <Button
           size="sm"
-          variant="outline"
-          loading={search.pending}
-          onClick={() => void search.execute({})}
+          variant={found ? "outline" : "default"}
+          loading={lend.pending}
+          onClick={() => void open()}
         >
-          {t("common.error_pages.error_retry")}
+          {t("desktop.models.lend")}
         </Button>
+        {(!found || troubles.length > 0) && (
+          <Button
+            size="sm"
+            variant="outline"
+            loading={search.pending}
+            onClick={() => void search.execute({})}
+          >
+            {t("common.error_pages.error_retry")}
+          </Button>
+        )}
       </div>
     </div>
   );

@@ -289,12 +289,9 @@ export const desktopEnglish = {
   "desktop.message.file": "File: {name}",
   "desktop.message.sending": "Sending",
   "desktop.models.at_service": "Whoever runs this space's service can lend the agents a model.",
-  "desktop.models.file_at":
-    "Fill in the server's address and key in this file, and save it: {path}",
   "desktop.models.found": "The agents think with {model}.",
-  "desktop.models.missing":
-    "No model found. Start a model program on this computer, or name a server in models.json.",
-  "desktop.models.open_file": "Open folder with models.json",
+  "desktop.models.lend": "Lend a model",
+  "desktop.models.missing": "No model found. Lend one, or start a model program on this computer.",
   "desktop.models.scripted": "Scripted",
   "desktop.models.title": "A model for the agents",
   "desktop.models.trouble_empty":
@@ -304,7 +301,7 @@ export const desktopEnglish = {
   "desktop.models.trouble_no_address":
     "{server} has no valid address. It should look like https://models.example/v1.",
   "desktop.models.trouble_refused_key":
-    "{server} does not accept its key. Check the key in models.json.",
+    "{server} does not accept its key. Lend it again with another one.",
   "desktop.models.trouble_unreachable":
     "{server} does not answer. Check its address, and whether it runs.",
   "desktop.models.trouble_unreadable":
@@ -573,7 +570,7 @@ export const desktopEnglish = {
   "desktop.turn_error.model_failed":
     "The model's server failed before the answer was whole. Try again, or choose another model in this agent's profile.",
   "desktop.turn_error.model_key_refused":
-    "The model's server does not accept its key. Check the key in models.json.",
+    "The model's server does not accept its key. Whoever lent it can do so again with another one.",
   "desktop.turn_error.model_missing":
     "This agent's model is not there any more. Choose another one in its profile.",
   "desktop.turn_error.model_silent": "The model has fallen silent, so the answer was stopped.",

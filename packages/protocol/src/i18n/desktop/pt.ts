@@ -296,12 +296,10 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.file": "Arquivo: {name}",
   "desktop.message.sending": "A enviar",
   "desktop.models.at_service": "Quem cuida do serviço deste espaço pode dar um modelo aos agentes.",
-  "desktop.models.file_at":
-    "Preencha neste arquivo o endereço e a chave do servidor e salve: {path}",
   "desktop.models.found": "Os agentes pensam com {model}.",
+  "desktop.models.lend": "Emprestar um modelo",
   "desktop.models.missing":
-    "Nenhum modelo encontrado. Abra um programa de modelos neste computador ou indique um servidor em models.json.",
-  "desktop.models.open_file": "Abrir a pasta de models.json",
+    "Nenhum modelo encontrado. Empreste um ou abra um programa de modelos neste computador.",
   "desktop.models.scripted": "Respostas escritas",
   "desktop.models.title": "Um modelo para os agentes",
   "desktop.models.trouble_empty":
@@ -310,8 +308,7 @@ export const portuguese: DesktopTranslation = {
     "{server} fica de fora: além deste computador, os endereços precisam começar com https://.",
   "desktop.models.trouble_no_address":
     "{server} não tem um endereço válido. Ele deve se parecer com https://models.example/v1.",
-  "desktop.models.trouble_refused_key":
-    "{server} não aceita a chave. Confira a chave em models.json.",
+  "desktop.models.trouble_refused_key": "{server} não aceita a chave. Empreste de novo com outra.",
   "desktop.models.trouble_unreachable":
     "{server} não responde. Confira o endereço e se ele está funcionando.",
   "desktop.models.trouble_unreadable":
@@ -586,7 +583,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.turn_error.model_failed":
     "O servidor do modelo falhou antes de terminar a resposta. Tente de novo ou escolha outro modelo no perfil deste agente.",
   "desktop.turn_error.model_key_refused":
-    "O servidor do modelo não aceita a chave. Confira a chave em models.json.",
+    "O servidor do modelo não aceita a chave. Quem o emprestou pode fazer isso de novo com outra.",
   "desktop.turn_error.model_missing":
     "O modelo deste agente não existe mais. Escolha outro no perfil dele.",
   "desktop.turn_error.model_silent":
