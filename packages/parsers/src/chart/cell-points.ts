@@ -171,7 +171,7 @@ function withFormat(
 }
 
 /** Names in several columns, or rows, that are each as long as the values stand in groups. */
-function levelsOf(
+export function levelsOf(
   columns: readonly (readonly CellPoint[])[],
   count: number,
 ): readonly (readonly CellPoint[])[] | undefined {
@@ -193,7 +193,7 @@ function isEmpty(cache: XmlElement): boolean {
   return !cache.children.some((point) => point.name === "c:lvl" || hasValue(point));
 }
 
-function isOld(cache: XmlElement, formula: string, cells: CellReader): boolean {
+export function isOld(cache: XmlElement, formula: string, cells: CellReader): boolean {
   if (!cells.hasNewerPoints) return false;
   return !cells.areOfLongSheet?.(formula) || holdsOnlyZeros(cache);
 }

@@ -10,6 +10,7 @@ import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts"
 import { type AutomaticColors, automaticColors } from "./automatic-colors.ts";
 import { type CellReader, withCellPoints } from "./cell-points.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
+import { withExtendedPoints } from "./extended-cell-points.ts";
 
 export interface ChartScope {
   /** `c:chartSpace` or `cx:chartSpace`. */
@@ -43,7 +44,10 @@ export function openChart(
     return element ? (booleanAttribute(element, "val") ?? true) : isMissingOn;
   };
   const showsHidden = !isOn(child(stored, "c:chart"), "c:plotVisOnly");
-  const root = withCellPoints(stored, cells, showsHidden);
+  const root =
+    stored.name === "cx:chartSpace"
+      ? withExtendedPoints(stored, cells)
+      : withCellPoints(stored, cells, showsHidden);
   const relationships = file.relationshipsOf(part);
   const override = relationships.firstPart("themeOverride");
   const theme = override === undefined ? host.theme : readTheme(file.readXml(override), host.theme);

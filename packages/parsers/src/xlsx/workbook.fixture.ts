@@ -28,7 +28,8 @@ const openXml = "http://schemas.openxmlformats.org";
 const namespaces = `xmlns="${openXml}/spreadsheetml/2006/main" xmlns:r="${openXml}/officeDocument/2006/relationships"`;
 
 const drawingNames = `xmlns:r="${openXml}/officeDocument/2006/relationships" xmlns:c="${openXml}/drawingml/2006/chart"
-  xmlns:a="${openXml}/drawingml/2006/main" xmlns:xdr="${openXml}/drawingml/2006/spreadsheetDrawing"`;
+  xmlns:a="${openXml}/drawingml/2006/main" xmlns:xdr="${openXml}/drawingml/2006/spreadsheetDrawing"
+  xmlns:cx="http://schemas.microsoft.com/office/drawing/2014/chartex"`;
 
 export interface WorkbookParts {
   /** Contents of `worksheet`. */
@@ -165,10 +166,10 @@ export function workbookFile({
       ),
     }),
     ...Object.fromEntries(
-      charts.map((content, at) => [
-        `xl/chart${at}.xml`,
-        `<c:chartSpace ${drawingNames}>${content}</c:chartSpace>`,
-      ]),
+      charts.map((content, at) => {
+        const name = content.startsWith("<cx:") ? "cx:chartSpace" : "c:chartSpace";
+        return [`xl/chart${at}.xml`, `<${name} ${drawingNames}>${content}</${name}>`];
+      }),
     ),
   });
 }

@@ -354,6 +354,43 @@ test.each([
   expect(drawn?.chart.series[0]?.values).toEqual([value]);
 });
 
+test("newer charts show the cells of hidden names, without filtered rows", () => {
+  const text = (value: string) => `<c t="inlineStr"><is><t>${value}</t></is></c>`;
+  const row = (names: readonly string[], value: number, isHidden = 0) =>
+    `<row hidden="${isHidden}">${names.map(text).join("")}<c s="1"><v>${value}</v></c></row>`;
+  const rows = [row(["x", "a"], 3), row(["x", "b"], 4, 1), row(["y", "c"], 5)];
+  const names = {
+    "_xlchart.v1.0": "'Sheet 1'!$A$1:$B$3",
+    "_xlchart.v1.1": "'Sheet 1'!$C$1:$C$3",
+    "_xlchart.v1.2": "('Sheet 1'!$B$1,'Sheet 1'!$B$3)",
+    "_xlchart.v1.3": "('Sheet 1'!$C$1,'Sheet 1'!$C$3)",
+  };
+  const charts = [
+    ["treemap", 0],
+    ["waterfall", 2],
+  ].map(([layout, first]) => {
+    const lists = `<cx:strDim type="cat"><cx:f>_xlchart.v1.${first}</cx:f></cx:strDim>
+      <cx:numDim type="val"><cx:f>_xlchart.v1.${Number(first) + 1}</cx:f></cx:numDim>`;
+    const series = `<cx:series layoutId="${layout}"><cx:dataId val="0"/></cx:series>`;
+    return `<cx:chartData><cx:data id="0">${lists}</cx:data></cx:chartData><cx:chart><cx:plotArea>
+      <cx:plotAreaRegion>${series}</cx:plotAreaRegion></cx:plotArea></cx:chart>`;
+  });
+  const sheets = [`<sheetData>${rows.join("")}</sheetData>`];
+  const styles = '<cellXfs><xf/><xf numFmtId="3"/></cellXfs>';
+  const drawn = elementsOn(readSheet(openWorkbook({ sheets, charts, names, styles })), "chart");
+  expect(drawn.map(({ chart }) => chart)).toMatchObject([
+    {
+      chartexTreemap: {
+        rows: [
+          { path: ["x", "a"], value: 3 },
+          { path: ["y", "c"], value: 5 },
+        ],
+      },
+    },
+    { categories: ["a", "c"], series: [{ values: [3, 5], valFormatCode: "#,##0" }] },
+  ]);
+});
+
 test("names of series are days where these stand above their columns", () => {
   const sheets = ['<sheetData><row><c s="1"><v>45658</v></c></row></sheetData>'];
   const series = "<c:ser><c:tx><c:strRef><c:f>'Sheet 1'!A1</c:f></c:strRef></c:tx></c:ser>";
