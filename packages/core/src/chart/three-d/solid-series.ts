@@ -129,7 +129,7 @@ export function paintRibbon(
 ): void {
   const { project } = view;
   const fill = fillOf(series);
-  for (const points of pointRuns(space.chart, series)) {
+  for (const points of pointRuns(space.chart, series, space.categories.xOf)) {
     for (const [one, other] of pairsOf(stepsOf(space, series, points), view)) {
       const corners = [
         project(one.x, one.end, front),
@@ -150,7 +150,7 @@ export function paintSolidArea(
 ): void {
   const { project, isRightNearer, isFrontNearer } = view;
   const fill = fillOf(series);
-  const run = stepsOf(space, series, areaPoints(space.chart, series));
+  const run = stepsOf(space, series, areaPoints(space.chart, series, space.categories.xOf));
   if (run.length < 2) return;
   for (const [one, other] of pairsOf(run, view)) {
     const top = [

@@ -11,7 +11,7 @@ export function paintArea(space: PlotSpace, area: PlottedSeries): void {
   const { context, chart, plot, scale, rotation, categories, base } = space;
   const { series, starts, ends, grouping, color } = area;
   const isStacked = grouping !== "clustered";
-  const points = areaPoints(chart, area);
+  const points = areaPoints(chart, area, categories.xOf);
   const pointOf = (index: number, value: number) => {
     const { x, y } = space.pointAt(categories.xOf(index), value);
     return { x, y: clamp(y, plot.y, plot.y + plot.h) };

@@ -25,11 +25,11 @@ export function paintLine(space: PlotSpace, line: PlottedSeries, options: LineOp
   const { context, chart, plot, scale, rotation, categories } = space;
   const { series, ends } = line;
   const { xOf = categories.xOf, isSmooth = series.smooth } = options;
-  const runs = pointRuns(chart, line).map((run) => {
-    // On an axis of dates, a point without one has no place.
-    const indexes = run.filter((index) => !Number.isNaN(xOf(index)));
-    return { indexes, points: indexes.map((index) => space.pointAt(xOf(index), ends[index]!)) };
-  });
+  // Where points have an x of their own, the line goes from one to the next, even back.
+  const runs = pointRuns(chart, line, options.xOf ? (index) => index : xOf).map((indexes) => ({
+    indexes,
+    points: indexes.map((index) => space.pointAt(xOf(index), ends[index]!)),
+  }));
   const stroke = (style: ResolvedLineStyle, trace: () => void) => {
     const widthEmu = style.widthEmu ?? (style.semanticFallback ? AUTOMATIC_WIDTH_EMU : undefined);
     context.save();

@@ -352,6 +352,19 @@ test.each([
   expect([80, 200, 320].map((x) => pixel(x, 150)[0])).toEqual([255, 255, 255]);
 });
 
+test.each([
+  ["a line", "line", 1, [255, 0]],
+  ["an area", "area", 1, [255, 0]],
+  ["a line with a gap", "line", null, [0, 0]],
+] as const)("on an axis of dates, %s leads from day to day", (_name, seriesType, second, drawn) => {
+  // The second day stands in the last row.
+  const dates = { categories: ["45000", "45002", "45001"], categoriesNumeric: true };
+  const look = { ...red, seriesType, lineWidthEmu: 254_000, showMarker: false };
+  const series = [testSeries([3, 3, second], look)];
+  const { pixel } = paint({ ...whole, ...dates, catAxisDate: {}, series });
+  expect([pixel(133, 155)[3], pixel(200, 80)[3]]).toEqual(drawn);
+});
+
 test("a forecast ends where a logarithmic axis has no place for it", () => {
   const trendLines = [{ type: "linear", forward: 4, line: { color: "FF0000", width: 4 } }] as const;
   const line = testSeries([4, 2], { seriesType: "line", showMarker: false, trendLines });

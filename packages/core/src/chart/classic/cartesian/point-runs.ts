@@ -1,5 +1,6 @@
-// Blank points break a line, or they count as zero, or the line goes straight on to the
-// next point.
+// The order in which lines and areas join their points: that of the file, but from day to day
+// on an axis of dates. Blank points break a line, or they count as zero, or the line goes
+// straight on to the next point.
 
 import type { ChartModel } from "../../chart-model.ts";
 import type { PlottedSeries } from "./stacking.ts";
@@ -8,14 +9,24 @@ export function isBlank({ series }: Pick<PlottedSeries, "series">, index: number
   return !Number.isFinite(series.values[index]);
 }
 
-/** The points of each unbroken piece, by their index. */
+/** A row without a date has no place on an axis of dates. */
+function pointsAlong({ ends }: Pick<PlottedSeries, "ends">, xOf: PlaceOf): number[] {
+  return [...ends.keys()]
+    .filter((index) => !Number.isNaN(xOf(index)))
+    .sort((one, other) => xOf(one) - xOf(other));
+}
+
+type PlaceOf = (index: number) => number;
+
+/** The points of each unbroken piece, by their index. `xOf` tells their places on the axis. */
 export function pointRuns(
   { dispBlanksAs = "gap" }: Pick<ChartModel, "dispBlanksAs">,
   line: Pick<PlottedSeries, "series" | "ends">,
+  xOf: PlaceOf,
 ): number[][] {
   const runs: number[][] = [];
   let run: number[] = [];
-  for (const index of line.ends.keys()) {
+  for (const index of pointsAlong(line, xOf)) {
     if (dispBlanksAs === "zero" || !isBlank(line, index)) {
       run.push(index);
     } else if (dispBlanksAs === "gap" && run.length > 0) {
@@ -34,7 +45,8 @@ export function pointRuns(
 export function areaPoints(
   { dispBlanksAs }: Pick<ChartModel, "dispBlanksAs">,
   area: Pick<PlottedSeries, "series" | "ends" | "grouping">,
+  xOf: PlaceOf,
 ): number[] {
   const isShort = dispBlanksAs === "span" && area.grouping === "clustered";
-  return [...area.ends.keys()].filter((index) => !isShort || !isBlank(area, index));
+  return pointsAlong(area, xOf).filter((index) => !isShort || !isBlank(area, index));
 }

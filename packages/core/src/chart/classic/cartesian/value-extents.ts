@@ -81,7 +81,9 @@ export function valueExtent(
   const smoothed = smoothedLineExtent(
     measured
       .filter(({ kind, series }) => kind === "line" && series.smooth)
-      .flatMap((line) => pointRuns(chart, line).map((run) => run.map((at) => line.ends[at]!))),
+      .flatMap((line) =>
+        pointRuns(chart, line, placesOf(line).xOf).map((run) => run.map((at) => line.ends[at]!)),
+      ),
     axis.logBase,
   );
   if (!isPercent) for (const value of smoothed ?? []) join(value);
