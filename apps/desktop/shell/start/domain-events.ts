@@ -2,6 +2,7 @@
 // first, then the pages hear of it. The core may speak before those who listen
 // exist: what they miss they ask for.
 
+import { EventEmitter } from "node:events";
 import type { CoreEventKind, CoreEvents, DomainEvent } from "@orvane/protocol/core-events";
 
 /** These tell the shell alone what to show outside its windows. */
@@ -14,12 +15,11 @@ const shellOnly: ReadonlySet<CoreEventKind> = new Set<CoreEventKind>([
 ]);
 
 export class DomainEvents {
-  readonly #reactions = new Map<string, (payload: unknown) => void>();
+  readonly #reactions = new EventEmitter();
   #toPages = (_event: DomainEvent) => {};
 
-  /** One reaction for each kind of event. */
   on<Kind extends CoreEventKind>(kind: Kind, react: (payload: CoreEvents[Kind]) => void): void {
-    this.#reactions.set(kind, react as (payload: unknown) => void);
+    this.#reactions.on(kind, react);
   }
 
   forwardTo(pages: (event: DomainEvent) => void): void {
@@ -28,7 +28,7 @@ export class DomainEvents {
 
   readonly handle = (event: DomainEvent): void => {
     try {
-      this.#reactions.get(event.kind)?.(event.payload);
+      this.#reactions.emit(event.kind, event.payload);
     } catch (error) {
       // The pages must hear of the change all the same.
       console.error("[Main] the shell's own step failed:", event.kind, error);
