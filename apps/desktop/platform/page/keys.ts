@@ -80,7 +80,7 @@ export class PageKeys {
     const searcher = isMenus ? undefined : this.#views?.searcher;
     if (searcher === "browser" && this.#views?.isReady && this.#isFind(event)) {
       event.stopImmediatePropagation();
-      this.#views?.searched();
+      this.#views.searched();
       this.#report({ kind: "search" });
     } else if (
       isMenus ||

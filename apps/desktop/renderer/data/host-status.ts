@@ -32,7 +32,7 @@ export function useHostComputerId(workspaceId: string): string | null {
     ["host"],
     "host.getStatus",
     { workspaceId, withPermissions: false },
-    ({ data }) => data?.workspace_link?.computer_id ?? data?.machine_id ?? null,
+    ({ data }) => data?.workspace_link.computer_id ?? data?.machine_id ?? null,
     { enabled: workspaceId !== "" },
   );
 }

@@ -81,7 +81,7 @@ export function defaultEventDecision(
       convStreamId === snapshot.conv_stream_id;
     if (kind === "draft_changed" && isOf(payload)) return { kind: "ignore" };
     if (kind === "preview_snapshot" && isOf(payload))
-      return { kind: "patch", data: { ...snapshot, streaming_preview: payload.preview ?? null } };
+      return { kind: "patch", data: { ...snapshot, streaming_preview: payload.preview } };
   }
   const next = withNews(name, data, event);
   return next === undefined ? { kind: "refetch" } : { kind: "patch", data: next };
@@ -89,7 +89,7 @@ export function defaultEventDecision(
 
 /** The host tells every page of its link to every workspace. */
 function isAboutSameWorkspace(known: HostStatus, told: HostStatus): boolean {
-  return known.workspace_link?.workspace_id === told.workspace_link?.workspace_id;
+  return known.workspace_link.workspace_id === told.workspace_link.workspace_id;
 }
 
 export class LiveQuery {

@@ -118,7 +118,7 @@ function oncePer<Key extends object, Value>(make: (key: Key) => Value): (key: Ke
 
 const workspaceAgents = oncePer((agents: readonly AgentRecord[]): readonly WorkspaceAgent[] =>
   agents.map((agent) => {
-    const archived = agent.archived === true || (agent.archived_at ?? null) !== null;
+    const archived = agent.archived === true || agent.archived_at !== null;
     return {
       id: agent.id,
       name: agent.callsign,

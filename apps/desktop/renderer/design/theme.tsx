@@ -27,12 +27,12 @@ const ThemeContext = createContext<ThemeValue>({
   setTheme: () => undefined,
 });
 
-const prefersDark = () => window.matchMedia?.("(prefers-color-scheme: dark)");
+const prefersDark = () => window.matchMedia("(prefers-color-scheme: dark)");
 
 function subscribeToSystem(notify: () => void): () => void {
   const query = prefersDark();
-  query?.addEventListener("change", notify);
-  return () => query?.removeEventListener("change", notify);
+  query.addEventListener("change", notify);
+  return () => query.removeEventListener("change", notify);
 }
 
 function showTheme(theme: ResolvedTheme): void {
@@ -57,10 +57,7 @@ export function ThemeProvider({
   children,
 }: ThemeProviderProps) {
   const [own, setOwn] = useState(defaultTheme);
-  const systemIsDark = useSyncExternalStore(
-    subscribeToSystem,
-    () => prefersDark()?.matches ?? false,
-  );
+  const systemIsDark = useSyncExternalStore(subscribeToSystem, () => prefersDark().matches);
   const theme = given ?? own;
   const resolvedTheme = theme === "system" ? (systemIsDark ? "dark" : "light") : theme;
 

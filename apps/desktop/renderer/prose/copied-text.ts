@@ -109,10 +109,10 @@ export function textWithMarks(selected: Range, marksCode = false): CopiedText | 
   }
   // The page draws each line of code by itself, and would write an empty one as two.
   for (const code of copy.querySelectorAll("[data-streamdown=code-block-body] code")) {
-    const lines = Array.from(code.children, (line) => line.textContent?.replace("\n", ""));
+    const lines = Array.from(code.children, (line) => line.textContent.replace("\n", ""));
     code.textContent = marksCode ? fencedCode(lines.join("\n")) : lines.join("\n");
   }
-  for (const code of codes) code.textContent = codeInWords(code.textContent ?? "");
+  for (const code of codes) code.textContent = codeInWords(code.textContent);
   for (const cell of cellsLikeFormulas(copy)) markAsWords(cell);
   const html = inItsList(copy.innerHTML, around, shown[0]);
   for (const [index, item] of items.entries()) {
@@ -123,7 +123,7 @@ export function textWithMarks(selected: Range, marksCode = false): CopiedText | 
       const first = item.querySelector(":scope > p, :scope > div p") ?? item;
       const mark = markOf(original, around);
       // The blank behind a box is the first letter of the words, and stays out of most selections.
-      if (mark.textContent?.endsWith("]") && !/^\s/.test(first.textContent ?? "")) mark.append(" ");
+      if (mark.textContent.endsWith("]") && !/^\s/.test(first.textContent)) mark.append(" ");
       first.prepend(mark);
     }
   }

@@ -33,7 +33,7 @@ function written(node: Node, isMarkdown: boolean): string {
       : `[${words}](${inRow(node.href)})`;
   }
   if (!isMarkdown) return words;
-  if (node.tagName === "CODE") return inRow(codeInWords(node.textContent ?? ""));
+  if (node.tagName === "CODE") return inRow(codeInWords(node.textContent));
   const mark = marks[node.tagName] ?? (node.dataset.streamdown === "strong" ? "**" : "");
   return mark + words + mark;
 }
@@ -84,7 +84,7 @@ function tableAsHtml(table: HTMLTableElement): string {
 }
 
 export const cellsLikeFormulas = (copy: Element): readonly Element[] =>
-  [...copy.querySelectorAll("td, th")].filter(({ textContent }) => isFormula(textContent ?? ""));
+  [...copy.querySelectorAll("td, th")].filter(({ textContent }) => isFormula(textContent));
 
 /** Spreadsheets prefer marked text to plain text, and each has its own sign for cells of words. */
 export function markAsWords(cell: Element): void {

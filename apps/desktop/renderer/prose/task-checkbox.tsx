@@ -43,5 +43,5 @@ function AnsweringCheckbox({ written }: { readonly written: boolean }) {
 function ownWords(item: Element | null): string | undefined {
   const copy = item?.cloneNode(true) as Element | undefined;
   for (const part of copy?.querySelectorAll("ul, ol, .select-none") ?? []) part.remove();
-  return copy?.textContent?.trim();
+  return copy?.textContent.trim();
 }

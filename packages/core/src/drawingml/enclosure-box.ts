@@ -189,7 +189,7 @@ export function rectStrokeBox(context: Context2d, rect: Rect): Rect | undefined 
   const transform = currentTransform(context);
   if (!transform) return undefined;
   const { a, b, c, d } = transform;
-  const half = (context.lineWidth ?? 1) / 2;
+  const half = context.lineWidth / 2;
   const sharp = context.lineJoin === "miter" && context.miterLimit >= Math.SQRT2;
   const reachX = half * (sharp ? Math.abs(a) + Math.abs(c) : Math.hypot(a, c));
   const reachY = half * (sharp ? Math.abs(b) + Math.abs(d) : Math.hypot(b, d));

@@ -108,10 +108,10 @@ function createMeasure(context: Context2d): Measure {
     const measured = context.measureText(text);
     return [
       measured.width,
-      measured.actualBoundingBoxLeft ?? 0,
-      measured.actualBoundingBoxRight ?? 0,
-      measured.actualBoundingBoxAscent ?? 0,
-      measured.actualBoundingBoxDescent ?? 0,
+      measured.actualBoundingBoxLeft,
+      measured.actualBoundingBoxRight,
+      measured.actualBoundingBoxAscent,
+      measured.actualBoundingBoxDescent,
     ];
   };
   return Object.assign(measure, {
@@ -133,8 +133,8 @@ function isolated<Answer>(
 ): Answer | undefined {
   const { font, direction, letterSpacing } = context;
   try {
-    if (direction !== undefined) context.direction = "ltr";
-    if (letterSpacing !== undefined) context.letterSpacing = "0px";
+    context.direction = "ltr";
+    context.letterSpacing = "0px";
     measure.forgetFont();
     return test();
   } catch {
@@ -142,8 +142,8 @@ function isolated<Answer>(
   } finally {
     try {
       context.font = font;
-      if (direction !== undefined) context.direction = direction;
-      if (letterSpacing !== undefined) context.letterSpacing = letterSpacing;
+      context.direction = direction;
+      context.letterSpacing = letterSpacing;
     } catch {
       // A context that refuses its own settings has nothing left to protect.
     }

@@ -62,7 +62,7 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
 
 const operate = (sign: string, left: Result, right: Result, sheet: Reckoner): Result =>
   isGrid(left) || isGrid(right)
-    ? eachOf([left, right], (one, other) => operateOnce(sign, one ?? null, other ?? null), sheet)
+    ? eachOf([left, right], (one, other) => operateOnce(sign, one, other), sheet)
     : operateOnce(sign, left, right);
 
 /** What the last digits leave of two numbers that cancel each other out is nothing. */

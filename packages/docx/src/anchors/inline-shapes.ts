@@ -29,7 +29,7 @@ export function withFittedShapes(
   let isKnown = known !== undefined;
   const runs = paragraph.runs.map((run, index): ParagraphRun => {
     if (!isFitted(run)) return run;
-    const rect = { xPt: 0, yPt: 0, widthPt: run.widthPt ?? 0, heightPt: run.heightPt ?? 0 };
+    const rect = { xPt: 0, yPt: 0, widthPt: run.widthPt, heightPt: run.heightPt };
     const source = { ...request.source, path: [...request.source.path, index] };
     const id = `${request.id}:fitted:${index}`;
     const box = layoutTextBoxStory(run, { rect }, id, source, request);

@@ -47,8 +47,8 @@ export function outlineMarkup(
       {
         w: FULL_SHARE,
         h: FULL_SHARE,
-        fill: subpathPaint?.[index]?.fill,
-        stroke: subpathPaint?.[index]?.stroke,
+        fill: subpathPaint[index]?.fill,
+        stroke: subpathPaint[index]?.stroke,
       },
       commands.flatMap((command): XmlElement[] => {
         switch (command.cmd) {

@@ -27,7 +27,7 @@ type ProfileOutcome =
   | { readonly kind: "invalid"; readonly problem: PlainRestOf<"settings.agents."> };
 
 export function draftOf(agent: AgentRecord): ProfileDraft {
-  const limit = agent.monthly_budget_credits ?? null;
+  const limit = agent.monthly_budget_credits;
   return {
     name: agent.callsign,
     tagline: agent.tagline,
@@ -89,7 +89,7 @@ export function profileChanges(
   const limit = limitText === "" ? null : Number(limitText);
   if (canManageSpending && limit !== null && !areWholeCredits(limitText))
     return invalidChange("field_monthly_budget_invalid");
-  const limitChanges = canManageSpending && limit !== (agent.monthly_budget_credits ?? null);
+  const limitChanges = canManageSpending && limit !== agent.monthly_budget_credits;
   return {
     kind: "changes",
     changes: {

@@ -102,7 +102,7 @@ function Profile({ agent, atTexts }: ProfileProps) {
     { enabled: agent.can.edit && !isLocal },
   );
   const modelLabel = useModelLabel(agent);
-  const budget = agent.monthly_budget_credits ?? null;
+  const budget = agent.monthly_budget_credits;
   const budgetLabel = budget === null ? text("page_unlimited") : String(budget);
   return (
     <article className={column}>

@@ -98,7 +98,7 @@ export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProp
     shownHere: true,
   });
   const agents = useAgentsQuery(activeWorkspaceId).data?.agents;
-  const computer = useComputersList().data?.computers?.find(({ id }) => id === computerId);
+  const computer = useComputersList().data?.computers.find(({ id }) => id === computerId);
   const programs = readyAgentsFirst(computer?.capabilities.agents ?? []);
   const [rows, setRows] = useState<Rows>({});
   const [busy, setBusy] = useState(false);
@@ -110,7 +110,7 @@ export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProp
       const row = all[id];
       return row ? { ...all, [id]: { ...row, ...fields } } : all;
     });
-  const selection = programs.filter(({ id }) => current[id]?.checked && !current[id]?.created);
+  const selection = programs.filter(({ id }) => current[id]?.checked && !current[id].created);
   const create = async () => {
     setBusy(true);
     let failed = false;

@@ -41,7 +41,7 @@ interface ComputerDetailProps {
 export function ComputerDetail({ id, thisComputer, onBack }: ComputerDetailProps) {
   const text = useNamespacedT("settings.computers");
   const { data, error } = useComputersList();
-  const computer = data?.computers?.find((candidate) => candidate.id === id);
+  const computer = data?.computers.find((candidate) => candidate.id === id);
   if (computer)
     return <ComputerView computer={computer} thisComputer={thisComputer} onBack={onBack} />;
   if (error)

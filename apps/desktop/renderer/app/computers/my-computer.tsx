@@ -222,7 +222,7 @@ function HostPermissions({ host }: { readonly host: HostStatus }) {
   const { t } = useI18n();
   const { execute: openSettings } = useCoreCommand("host.openPermissionSettings");
   return permissionKinds.map((kind) => {
-    const isGranted = host.permissions?.[kind] === "granted";
+    const isGranted = host.permissions[kind] === "granted";
     return (
       <div key={kind} className="flex items-center justify-between gap-3 py-1">
         {t(`desktop.computer.permission_${kind}`)}

@@ -61,7 +61,7 @@ export function ComputerPairingPanel({ onBack, onDone, onConnected }: ComputerPa
   const { pairing, problem: error, register } = usePairing();
   const { data } = useComputersList();
   const computerId = pairing?.computerId;
-  const connected = data?.computers?.find(
+  const connected = data?.computers.find(
     ({ id, state }) => id === computerId && state === "online",
   );
   const connectedId = connected?.id;

@@ -21,7 +21,7 @@ export function ThisComputerLinkPanel({
   const { execute, pending } = useCoreCommand("host.connectSpace");
   const { data: own } = useCoreQuery(["computer"], "computer.getStatus", {});
   const { execute: setPaused } = useCoreCommand("computer.setPaused");
-  const { active_computer_use: use, state } = host.workspace_link ?? {};
+  const { active_computer_use: use, state } = host.workspace_link;
   const connect = async () => {
     const result = await execute({ workspaceId, computerUse: false });
     if (!result.ok) return;

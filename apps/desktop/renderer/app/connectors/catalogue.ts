@@ -56,13 +56,13 @@ export function mergeConnectorCatalog(
   const entries = new Map((catalogue.connectors ?? []).map((entry) => [entry.name, entry]));
   for (const { name, title, host, url } of servers) {
     if (!name || entries.has(name)) continue;
-    const shown = title?.trim() || connectorDisplayName(name);
-    entries.set(name, entryOf(name, shown, host?.trim() || url?.trim()));
+    const shown = title.trim() || connectorDisplayName(name);
+    entries.set(name, entryOf(name, shown, host.trim() || url.trim()));
   }
   for (const account of accounts) {
     const { connector } = account;
     if (!connector || entries.has(connector)) continue;
-    const entry = entryOf(connector, accountDisplayName(account), account.account_name?.trim());
+    const entry = entryOf(connector, accountDisplayName(account), account.account_name.trim());
     entries.set(connector, entry);
   }
   return {

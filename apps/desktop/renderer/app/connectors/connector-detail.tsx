@@ -162,8 +162,8 @@ function grantText(
 ): string {
   const where = () => {
     if (place === "own") return text("grant_place_own");
-    if (place === "group") return text("grant_place_group", { group: name ?? "" });
-    return text("grant_place_agent", { agent: name ?? "" });
+    if (place === "group") return text("grant_place_group", { group: name });
+    return text("grant_place_agent", { agent: name });
   };
   if (!tool) return where();
   const label = connectorToolLabel(tool, connector, (action) => {

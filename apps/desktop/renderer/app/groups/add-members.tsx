@@ -28,7 +28,7 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
   );
   const all = usePickable();
   const own = useOwnComputersAgents();
-  const canAddAll = group.can?.edit ?? true;
+  const canAddAll = group.can.edit;
   const outside = {
     agents: all.agents.filter(
       ({ key, id }) => !inside.has(key) && (canAddAll || own.some((agent) => agent.id === id)),

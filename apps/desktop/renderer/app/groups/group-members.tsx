@@ -73,7 +73,7 @@ export function GroupMembers({ record, onBack, onAdd, onInvite, onClose }: Group
   // Everybody is in a public group, but for agents on people's own computers.
   const isAnyOutside = useWorkspaceAgents().some((agent) => agent.can_talk && isOutside(agent));
   const isOwnOutside = useOwnComputersAgents().some(isOutside);
-  const canAdd = (group.can?.edit ?? true) ? isPrivate || isAnyOutside : isOwnOutside;
+  const canAdd = group.can.edit ? isPrivate || isAnyOutside : isOwnOutside;
   return (
     <>
       <BackTitle onBack={onBack}>
@@ -184,7 +184,7 @@ function RemoveButton({ member, record: { group } }: Omit<MemberRowProps, "onClo
   );
   const { member_id: memberId, name } = member;
   const isOwnComputers = useOwnComputersAgents().some(({ id }) => id === member.id);
-  const canRemove = group.visibility === "private" && group.can?.manage_members;
+  const canRemove = group.visibility === "private" && group.can.manage_members;
   if (!memberId || !(canRemove || isOwnComputers)) return null;
   const label = t("settings.chat.group_remove_member_named", { name });
   return (
@@ -264,7 +264,7 @@ function AgentRow({ member, record, onClose }: MemberRowProps) {
         size="sm"
         aria-label={t("settings.chat.group_seat_control", { name: member.name })}
         checked={speaksUp}
-        disabled={!(record.group.can?.edit ?? true)}
+        disabled={!record.group.can.edit}
         onCheckedChange={(next) => void choose(next)}
       />
     </div>

@@ -176,7 +176,7 @@ interface Rules {
  */
 function useRules({ group }: GroupMeta): Rules {
   const { change } = useGroupChange(group.id);
-  const stored = (group.standing_instructions ?? "").trim();
+  const stored = group.standing_instructions.trim();
   const [text, setText] = useState(stored);
   const [saved, setSaved] = useState(stored);
   const [lastStored, setLastStored] = useState(stored);
@@ -219,11 +219,11 @@ function SettingsView({ record, name, rules, onMembers, onClose }: SettingsViewP
   const { t } = useI18n();
   const { group, members } = record;
   const { change } = useGroupChange(group.id);
-  const canEdit = group.can?.edit ?? true;
-  const [visibility, setVisibility] = useWish(group.visibility ?? "public", (next) =>
+  const canEdit = group.can.edit;
+  const [visibility, setVisibility] = useWish(group.visibility, (next) =>
     change({ visibility: next }),
   );
-  const [replyMode, setReplyMode] = useWish(group.reply_mode ?? "stream", (next) =>
+  const [replyMode, setReplyMode] = useWish(group.reply_mode, (next) =>
     change({ reply_mode: next }),
   );
   const [isOpening, setIsOpening] = useState(false);
@@ -248,7 +248,7 @@ function SettingsView({ record, name, rules, onMembers, onClose }: SettingsViewP
             role="radiogroup"
             aria-label={t("settings.chat.group_visibility_label")}
             value={visibility}
-            disabled={!group.can?.set_visibility}
+            disabled={!group.can.set_visibility}
             onValueChange={chooseVisibility}
             options={(["public", "private"] as const).map((value) => ({
               value,

@@ -30,7 +30,7 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
   const isLast = members.filter(({ kind }) => kind !== "agent").length === 1;
   const own = members.find(({ kind, id }) => kind !== "agent" && id === viewer?.user_id);
   const membership = visibility === "private" ? own?.member_id : undefined;
-  if (!membership && !group.can?.delete) return null;
+  if (!membership && !group.can.delete) return null;
   const forget = () => {
     onClose();
     workbench.leave(`group:${group.id}`, { workspaceId, page: null });
@@ -53,7 +53,7 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
           {t("settings.chat.group_leave")}
         </Button>
       )}
-      {group.can?.delete && (
+      {group.can.delete && (
         <Button variant="ghost" className="text-destructive" onClick={() => setIsAsking(true)}>
           {t("settings.chat.group_delete")}
         </Button>

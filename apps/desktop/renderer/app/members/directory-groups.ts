@@ -15,7 +15,7 @@ interface DirectoryGroups {
 }
 
 export function displayNameOf({ name, email }: Pick<MemberRecord, "name" | "email">): string {
-  return name || email || "";
+  return name || email;
 }
 
 /** Everybody, in the order of the language. */

@@ -42,7 +42,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
   const { t } = useI18n();
   const toast = useToast();
   const id = useId();
-  const saved = { name: me.name ?? "", image: me.avatar_url ?? "" };
+  const saved = { name: me.name, image: me.avatar_url ?? "" };
   const { typed, latest, type, forget } = useTyped<"name" | "image">("profile");
   const { name, image } = { ...saved, ...typed };
   const { upload, isUploading } = usePictureUpload(workspaceId);
@@ -89,7 +89,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
         />
       </Field>
       <Field label={text("email")} htmlFor={`${id}-email`} hint={text("email_hint")}>
-        <Input id={`${id}-email`} value={me.email ?? ""} readOnly />
+        <Input id={`${id}-email`} value={me.email} readOnly />
       </Field>
       <div className="flex gap-2">
         <Button type="submit" loading={pending} disabled={!isDirty || !wanted || isUploading}>

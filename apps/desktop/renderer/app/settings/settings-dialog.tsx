@@ -269,9 +269,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactElemen
   };
   switch (tab) {
     case "profile":
-      return (
-        <AccountProfileForm key={me?.account_key} me={me ?? null} workspaceId={activeWorkspaceId} />
-      );
+      return <AccountProfileForm key={me?.account_key} me={me} workspaceId={activeWorkspaceId} />;
     case "preferences":
       return (
         <div className="flex flex-col gap-6">

@@ -56,8 +56,8 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
     const inviteCode = readInvitation(code) ? code.trim() : null;
     const result = await execute({ origin: SERVICE_ORIGIN, inviteCode });
     if (!result.ok) return;
-    setAddress(result.data?.address);
-    if (result.data?.joined) onJoined?.(result.data.joined);
+    setAddress(result.data.address);
+    if (result.data.joined) onJoined?.(result.data.joined);
   };
 
   const submit = (event: FormEvent) => {

@@ -11,7 +11,7 @@ function signedOutCore(): CoreDouble {
   return new CoreDouble({
     ...workspaceAnswers(),
     "auth.getBootstrap": signedOut,
-    "auth.startBrowserSignIn": null,
+    "auth.startBrowserSignIn": {},
     "auth.setPendingInviteCode": null,
     "auth.checkInviteCode": { valid: true },
     "settings.setAppearance": null,

@@ -18,7 +18,7 @@ export function UpdateCard() {
   const { setUpdateDialogOpen } = useWorkbenchActions();
   const isQuiet =
     reminder?.version === version &&
-    reminder?.dismissedAtMs != null &&
+    reminder.dismissedAtMs != null &&
     now - reminder.dismissedAtMs < SNOOZE_MS;
   const isSeen = updateDialogOpen && version !== null && !isQuiet;
   useEffect(() => {

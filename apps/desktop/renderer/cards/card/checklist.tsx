@@ -21,7 +21,7 @@ export function UiChecklist({ node, env }: ChecklistProps) {
   const tick = async (item: string, ticked: boolean, label: string, told: ToldTick | undefined) => {
     setTimesTold((before) => ({ ...before, [item]: told?.times ?? 0 }));
     env.tick(item, ticked);
-    if (canSend && !(await env.send?.(formatTick(label, ticked)))) env.tick(item, !ticked);
+    if (canSend && !(await env.send(formatTick(label, ticked)))) env.tick(item, !ticked);
   };
 
   return (

@@ -63,7 +63,7 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   const { t } = useI18n();
   const { data: status } = useCoreQuery(["computer"], "computer.getStatus", {});
   const { data: host } = useHostStatus(workspaceId, true);
-  const isHere = status?.online === true || host?.workspace_link?.state === "linked";
+  const isHere = status?.online === true || host?.workspace_link.state === "linked";
   const { data: list } = useApiResource(
     "GET /api/app/computers",
     { workspaceId },
@@ -164,7 +164,7 @@ function MissingPermissions({ host }: { readonly host: HostStatus | undefined })
   const link = host?.workspace_link;
   const isUsed = link?.state === "linked" && link.computer_use_enabled;
   const missing = SETUP_PERMISSION_KINDS.filter(
-    (kind) => isUsed && host?.permissions?.[kind] === "denied",
+    (kind) => isUsed && host?.permissions[kind] === "denied",
   );
   const [first] = missing;
   if (!first) return null;

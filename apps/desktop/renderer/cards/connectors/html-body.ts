@@ -82,7 +82,7 @@ function withoutReferences(html: string): string {
   const list = references.map((reference) => `<i>${reference}</i>`).join("");
   const { body } = new DOMParser().parseFromString(list, "text/html");
   const letters = new Map(
-    [...body.children].map(({ textContent }, index) => [references[index], textContent ?? ""]),
+    [...body.children].map(({ textContent }, index) => [references[index], textContent]),
   );
   return html.replace(characterReference, (reference) => letters.get(reference) ?? reference);
 }
@@ -124,7 +124,7 @@ class BodyReader {
     this.#readAddresses(element, tag);
     if (isMadeUp(element)) this.hidesWords = true;
     const isShown = isSeen && !unseen.has(tag);
-    if (tag === "style") this.#readStyles(element.textContent ?? "");
+    if (tag === "style") this.#readStyles(element.textContent);
     const before = isShown ? textBefore(element, tag) : "";
     this.text += before;
     for (const attribute of element.attributes)
@@ -154,7 +154,7 @@ class BodyReader {
   #readAddresses(element: Element, tag: string): void {
     const href = element.getAttribute("href");
     if (tag === "a" && href !== null) {
-      const text = (element.textContent ?? "").slice(0, 2000).replace(/\s+/g, " ").trim();
+      const text = element.textContent.slice(0, 2000).replace(/\s+/g, " ").trim();
       const isSaid = text !== "" && text !== href.trim();
       this.#anchors.push({
         kind: "link",

@@ -177,7 +177,7 @@ export function GroupConversationPane({
         surface="group"
         billing={billing}
         members={members}
-        canMentionAll={meta?.group.can?.mention_everyone ?? false}
+        canMentionAll={meta?.group.can.mention_everyone ?? false}
       />
     </ConversationSurface>
   );
@@ -206,7 +206,7 @@ function GroupHeader({ name, meta, standaloneWindow, actions }: GroupHeaderProps
           <Avatar name={name} avatar={meta?.group.avatar} fallback="room" />
           <span className="truncate">{name}</span>
           <span className={`flex items-center gap-2 font-normal ${unlessTight}`}>
-            <ConversationKindBadge kind="group" visibility={meta?.group.visibility ?? "public"} />
+            <ConversationKindBadge kind="group" visibility={meta?.group.visibility} />
             {meta && <span className="text-muted-foreground">({meta.members.length})</span>}
           </span>
         </button>
@@ -230,7 +230,7 @@ function GroupHeader({ name, meta, standaloneWindow, actions }: GroupHeaderProps
 
 function GroupIntro({ meta: { group, members } }: { readonly meta: GroupMeta }) {
   const { t } = useI18n();
-  const visibility = group.visibility ?? "public";
+  const visibility = group.visibility;
   const empty = `settings.chat.group_empty_${visibility}` as const;
   const hasAgent = members.some(({ kind }) => kind === "agent");
   const lines: readonly PlainTextKey[] = [

@@ -52,9 +52,9 @@ export function localAgentIssue(
   };
   if (computer?.state !== "online") return { kind: "computer_offline", ...place };
   const driver = wantedDriver
-    ? computer.capabilities?.agents?.find(({ id }) => id === wantedDriver)
+    ? computer.capabilities.agents.find(({ id }) => id === wantedDriver)
     : undefined;
-  if (!driver?.models?.length) {
+  if (!driver?.models.length) {
     const driverId = wantedDriver ?? "";
     const driverName = driver?.name ?? driverId;
     const error = driver?.error || null;

@@ -153,7 +153,7 @@ export function ThreadPanel(props: ThreadPanelProps) {
           threadRootId={rootId}
           autoFocus={takesFocus}
           members={members}
-          canMentionAll={record?.group.can?.mention_everyone ?? false}
+          canMentionAll={record?.group.can.mention_everyone ?? false}
         />
       </ConversationSurface>
     </aside>

@@ -131,7 +131,7 @@ function joinItems<Item>(
   const turnedSeparators: number[] = [];
   items.forEach((item, index) => {
     const isolate = isolates?.[index];
-    if (isolate && isolates?.[index - 1] !== isolate) text += isolateStart[isolate];
+    if (isolate && isolates[index - 1] !== isolate) text += isolateStart[isolate];
     const start = text.length;
     const own = itemText(item);
     starts.push(start);
@@ -151,7 +151,7 @@ function joinItems<Item>(
         }
       }
     }
-    if (isolate && isolates?.[index + 1] !== isolate) text += isolateEnd;
+    if (isolate && isolates[index + 1] !== isolate) text += isolateEnd;
   });
   for (const at of turnedSeparators) {
     if (isNumberBefore(text, at, overrides) && isNumberAt(text, at + 1, overrides)) {

@@ -35,7 +35,7 @@ export function retainTab(
     baselineShiftPt: baselineShiftOf(segment, service),
     highlight: cssColor(segment.style?.highlight),
     background: cssColor(segment.style?.background),
-    runBorder: segment.style?.border ?? undefined,
+    runBorder: segment.style?.border,
     retainedGeometry: probeTabDecorations(segment, service),
     leaderShape: leaderShapeOf(segment, service),
   };

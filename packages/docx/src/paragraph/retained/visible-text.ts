@@ -58,7 +58,7 @@ export function acquireVisibleText(
     letterEdge: style.letterEdge,
     highlight: cssColor(style.highlight),
     background: cssColor(style.background),
-    runBorder: style.border ?? undefined,
+    runBorder: style.border,
     clusters,
     basePaintOps: textPaintOps(segment, clusters, context, combined),
     ruby: retainRuby(segment),

@@ -25,7 +25,7 @@ export function othersTold(store: Store, task: Task): string {
   const people = present.flatMap((one) => ("kind" in one && one.kind === "user" ? [one.name] : []));
   const agents = colleagues
     .filter(({ id }) => ids.has(id))
-    .map(({ callsign, tagline }) => [callsign, cutText(tagline ?? "", MOST_TAGLINE)]);
+    .map(({ callsign, tagline }) => [callsign, cutText(tagline, MOST_TAGLINE)]);
   const lines = [
     ...people.slice(0, MOST_TOLD).map((name) => `- ${name}`),
     ...agents.slice(0, MOST_TOLD).map((told) => `- ${told.filter(Boolean).join(": ")}, a teammate`),
