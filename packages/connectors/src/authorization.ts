@@ -62,7 +62,7 @@ export class Authorization implements OAuthClientProvider {
   }
 
   /** Whether whoever answers has to say who they are. */
-  get answersByName(): boolean {
+  get #answersByName(): boolean {
     const metadata: object = this.credentials.discovery?.authorizationServerMetadata ?? {};
     const fact = "authorization_response_iss_parameter_supported";
     return fact in metadata && metadata[fact] === true;
@@ -70,16 +70,16 @@ export class Authorization implements OAuthClientProvider {
 
   /**
    * A server may lead people on to the page of another service, and would get the code with which
-   * that one answers.
+   * that one answers. It may also have written its own name into the address that this one leads
+   * back to: there are two names then.
    */
-  async finish(code: string, issuer: string | undefined): Promise<Credentials> {
+  async finish(code: string, issuers: readonly string[]): Promise<Credentials> {
     const asked = this.credentials.discovery?.authorizationServerUrl ?? this.#home.href;
-    const isAsked =
-      issuer === undefined
-        ? !this.answersByName
-        : URL.parse(issuer)?.href === new URL(asked).href ||
-          URL.parse(issuer)?.host === this.#address?.host;
-    if (!isAsked) throw new ConnectorFailure("connector_server_led_on", `${issuer} answered`);
+    const isAsked = (issuer: string) =>
+      URL.parse(issuer)?.href === new URL(asked).href ||
+      URL.parse(issuer)?.host === this.#address?.host;
+    if (issuers.length === 0 ? this.#answersByName : !issuers.every(isAsked))
+      throw new ConnectorFailure("connector_server_led_on", `${issuers.join()} answered`);
     await this.#run(code);
     return this.credentials;
   }

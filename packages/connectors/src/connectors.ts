@@ -27,13 +27,7 @@ export interface ServerChoice {
 /** The account, or where the person has to agree first. */
 export type Beginning =
   | { readonly kind: "connected"; readonly account: Account }
-  | ({ readonly kind: "authorize"; readonly state: string } & SignInPlace);
-
-export interface SignInPlace {
-  readonly address: URL;
-  /** Nobody else can answer in its place. */
-  readonly answersByName: boolean;
-}
+  | { readonly kind: "authorize"; readonly address: URL; readonly state: string };
 
 interface Attempt {
   readonly choice: ServerChoice;
@@ -95,7 +89,7 @@ export class Connectors {
     const address = await authorization.begin();
     this.#forgetOldAttempts();
     this.#attempts.set(state, { choice, authorization, endsAt: Date.now() + ATTEMPT_MS });
-    return { kind: "authorize", address, state, answersByName: authorization.answersByName };
+    return { kind: "authorize", address, state };
   }
 
   /** All that the account was given, and what it lacks. */
@@ -108,7 +102,7 @@ export class Connectors {
   }
 
   /** The browser has brought this back. A state works once. */
-  async finish(state: string, code: string, issuer?: string): Promise<Account> {
+  async finish(state: string, code: string, issuers: readonly string[] = []): Promise<Account> {
     this.#forgetOldAttempts();
     const attempt = this.#attempts.get(state);
     this.#attempts.delete(state);
@@ -116,7 +110,7 @@ export class Connectors {
       throw new ConnectorFailure("connector_link_expired", "Nobody waits for this code");
     const { withServer, lookAround, NotAuthorized } = await protocol();
     const { choice, authorization } = attempt;
-    const credentials = await authorization.finish(code, issuer);
+    const credentials = await authorization.finish(code, issuers);
     try {
       const token = credentials.tokens?.access_token;
       const facts = await withServer(choice.address, token, lookAround);

@@ -1,10 +1,4 @@
-export {
-  type Account,
-  type Beginning,
-  Connectors,
-  type ServerChoice,
-  type SignInPlace,
-} from "./connectors.ts";
+export { type Account, type Beginning, Connectors, type ServerChoice } from "./connectors.ts";
 export { ConnectorFailure, type ConnectorFailureCode } from "./failure.ts";
 export { type KnownServer, knownServers } from "./known-servers.ts";
 export { readServerAddress } from "./server-address.ts";

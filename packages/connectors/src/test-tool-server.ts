@@ -99,7 +99,7 @@ export class TestToolServer {
         this.#codes.set(code, searchParams.get("code_challenge") ?? "");
         back.searchParams.set("code", code);
         back.searchParams.set("state", searchParams.get("state") ?? "");
-        if (this.saysWhoItIs) back.searchParams.set("iss", this.origin);
+        if (this.saysWhoItIs) back.searchParams.append("iss", this.origin);
         return send(302, undefined, { Location: back.href });
       }
       case "/token":

@@ -26,7 +26,6 @@ const account: Account = {
   isExpired: true,
   tools: [],
 };
-const place = { address: new URL("https://elsewhere.example/"), answersByName: false };
 const failed = { locale: "th", note: "connector_server_not_mcp", typed: address };
 const lending = { locale: "en", nonce: "n", thinking: "large", path: "/home/ada/models.json" };
 const ours = { name: "Ours", url: "https://models.example/v1", models: ["large"] };
@@ -74,7 +73,7 @@ test.each([
   ["a wrong address", modelPage({ ...lending, locale: "es", servers, note: "insecure", typed })],
   ["an unreadable file", modelPage({ ...lending, locale: "ja", servers: [], note: "unreadable" })],
   ["a lent model", modelPage({ ...lending, locale: "pt", servers, note: "lent" })],
-  ["the way to a server", leavingPage("ja", place, "n", chosen)],
+  ["the way to a server", leavingPage("ja", new URL("https://elsewhere.example/"), "n", chosen)],
 ])("%s can be read and used by everybody, in light and dark", async (_name, html) => {
   const backgrounds = new Set<string>();
   for (const isDark of [false, true]) {

@@ -148,7 +148,7 @@ export class ConnectPages {
     if (beginning.kind === "connected") return this.#done(visit, beginning.account);
     this.#leaving.set(beginning.state, visit);
     const { locale } = this.#core.preferences;
-    return { status: 200, html: leavingPage(locale, beginning, nonce, chosen) };
+    return { status: 200, html: leavingPage(locale, beginning.address, nonce, chosen) };
   }
 
   async #comeBack(answer: URLSearchParams): Promise<PageAnswer> {
@@ -162,8 +162,9 @@ export class ConnectPages {
       return this.#end("failed_title", error === "access_denied" ? "cancelled" : "failed");
     }
     try {
-      const [code = "", issuer] = [answer.get("code") ?? "", answer.get("iss") ?? undefined];
-      return this.#done(visit, await this.#core.connectors.finish(state, code, issuer));
+      const code = answer.get("code") ?? "";
+      const account = await this.#core.connectors.finish(state, code, answer.getAll("iss"));
+      return this.#done(visit, account);
     } catch (failure) {
       this.#tellRequest(visit, "failed");
       return this.#end("failed_title", noteOf(failure));

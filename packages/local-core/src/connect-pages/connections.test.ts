@@ -127,15 +127,20 @@ const byName = { authorization_response_iss_parameter_supported: true };
 test.each([
   ["says who it is", {}, true, "Another service's sign-in page"],
   ["doesn't, though its server promised so", byName, false, "Another service's sign-in page"],
+  ["says so behind a name that its server forged", byName, true, "Another service's sign-in page"],
   ["says so of itself", byName, true, "You can close this page"],
-])("a sign-in page that %s", async (_name, metadata, saysWhoItIs, end) => {
+])("a sign-in page that %s", async (name, metadata, saysWhoItIs, end) => {
   const bank = await TestToolServer.start();
   const answering = end.startsWith("Another") ? bank : server;
   Object.assign(answering, { saysWhoItIs });
   server.metadata = metadata;
   server.intercept = ({ url = "" }, response) => {
     const leadsOn = answering === bank && url.startsWith("/authorize");
-    if (leadsOn) response.writeHead(302, { Location: bank.origin + url }).end();
+    const address = new URL(url, bank.origin);
+    const back = new URL(address.searchParams.get("redirect_uri") ?? bank.origin);
+    if (name.includes("forged")) back.searchParams.set("iss", server.origin);
+    address.searchParams.set("redirect_uri", back.href);
+    if (leadsOn) response.writeHead(302, { Location: address.href }).end();
     return leadsOn;
   };
   expect(await connect()).toContain(end.replace("'", "&#39;"));
@@ -145,9 +150,9 @@ test.each([
 
 test("a server that sends people to somebody else's page doesn't do so unseen", async () => {
   const leave = async () => submit(await openPage(), { do: "connect", address: server.address });
-  expect(await leave()).toContain("Read the address of the next page");
-  server.metadata = byName;
-  expect(await leave()).toContain("<script");
+  const told = await leave();
+  expect(told).toContain("Read the address of the next page");
+  expect(told).not.toContain("<script");
   server.metadata = { authorization_endpoint: "https://203.0.113.7/authorize" };
   const leaving = await leave();
   expect(leaving).not.toContain("<script");

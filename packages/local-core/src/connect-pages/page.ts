@@ -1,6 +1,6 @@
 // Where a person connects an account, and withdraws one.
 
-import type { Account, SignInPlace } from "@orvane/connectors";
+import type { Account } from "@orvane/connectors";
 import { knownServers } from "@orvane/connectors/known-servers";
 import { translate } from "@orvane/protocol/i18n/messages";
 import { escapeHtml, page, textsOf } from "../browser-pages/layout.ts";
@@ -89,7 +89,7 @@ function accountList(locale: string, accounts: readonly Account[], chosen: Chose
  */
 export function leavingPage(
   locale: string,
-  { address, answersByName }: SignInPlace,
+  address: URL,
   nonce: string,
   { address: { href, host: server } }: Chosen,
 ): string {
@@ -97,7 +97,7 @@ export function leavingPage(
   const t = textIn(locale);
   const isKnown = knownServers.some((known) => known.address === href);
   const button = `<p><a class="button" href="${escapeHtml(address.href)}">${t("go", { host })}</a></p>`;
-  if (!isKnown && !(host === server && answersByName)) {
+  if (!isKnown) {
     const danger = host === server ? "may_lead_on" : "elsewhere";
     const warning = `<div class="note" role="alert">${t(danger, { host, server })}</div>`;
     return page(locale, translate(connectTexts, locale, "go", { host }), warning + button);
