@@ -23,6 +23,7 @@ const isForAll: Readonly<Record<PlainTopic, boolean>> = {
   computer: false,
   navigation: false,
   typed: false,
+  drafts: false,
   resync: true,
   connectors: true,
   badge: false,
@@ -84,6 +85,8 @@ export class Caller {
 
   /** Others are told over a line that all of their news share. */
   #shows(topic: CoreTopic, kind: CoreNews["kind"]): boolean {
+    // Other computers have words of their own, and ask for these.
+    if (topic === "drafts") return false;
     if (topic.startsWith("list:")) return this.#lists.has(topic);
     const isOfMessages = kind === "conversation_changed" || kind === "preview_snapshot";
     return !isOfMessages || this.open.holds(topic.slice("conv:".length));

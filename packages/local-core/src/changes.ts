@@ -9,6 +9,7 @@ import {
   coreNews,
   type PayloadOf,
 } from "@orvane/protocol/core-events";
+import type { KeptDraft } from "@orvane/protocol/records/drafts";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import type { Hearers } from "./audience.ts";
 import { avatarFrom } from "./conversation/messages.ts";
@@ -84,8 +85,10 @@ export class Changes {
   }
 
   /** The draft or the files in somebody's composer have changed. */
-  composer(personId: string, convStreamId: string): void {
+  composer(personId: string, kept: KeptDraft): void {
+    const { convStreamId } = kept;
     this.tellPerson(personId, `conv:${convStreamId}`, "draft_changed", { convStreamId });
+    this.tellAlso(new Set([personId]), "drafts", "drafts_changed", { kept });
   }
 
   /** These people have read the conversation, or can't open it or any of the workspace any more. */

@@ -133,7 +133,11 @@ export class CoreBase {
       this.shownToAll.forgetAll();
       this.#tellOfPeople(changes);
     }
-    if (changes.deletesForGood) this.#forgetInCopies();
+    if (changes.deletesForGood) {
+      this.#forgetInCopies();
+      // What was begun there went along.
+      changes.tell("drafts", "drafts_changed");
+    }
     const account = this.activeAccount;
     if (!account && this.#isAtService()) this.here.news.forget();
     else this.here.news.add(account, changes);

@@ -61,6 +61,7 @@ const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name, Opera
   "billing.get": getBilling,
   "conv.open": snapshot.open,
   "conv.getDraft": drafts.getDraft,
+  "drafts.get": drafts.getDrafts,
   "conv.topics": inbox.topics,
   "inbox.open": inbox.open,
   "search.queryLocal": queryLocal,

@@ -33,6 +33,7 @@ const queries: Readonly<Record<keyof CoreQueries, Reach>> = {
   "billing.get": "shared",
   "conv.open": "shared",
   "conv.getDraft": "shared",
+  "drafts.get": "here",
   "conv.topics": "shared",
   "inbox.open": "shared",
   "search.queryLocal": "shared",

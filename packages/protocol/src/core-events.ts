@@ -7,6 +7,7 @@ import type { ConversationNews } from "./conversation-news.ts";
 import type { LanguageState, NavigateToPayload } from "./core-protocol.ts";
 import type { InboxNews } from "./list-news.ts";
 import type { ComputerStatus, HostStatus } from "./records/computers.ts";
+import type { KeptDraft } from "./records/drafts.ts";
 import type { StreamingPreview } from "./records/messages.ts";
 import type { TypedText } from "./records/typed-texts.ts";
 import type { UpdateState } from "./records/updates.ts";
@@ -27,6 +28,7 @@ export type PlainTopic =
   | "computer"
   | "navigation"
   | "typed"
+  | "drafts"
   | "resync"
   | "connectors"
   /** The shell alone shows these, outside its windows. */
@@ -98,6 +100,8 @@ export interface CoreEvents {
   readonly draft_changed: InConversation;
   readonly outbox_changed: Nothing;
   readonly typed_changed: TypedText;
+  /** Where it names none, several may have gone. */
+  readonly drafts_changed: { readonly kept?: KeptDraft };
 
   readonly inbox_changed: Nothing | InboxNews;
   readonly topics_changed: Nothing;

@@ -12,8 +12,10 @@ import type { ConversationSnapshot } from "./records/conversation.ts";
 import type {
   ComposerMention,
   DraftData,
+  KeptDraft,
   ReplyTarget,
   StagedAttachment,
+  StoredDraft,
   UploadSource,
 } from "./records/drafts.ts";
 import type { InboxSnapshot, SearchHit, TopicSession } from "./records/inbox.ts";
@@ -69,6 +71,8 @@ export type CoreQueries = Operations<{
   "billing.get": { params: InWorkspace; answer: BillingStatus };
   "conv.open": { params: InConversation; answer: ConversationSnapshot };
   "conv.getDraft": { params: InConversation; answer: DraftData };
+  /** All that the account is writing, wherever that is. */
+  "drafts.get": { params: { readonly accountKey: string }; answer: readonly KeptDraft[] };
   "conv.topics": {
     params: InWorkspace & { readonly agentId?: string; readonly cursor?: string };
     answer: { readonly sessions: readonly TopicSession[]; readonly next_cursor: string | null };
@@ -102,7 +106,20 @@ interface StagedFile extends InConversation {
   readonly localId: string;
 }
 
-interface OutgoingMessage extends InConversation {
+/** How words that are saved, or leave with a message, go on from others. */
+export interface GoingOn {
+  /** The version that its writer has seen there and gone on from. Later words of others stay. */
+  readonly replaces?: string;
+  /** What another computer, or a page, calls these words. */
+  readonly version?: string;
+  /**
+   * The words of that version. Where another window has written since, only what was changed in them
+   * is changed there. Without them, the draft becomes what is said.
+   */
+  readonly from?: StoredDraft;
+}
+
+interface OutgoingMessage extends InConversation, GoingOn {
   /** A random UUID of the sender's: sent twice, the message arrives once. */
   readonly messageId?: string;
   readonly content: string;
@@ -112,23 +129,15 @@ interface OutgoingMessage extends InConversation {
   readonly threadRootId?: string | null;
   readonly hasVoiceInput?: boolean;
   readonly clearDraft?: true;
-  /** The words that go with it, as in `DraftToKeep`. */
-  readonly replaces?: string;
   /** Those that come from another computer beside the message, each by its handle. */
   readonly files?: readonly UploadSource[];
 }
 
-interface DraftToKeep extends InConversation {
+interface DraftToKeep extends InConversation, GoingOn {
   readonly text: string;
   readonly entities: readonly ComposerMention[];
   readonly quote?: string | null;
   readonly replyTo?: ReplyTarget | null;
-  /** The version that its writer has seen there and gone on from. Later words of others stay. */
-  readonly replaces?: string;
-  /** What another computer calls these words. */
-  readonly version?: string;
-  /** It was written before the draft there could be seen, and belongs behind that. */
-  readonly goesOn?: true;
 }
 
 interface SpeechStream {

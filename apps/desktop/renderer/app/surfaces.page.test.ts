@@ -36,18 +36,16 @@ test("A window begins with all that was written elsewhere until it had the keys"
   const route = encodeURIComponent("/conv/session%3Afern");
   history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
   const core = orchardCore();
-  const write = (text: string) => {
-    core.answers["conv.getDraft"] = { draft: { text, entities: [] }, staged: [] };
-  };
-  const { promise: saved, resolve: handOver } = Promise.withResolvers<void>();
-  void navigator.locks.request("draft of session:fern", () => saved);
+  const write = (text: string) =>
+    core.tellDraft("session:fern", { draft: { text, entities: [], quote: null, reply_to: null } });
   write("Dear Fern, the ap");
   remove = showApplication(core);
   await expect.element(page.getByRole("textbox")).toHaveFocus();
+  const release = core.hold("conv.saveDraft");
   await userEvent.keyboard(" ripe");
   await expect.element(page.getByRole("textbox")).toHaveValue("Dear Fern, the ap ripe");
   write("Dear Fern, the apples are");
-  handOver();
+  release();
   await expect.element(page.getByRole("textbox")).toHaveValue("Dear Fern, the apples are ripe");
 });
 

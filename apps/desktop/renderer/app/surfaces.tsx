@@ -1,6 +1,7 @@
 // What a window shows. Quick Ask is to be there at once, so it doesn't bring the workbench.
 
 import { lazy, Suspense, useEffect, useState } from "react";
+import { useDraftsRead } from "../conversation/composer/drafts.ts";
 import { usePreloadQueries } from "../data/hooks.ts";
 import { useReadLastPlace } from "../data/last-place.ts";
 import { conversationPreloadSpecs, workspacePreloadSpecs } from "../data/preload.ts";
@@ -31,6 +32,7 @@ function WorkbenchSwitch(props: SurfaceProps) {
   const readLastPlace = useReadLastPlace();
   const [conversation] = useState(() => props.initialConvStreamId ?? readLastPlace(workspaceId));
   const preload = usePreloadQueries();
+  const areDraftsRead = useDraftsRead();
   // The core answers while the workbench is made ready, which then begins with all it shows.
   useEffect(() => {
     if (workspaceId === "") return undefined;
@@ -46,9 +48,10 @@ function WorkbenchSwitch(props: SurfaceProps) {
       release();
     };
   }, [preload, surface, workspaceId, conversation]);
+  const blank = <div className="h-screen bg-background" />;
   return (
-    <Suspense fallback={<div className="h-screen bg-background" />}>
-      <WorkbenchSurface {...props} initialConvStreamId={conversation} />
+    <Suspense fallback={blank}>
+      {areDraftsRead ? <WorkbenchSurface {...props} initialConvStreamId={conversation} /> : blank}
     </Suspense>
   );
 }

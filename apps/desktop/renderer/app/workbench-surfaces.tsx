@@ -47,7 +47,7 @@ export default function WorkbenchSurface({
   useEffect(catchStrayKeys, []);
   const writer = useWriterTransport();
   // Another account may have taken the page without a word.
-  useEffect(() => () => void unsavedOf(writer).leave(), [writer]);
+  useEffect(() => () => void unsavedOf(writer).save(), [writer]);
   return (
     <WorkbenchStoreProvider
       initialWorkspaceId={initialWorkspaceId}

@@ -58,7 +58,7 @@ interface Controller {
 }
 
 /** The query behind a question, held for as long as the component asks. */
-function useLiveQuery<T>(
+export function useLiveQuery<T>(
   topics: readonly CoreTopic[],
   name: QueryName,
   params: object,

@@ -60,11 +60,6 @@ const patchedBy: { readonly [Name in QueryName]?: AnswerTo<Name> } = {
   "system.getUpdateState": "update_state_changed",
 };
 
-/** These queries heed only one kind of their topic's events. */
-const refetchedBy: { readonly [Name in QueryName]?: CoreEventKind } = {
-  "conv.getDraft": "draft_changed",
-};
-
 export function defaultEventDecision(
   name: QueryName,
   data: unknown,
@@ -74,7 +69,6 @@ export function defaultEventDecision(
   if (kind === "host_status_changed" && !isAboutSameWorkspace(data as HostStatus, payload))
     return { kind: "ignore" };
   if (patchedBy[name] === kind) return { kind: "patch", data: payload };
-  if (name in refetchedBy) return { kind: refetchedBy[name] === kind ? "refetch" : "ignore" };
   if (name === "conv.open") {
     const snapshot = data as PageQueries["conv.open"]["answer"];
     const isOf = ({ convStreamId }: CoreEvents["draft_changed"]) =>

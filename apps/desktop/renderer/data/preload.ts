@@ -26,12 +26,9 @@ export function conversationPreloadSpecs(
   workspaceId: string,
   asked: ConvStreamId,
 ): QueryPreloadSpec[] {
-  return [...new Set([containingConversation(asked), asked])].flatMap((convStreamId) => {
+  return [...new Set([containingConversation(asked), asked])].map((convStreamId) => {
     const params = { workspaceId, convStreamId };
     const topics = [`conv:${convStreamId}`] as const;
-    return [
-      { name: "conv.open", params, topics, ready: isShowable },
-      { name: "conv.getDraft", params, topics },
-    ];
+    return { name: "conv.open", params, topics, ready: isShowable };
   });
 }

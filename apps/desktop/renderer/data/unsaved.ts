@@ -23,28 +23,12 @@ interface Entry {
 
 export class Unsaved {
   readonly #entries = new Map<string, Entry>();
-  readonly #givers = new Set<() => void>();
 
   constructor() {
-    addEventListener("pagehide", () => void this.leave());
+    addEventListener("pagehide", () => void this.save());
   }
 
-  /**
-   * Some hold words that are to be kept here when the page or the account is left. They
-   * give them when they are asked.
-   */
-  beforeLeaving(give: () => void): () => void {
-    this.#givers.add(give);
-    return () => void this.#givers.delete(give);
-  }
-
-  /** Under another account, what isn't saved would be lost, or that one's. */
-  async leave(): Promise<void> {
-    for (const give of this.#givers) give();
-    await this.save();
-  }
-
-  /** Whatever can be saved is saved, and all goes on. */
+  /** Before the page or the account is left: under another one, the rest would be lost, or that one's. */
   async save(): Promise<void> {
     await Promise.all([...this.#entries.keys()].map((place) => this.flush(place)));
   }
@@ -101,12 +85,9 @@ export class Unsaved {
 
 export const unsavedOf = onePerTransport(() => new Unsaved());
 
-export function useUnsaved() {
+/** Gives what has to be awaited before another account takes the place of this one. */
+export function useSaveAll(): () => Promise<unknown> {
   const forms = unsavedOf(useCoreTransport());
   const messages = unsavedOf(useWriterTransport());
-  return {
-    save: () => Promise.all([forms.save(), messages.save()]),
-    /** This has to be awaited before another account takes the place of this one. */
-    leave: () => Promise.all([forms.leave(), messages.leave()]),
-  };
+  return () => Promise.all([forms.save(), messages.save()]);
 }

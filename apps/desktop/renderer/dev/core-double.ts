@@ -1,13 +1,17 @@
 // A core for tests of pages: it answers from a script, and tells what was asked.
 
 import type { DesktopBridge, DomainEventListener } from "@orvane/protocol/bridge";
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type {
   CoreEventKind,
   CoreEvents,
   CoreTopic,
   DomainEvent,
 } from "@orvane/protocol/core-events";
+import type { PageCommands } from "@orvane/protocol/core-operations";
 import { type CoreResult, coreFailure, TOPIC_LIMIT } from "@orvane/protocol/core-protocol";
+import { emptyDraft, joinedDraft } from "@orvane/protocol/joined-draft";
+import type { KeptDraft, StoredDraft } from "@orvane/protocol/records/drafts";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { ReadRouteName, RouteAnswer } from "@orvane/protocol/web-routes";
 
@@ -70,12 +74,16 @@ export class CoreDouble {
   readonly calls: Call[] = [];
   readonly subscriptions = new Set<Subscription>();
   readonly #held = new Map<string, Promise<void>>();
+  /** As they were told last. */
+  readonly #drafts = new Map<ConvStreamId, KeptDraft>();
+  /** What each page has made of the words that it went on from. */
+  readonly #said = new Map<string, StoredDraft>();
 
   readonly answers: Record<string, Answer>;
 
   /** Answers by operation: data, or what makes it from the parameters. */
   constructor(answers: Record<string, Answer>) {
-    this.answers = { ...typedTexts(), ...answers };
+    this.answers = { ...typedTexts(), "drafts.get": () => [...this.#drafts.values()], ...answers };
   }
 
   called(name: string): readonly Call["params"][] {
@@ -107,6 +115,30 @@ export class CoreDouble {
       if (topics.includes(topic)) listener(event);
   }
 
+  /** A draft or the files beside it have changed: another window may have written. */
+  tellDraft(convStreamId: ConvStreamId, change: Partial<Omit<KeptDraft, "convStreamId">>): void {
+    const known = this.#drafts.get(convStreamId);
+    const kept = { convStreamId, draft: null, staged: [], ...known, ...change };
+    this.#drafts.set(convStreamId, kept);
+    this.emit("drafts", "drafts_changed", { kept });
+  }
+
+  /** As a core does, it tells all windows before it answers the one that has written. */
+  #tellWritten(name: string, params: Call["params"]): void {
+    if (name !== "conv.saveDraft" && !params.clearDraft) return;
+    const saved = params as object as PageCommands["conv.saveDraft"]["params"];
+    const { convStreamId, text, entities, quote = null, replyTo: reply_to = null } = saved;
+    const { version = "" } = saved;
+    const page = `${convStreamId} ${version.split(" ", 2)}`;
+    const from = this.#said.get(page) ?? saved.from;
+    const said = params.clearDraft ? emptyDraft : { text, entities, quote, reply_to };
+    const there = this.#drafts.get(convStreamId)?.draft;
+    const draft = there && !there.isElsewhere && from ? joinedDraft(there, from, said) : said;
+    this.#said.set(page, said);
+    const isEmpty = draft.text === "" && draft.quote === null && draft.reply_to === null;
+    this.tellDraft(convStreamId, { draft: isEmpty ? null : { ...draft, version } });
+  }
+
   #goOn(): void {
     this.rev += 1;
     latestRev = Math.max(latestRev, this.rev);
@@ -116,6 +148,8 @@ export class CoreDouble {
     // What was read before is older.
     this.#goOn();
     const result = await this.#answer(...asked);
+    const [name, params] = asked;
+    if (result.ok) this.#tellWritten(name, params as Call["params"]);
     // What it has changed is told by then.
     return result.ok ? { ...result, rev: this.rev } : result;
   }

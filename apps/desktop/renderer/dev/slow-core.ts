@@ -1,7 +1,7 @@
 // A core for tests that keeps drafts, files and messages of one conversation, and takes
 // its time with every answer.
 
-import type { DraftData, StagedAttachment, StoredDraft } from "@orvane/protocol/records/drafts";
+import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import type { ChatMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { CoreDouble } from "./core-double.ts";
 import { message, snapshot, workspaceAnswers } from "./workspace-answers.ts";
@@ -24,7 +24,6 @@ export class SlowCore extends CoreDouble {
   messages: readonly ChatMessage[] = [message("m1", "agent", "Hello there")];
   /** No file is there before this. */
   copying: Promise<unknown> = Promise.resolve();
-  #draft: StoredDraft | null = null;
   #staged: readonly StagedAttachment[] = [];
   /** In their order, until their files are there. */
   #outbox: readonly Sent[] = [];
@@ -37,28 +36,18 @@ export class SlowCore extends CoreDouble {
       await new Promise((resolve) => setTimeout(resolve, answerMs));
       return answer();
     };
-    const setDraft = (draft: StoredDraft | null) => {
-      this.#draft = draft;
-      this.#tell("draft_changed");
-    };
-    const isFull = ({ text, quote }: StoredDraft) => text !== "" || quote !== null;
     Object.assign(this.answers, {
       "conv.open": () => snapshot(this.messages, { outbox: this.#outbox.map(waiting) }),
-      "conv.getDraft": () => late((): DraftData => ({ draft: this.#draft, staged: this.#staged })),
-      "conv.saveDraft": ({ convStreamId, ...draft }: StoredDraft & { convStreamId: string }) =>
-        late(() => {
-          if (convStreamId === OWN) setDraft(isFull(draft) ? { ...draft, reply_to: null } : null);
-        }),
+      "conv.saveDraft": () => late(() => null),
       "conv.stageAttachment": ({ files }: { files: readonly Named[] }) =>
         late(() => this.#stage(files, uploadMs)),
-      "conv.sendMessage": (sent: Sent & { readonly clearDraft?: true }) =>
+      "conv.sendMessage": (sent: Sent) =>
         late(() => {
           this.#staged = this.#staged.filter(
             ({ local_id }) => !sent.attachmentIds.includes(local_id),
           );
           this.#outbox = [...this.#outbox, sent];
-          if (sent.clearDraft) this.#draft = null;
-          this.#tell("draft_changed");
+          this.tellDraft(OWN, { staged: this.#staged });
           this.#deliver();
           return {};
         }),
@@ -73,11 +62,7 @@ export class SlowCore extends CoreDouble {
     this.#outbox = this.#outbox.slice(ready.length);
     const nameOf = (id: string) => this.#names.get(id) ?? id;
     this.messages = [...this.messages, ...ready.map((sent) => arrived(sent, nameOf))];
-    this.#tell("outbox_changed");
-  }
-
-  #tell(kind: "draft_changed" | "outbox_changed"): void {
-    this.emit(`conv:${OWN}`, kind, { convStreamId: OWN });
+    this.emit(`conv:${OWN}`, "outbox_changed");
   }
 
   #stage(files: readonly Named[], uploadMs: number) {
@@ -87,7 +72,7 @@ export class SlowCore extends CoreDouble {
       return { local_id, attachment_id: local_id, ...file };
     });
     this.#staged = [...this.#staged, ...added];
-    this.#tell("draft_changed");
+    this.tellDraft(OWN, { staged: this.#staged });
     void this.copying.then(async () => {
       await new Promise((resolve) => setTimeout(resolve, uploadMs));
       const ids = added.map(({ local_id }) => local_id);
@@ -95,7 +80,7 @@ export class SlowCore extends CoreDouble {
       this.#staged = this.#staged.map((file) =>
         ids.includes(file.local_id) ? { ...file, status: "ready" } : file,
       );
-      this.#tell("draft_changed");
+      this.tellDraft(OWN, { staged: this.#staged });
       this.#deliver();
     });
     return added;

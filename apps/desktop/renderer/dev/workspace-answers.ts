@@ -99,22 +99,6 @@ export function snapshot(
   };
 }
 
-/** Whoever comes back to a message box has their words there, as with a real core. */
-function keptDrafts() {
-  const drafts = new Map<string, object>();
-  return {
-    "conv.getDraft": ({ convStreamId }: Record<string, string>) => ({
-      draft: drafts.get(convStreamId ?? "") ?? null,
-      staged: [],
-    }),
-    "conv.saveDraft": ({ convStreamId, replyTo, ...draft }: Record<string, string>) => {
-      if (draft.text || draft.quote || replyTo)
-        drafts.set(convStreamId ?? "", { ...draft, reply_to: replyTo });
-      else drafts.delete(convStreamId ?? "");
-    },
-  };
-}
-
 export function workspaceAnswers(
   messages: readonly ChatMessage[] = [message("m1", "agent", "Hello there")],
 ) {
@@ -130,7 +114,7 @@ export function workspaceAnswers(
     },
     "conv.open": snapshot(messages) as ChatSnapshot,
     "conv.close": null,
-    ...keptDrafts(),
+    "conv.saveDraft": null,
     "conv.sendMessage": null as unknown,
     "conv.topics": { sessions: [], next_cursor: null },
     "agents.get": { agents: [] },

@@ -1,3 +1,4 @@
+import { emptyDraft } from "@orvane/protocol/joined-draft";
 import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type {
   ChatSnapshot,
@@ -5,7 +6,7 @@ import type {
   GroupSnapshot,
   SessionMeta,
 } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { ComposerMention, DraftData, StoredDraft } from "@orvane/protocol/records/drafts";
 import type {
   GroupInboxRow,
   InboxSnapshot,
@@ -394,17 +395,33 @@ test("at one computer, a draft is what was written last, whatever its pages reme
   expect(await kept()).toBeUndefined();
 });
 
-test("what was written before the draft could be seen goes behind it", async () => {
+test("two windows write in one draft, each in the words that it knew, and no letter is lost", async () => {
   const place = { workspaceId, convStreamId: await core.session(workspaceId) };
-  const save = (text: string, more: object = {}) =>
-    core.run("conv.saveDraft", { ...place, text, entities: [], ...more });
+  const draft = (text: string, entities: readonly ComposerMention[] = []) => ({
+    ...emptyDraft,
+    text,
+    entities,
+  });
   const kept = async () => (await core.get<DraftData>("conv.getDraft", place)).draft;
-  const wren = { type: "mention", kind: "agent", id: "a1", name: "Wren", offset: 1, length: 5 };
-  await save(" @Wren", { entities: [wren], goesOn: true });
-  expect(await kept()).toMatchObject({ text: " @Wren", entities: [{ offset: 1 }] });
-  await save("Dear");
-  await save(" @Wren", { entities: [wren], goesOn: true });
-  expect(await kept()).toMatchObject({ text: "Dear @Wren", entities: [{ offset: 5 }] });
+  /** All these pages begin with an empty box, and have heard of nothing since. */
+  const save = async (version: string, written: StoredDraft) => {
+    await core.run("conv.saveDraft", { ...place, ...written, version, from: emptyDraft });
+    return (await kept())?.text;
+  };
+  const mention = { type: "mention", kind: "agent", id: "a1", name: "Wren", length: 5 } as const;
+  const toWren = (offset: number) => [{ ...mention, offset }];
+  expect(await save("a 0 1", draft("When "))).toBe("When ");
+  expect(await save("b 0 1", draft("do we, @Wren,", toWren(7)))).toBe("When do we, @Wren,");
+  expect(await kept()).toMatchObject({ entities: toWren(12) });
+  // Answers get lost, and it is said again.
+  for (const version of ["a 0 2", "a 0 2", "a 0 1"])
+    expect(await save(version, draft("When leave?"))).toBe("When do we, @Wren,leave?");
+  // A page that has heard of it sends that, and another one goes on.
+  const from = await kept();
+  const clear = { clearDraft: true, from, replaces: from?.version, version: "c 1 1" };
+  await core.send(place.workspaceId, place.convStreamId, String(from?.text), clear);
+  expect(await kept()).toBeNull();
+  expect(await save("b 0 2", draft("do we, @Wren, too"))).toBe(" too");
 });
 
 test("an agent's row leads to the topic in which somebody has begun to write", async () => {

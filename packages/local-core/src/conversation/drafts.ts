@@ -4,12 +4,14 @@
 
 import { randomUUID } from "node:crypto";
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import { emptyDraft, joinedDraft } from "@orvane/protocol/joined-draft";
 import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
-import type { StoredDraft } from "@orvane/protocol/records/drafts";
+import type { KeptDraft, StoredDraft } from "@orvane/protocol/records/drafts";
 import type { Call, Command, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { type Arguments, flag, optionalText, record, text } from "../input.ts";
-import type { ConversationRow } from "../store/rows.ts";
+import type { CoreWith } from "../core-base.ts";
+import { fail } from "../failure.ts";
+import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import type { StagedFiles } from "./staged-files.ts";
@@ -33,12 +35,16 @@ export interface WrittenDraft {
   readonly draft: StoredDraft | null;
   /** The words of another computer that these went on from. */
   readonly replaces: string | null;
-  /** It was written before what is there could be seen, and belongs behind that. */
-  readonly goesOn?: boolean;
+  /** The words that these went on from. Without them, the draft becomes what is said. */
+  readonly from?: StoredDraft | undefined;
   readonly isTold?: boolean;
 }
 
-export const getDraft: Query<"conv.getDraft", { staged: StagedFiles }> = (call, args) => {
+interface Needs {
+  readonly staged: StagedFiles;
+}
+
+export const getDraft: Query<"conv.getDraft", Needs> = (call, args) => {
   const { core, store, account, caller } = call;
   const streamId = text(args, "convStreamId");
   findPlace(store, text(args, "workspaceId"), streamId, account.id);
@@ -50,6 +56,39 @@ export const getDraft: Query<"conv.getDraft", { staged: StagedFiles }> = (call, 
     staged: core.staged.beside(account.id, streamId),
   };
 };
+
+export const getDrafts: Query<"drafts.get", Needs> = (call, { accountKey }) => {
+  const { core, store, account } = call;
+  return keptDrafts(store, core.staged, account.id, accountKey);
+};
+
+export function keptDrafts(
+  store: Store,
+  staged: StagedFiles,
+  accountKey: string,
+  asked: unknown,
+): readonly KeptDraft[] {
+  // Another account may have taken the place of the one whose page asks.
+  if (asked !== accountKey) fail("auth", "account_changed", "That account has left");
+  const begun = store.values<string>(
+    `SELECT stream_id FROM drafts WHERE account_key = @accountKey AND draft <> '${EMPTIED}'
+     UNION SELECT stream_id FROM staged_files
+       WHERE account_key = @accountKey AND message_id IS NULL`,
+    { accountKey },
+  );
+  return begun.map((streamId) => keptDraft(store, staged, accountKey, streamId));
+}
+
+export const keptDraft = (
+  store: Store,
+  staged: StagedFiles,
+  accountKey: string,
+  convStreamId: string,
+): KeptDraft => ({
+  convStreamId,
+  draft: latestDraft(store, accountKey, convStreamId),
+  staged: staged.beside(accountKey, convStreamId),
+});
 
 /** One's own words come before all others. */
 export function latestDraft(
@@ -83,12 +122,13 @@ const emptiedVersion = (store: Store, accountKey: string, streamId: string, comp
     computer,
   ) ?? null;
 
-export const saveDraft: Command<"conv.saveDraft"> = (call, args, changes) => {
+export const saveDraft: Command<"conv.saveDraft", Needs> = (call, args, changes) => {
   const { store, account } = call;
   const workspaceId = text(args, "workspaceId");
   const place = findPlace(store, workspaceId, text(args, "convStreamId"), account.id);
-  if (keepDraft(call, place, args))
-    tellDraft(store, account.id, place.conversation, place.streamId, changes);
+  const isBegun = () => latestDraft(store, account.id, place.streamId) !== null;
+  const wasBegun = isBegun();
+  if (keepDraft(call, place, args)) tellDraft(call, place, changes, wasBegun !== isBegun());
 };
 
 /** Answers whether anything has changed. */
@@ -103,19 +143,18 @@ export function keepDraft(
 
 /** What a page wants to be saved. */
 export function writtenIn(args: Arguments): Omit<WrittenDraft, "computer"> {
-  const { replyTo, entities } = args;
+  const { replyTo, entities, from } = args;
   const draft: StoredDraft = {
     text: text(args, "text"),
     entities: (Array.isArray(entities) ? entities : []) as StoredDraft["entities"],
     quote: optionalText(args, "quote"),
     reply_to: "message_id" in record(replyTo) ? (replyTo as StoredDraft["reply_to"]) : null,
   };
-  const isEmpty = draft.text === "" && draft.quote === null && draft.reply_to === null;
   return {
-    draft: isEmpty ? null : draft,
+    draft: isNothing(draft) ? null : draft,
     version: optionalText(args, "version") ?? randomUUID(),
     replaces: optionalText(args, "replaces"),
-    goesOn: flag(args, "goesOn") === true,
+    from: from as StoredDraft | undefined,
   };
 }
 
@@ -137,33 +176,62 @@ export const dropWords = (
     computer,
   );
 
-function behind(before: StoredDraft, written: StoredDraft): StoredDraft {
-  const { length } = before.text;
-  const entities = written.entities.map((one) => ({ ...one, offset: one.offset + length }));
-  return {
-    text: before.text + written.text,
-    entities: [...before.entities, ...entities],
-    quote: before.quote ?? written.quote,
-    reply_to: before.reply_to ?? written.reply_to,
-  };
+const isNothing = ({ text: words, quote, reply_to }: StoredDraft) =>
+  words === "" && quote === null && reply_to === null;
+
+interface Saved {
+  readonly version: string;
+  readonly draft: string;
+}
+
+/**
+ * A page has a name, and numbers the words of others that it goes on from, and what it makes of them:
+ * that includes all that it made before.
+ */
+function pageOf(version: string | undefined) {
+  const [page = "", base, number] = version?.split(" ") ?? [];
+  return number === undefined ? undefined : { page, base, number: Number(number) };
+}
+
+const JOINED = "joined";
+const readDraft = (draft: string) => (JSON.parse(draft) as StoredDraft | null) ?? emptyDraft;
+
+/**
+ * Another window may have written since, or sent those words. Then only what is new in this page's
+ * words is changed in what is there.
+ */
+function joinedWith(own: Saved, { draft, from, version }: WrittenDraft, said?: Saved) {
+  const isOnSameWords = said && pageOf(said.version)?.base === pageOf(version)?.base;
+  const before = isOnSameWords ? readDraft(said.draft) : from;
+  const joined = joinedDraft(readDraft(own.draft), before ?? emptyDraft, draft ?? emptyDraft);
+  return isNothing(joined) ? null : joined;
 }
 
 /** Answers whether anything has changed. */
 export function writeDraft(store: Store, place: WritingPlace, written: WrittenDraft): boolean {
   const { accountKey, workspaceId, streamId } = place;
-  const { computer, version, goesOn = false, isTold = true } = written;
-  const there = goesOn ? latestDraft(store, accountKey, streamId, { own: computer }) : null;
-  const draft = there && written.draft ? behind(there, written.draft) : written.draft;
-  const replaces = there?.version ?? written.replaces;
-  const words = draft ? draftText(draft) : EMPTIED;
-  const replaced = dropWords(store, accountKey, streamId, replaces, computer);
-  const before = store.value<string>(
-    "SELECT draft FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
+  const { computer, version, replaces, from, isTold = true } = written;
+  const own = store.get<Saved>(
+    "SELECT * FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
     accountKey,
     streamId,
     computer,
   );
-  if (before === undefined && !draft && replaced === 0 && isTold) return false;
+  const writer = from && pageOf(version);
+  const isOwnLast = writer !== undefined && pageOf(own?.version)?.page === writer.page;
+  const said = writer && (isOwnLast ? own : saidBy(store, place, writer.page));
+  // Whoever got no answer says it again.
+  if (writer && (pageOf(said?.version)?.number ?? 0) >= writer.number) return false;
+  const replaced = dropWords(store, accountKey, streamId, replaces, computer);
+  const isBesideOthers =
+    own !== undefined &&
+    from !== undefined &&
+    !isOwnLast &&
+    own.version !== replaces &&
+    !(own.draft === EMPTIED && from.isElsewhere);
+  const draft = isBesideOthers ? joinedWith(own, written, said) : written.draft;
+  const words = draft ? draftText(draft) : EMPTIED;
+  if (own === undefined && !draft && replaced === 0 && isTold) return false;
   store.run(
     `INSERT INTO drafts VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET version = excluded.version, draft = excluded.draft,
@@ -174,26 +242,49 @@ export function writeDraft(store: Store, place: WritingPlace, written: WrittenDr
     containingConversation(streamId),
     streamId,
     computer,
-    version,
+    isBesideOthers ? `${JOINED} ${version}` : version,
     words,
     Date.now(),
     replaced > 0 ? replaces : null,
     Number(isTold),
   );
-  return replaced > 0 || (before ?? EMPTIED) !== words;
+  if (writer) noteSaid(store, place, writer.page, written);
+  return replaced > 0 || (own?.draft ?? EMPTIED) !== words;
 }
+
+const saidBy = (store: Store, { accountKey, streamId }: WritingPlace, page: string) =>
+  store.get<Saved>(
+    "SELECT * FROM said_drafts WHERE account_key = ? AND stream_id = ? AND page = ?",
+    accountKey,
+    streamId,
+    page,
+  );
+
+const noteSaid = (
+  store: Store,
+  { accountKey, streamId }: WritingPlace,
+  page: string,
+  { version, draft }: WrittenDraft,
+) =>
+  store.run(
+    "INSERT OR REPLACE INTO said_drafts VALUES (?, ?, ?, ?, ?)",
+    accountKey,
+    streamId,
+    page,
+    version,
+    JSON.stringify(draft),
+  );
 
 /** The composer has it, and the inbox the beginning of its text. */
 export function tellDraft(
-  store: Store,
-  accountId: string,
-  { kind, last_seq, workspace_id }: ConversationRow,
-  streamId: string,
+  { core, store, account: { id: accountId } }: Call<Needs>,
+  { conversation: { kind, last_seq, workspace_id }, streamId }: ConversationPlace,
   changes: Changes,
+  isBegunOrGone = true,
 ): void {
-  changes.composer(accountId, streamId);
+  tellComposer(core, accountId, streamId, changes);
   // Where nobody has written yet, the draft alone is why the conversation is listed.
-  if (kind !== "group" && last_seq === 0) {
+  if (kind !== "group" && last_seq === 0 && isBegunOrGone) {
     changes.ownInbox(accountId, workspace_id, kind);
     return;
   }
@@ -201,6 +292,14 @@ export function tellDraft(
   const draft = { convStreamId: streamId, preview };
   changes.tellAlso(new Set([accountId]), `inbox:${workspace_id}`, "inbox_changed", { draft });
 }
+
+/** The draft or the files beside it have changed. */
+export const tellComposer = (
+  { store, staged }: CoreWith<Needs>,
+  accountId: string,
+  streamId: string,
+  changes: Changes,
+) => changes.composer(accountId, keptDraft(store, staged, accountId, streamId));
 
 /** Reads the draft of one place, or those of all where somebody has begun to write. */
 export function draftPreviews(

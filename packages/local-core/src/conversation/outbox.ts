@@ -14,6 +14,7 @@ import type { Store } from "../store/store.ts";
 import type { Answering } from "../teammates/answering.ts";
 import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
+import { tellComposer } from "./drafts.ts";
 import { previewsOf, type StagedFile, type StagedFiles, whyUnreadable } from "./staged-files.ts";
 
 export interface Sending {
@@ -98,7 +99,7 @@ const refuse = (store: Store, localId: string, error: CoreError) =>
 /** A file has been copied, or can't be. A message may have waited for it. */
 export function fileCame(core: CoreWith<Sending>, file: StagedFile): void {
   const { account_key: accountId, stream_id: streamId, workspace_id: workspaceId } = file;
-  core.change((changes) => changes.composer(accountId, streamId));
+  core.change((changes) => tellComposer(core, accountId, streamId, changes));
   if (file.message_id === null) return;
   deliverAll(core, accountId, workspaceId, streamId);
 }

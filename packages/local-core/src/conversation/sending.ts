@@ -47,7 +47,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage", Sending> = async (c
       post(call, place, message, refusal);
       if (flag(args, "clearDraft") === true)
         keepDraft(call, place, { ...args, text: "", entities: [], quote: null, replyTo: null });
-      tellDraft(store, account.id, place.conversation, place.streamId, changes);
+      tellDraft(call, place, changes);
       if (!refusal) while (deliverNext(core, account.id, place, changes, id));
       if (isPosted(store, id))
         changes.outbox(account.id, place.streamId, place.conversation.workspace_id);

@@ -4,6 +4,7 @@ import type { Call, Command, LastingCommand } from "../call.ts";
 import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
 import { findPlace } from "./access.ts";
+import { tellComposer } from "./drafts.ts";
 import type { StagedFiles } from "./staged-files.ts";
 
 interface InConversation {
@@ -26,7 +27,7 @@ export const stage: LastingCommand<"conv.stageAttachment", Needs> = async (call,
   const { core, account } = call;
   const place = placeOf(call, args);
   const staged = core.staged.add(place, args.files);
-  core.change((changes) => changes.composer(account.id, place.streamId));
+  core.change((changes) => tellComposer(core, account.id, place.streamId, changes));
   return staged;
 };
 
@@ -36,7 +37,7 @@ export const retryStaged: LastingCommand<"conv.retryStagedAttachment", Needs> = 
 ) => {
   const { accountKey, streamId } = placeOf(call, args);
   const tried = call.core.staged.retry(accountKey, text(args, "localId"));
-  call.core.change((changes) => changes.composer(accountKey, streamId));
+  call.core.change((changes) => tellComposer(call.core, accountKey, streamId, changes));
   await tried;
   return {};
 };
@@ -48,5 +49,5 @@ export const cancelStaged: Command<"conv.cancelStagedAttachment", Needs> = (
 ) => {
   const { accountKey, streamId } = placeOf(call, args);
   if (!call.core.staged.takeOut(accountKey, text(args, "localId"))) notFound("The file");
-  changes.composer(accountKey, streamId);
+  tellComposer(call.core, accountKey, streamId, changes);
 };

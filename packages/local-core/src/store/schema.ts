@@ -908,3 +908,15 @@ export const schemaSteps: readonly string[] = [
     WHERE status = 'pending' AND created_at <= (unixepoch() - 7 * 86400) * 1000;
   `,
 ];
+
+/**
+ * What each page has said last of a draft: two of them may write in one message box. No page outlives
+ * the run that it knows.
+ */
+export const ofThisRun = `
+  PRAGMA temp_store = MEMORY;
+  CREATE TEMP TABLE said_drafts (
+    account_key TEXT NOT NULL, stream_id TEXT NOT NULL, page TEXT NOT NULL, version TEXT NOT NULL,
+    draft TEXT NOT NULL, PRIMARY KEY (account_key, stream_id, page)
+  );
+`;

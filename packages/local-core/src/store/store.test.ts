@@ -12,7 +12,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { schemaSteps } from "./schema.ts";
+import { ofThisRun, schemaSteps } from "./schema.ts";
 import { type Schema, Store } from "./store.ts";
 
 let folder: string;
@@ -155,7 +155,7 @@ test("the store's former form is kept for a week, also by a service that isn't s
 
 test("the store understands every question that the core asks it", () => {
   const database = new Database(":memory:");
-  for (const step of schemaSteps) database.exec(step);
+  for (const step of [...schemaSteps, ofThisRun]) database.exec(step);
   const source = new URL("..", import.meta.url);
   // What teammates answer may hold examples, and what services answered has a store of its own.
   const others = /^store\/|\.test\.|test-|answers/;

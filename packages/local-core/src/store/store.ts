@@ -21,7 +21,7 @@ import { mend } from "./mend.ts";
 import { DAMAGED_ONE, dropCopies, dropLapsedCopies, dropLapsedDaily } from "./older-copies.ts";
 import { salvage } from "./salvage/salvage.ts";
 import { readSpare, writeSpare } from "./salvage/spare.ts";
-import { schemaSteps } from "./schema.ts";
+import { ofThisRun, schemaSteps } from "./schema.ts";
 import { CHANGING, DAMAGED, STORE } from "./store-files.ts";
 
 export type Bound = string | number | null | Readonly<Record<string, string | number | null>>;
@@ -45,6 +45,7 @@ export class Store {
 
   private constructor(database: Database.Database, lock: FileLock, wasCutOff: boolean) {
     this.#database = database;
+    database.exec(ofThisRun);
     this.#lock = lock;
     this.wasCutOff = wasCutOff;
     this.#stopDaily = dropLapsedDaily(database.name);

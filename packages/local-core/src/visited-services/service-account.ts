@@ -93,6 +93,7 @@ const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
   draft_changed: true,
   outbox_changed: true,
   typed_changed: false,
+  drafts_changed: false,
   inbox_changed: true,
   topics_changed: true,
   members_changed: true,
@@ -317,6 +318,7 @@ export class ServiceAccount {
   async query(context: Context, name: string, argsText: string): Promise<string> {
     const args = record(JSON.parse(argsText));
     if (name === "conv.getDraft") return this.#success(this.#writing.draftFor(args));
+    if (name === "drafts.get") return this.#success(this.#writing.allDrafts(args));
     const question = `${name} ${argsText}`;
     const { key } = this.row;
     const { seen } = this.#watch;
@@ -336,7 +338,10 @@ export class ServiceAccount {
         // The shell has a place of its own, which events renew.
         if (name !== "workspace.getShell" && !showsOlder(name, told))
           seen.keep(key, question, told);
-        if (name === "conv.open") this.#noteAgent(args, told);
+        if (name === "conv.open") {
+          this.#noteAgent(args, told);
+          this.#writing.follow(args);
+        }
         if (name === "inbox.open" && known) this.#askForUnlisted(args, known, told);
         if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, whole);
       } else if (isGone((JSON.parse(told) as CoreFailure).error)) this.#forgetConversation(args);

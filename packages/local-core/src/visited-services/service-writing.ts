@@ -9,9 +9,10 @@ import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { cutText } from "@orvane/protocol/cut-text";
 import { PREVIEW_LENGTH } from "@orvane/protocol/preview-text";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
-import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { DraftData, KeptDraft } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { dropTypedFor } from "../account/typed-texts.ts";
+import { keptDraft, keptDrafts } from "../conversation/drafts.ts";
 import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
 import { requireSendable } from "../conversation/written.ts";
 import { CoreFailureError, notFound } from "../failure.ts";
@@ -128,12 +129,16 @@ export class ServiceWriting {
   /** Whatever ends the application, the words are in their draft or on their way. */
   #post(args: Arguments): void {
     requireSendable(args);
-    const { clearDraft, replaces, messageId, attachmentIds: _files, ...message } = args;
+    const { attachmentIds: _files, clearDraft, replaces, version, from, ...rest } = args;
+    const { messageId, ...message } = rest;
     this.#needs.store.transaction(() => {
       const id = typeof messageId === "string" ? messageId : randomUUID();
       this.#outbox.post(message, id, texts(args, "attachmentIds"));
       const { workspaceId, convStreamId } = args;
-      if (clearDraft === true) this.#drafts.keep({ workspaceId, convStreamId, text: "", replaces });
+      if (clearDraft === true) {
+        const goesOn = { replaces, version, from };
+        this.#drafts.keep({ workspaceId, convStreamId, text: "", ...goesOn });
+      }
     });
     this.#needs.tell(`conv:${text(args, "convStreamId")}`, "outbox_changed");
     this.#tellDraft(args);
@@ -197,11 +202,23 @@ export class ServiceWriting {
   }
 
   /** People write on this computer, whatever the line is like. Other words come when they do. */
+  allDrafts({ accountKey }: Arguments): readonly KeptDraft[] {
+    return keptDrafts(this.#needs.store, this.#needs.staged, this.#accountKey, accountKey);
+  }
+
   draftFor(args: Arguments): DraftData {
-    const streamId = text(args, "convStreamId");
-    if (!this.#followed.has(streamId)) void this.lookAt(args);
-    const staged = this.#needs.staged.beside(this.#accountKey, streamId);
-    return { draft: this.#drafts.of(streamId), staged };
+    this.follow(args);
+    const { draft, staged } = this.#kept(text(args, "convStreamId"));
+    return { draft, staged };
+  }
+
+  #kept(streamId: ConvStreamId): KeptDraft {
+    return keptDraft(this.#needs.store, this.#needs.staged, this.#accountKey, streamId);
+  }
+
+  /** Whoever opens a conversation is to find there what they wrote on other computers. */
+  follow(args: Arguments): void {
+    if (!this.#followed.has(text(args, "convStreamId"))) void this.lookAt(args);
   }
 
   /** What was begun here shows in the inbox in place of what the service knows. */
@@ -213,8 +230,10 @@ export class ServiceWriting {
   /** Every window may show the same message box, and the inbox the beginning of its text. */
   #tellDraft({ workspaceId, convStreamId }: Arguments): void {
     const streamId = String(convStreamId);
+    const kept = this.#kept(streamId);
     this.#needs.tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
-    const draft = draftPreview(streamId, this.#drafts.of(streamId)?.text);
+    this.#needs.tell("drafts", "drafts_changed", { kept });
+    const draft = draftPreview(streamId, kept.draft?.text);
     this.#needs.tell(`inbox:${workspaceId}`, "inbox_changed", { draft });
   }
 
@@ -292,6 +311,7 @@ export class ServiceWriting {
     this.#drafts.dropAbout(placeId);
     staged.dropAbout(this.#accountKey, placeId);
     dropTypedFor(store, this.#accountKey, placeId);
+    this.#needs.tell("drafts", "drafts_changed");
     // It may open again, with what was written elsewhere meanwhile.
     for (const [streamId, workspaceId] of [...this.#followed])
       if (workspaceId === placeId || streamId.includes(placeId)) this.#followed.delete(streamId);

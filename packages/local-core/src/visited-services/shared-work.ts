@@ -1,13 +1,14 @@
 // What is about a workspace, and so about its service when it has one. All else is about
 // this computer, and its own core answers.
 
-import type { CoreCommands } from "@orvane/protocol/core-operations";
+import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
 import type { Arguments } from "../input.ts";
 import { sharedCommands, sharedQueries, sharedRoutes } from "../reach.ts";
 import { findRoute } from "../routes/api-request.ts";
 
 /** Services don't offer them: the account's stand-in knows how. */
-const byStandIn: ReadonlySet<string> = new Set<keyof CoreCommands>([
+const byStandIn: ReadonlySet<string> = new Set<keyof CoreCommands | keyof CoreQueries>([
+  "drafts.get",
   "conv.stageAttachment",
   "conv.retryStagedAttachment",
 ]);
@@ -20,7 +21,7 @@ const byThisComputer: ReadonlySet<string> = new Set<keyof CoreCommands>([
 
 export function isSharedQuery(name: string, args: Arguments): boolean {
   if (name === "api.request") return isSharedRoute(args, "GET");
-  return sharedQueries.has(name);
+  return sharedQueries.has(name) || byStandIn.has(name);
 }
 
 export function isSharedCommand(name: string, args: Arguments): boolean {

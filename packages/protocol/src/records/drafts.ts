@@ -1,6 +1,7 @@
 // What the composer keeps and sends. Offsets and lengths are UTF-16 units.
 
 import type { PickedFile } from "../bridge.ts";
+import type { ConvStreamId } from "../conv-stream-id.ts";
 
 export interface ComposerMention {
   readonly type: "mention";
@@ -29,6 +30,13 @@ export interface StoredDraft {
   readonly version?: string;
   /** They were written at another computer. */
   readonly isElsewhere?: true;
+}
+
+/** All that waits in one message box, with the files beside it. */
+export interface KeptDraft {
+  readonly convStreamId: ConvStreamId;
+  readonly draft: StoredDraft | null;
+  readonly staged: readonly StagedAttachment[];
 }
 
 export interface DraftData {

@@ -9,7 +9,7 @@ import { useCoreCalls, useCoreCommand, useCoreEvents, useCoreQuery } from "../..
 import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import { usePlaceAhead } from "../../data/place-ahead.ts";
 import { useModalScreen } from "../../data/screens.ts";
-import { useUnsaved } from "../../data/unsaved.ts";
+import { useSaveAll } from "../../data/unsaved.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import {
@@ -35,23 +35,22 @@ export function useAccounts() {
 
 /** Another account takes the page. What is being written is kept for this one first. */
 function useAccountChoice() {
-  const { leave } = useUnsaved();
+  const saveAll = useSaveAll();
   const { execute: choose } = useCoreCommand("auth.useAccount");
-  return (accountKey: string) => leave().then(() => choose({ accountKey }));
+  return (accountKey: string) => saveAll().then(() => choose({ accountKey }));
 }
 
 /** The question is to be drawn: it comes when signing out would lose what somebody wrote. */
 export function useSignOut(accountKey: string | undefined) {
   const { t } = useI18n();
   const core = useCoreCalls();
-  const { save, leave } = useUnsaved();
+  const saveAll = useSaveAll();
   const { execute } = useCoreCommand("auth.signOut");
   const [isAsking, setAsking] = useState(false);
   const account = accountKey ? { accountKey } : {};
-  const signOut = () => leave().then(() => execute(account));
+  const signOut = () => saveAll().then(() => execute(account));
   const ask = async () => {
-    // What waits to be sent goes on waiting: the answer may be no.
-    await save();
+    await saveAll();
     const unsent = await core.query("auth.hasUnsent", account);
     if (!unsent.ok) return;
     if (unsent.data) setAsking(true);

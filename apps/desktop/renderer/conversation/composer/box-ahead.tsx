@@ -7,8 +7,7 @@ import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { isCovered } from "../../design/focus.ts";
 import { isComposingEvent } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { draftOf, emptyContent } from "./draft-content.ts";
-import { draftKeeperOf } from "./draft-keeper.ts";
+import { draftsOf } from "./drafts.ts";
 import { composerBox } from "./frame.tsx";
 import { filesFromClipboard } from "./pasted-files.ts";
 
@@ -18,7 +17,7 @@ export const takeTypedEarly = (): string => window.orvane?.takeTypedEarly?.() ??
 export function BoxAhead() {
   const { t } = useI18n();
   const { subscribe, getJourney } = useWorkbenchActions();
-  const keeper = draftKeeperOf(useWriterTransport());
+  const drafts = draftsOf(useWriterTransport());
   const journey = useSyncExternalStore(subscribe, getJourney);
   const area = useRef<HTMLTextAreaElement>(null);
   useLayoutEffect(() => {
@@ -29,11 +28,14 @@ export function BoxAhead() {
     if (!isCovered()) box.focus();
     return () => {
       const text = [...journey.sent.map((message) => message.text), journey.typed].join("\n");
-      const written = { ...emptyContent, text };
       if (getJourney() === journey || !text) return;
-      void journey.end().then((place) => place && keeper.addTo(draftOf(place, written)));
+      void journey.end().then((place) => {
+        if (!place) return;
+        const before = drafts.read(place.convStreamId);
+        drafts.write(place, { ...before, text: before.text + text });
+      });
     };
-  }, [journey, getJourney, keeper]);
+  }, [journey, getJourney, drafts]);
   return (
     <div data-composer-surface="main" className={composerBox}>
       <textarea

@@ -78,10 +78,10 @@ test("Shift and Enter make a line, and blanks alone are never sent", async () =>
 test("A file that can't be had holds the message up by name, and keys take it out", async () => {
   const core = new CoreDouble(workspaceAnswers());
   const file = { local_id: "f1", name: "plan.txt", mime_type: "text/plain", size_bytes: 1 };
-  core.answers["conv.getDraft"] = {
+  core.tellDraft("session:s1", {
     draft: { text: "Look", entities: [], quote: "Oaks", reply_to: null },
     staged: [{ ...file, status: "failed" }],
-  };
+  });
   await open(core);
   await composer().click();
   await userEvent.keyboard("{Enter}");
@@ -142,22 +142,20 @@ test("Text typed right before leaving a conversation is kept for it", async () =
 
 test("A draft that could not be read is not replaced by an empty one", async () => {
   const core = new CoreDouble(workspaceAnswers());
-  core.answers["conv.getDraft"] = coreFailure("internal", "broken", "Broken");
+  core.answers["drafts.get"] = coreFailure("internal", "broken", "Broken");
   await open(core);
   await new Promise((resolve) => setTimeout(resolve, 400));
   expect(core.called("conv.saveDraft")).toEqual([]);
-  core.answers["conv.getDraft"] = {
-    draft: { text: "From before", entities: [], quote: null, reply_to: null },
-    staged: [],
-  };
-  core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  const draft = { text: "From before", entities: [], quote: null, reply_to: null };
+  core.answers["drafts.get"] = [{ convStreamId: "session:s1", draft, staged: [] }];
+  core.emit("drafts", "drafts_changed");
   await expect.element(composer()).toHaveValue("From before");
 });
 
 test("Who comes back to a draft goes on writing behind it", async () => {
   const core = new CoreDouble(workspaceAnswers());
   const draft = { text: "From before", entities: [], quote: null, reply_to: null };
-  core.answers["conv.getDraft"] = { draft, staged: [] };
+  core.tellDraft("session:s1", { draft });
   await open(core);
   (composer().element() as HTMLElement).focus();
   await userEvent.keyboard(" and after");
@@ -204,59 +202,22 @@ test("Who goes on writing in another window has the words there", async () => {
   await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("When do we leave?"));
 });
 
-/** Another window writes it, until the returned function is called. */
-async function writtenElsewhere(core: CoreDouble) {
-  const write = (text: string) => {
+test("A word that is being composed is whole before another window's words come in", async () => {
+  const core = await open();
+  const elsewhere = (text: string) => {
     const draft = { text, entities: [], quote: null, reply_to: null };
-    core.answers["conv.getDraft"] = { draft, staged: [] };
-    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    core.tellDraft("session:s1", { draft });
   };
-  const box = composer().element() as HTMLElement;
-  write("When ");
+  elsewhere("When ");
   await expect.element(composer()).toHaveValue("When ");
-  box.blur();
-  const { promise: saved, resolve: leave } = Promise.withResolvers<void>();
-  void navigator.locks.request("draft of session:s1", () => saved);
-  box.focus();
-  return () => {
-    write("When do we ");
-    leave();
-  };
-}
-
-test("What is written while another window has the draft goes on from its last words", async () => {
-  const core = await open();
-  const leave = await writtenElsewhere(core);
-  await userEvent.keyboard("leave?{Enter}Soon");
-  leave();
-  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Soon"));
-  expect(savedTexts(core)).not.toContain("When leave?");
-  await expect.element(composer()).toHaveValue("Soon");
-  expect(core.called("conv.sendMessage")).toMatchObject([{ content: "When do we leave?" }]);
-});
-
-test("Who presses Enter again sends what they see, and waits for no window that hangs", async () => {
-  const core = await open();
-  const leave = await writtenElsewhere(core);
-  await userEvent.keyboard("leave?{Enter}");
-  await expect.element(composer()).toHaveValue("When leave?");
-  expect(core.called("conv.sendMessage")).toEqual([]);
-  await userEvent.keyboard("{Enter}Soon");
-  await expect.element(composer()).toHaveValue("Soon");
-  leave();
-  await expect.element(composer()).toHaveValue("When do we Soon");
-  expect(core.called("conv.sendMessage")).toMatchObject([{ content: "When leave?" }]);
-});
-
-test("A word that is being composed is whole before it goes on from another window's", async () => {
-  const core = await open();
-  const leave = await writtenElsewhere(core);
+  (composer().element() as HTMLElement).focus();
   const compose = (text: string) =>
     cdp().send("Input.imeSetComposition", { text, selectionStart: 2, selectionEnd: 2 });
   await compose("にほ");
-  const asked = core.called("conv.getDraft").length;
-  leave();
-  await vi.waitFor(() => expect(core.called("conv.getDraft").length).toBeGreaterThan(asked));
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("When にほ"));
+  elsewhere("When do we にほ");
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.element(composer()).toHaveValue("When にほ");
   await compose("にほん");
   await cdp().send("Input.insertText", { text: "日本" });
   await expect.element(composer()).toHaveValue("When do we 日本");
@@ -270,10 +231,8 @@ test("Half a message from another computer comes up with the focus, and not behi
   await composer().click();
   await userEvent.keyboard("Hi{Enter}");
   await vi.waitFor(() => expect(core.called("conv.sendMessage")).toHaveLength(1));
-  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(""));
   const draft = { text: "Dear Milo", entities: [], quote: null, reply_to: null, version: "b1" };
-  core.answers["conv.getDraft"] = { draft: { ...draft, isElsewhere: true }, staged: [] };
-  core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+  core.tellDraft("session:s1", { draft: { ...draft, isElsewhere: true } });
   await new Promise((resolve) => setTimeout(resolve, 300));
   await expect.element(composer()).toHaveValue("");
   isHere.mockReturnValue(false);
@@ -297,8 +256,7 @@ test("Words change for what was done with them elsewhere, but not while somebody
     await userEvent.keyboard(words);
     written += words;
     await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe(written));
-    core.answers["conv.getDraft"] = { draft, staged: [] };
-    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    core.tellDraft("session:s1", { draft });
     await new Promise((resolve) => setTimeout(resolve, 300));
   }
   await expect.element(composer()).toHaveValue(written);
@@ -307,10 +265,10 @@ test("Words change for what was done with them elsewhere, but not while somebody
 
 test("Who goes on from another computer's words says which, and later ones stay apart", async () => {
   const core = await open();
+  const isElsewhere = true as const;
   const elsewhere = (text: string, version: string) => {
-    const draft = { text, entities: [], quote: null, reply_to: null, version, isElsewhere: true };
-    core.answers["conv.getDraft"] = { draft, staged: [] };
-    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    const draft = { text, entities: [], quote: null, reply_to: null, version, isElsewhere };
+    core.tellDraft("session:s1", { draft });
   };
   elsewhere("Dear Ben", "b1");
   await expect.element(composer()).toHaveValue("Dear Ben");
@@ -325,21 +283,22 @@ test("Who goes on from another computer's words says which, and later ones stay 
   );
 });
 
-test("A draft follows other windows until somebody types here", async () => {
+test("A draft follows other windows, and what two of them write at once is joined", async () => {
   const core = await open();
   const elsewhere = (text: string) => {
     const draft = { text, entities: [], quote: null, reply_to: null };
-    core.answers["conv.getDraft"] = { draft, staged: [] };
-    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    core.tellDraft("session:s1", { draft });
   };
   elsewhere("Typed over there");
   await expect.element(composer()).toHaveValue("Typed over there");
   const release = core.hold("conv.saveDraft");
-  await composer().fill("Typed here");
-  elsewhere("And over there");
-  await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Typed here"]));
+  await composer().click();
+  await userEvent.keyboard(" and here");
+  elsewhere("Typed over there, too");
+  await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("Typed over there and here"));
+  await expect.element(composer()).toHaveValue("Typed over there and here");
   release();
-  await expect.element(composer()).toHaveValue("Typed here");
+  await expect.element(composer()).toHaveValue("Typed over there, too and here");
 });
 
 test("Who is writing goes on where they are when words of another computer come", async () => {
@@ -355,8 +314,7 @@ test("Who is writing goes on where they are when words of another computer come"
     ["From here\nMy dear old Ben, hello", "big ", "From here\nMy dear old big Ben, hello"],
   ] as const) {
     const draft = { text, entities: [], quote: null, reply_to: null };
-    core.answers["conv.getDraft"] = { draft, staged: [] };
-    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    core.tellDraft("session:s1", { draft });
     await expect.element(composer()).toHaveValue(text);
     await userEvent.keyboard(typed);
     await expect.element(composer()).toHaveValue(all);
@@ -373,8 +331,7 @@ test("Who comes back from another computer goes on behind what they wrote there"
   await vi.waitFor(() => expect(savedTexts(core).at(-1)).toBe("D"));
   for (const text of ["De", "Dear B", "Dear Ben, we"]) {
     const draft = { text, entities: [], quote: null, reply_to: null };
-    core.answers["conv.getDraft"] = { draft, staged: [] };
-    core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" });
+    core.tellDraft("session:s1", { draft });
     await expect.element(composer()).toHaveValue(text);
   }
   await userEvent.keyboard(" meet");

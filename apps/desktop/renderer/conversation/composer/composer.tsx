@@ -1,9 +1,9 @@
-// Where the user writes. The draft lives in the core; this holds what is between two
-// saves: the text, what it answers and quotes, and the files beside it.
+// Where the user writes. It shows the draft of its conversation, and has no text of its own.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { validMentionRanges } from "@orvane/protocol/mention-ranges";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import type { ReplyTarget, StagedAttachment } from "@orvane/protocol/records/drafts";
+import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import {
   type KeyboardEvent,
   type RefObject,
@@ -28,16 +28,10 @@ import { VoiceControl } from "../voice/voice-control.tsx";
 import { useVoiceInput } from "../voice/voice-input.ts";
 import { takeTypedEarly } from "./box-ahead.tsx";
 import { QuoteStrip, ReplyHeader, useContextWords } from "./context-bar.tsx";
-import type { CoreDraft } from "./draft-keeper.ts";
 import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
 import { composerBox } from "./frame.tsx";
-import {
-  isReadFromRight,
-  mentionEdgeForArrow,
-  remapMentionRanges,
-  validMentionRanges,
-} from "./mention-edits.ts";
+import { isReadFromRight, mentionEdgeForArrow, remapMentionRanges } from "./mention-edits.ts";
 import { MentionMenu, mentionOptionId } from "./mention-menu.tsx";
 import { type ComposerSurface, isGroupLikeKind, type MentionMember } from "./mention-query.ts";
 import { useMentioning } from "./mentioning.ts";
@@ -53,9 +47,6 @@ export interface MessageComposerProps {
   readonly workspaceId: string;
   readonly convStreamId: ConvStreamId;
   readonly surface: ComposerSurface;
-  /** Undefined until it is read. What is typed meanwhile goes behind it. */
-  readonly coreDraft: CoreDraft | undefined;
-  readonly staged?: readonly StagedAttachment[] | undefined;
   readonly members?: readonly MentionMember[];
   readonly pendingReply?: ReplyTarget | null;
   readonly onConsumePendingReply?: () => void;
@@ -74,7 +65,6 @@ export interface MessageComposerProps {
 }
 
 const noMembers: readonly MentionMember[] = [];
-const noStaged: readonly StagedAttachment[] = [];
 
 function usePlaceholder({ surface, agentName, peerName = "" }: MessageComposerProps): string {
   const { t } = useI18n();
@@ -100,8 +90,6 @@ export function MessageComposer(props: MessageComposerProps) {
     workspaceId,
     convStreamId,
     surface,
-    coreDraft,
-    staged = noStaged,
     members = noMembers,
     canMentionAll = false,
     sendDisabled = false,
@@ -118,14 +106,13 @@ export function MessageComposer(props: MessageComposerProps) {
   const place = { workspaceId, convStreamId };
   const draft = useMessageDraft({
     place,
-    core: coreDraft,
     takesReplies: isGroupLike,
     onCaretMove: () => setOffersMentions(false),
   });
   const { words, quotes, replyTo } = draft;
   const { area, text, ranges } = words;
   const contextWords = useContextWords(isGroupLike ? replyTo : null, quotes);
-  const staging = useStaging(place, staged);
+  const staging = useStaging(place);
   const { files } = staging;
 
   const mentioning = useMentioning({
@@ -353,7 +340,7 @@ export function MessageComposer(props: MessageComposerProps) {
             onFocus={() => setLeft(false)}
             onBlur={() => {
               setLeft(true);
-              words.left();
+              draft.leave();
             }}
           />
           <ComposerToolbar

@@ -1,15 +1,14 @@
 // What somebody has put together for a message, as the composer works with it and as the
 // core keeps it.
 
-import { placeAfterChange } from "@orvane/protocol/changed-words";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { ComposerMention, ReplyTarget, StoredDraft } from "@orvane/protocol/records/drafts";
+import { joinedDraft } from "@orvane/protocol/joined-draft";
 import {
-  diffTextEdit,
   type MentionRanges,
   shiftMentionRanges,
   validMentionRanges,
-} from "./mention-edits.ts";
+} from "@orvane/protocol/mention-ranges";
+import type { ReplyTarget, StoredDraft } from "@orvane/protocol/records/drafts";
 import { parseQuoteDraft, type QuoteItem, serializeQuoteDraft } from "./quotes.ts";
 
 export interface DraftContent {
@@ -26,28 +25,14 @@ export interface DraftPlace {
   readonly convStreamId: ConvStreamId;
 }
 
-/** A draft on its way to the core. */
-export interface ComposerDraft extends DraftPlace {
-  readonly text: string;
-  readonly entities: readonly ComposerMention[];
-  readonly quote: string | null;
-  readonly replyTo: ReplyTarget | null;
+export function contentOf(stored: StoredDraft): DraftContent {
+  const { text, entities, quote, reply_to: replyTo } = stored;
+  const ranges = validMentionRanges(text, entities);
+  return { text, ranges, quotes: parseQuoteDraft(quote), replyTo: replyTo ?? null };
 }
 
-export function contentOf(stored: StoredDraft | null | undefined): DraftContent {
-  const text = stored?.text ?? "";
-  return {
-    text,
-    ranges: validMentionRanges(text, stored?.entities ?? []),
-    quotes: parseQuoteDraft(stored?.quote),
-    replyTo: stored?.reply_to ?? null,
-  };
-}
-
-export function draftOf({ workspaceId, convStreamId }: DraftPlace, content: DraftContent) {
-  const { text, ranges, quotes, replyTo } = content;
-  const quote = serializeQuoteDraft(quotes);
-  return { workspaceId, convStreamId, text, entities: ranges, quote, replyTo };
+export function storedOf({ text, ranges, quotes, replyTo }: DraftContent): StoredDraft {
+  return { text, entities: ranges, quote: serializeQuoteDraft(quotes), reply_to: replyTo };
 }
 
 /** What comes back stands before what was written since, on lines of its own. */
@@ -62,34 +47,12 @@ export function contentBefore(returned: DraftContent, written: DraftContent): Dr
   };
 }
 
-/** What was changed here in `common` is changed in what another window has made of that. */
+/** What was changed in `common` to get `written` is changed in `news`. */
 export function contentJoined(
   news: DraftContent,
   common: DraftContent,
   written: DraftContent,
 ): DraftContent {
-  const { a, b, n } = diffTextEdit(common.text, written.text);
-  const isBehind = a === common.text.length;
-  const placeOf = news.text.startsWith(common.text)
-    ? (position: number) => position
-    : placeAfterChange(common.text, news.text);
-  const from = isBehind ? news.text.length : placeOf(a);
-  const to = isBehind ? from : Math.max(from, placeOf(b));
-  const text = news.text.slice(0, from) + written.text.slice(a, a + n) + news.text.slice(to);
-  const added = written.ranges.filter((one) => one.offset + one.length > a && one.offset < a + n);
-  const isIn = ({ quotes }: DraftContent, { text, messageId }: QuoteItem) =>
-    quotes.some((one) => one.text === text && one.messageId === messageId);
-  const isSameReply = written.replyTo?.message_id === common.replyTo?.message_id;
-  return {
-    text,
-    ranges: validMentionRanges(text, [
-      ...shiftMentionRanges(news.ranges, { a: from, b: to, n }),
-      ...added.map((range) => ({ ...range, offset: range.offset - a + from })),
-    ]),
-    quotes: [
-      ...news.quotes.filter((quote) => isIn(written, quote) || !isIn(common, quote)),
-      ...written.quotes.filter((quote) => !isIn(common, quote)),
-    ],
-    replyTo: isSameReply ? news.replyTo : written.replyTo,
-  };
+  if (news === common) return written;
+  return contentOf(joinedDraft(storedOf(news), storedOf(common), storedOf(written)));
 }

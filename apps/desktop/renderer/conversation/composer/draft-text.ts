@@ -2,39 +2,59 @@
 // true all the while.
 
 import { placeAfterChange } from "@orvane/protocol/changed-words";
+import {
+  type MentionRanges,
+  shiftMentionRanges,
+  validMentionRanges,
+} from "@orvane/protocol/mention-ranges";
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
-import { type ChangeEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type ChangeEvent,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import { useLatest } from "../../data/latest.ts";
 import { keepWithText, writeInto } from "../../design/typing-undo.ts";
 import { useCaretTracking } from "./caret-tracking.ts";
+import { contentJoined, type DraftContent, type DraftPlace } from "./draft-content.ts";
+import type { Drafts } from "./drafts.ts";
 import type { Span } from "./highlight-overlay.tsx";
-import {
-  type MentionRanges,
-  mentionRangeAtCaret,
-  remapMentionRanges,
-  shiftMentionRanges,
-  snapCaretOutOfMention,
-  validMentionRanges,
-} from "./mention-edits.ts";
+import { mentionRangeAtCaret, remapMentionRanges, snapCaretOutOfMention } from "./mention-edits.ts";
 
 const deletions = {
   deleteContentBackward: "backspace",
   deleteContentForward: "delete",
 } as const;
 
-/** Whoever has typed nothing for so long may have gone on at another computer. */
-export const WRITING_MS = 5000;
-
 export type DraftText = ReturnType<typeof useDraftText>;
 
 /** `onCaretMove` hears of moves that no typing has caused. */
-export function useDraftText(
-  first: { readonly text: string; readonly ranges: MentionRanges },
-  onCaretMove: () => void,
-) {
+export function useDraftText(place: DraftPlace, drafts: Drafts, onCaretMove: () => void) {
+  const { convStreamId: id } = place;
   const area = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState(first.text);
-  const [ranges, setRanges] = useState(first.ranges);
+  /**
+   * What the field holds while an input method composes: one whose text changes under it writes its
+   * word twice. The draft goes on all the same, with what is composed.
+   */
+  const held = useRef<DraftContent>(undefined);
+  const latest = useLatest(() => held.current ?? drafts.read(id));
+  const holdPlace = useLatest(() => holdCaretFor(latest().text));
+  const { text, ranges } = useSyncExternalStore(
+    useCallback(
+      (listener) =>
+        drafts.subscribe(() => {
+          holdPlace();
+          listener();
+        }),
+      [drafts, holdPlace],
+    ),
+    latest,
+  );
+  const [, drawAgain] = useState({});
   const [caret, setCaret] = useState(text.length);
   const [composition, setComposition] = useState<Span | null>(null);
   const compositionBase = useRef<{ readonly start: number; readonly length: number }>(undefined);
@@ -42,22 +62,20 @@ export function useDraftText(
   const arriving = useRef<ComposerMention>(undefined);
   /** The mentions of the text that undo or redo is about to bring back. */
   const returning = useRef<MentionRanges>(undefined);
-  const now = useRef({ text, ranges });
-  now.current = { text, ranges };
 
   // The page begins before a text that was kept; people go on behind it.
   useLayoutEffect(() => {
     const element = area.current;
     if (!element) return;
-    const end = now.current.text.length;
+    const end = latest().text.length;
     element.setSelectionRange(end, end);
     keepWithText(element, () => {
-      const { ranges: kept } = now.current;
+      const { ranges: kept } = latest();
       return () => {
         returning.current = kept;
       };
     });
-  }, []);
+  }, [latest]);
 
   /** Where the caret goes once the text has changed under it. */
   const caretWanted = useRef<Parameters<HTMLTextAreaElement["setSelectionRange"]>>(undefined);
@@ -67,43 +85,28 @@ export function useDraftText(
     caretWanted.current = undefined;
     if (wanted) area.current?.setSelectionRange(...wanted);
   }, [text]);
-  /** The text is about to change, and not by typing. What is selected stays so, where it is then. */
-  const holdCaret = (placeAfter: (position: number) => number) => {
-    const element = area.current;
-    if (!element) return;
-    const { selectionStart, selectionEnd, selectionDirection } = element;
-    caretWanted.current = [
-      placeAfter(selectionStart),
-      placeAfter(selectionEnd),
-      selectionDirection,
-    ];
-  };
-
-  const typedAt = useRef(Number.NEGATIVE_INFINITY);
-  const isWriting = () => document.hasFocus() && performance.now() - typedAt.current < WRITING_MS;
   /**
-   * Whoever is writing goes on beside the same words when others come to stand around these, and behind
-   * their own last letter when that has gone on from `common`.
+   * The text is about to change, and maybe not by typing. Whoever is writing goes on beside the same
+   * words then, and what is selected stays so.
    */
-  const holdPlace = (next: string, common: string) => {
-    const own = now.current.text;
+  const holdCaretFor = (next: string) => {
     const element = area.current;
-    if (own === "" || next === own || document.activeElement !== element) return;
-    if (own !== common) {
-      const added = next.length - own.length;
-      holdCaret((position) => position + (position < common.length ? 0 : added));
-      return;
-    }
+    if (!element || document.activeElement !== element) return;
+    const { value: own, selectionStart, selectionEnd, selectionDirection } = element;
+    if (own === "" || next === own) return;
     const isContinued = next.startsWith(own) && next.charAt(own.length) !== "\n";
     // Whoever comes back from another window or computer goes on behind what they wrote there.
-    if ((isWriting() && !isContinued) || element?.selectionEnd !== own.length)
-      holdCaret(placeAfterChange(own, next));
+    if (selectionEnd === own.length && (isContinued || !drafts.isWriting(id))) return;
+    const placeOf = placeAfterChange(own, next);
+    caretWanted.current = [placeOf(selectionStart), placeOf(selectionEnd), selectionDirection];
   };
 
   const commit = (nextText: string, nextRanges: MentionRanges) => {
-    setText(nextText);
-    setRanges(nextRanges);
-    now.current = { text: nextText, ranges: nextRanges };
+    const before = latest();
+    const next = { ...before, text: nextText, ranges: nextRanges };
+    const draft = contentJoined(drafts.read(id), before, next);
+    if (held.current) held.current = next;
+    drafts.write(place, draft);
   };
   const focusAt = (position?: number) => {
     requestAnimationFrame(() => {
@@ -123,7 +126,7 @@ export function useDraftText(
     arriving.current = mention;
     if (writeInto(element, inserted, [start, end])) return;
     arriving.current = undefined;
-    const before = now.current;
+    const before = latest();
     const after = before.text.slice(0, start) + inserted + before.text.slice(end);
     const shifted = shiftMentionRanges(before.ranges, { a: start, b: end, n: inserted.length });
     commit(after, validMentionRanges(after, mention ? [...shifted, mention] : shifted));
@@ -131,19 +134,11 @@ export function useDraftText(
   };
 
   const isComposing = () => compositionBase.current !== undefined;
-  const awaiting = useRef<(() => void)[]>([]);
-  /** An input method whose text changes under it writes its word twice. */
-  const whenComposed = (change: () => void) => {
-    if (isComposing()) awaiting.current.push(change);
-    else change();
-  };
 
   const onChange = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
-    typedAt.current = performance.now();
     const { value, selectionEnd } = target;
     let next =
-      returning.current ??
-      remapMentionRanges(now.current.text, value, now.current.ranges, selectionEnd);
+      returning.current ?? remapMentionRanges(latest().text, value, latest().ranges, selectionEnd);
     returning.current = undefined;
     if (arriving.current) {
       next = validMentionRanges(value, [...next, arriving.current]);
@@ -164,18 +159,20 @@ export function useDraftText(
       start: selectionStart,
       length: text.length - (selectionEnd - selectionStart),
     };
+    held.current = latest();
     setComposition({ start: selectionStart, end: selectionStart });
   };
-  const onCompositionEnd = useLatest(() => {
+  const onCompositionEnd = () => {
     compositionBase.current = undefined;
     setComposition(null);
     setTimeout(() => {
       // The next word may have begun already.
-      if (!isComposing()) for (const change of awaiting.current.splice(0)) change();
+      if (isComposing()) return;
+      held.current = undefined;
+      holdPlace();
+      drawAgain({});
     });
-  });
-  // The browser doesn't tell it of a box that goes.
-  useEffect(() => onCompositionEnd, [onCompositionEnd]);
+  };
 
   useCaretTracking(area, {
     isComposing,
@@ -211,20 +208,11 @@ export function useDraftText(
     caret,
     setCaret,
     composition,
-    /** The text as it is by now, drawn or not. */
-    latest: () => now.current,
+    latest,
     commit,
     replace,
     edit,
     focusAt,
-    holdCaret,
-    holdPlace,
-    isWriting,
-    whenComposed,
     handlers: { onChange, onCompositionStart, onCompositionEnd },
-    /** Who comes back from another window may have gone on there. */
-    left: () => {
-      typedAt.current = Number.NEGATIVE_INFINITY;
-    },
   };
 }

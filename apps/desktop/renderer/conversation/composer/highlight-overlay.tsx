@@ -1,5 +1,5 @@
+import type { MentionRanges } from "@orvane/protocol/mention-ranges";
 import { mergeClassNames } from "../../design/class-names.ts";
-import type { MentionRanges } from "./mention-edits.ts";
 
 export interface Span {
   readonly start: number;

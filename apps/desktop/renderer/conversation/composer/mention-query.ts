@@ -1,9 +1,9 @@
 // Who is meant by the letters after an "@".
 
+import type { MentionRanges } from "@orvane/protocol/mention-ranges";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { foldForSearch, nameFilter } from "@orvane/protocol/search-text";
-import type { MentionRanges } from "./mention-edits.ts";
 
 export type ComposerSurface = "group" | "thread" | "direct" | "session";
 

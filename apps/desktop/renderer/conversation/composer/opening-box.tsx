@@ -1,9 +1,7 @@
 // A window takes a moment to open. What is typed until it has the focus is written into the draft of
 // its conversation, where that window finds it: this is one more message box of it, without a view.
 
-import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import { type ComponentProps, useEffect, useLayoutEffect, useState } from "react";
-import { useCoreQuery } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { type OpeningWindow, onWindowOpening } from "../../data/opening-windows.ts";
 import { isComposingEvent } from "../../design/keys.ts";
@@ -17,8 +15,6 @@ import { useStaging } from "./staging.ts";
  * writing here until then finds their words there.
  */
 const FOCUSED_WITHIN_MS = 3000;
-
-const noFiles: readonly StagedAttachment[] = [];
 
 /** The window that is opening, if any, and what ends the wait for it. */
 export function useOpeningWindow() {
@@ -35,15 +31,13 @@ interface OpeningBoxProps extends Pick<ComponentProps<"textarea">, "className" |
 export function OpeningBox({ opening, onEnd, ...props }: OpeningBoxProps) {
   const { workspaceId, convStreamId, shown } = opening;
   const place = { workspaceId, convStreamId };
-  const { data, isLoading, rev } = useCoreQuery([`conv:${convStreamId}`], "conv.getDraft", place);
   const draft = useMessageDraft({
     place,
-    core: isLoading && !data ? undefined : { draft: data?.draft, rev },
     takesReplies: true,
     onCaretMove: () => undefined,
   });
   const { area, text, handlers } = draft.words;
-  const staging = useStaging(place, data?.staged ?? noFiles);
+  const staging = useStaging(place);
   const onPaste = usePasting(staging.files, staging.stageFiles, draft.takeBack);
   const { send } = useSending({
     place,

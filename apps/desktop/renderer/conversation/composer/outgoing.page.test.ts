@@ -71,23 +71,6 @@ test.each([0, 100, 2000])(
   },
 );
 
-test("A picture behind a message that waits for another window's last words is for the next one", async () => {
-  const core = await open(new SlowCore(0));
-  const box = composer().element() as HTMLElement;
-  box.blur();
-  const { promise: saved, resolve: leave } = Promise.withResolvers<void>();
-  void navigator.locks.request("draft of session:s1", () => saved);
-  box.focus();
-  await userEvent.keyboard("Hello{Enter}");
-  paste(picture("next.png"));
-  await vi.waitFor(() => expect(attached(core)).toHaveLength(1));
-  leave();
-  await vi.waitFor(() => expect(said(core)).toEqual([["Hello"]]));
-  await expect.element(composer()).toHaveValue("");
-  await userEvent.keyboard("{Enter}");
-  await vi.waitFor(() => expect(said(core)).toEqual([["Hello"], ["next.png"]]));
-});
-
 test("A message is the core's from its Enter, whatever is written until it has the files", async () => {
   const core = await open(new SlowCore(0));
   let copied = () => undefined as unknown;
@@ -109,9 +92,8 @@ test("A message is the core's from its Enter, whatever is written until it has t
   // No draft had the words once more that had left it.
   const names = core.calls.map(({ name }) => name);
   const since = core.calls.slice(names.lastIndexOf("conv.sendMessage"));
-  expect(JSON.stringify(since.filter(({ name }) => name === "conv.saveDraft"))).not.toMatch(
-    /Two|And/,
-  );
+  const drafts = since.filter(({ name }) => name === "conv.saveDraft");
+  expect(drafts.map(({ params }) => params.text).join()).not.toMatch(/Two|And/);
   await expect.element(composer()).toHaveValue("Then");
 });
 
@@ -225,17 +207,14 @@ test("A long text that can't be attached is in the composer, before what was wri
 test("A screenshot that the core couldn't keep is sent to it again from the page", async () => {
   const core = new SlowCore(0);
   const staged = () =>
-    attached(core).map(({ localId, name, mimeType }) => {
+    attached(core).map(({ localId = "", name, mimeType }) => {
       const file = { local_id: localId, name, mime_type: mimeType, size_bytes: 1 };
-      return { ...file, status: "failed" };
+      return { ...file, status: "failed" as const };
     });
   core.answers["conv.stageAttachment"] = () => {
-    queueMicrotask(() =>
-      core.emit("conv:session:s1", "draft_changed", { convStreamId: "session:s1" }),
-    );
+    core.tellDraft("session:s1", { staged: staged() });
     return staged();
   };
-  core.answers["conv.getDraft"] = () => ({ draft: null, staged: staged() });
   core.answers["conv.retryStagedAttachment"] = coreFailure(
     "validation",
     "file_unreadable",

@@ -11,13 +11,8 @@ import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreSelection } from "../../data/hooks.ts";
 import { type CoreTransport, onePerTransport } from "../../data/transport.ts";
 import { type ChosenFiles, chosenFilesOf, type DraftFile } from "./chosen-files.ts";
-import {
-  contentBefore,
-  type DraftContent,
-  type DraftPlace,
-  emptyContent,
-} from "./draft-content.ts";
-import { type DraftKeeper, draftKeeperOf } from "./draft-keeper.ts";
+import { contentBefore, type DraftContent, type DraftPlace } from "./draft-content.ts";
+import { type Drafts, draftsOf, untilAnswered } from "./drafts.ts";
 import { composeOutgoingMessage } from "./quotes.ts";
 
 type MessageParams = PageCommands["conv.sendMessage"]["params"];
@@ -42,15 +37,14 @@ class OutgoingMessages {
   #messages: readonly Outgoing[] = [];
   #sentFiles: readonly string[] = [];
   readonly #listeners = new Set<() => void>();
-  readonly #composers = new Map<ConvStreamId, (returned: DraftContent) => void>();
   readonly #transport: CoreTransport;
   readonly #chosen: ChosenFiles;
-  readonly #keeper: DraftKeeper;
+  readonly #drafts: Drafts;
 
   constructor(transport: CoreTransport) {
     this.#transport = transport;
     this.#chosen = chosenFilesOf(transport);
-    this.#keeper = draftKeeperOf(transport);
+    this.#drafts = draftsOf(transport);
   }
 
   subscribe = (listener: () => void): (() => void) => {
@@ -61,11 +55,6 @@ class OutgoingMessages {
   getSnapshot = (): readonly Outgoing[] => this.#messages;
   /** Files that messages have taken along. The core may still list them for a moment. */
   getSentFiles = (): readonly string[] => this.#sentFiles;
-
-  /** The last composer of a conversation takes back what fails, even when it is no longer shown. */
-  attach(convStreamId: ConvStreamId, takeBack: (returned: DraftContent) => void): void {
-    this.#composers.set(convStreamId, takeBack);
-  }
 
   async send(written: WrittenMessage): Promise<void> {
     const { convStreamId } = written;
@@ -78,14 +67,10 @@ class OutgoingMessages {
     // Together, once each has its answer: one by one, the last would come to stand first.
     const own = this.#messages.filter((one) => one.convStreamId === convStreamId);
     if (own.every(({ answer }) => answer !== undefined))
-      this.#return(
-        convStreamId,
-        own.filter(({ answer }) => typeof answer === "object"),
-      );
+      this.#return(own.filter(({ answer }) => typeof answer === "object"));
   }
 
-  /** A core that dies may have the message already. The next one takes it once, by its name. */
-  async #ask(message: Outgoing): Promise<CoreResult> {
+  #ask(message: Outgoing): Promise<CoreResult> {
     const { workspaceId, convStreamId, threadRootId, hasVoiceInput, content, item } = message;
     const params: MessageParams = {
       workspaceId,
@@ -96,23 +81,23 @@ class OutgoingMessages {
       replyTo: content.replyTo,
       threadRootId,
       hasVoiceInput,
-      ...(!message.leavesDraft && {
-        clearDraft: true as const,
-        ...this.#keeper.replacedBy(convStreamId),
-      }),
     };
-    const result = await this.#transport.command("conv.sendMessage", params);
-    const isLost = !result.ok && result.error.retryable && result.error.category === "internal";
-    return isLost ? this.#transport.command("conv.sendMessage", params) : result;
+    const send = (draft: Partial<MessageParams>) =>
+      this.#transport.command("conv.sendMessage", { ...params, ...draft });
+    if (message.leavesDraft) return untilAnswered(() => send({}));
+    return this.#drafts.send(message, (goingOn) => send({ clearDraft: true, ...goingOn }));
   }
 
-  #return(convStreamId: ConvStreamId, refused: readonly Outgoing[]): void {
-    if (refused.length === 0) return;
+  #return(refused: readonly Outgoing[]): void {
+    const [first] = refused;
+    if (!first) return;
     const files = refused.flatMap((one) => one.files.map(({ local_id }) => local_id));
     this.#sentFiles = this.#sentFiles.filter((id) => !files.includes(id));
     this.#change(this.#messages.filter((one) => !refused.includes(one)));
-    this.#composers.get(convStreamId)?.(
-      refused.reduceRight((later, { content }) => contentBefore(content, later), emptyContent),
+    const since = this.#drafts.read(first.convStreamId);
+    this.#drafts.write(
+      first,
+      refused.reduceRight((later, { content }) => contentBefore(content, later), since),
     );
     for (const { answer, onFailed } of refused) if (typeof answer === "object") onFailed(answer);
   }

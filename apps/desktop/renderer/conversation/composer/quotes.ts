@@ -1,7 +1,8 @@
 // Quotes wait above the text, are kept with the draft, and leave as markdown.
 
+import type { MentionRanges } from "@orvane/protocol/mention-ranges";
 import { trimmedText } from "../trimmed-text.ts";
-import { type MentionRanges, trimmedMentionText } from "./mention-edits.ts";
+import { trimmedMentionText } from "./mention-edits.ts";
 
 export interface QuoteItem {
   readonly id: string;

@@ -2,10 +2,8 @@
 
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { ATTACHMENT_LIMIT, LONGEST_MESSAGE } from "@orvane/protocol/records/drafts";
-import { useEffect } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useTellFailure } from "../../data/failures.ts";
-import { useLatest } from "../../data/latest.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { DraftFile } from "./chosen-files.ts";
 import { type DraftContent, type DraftPlace, emptyContent } from "./draft-content.ts";
@@ -27,10 +25,8 @@ interface SendingOptions {
 export function useSending(options: SendingOptions) {
   const { place, threadRootId, draft, staging, hasVoiceInput, isHeld, onSent } = options;
   const { workspaceId, convStreamId } = place;
-  const { takeBack } = draft;
   const { t } = useI18n();
   const outgoing = outgoingOf(useWriterTransport());
-  useEffect(() => outgoing.attach(convStreamId, takeBack), [outgoing, convStreamId, takeBack]);
   const tellFailure = useTellFailure();
   const tellNotSent = (error: CoreError) =>
     tellFailure(error, {
@@ -57,22 +53,16 @@ export function useSending(options: SendingOptions) {
       onFailed: tellNotSent,
     });
   };
-  const handWhole = useLatest((content: DraftContent, chosen: readonly string[]) => {
+  const send = () => {
+    const content = draft.latest();
+    // The next key may come before the page is drawn without them.
     const sent = outgoing.getSentFiles();
-    const files = staging.files.filter(
-      ({ local_id }) => chosen.includes(local_id) && !sent.includes(local_id),
-    );
+    const files = staging.files.filter(({ local_id }) => !sent.includes(local_id));
     const failed = files.filter(({ status }) => status === "failed");
     if (failed.length > 0) staging.tellFailed(failed);
-    if (!canSend(content, files)) return false;
-    hand({ content, files, leavesDraft: draft.isUnread() });
+    if (!canSend(content, files)) return;
+    hand({ content, files, leavesDraft: false });
     onSent();
-    return true;
-  });
-  const send = () => {
-    // It may have to wait, and files that are chosen meanwhile are for the next one.
-    const chosen = staging.files.map(({ local_id }) => local_id);
-    draft.send((content) => handWhole(content, chosen));
   };
   /** It was written before this message box was there, and is no part of the draft. */
   const sendAhead = (text: string, files: readonly DraftFile[]) =>

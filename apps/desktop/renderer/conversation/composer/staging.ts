@@ -1,10 +1,6 @@
 // Takes files into the next message. The core uploads them and lists them with the draft.
 
-import {
-  ATTACHMENT_BYTES_LIMIT,
-  ATTACHMENT_LIMIT,
-  type StagedAttachment,
-} from "@orvane/protocol/records/drafts";
+import { ATTACHMENT_BYTES_LIMIT, ATTACHMENT_LIMIT } from "@orvane/protocol/records/drafts";
 import { useEffect, useMemo, useRef, useSyncExternalStore } from "react";
 import { useWriterTransport } from "../../data/core-provider.tsx";
 import { useCoreCommand } from "../../data/hooks.ts";
@@ -14,6 +10,7 @@ import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { type ChosenFile, chosenFilesOf, type DraftFile, draftFiles } from "./chosen-files.ts";
 import type { DraftPlace } from "./draft-content.ts";
+import { useFilesBeside } from "./drafts.ts";
 import { outgoingOf } from "./outgoing.ts";
 
 /**
@@ -30,10 +27,8 @@ export type StageFiles = (
 const BACK_MS = 1000;
 
 /** The files beside the draft, without those that left with a message. */
-function useDraftFiles(
-  { convStreamId }: DraftPlace,
-  staged: readonly StagedAttachment[],
-): readonly DraftFile[] {
+function useDraftFiles({ convStreamId }: DraftPlace): readonly DraftFile[] {
+  const staged = useFilesBeside(convStreamId);
   const transport = useWriterTransport();
   const chosenFiles = chosenFilesOf(transport);
   const outgoing = outgoingOf(transport);
@@ -47,11 +42,11 @@ function useDraftFiles(
   );
 }
 
-export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[]) {
+export function useStaging(place: DraftPlace) {
   const { t } = useI18n();
   const toast = useToast();
   const chosenFiles = chosenFilesOf(useWriterTransport());
-  const files = useDraftFiles(place, staged);
+  const files = useDraftFiles(place);
   // The toast names the files.
   const { execute: stageInCore, pending } = useCoreCommand("conv.stageAttachment", {
     failed: t("settings.threads.upload_failed"),

@@ -1,4 +1,5 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
+import { emptyDraft } from "@orvane/protocol/joined-draft";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
@@ -12,7 +13,8 @@ const composer = (name = "Fern") =>
   page.getByPlaceholder(`Reply, or hand a new task to ${name}...`);
 const row = (name: string) => page.getByRole("button", { name: new RegExp(`^${name}`) }).first();
 
-async function open(answerMs = 0, answers: SlowCore["answers"] = {}): Promise<SlowCore> {
+/** `kept` waits in the message box of Moss. */
+async function open(answerMs = 0, kept = ""): Promise<SlowCore> {
   const core = new SlowCore(answerMs);
   const moss = { id: "g2", name: "Moss", avatar: null };
   const ivy = { id: "g3", name: "Ivy", avatar: null };
@@ -29,12 +31,7 @@ async function open(answerMs = 0, answers: SlowCore["answers"] = {}): Promise<Sl
     const meta = { agent: moss, title: null };
     return snapshot([message("m9", "agent", "Hi")], { conv_stream_id: "session:s2", meta });
   };
-  const draft = core.answers["conv.getDraft"] as () => unknown;
-  core.answers["conv.getDraft"] = async ({ convStreamId }: { convStreamId: string }) => {
-    const own = await draft();
-    return convStreamId === "session:s1" ? own : { draft: null, staged: [] };
-  };
-  Object.assign(core.answers, answers);
+  if (kept) core.tellDraft("session:s2", { draft: { ...emptyDraft, text: kept } });
   remove = showApplication(core);
   await expect.element(composer()).toBeVisible();
   return core;
@@ -181,7 +178,7 @@ test.each([100, 2000])(
 test("What is typed for a conversation that was left before it came is its draft", async () => {
   const core = await open();
   (composer().element() as HTMLElement).focus();
-  const release = core.hold("conv.getDraft");
+  const release = core.hold("conv.open");
   for (const name of ["Moss", "Ivy", "Moss", "Fern"]) {
     await row(name).click();
     await userEvent.keyboard(`to ${name}`);
@@ -194,7 +191,7 @@ test("What is typed for a conversation that was left before it came is its draft
 
 test("What is typed for a conversation that was left before it came waits for room on the disk", async () => {
   const core = await open();
-  const release = core.hold("conv.getDraft");
+  const release = core.hold("conv.open");
   core.answers["conv.saveDraft"] = coreFailure("internal", "disk_full", "No room");
   await row("Moss").click();
   await userEvent.keyboard("Dear Moss");
@@ -208,77 +205,21 @@ test("What is typed for a conversation that was left before it came waits for ro
   await vi.waitFor(() => expect(kept).toBe("Dear Moss"), 5000);
 });
 
-test("Whoever comes back at once goes on behind what they typed before the draft was there", async () => {
-  const core = await open();
-  let kept = "";
-  core.answers["conv.saveDraft"] = (draft: Record<string, string>) => {
-    if (draft.convStreamId !== "session:s2") return;
-    kept = draft.goesOn ? kept + draft.text : String(draft.text);
-    core.emit("conv:session:s2", "draft_changed", { convStreamId: "session:s2" });
-  };
-  core.answers["conv.getDraft"] = ({ convStreamId }: Record<string, string>) => {
-    const draft = { text: kept, entities: [], quote: null, reply_to: null };
-    return { draft: convStreamId === "session:s2" && kept ? draft : null, staged: [] };
-  };
-  const [read, save] = ["conv.getDraft", "conv.saveDraft"].map((name) => core.hold(name));
+test("Whoever looks elsewhere, or comes back at once, goes on behind what they typed", async () => {
+  const core = await open(0, "Dear ");
+  const releases = ["conv.open", "conv.saveDraft"].map((name) => core.hold(name));
   await row("Moss").click();
-  await userEvent.keyboard("Dear ");
-  await row("Fern").click();
-  read?.();
-  await row("Moss").click();
-  await userEvent.keyboard("Moss");
-  save?.();
-  await expect.element(composer("Moss")).toHaveValue("Dear Moss");
-  await vi.waitFor(() => expect(kept).toBe("Dear Moss"));
-});
-
-test("What is typed around a look elsewhere is kept once, also when its conversation is left", async () => {
-  const core = await open();
-  let kept = "";
-  core.answers["conv.saveDraft"] = ({ convStreamId, goesOn, text }: Record<string, string>) => {
-    if (convStreamId === "session:s2") kept = goesOn ? kept + text : String(text);
-  };
-  const { promise: answered, resolve: answer } = Promise.withResolvers<void>();
-  core.answers["conv.getDraft"] = async ({ convStreamId }: Record<string, string>) => {
-    const draft = { text: kept, entities: [], quote: null, reply_to: null };
-    if (convStreamId === "session:s2") await answered;
-    return { draft: convStreamId === "session:s2" && kept ? draft : null, staged: [] };
-  };
-  await row("Moss").click();
-  await userEvent.keyboard("Dear ");
+  await userEvent.keyboard("old ");
   const box = composer("Moss").element() as HTMLElement;
   box.blur();
   box.focus();
-  await userEvent.keyboard("Moss");
+  await userEvent.keyboard("friend ");
   await row("Fern").click();
-  await expect.element(composer()).toHaveFocus();
-  answer();
-  await vi.waitFor(() => expect(kept).toBe("Dear Moss"));
-  await navigator.locks.request("draft of session:s2", () => undefined);
-  expect(kept).toBe("Dear Moss");
-});
-
-test("What is typed ahead is sent without the draft that was there, which stays", async () => {
-  const core = await open();
-  const draft = { text: "Not yet: ", entities: [], quote: null, reply_to: null };
-  core.answers["conv.getDraft"] = { draft, staged: [] };
-  const release = core.hold("conv.getDraft");
   await row("Moss").click();
-  await userEvent.keyboard("hello{Enter}");
-  pasteFile("ripe.png");
-  await userEvent.keyboard("{Enter}and");
-  release();
-  await expect.element(composer("Moss")).toHaveValue("Not yet: and");
-  await vi.waitFor(() =>
-    expect(core.called("conv.sendMessage")).toMatchObject([
-      { convStreamId: "session:s2", content: "hello", attachmentIds: [] },
-      { convStreamId: "session:s2", content: "", attachmentIds: [expect.any(String)] },
-    ]),
-  );
-  for (const sent of core.called("conv.sendMessage")) expect(sent).not.toHaveProperty("clearDraft");
-  await expect
-    .element(page.getByRole("button", { name: "Remove ripe.png" }))
-    .not.toBeInTheDocument();
+  await userEvent.keyboard("Moss");
+  for (const release of releases) release();
+  await expect.element(composer("Moss")).toHaveValue("Dear old friend Moss");
+  await vi.waitFor(() => expect(keptIn(core, "session:s2")).toBe("Dear old friend Moss"));
 });
 
 test("What is typed as a conversation opens in its own window is for that conversation", async () => {
@@ -328,9 +269,7 @@ test("Nothing flashes on the way from one conversation to the next", async () =>
 });
 
 test("The Enter that opens a conversation, held down, leaves the draft that waits there", async () => {
-  const core = await open();
-  const draft = { text: "Not yet", entities: [], quote: null, reply_to: null };
-  core.answers["conv.getDraft"] = { draft, staged: [] };
+  const core = await open(0, "Not yet");
   const enter = (autoRepeat: boolean) => {
     const key = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, text: "\r" };
     return cdp().send("Input.dispatchKeyEvent", { type: "keyDown", ...key, autoRepeat });
@@ -369,7 +308,7 @@ test("What is pasted on the way to another conversation waits for it, too", {
 
 test("What is sent as its conversation comes leaves the palette's field as it is", async () => {
   const core = await open();
-  const release = core.hold("conv.getDraft");
+  const release = core.hold("conv.open");
   await row("Moss").click();
   await userEvent.keyboard("hello{Enter}");
   core.emit("navigation", "navigate_to", { panel: "command_palette" });
@@ -384,7 +323,7 @@ test("What is sent as its conversation comes leaves the palette's field as it is
 
 test("A file for a conversation that was left before it came waits there", async () => {
   const core = await open();
-  const release = core.hold("conv.getDraft");
+  const release = core.hold("conv.open");
   await row("Ivy").click();
   await userEvent.keyboard("See");
   pasteFile("ripe.png");
@@ -400,7 +339,7 @@ test("A file for a conversation that was left before it came waits there", async
 
 test("What is typed on a page without conversation reaches none that is chosen later", async () => {
   const core = await open();
-  const release = core.hold("conv.getDraft");
+  const release = core.hold("conv.open");
   await row("Ivy").click();
   await userEvent.keyboard("Dear Ivy");
   await page.getByRole("button", { name: "Members" }).click();
@@ -463,25 +402,21 @@ test("A word that an input method begins while a button has the focus comes to t
 });
 
 test("The next letter is for the conversation that was just chosen, and stands behind its draft", async () => {
-  const core = await open();
-  const draft = { text: "Dear Moss, ", entities: [], quote: null, reply_to: null };
-  core.answers["conv.getDraft"] = { draft, staged: [] };
+  const core = await open(0, "Dear Moss, ");
   const before = document.activeElement;
-  const releases = ["conv.open", "conv.getDraft"].map((name) => core.hold(name));
+  const release = core.hold("conv.open");
   (row("Moss").element() as HTMLElement).click();
   await Promise.resolve();
   const box = document.activeElement;
   expect(box).not.toBe(before);
-  expect(box).toMatchObject({ localName: "textarea", value: "" });
+  expect(box).toMatchObject({ localName: "textarea", value: "Dear Moss, " });
   await userEvent.keyboard("how ");
   await cdp().send("Input.imeSetComposition", { text: "ar", selectionStart: 2, selectionEnd: 2 });
-  for (const release of releases) release();
+  release();
   await expect.element(page.getByText("Hi", { exact: true })).toBeVisible();
-  // An input method whose text changes under it writes its word twice.
-  expect(box).toMatchObject({ value: "how ar" });
+  expect(box).toMatchObject({ value: "Dear Moss, how ar" });
   await cdp().send("Input.insertText", { text: "are you" });
   await expect.element(composer("Moss")).toHaveValue("Dear Moss, how are you");
   expect(document.activeElement).toBe(box);
   await vi.waitFor(() => expect(keptIn(core, "session:s2")).toBe("Dear Moss, how are you"));
-  expect(core.called("conv.saveDraft")).toHaveLength(1);
 });

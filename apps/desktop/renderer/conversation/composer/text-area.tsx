@@ -1,9 +1,9 @@
+import type { MentionRanges } from "@orvane/protocol/mention-ranges";
 import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Kbd } from "../../design/kbd.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MentionHighlightOverlay, type Span } from "./highlight-overlay.tsx";
-import type { MentionRanges } from "./mention-edits.ts";
 import { takeTextLook } from "./text-look.ts";
 
 interface ComposerTextAreaProps extends Omit<ComponentProps<"textarea">, "value" | "ref"> {

@@ -6,7 +6,7 @@ import type { NewerMessages } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { ChatMessage, GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { say } from "../../design/spoken.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -57,7 +57,6 @@ export function useConversationSurface({
     standaloneWindow,
     agentId,
   );
-  const draft = useCoreQuery([`conv:${convStreamId}`], "conv.getDraft", place);
   const { execute: loadOlder } = useCoreCommand("conv.loadOlder", {
     // Whoever looks for a message that was deleted stays where they are.
     reasons: { not_found: null },
@@ -89,7 +88,7 @@ export function useConversationSurface({
       failed: outbox.filter(({ status }) => status === "failed").length,
       goToEndRef,
       stageFilesRef,
-      takesFiles: canWrite && draft.data !== undefined,
+      takesFiles: canWrite,
     },
     timeline: {
       scrollerRef,
@@ -105,7 +104,6 @@ export function useConversationSurface({
     },
     composer: {
       ...place,
-      draft,
       pendingQuote,
       onConsumePendingQuote: () => setPendingQuote(null),
       pendingReply,

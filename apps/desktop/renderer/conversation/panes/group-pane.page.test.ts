@@ -279,7 +279,7 @@ test("Where there is no room for both, a thread stands in its group's place", as
 
 test("What is typed as a thread opens is in its message box", async () => {
   answerThreads();
-  const release = core.hold("conv.getDraft");
+  const release = core.hold("conv.open");
   await page.getByText("The pears are ripe").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Reply in thread" }).click();
   await userEvent.keyboard("so do I");

@@ -10,7 +10,8 @@ import { useLatest } from "../../data/latest.ts";
 import { useObjection } from "../../data/objection.ts";
 import { onePerTransport } from "../../data/transport.ts";
 import { useBillingStatus } from "../../data/workspace.ts";
-import { draftKeeperOf } from "../composer/draft-keeper.ts";
+import { contentOf } from "../composer/draft-content.ts";
+import { draftsOf } from "../composer/drafts.ts";
 import type { SpeechProblem } from "./problems.ts";
 import { longestRecordingMs, type RecorderState, VoiceRecorder } from "./recorder.ts";
 import { useSpeechCapabilities } from "./speech-capabilities.ts";
@@ -69,9 +70,10 @@ export function useVoiceInput({
       }
       const onDraft = ({ text, entities = [], quote = null, reply_to = null }: SpokenDraft) => {
         left.delete(convStreamId);
-        const keeper = draftKeeperOf(core);
-        keeper.keep({ workspaceId, convStreamId, text, entities, quote, replyTo: reply_to });
-        void keeper.flush(convStreamId);
+        const drafts = draftsOf(core);
+        const content = contentOf({ text, entities, quote, reply_to });
+        drafts.write({ workspaceId, convStreamId }, content);
+        void drafts.flush(convStreamId);
       };
       const last = surroundings();
       recorder.surroundings = () => ({ ...last, onDraft });

@@ -31,7 +31,6 @@ async function open(capabilities: SpeechCapabilities) {
   const frames: (readonly [streamId: string, bytes: ArrayBuffer])[] = [];
   const core = new CoreDouble({
     ...workspaceAnswers(),
-    "conv.getDraft": { ...draft, staged: [] },
     "speech.getCapabilities": capabilities,
     "speech.start": spoken,
     "speech.transcribeFile": spoken,
@@ -40,6 +39,7 @@ async function open(capabilities: SpeechCapabilities) {
     "speech.report": null,
     "system.openMicrophoneSettings": null,
   });
+  core.tellDraft("session:s1", draft);
   core.bridge.pushAudio = (...frame) => void frames.push(frame);
   remove = showApplication(core);
   await expect.element(composer()).toHaveValue("Plant a tree");

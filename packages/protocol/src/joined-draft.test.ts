@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { emptyDraft, joinedDraft } from "./joined-draft.ts";
+
+test.each([
+  [
+    "both went on behind the same words",
+    "When ",
+    "When do we ",
+    "When leave?",
+    "When do we leave?",
+  ],
+  ["one wrote before them", "Ben", "Dear Ben", "Ben, hello", "Dear Ben, hello"],
+  ["one replaced the word behind the other's", "to にほ", "to see にほ", "to 日本", "to see 日本"],
+  ["one deleted what the other went on from", "Hello", "", "Hello there", " there"],
+  ["one sent it, and the other had begun anew", "Hello", "", "Never mind", "Never mind"],
+  ["only one has written", "meet on Monday", "meet on Monday", "never mind", "never mind"],
+])("two texts are one where %s", (_case, common, news, written, joined) => {
+  const [before, there, here] = [common, news, written].map((text) => ({ ...emptyDraft, text }));
+  expect(joinedDraft(there!, before!, here!).text).toBe(joined);
+});
+
+test("what two windows quote and take out holds for both", () => {
+  const quoting = (...ids: readonly string[]) => ({
+    ...emptyDraft,
+    quote:
+      ids.length > 0 ? JSON.stringify({ v: 1, items: ids.map((id) => ({ id, text: id })) }) : null,
+  });
+  const join = (...drafts: readonly (readonly string[])[]) => {
+    const [news, common, written] = drafts.map((ids) => quoting(...ids));
+    return joinedDraft(news!, common!, written!);
+  };
+  expect(join(["a", "b", "c"], ["a", "b"], ["b", "d"])).toEqual(quoting("b", "c", "d"));
+  expect(join(["a"], ["a", "b"], ["b"])).toEqual(quoting());
+});
