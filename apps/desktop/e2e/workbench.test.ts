@@ -60,10 +60,11 @@ test("The palette opens a conversation by name, and search finds what was said",
   await app.evaluate(`${button("Command palette")}.click()`);
   await app.until("document.activeElement?.getAttribute('role') === 'combobox'");
   await app.protocol("Input.insertText", { text: "announcement for our" });
-  await app.until(
-    "document.querySelector('[role=dialog] [role=option]')?.textContent.includes('Search messages for')",
-  );
-  await press("Enter");
+  // The topic comes first that is called so.
+  const search = `[...document.querySelectorAll("[role=dialog] [role=option]")].find(
+    ({ textContent }) => textContent.includes("Search messages for"))`;
+  await app.until(search);
+  await app.evaluate(`${search}.click()`);
   await app.until("document.querySelector('[role=dialog] mark')");
   await press("Enter");
   await app.until(`document.querySelector("section[aria-label=Orvane]")`);
