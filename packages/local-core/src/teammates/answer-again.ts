@@ -4,13 +4,17 @@
 import { firstNameOf } from "../account/accounts.ts";
 import type { Command } from "../call.ts";
 import { findPlace } from "../conversation/access.ts";
+import { readBody } from "../conversation/messages.ts";
+import { failureIn } from "../conversation/plain-text.ts";
 import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
+import type { Store } from "../store/store.ts";
 import type { Answering } from "./answering.ts";
 import { headings } from "./minds/alone-with-owner.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import type { Turns } from "./turns.ts";
+import { UNANSWERED } from "./unanswered.ts";
 
 export const answerAgain: Command<
   "conv.answerAgain",
@@ -22,18 +26,31 @@ export const answerAgain: Command<
   // A second press, while the first one is being answered.
   if (core.turns.isAnswering(id)) return;
   const question = store.get<MessageRow>(
-    `SELECT * FROM messages WHERE conversation_id = ? AND author_id IS NOT ?
+    `SELECT * FROM messages WHERE conversation_id = ? AND author_id IS NOT ? AND seq < ?
      ORDER BY seq DESC LIMIT 1`,
     id,
     agentId,
+    unansweredSince(store, id) ?? Number.MAX_SAFE_INTEGER,
   );
   if (kind !== "session" || !question) notFound("The question");
-  if (question.author_kind === "system") {
-    core.tasks.runAgain(id, changes);
-    return;
-  }
+  if (question.author_kind === "system" && core.tasks.runAgain(id, changes)) return;
   const { id: messageId, plain_text: content } = question;
   const heard = { messageId, content, entities: [], files: [], personId: account.id };
   const { again } = headings;
   core.teammates.hear(place, { ...heard, again, firstName: firstNameOf(account) }, changes);
 };
+
+/** Where nobody said yes to something, much may have been said since its card asked. */
+function unansweredSince(store: Store, conversationId: string): number | undefined {
+  const last = store.get<MessageRow>(
+    "SELECT * FROM messages WHERE conversation_id = ? ORDER BY seq DESC LIMIT 1",
+    conversationId,
+  );
+  if (!last || failureIn(readBody(last))?.code !== UNANSWERED) return undefined;
+  return store.value<number>(
+    `SELECT m.seq FROM messages m JOIN approvals a ON a.conversation_id = m.conversation_id
+     WHERE m.conversation_id = ? AND a.status = 'expired' AND instr(m.body, a.id) > 0
+     ORDER BY m.seq DESC LIMIT 1`,
+    conversationId,
+  );
+}

@@ -56,6 +56,8 @@ async function say(content: string, ...said: readonly TestAnswer[]): Promise<voi
   await core.send(workspaceId, convStreamId, content);
 }
 
+const written = () => core.core.store.values<string>("SELECT body FROM messages ORDER BY seq");
+
 async function allow(remember?: string): Promise<void> {
   await core.until(() => approvals().at(-1)?.status === "pending");
   const path = `/api/app/connector-approvals/${approvals().at(-1)?.id}/approve`;
@@ -150,6 +152,7 @@ describe.each([
     if (approvals()[0]?.status === "pending")
       await core.call("POST", `/api/app/connector-approvals/${approvals()[0]?.id}/reject`);
     await core.until(isIdle);
+    if (how.startsWith("nobody")) expect(written().at(-1)).toContain("Send invoice: Test");
     await say("@Milo did it go through?", { text: "No." });
     await core.until(isIdle);
     expect(told()).toEqual([expect.stringMatching(came)]);

@@ -261,6 +261,43 @@ test.each([
   expect(questions()[0]?.status).toBe(count > 1 ? "expired" : "pending");
 });
 
+test("a run whose question gave way asks no more, and the next one has its turn", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  await plan({ title: "Tax", prompt: "Pay the tax", schedule: "0 9 * * *" });
+  const count = () => questions().length;
+  server.answers = [command, command, { text: "Nobody was there." }, command];
+  comeRound();
+  await core.until(() => count() === 1);
+  core.core.store.run("UPDATE approvals SET created_at = created_at - ?", 24 * hour);
+  comeRound();
+  await core.until(() => count() === 2);
+  expect(core.core.turns.all.map(({ note }) => note?.runId)).toEqual([2]);
+});
+
+test("trying again is for what nobody said yes to, whatever was said since", async () => {
+  const id = await askedBefore(1, "2040-03-02T18:00");
+  convStreamId = `session:${(await runs(id))[0]?.session_id}`;
+  await ask("Is it paid?", { text: "Not yet." });
+  core.core.store.run("UPDATE approvals SET created_at = created_at - ?", 7 * 24 * hour);
+  core.core.tasks.lookNow();
+  await core.until(() => questions()[0]?.status === "expired");
+  await idle();
+  server.answers = [{ text: "Paid." }];
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await idle();
+  expect(await runs(id)).toMatchObject([{ error: null }, { error: "unanswered" }]);
+});
+
+test("what a deleted job left undone can be tried again", async () => {
+  const id = await askedBefore(8 * 24, "2040-03-02T18:00");
+  await idle();
+  convStreamId = `session:${(await runs(id))[0]?.session_id}`;
+  await core.call("DELETE", `${path}/${id}`);
+  server.answers = [command];
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await core.until(() => questions().at(-1)?.status === "pending");
+});
+
 test("a yes after a restart carries the waiting run on to its end, once", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const file = join(home, "made.txt");

@@ -15,7 +15,7 @@ import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
-import { fail, notFound } from "../failure.ts";
+import { fail } from "../failure.ts";
 import { hasRoomForJobs, mostOfOne } from "../house-rules.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import { agentById } from "../workspace/agents.ts";
@@ -351,14 +351,18 @@ export class ScheduledTasks {
     changes.afterwards(() => this.run(id));
   }
 
-  /** The last run in this conversation came to nothing, and its person still wants it. */
-  runAgain(conversationId: string, changes: Changes): void {
+  /**
+   * The last run in this conversation came to nothing, and its person still wants it. False where its
+   * job was deleted.
+   */
+  runAgain(conversationId: string, changes: Changes): boolean {
     const run = this.#core.store.get<RunRow>(
       "SELECT * FROM task_runs WHERE 'session:' || session_id = ? ORDER BY id DESC LIMIT 1",
       conversationId,
     );
-    const { task_id: id, due_at: due } = run ?? notFound("The job");
-    changes.afterwards(() => this.run(id, due, `${headings.again}\n\n`));
+    if (!run) return false;
+    changes.afterwards(() => this.run(run.task_id, run.due_at, `${headings.again}\n\n`));
+    return true;
   }
 
   /** Its agent answers again. What came round meanwhile is left out, but for what happens once. */

@@ -23,6 +23,7 @@ import { askerOf } from "./asker.ts";
 import type { AskedWish, SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions, Verdict } from "./open-questions.ts";
 import { keepNow, showStage } from "./previews.ts";
+import { isOpenRun } from "./scheduled-runs.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
 import type { Turn, Turns } from "./turns.ts";
 
@@ -57,6 +58,9 @@ async function askFor(
   if (isOver() || turn.stop.signal.aborted) return new Approval(false);
   const known = knownAnswer(core, turn, wish);
   if (known) return known;
+  // Its job has come round again meanwhile, and the next run waits for this one to end.
+  const runId = turn.note?.runId;
+  if (runId !== undefined && !isOpenRun(core.store, runId)) return new Approval("late");
   const wanted = JSON.stringify(wish);
   if (turn.refused.has(wanted) || turn.refused.size >= MOST_REFUSED) return new Approval(false);
   const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));

@@ -7,6 +7,7 @@ import { linkOf } from "../computer/linked-computers.ts";
 import { conversationById } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
+import type { Reply } from "./answers/reply.ts";
 import {
   type ApprovalRow,
   type AskNeeds,
@@ -14,9 +15,15 @@ import {
   type Kept,
   noteStatus,
 } from "./approvals.ts";
+import { titleOf } from "./beyond.ts";
 import { refusedUse, speakOn } from "./late-answers.ts";
+import { inOneLine } from "./minds/answer-draft.ts";
+import type { AskedWish } from "./minds/mind.ts";
+import { useFor } from "./minds/tool-uses.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say, stepText } from "./spoken/spoken.ts";
 
 export interface UnansweredNeeds {
   readonly questions: OpenQuestions;
@@ -25,7 +32,7 @@ export interface UnansweredNeeds {
 }
 
 /** The code of a turn that ended so. Pages have words for it, and offer to try again. */
-const UNANSWERED = "unanswered";
+export const UNANSWERED = "unanswered";
 
 export function endUnanswered(
   core: CoreWith<UnansweredNeeds>,
@@ -44,7 +51,23 @@ export function endUnanswered(
   // Nobody promised anything with a card that only proposes somebody.
   if (wish.kind === "request" || wish.kind === "marketplace") return;
   const uses = [refusedUse(wish, why)];
-  speakOn(core, row, kept, { text: "", error: UNANSWERED, uses }, changes);
+  const locale = personLocale(core, row.account_id);
+  const title = titleOfAsked(wish, locale);
+  const isGroup = conversationById(core.store, row.conversation_id).kind === "group";
+  // Others in a group never saw the question. What it was about on somebody's computer stays there.
+  const said: Reply =
+    isGroup && wish.kind !== "computer"
+      ? { text: say(locale, "done.unanswered", { title }) }
+      : { text: "", blocks: [{ type: "quote", text: title }], error: UNANSWERED };
+  speakOn(core, row, kept, { ...said, uses }, changes);
+}
+
+/** Much may have been said since it was asked. */
+function titleOfAsked(wish: AskedWish, locale: string): string {
+  if (wish.kind === "computer")
+    return inOneLine(String(wish.input.command ?? wish.input.path ?? wish.tool));
+  const about = wish.kind === "connector" ? wish.title : titleOf(wish);
+  return inOneLine(stepText(locale, useFor(wish).name, about));
 }
 
 /** Those that somebody still waits for have a clock of their own. */
