@@ -60,6 +60,8 @@ export interface Kept<Asked extends Wish = Wish> {
   readonly personId?: string;
   /** The run of a scheduled job that asks: the question ends with it. */
   readonly runId?: number | undefined;
+  /** The answer that asks. */
+  readonly turnId?: string | undefined;
   /** When the person was last sent to the browser. */
   readonly openedAt?: number;
 }
@@ -84,7 +86,7 @@ export function askApproval(
   wish: Wish,
   streamId: string,
   changes: Changes,
-  runId?: number,
+  askedFrom: Pick<Kept, "runId" | "turnId"> = {},
 ): Asked {
   const { store } = core;
   const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
@@ -94,7 +96,7 @@ export function askApproval(
   const isAhead = wish.kind === "connector" && isAllowed(store, asking, wish);
   const { shown, notice } = cardFor(core, id, wish, asking, isAhead);
   const audience = audienceOf(store, wish);
-  const kept: Kept = { wish, shown, audience, streamId, personId, runId };
+  const kept: Kept = { wish, shown, audience, streamId, personId, ...askedFrom };
   store.run(
     `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,

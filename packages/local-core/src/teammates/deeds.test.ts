@@ -126,6 +126,8 @@ describe.each([
     await core.until(() => approvals().length === 1);
     await restart();
     await core.until(isIdle);
+    // Whoever is told to ask again would have it done twice.
+    expect(written().join()).not.toContain("interrupted");
     await say("@Milo did it go through?", { text: "Not yet." });
     await core.until(isIdle);
     expect(JSON.stringify(server.requests.at(-1))).toMatch(/not answered\. Nothing was done.*Ann/);

@@ -6,6 +6,7 @@ import type { AgentRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
 import type { MadeFile, Reply } from "./answers/reply.ts";
+import { askerOf } from "./asker.ts";
 import type { TaskNote } from "./minds/mind.ts";
 import { MAYBE_DONE } from "./minds/tool-uses.ts";
 import type { NewTurn, Turn } from "./turns.ts";
@@ -61,10 +62,26 @@ export function cutOffTurns(store: Store): NewTurn[] {
     const { thread_root_id: root, answers_id: answersId } = row;
     const place = placeIn(conversation, root === null ? undefined : threadOf(conversation, root));
     const note = row.note === null ? null : (JSON.parse(row.note) as TaskNote);
+    const turn = { id: row.id, place, agent, answersId, note };
     const reply = row.reply === null ? interrupted(row, agent) : replyFrom(row.reply);
-    return { id: row.id, place, agent, answersId, reply, note };
+    const hasWords = reply?.text !== "" || !reply.uses?.length;
+    // It goes on with a yes: whoever is told to ask again has it done twice.
+    if (reply && hasWords && isWaitedFor(store, row.id)) {
+      const { error: _, ...said } = reply;
+      const waiting = { text: "", personId: askerOf(store, turn) };
+      return { ...turn, answersId: null, reply: said, note: waiting };
+    }
+    return { ...turn, reply };
   });
 }
+
+/** In a group, the question of an answer has a place of its own, and is still open there. */
+const isWaitedFor = (store: Store, turnId: string): boolean =>
+  store.value(
+    `SELECT 1 FROM approvals WHERE status = 'pending' AND record ->> '$.turnId' = ?
+       AND record ->> '$.wish.elsewhere.id' IS NULL`,
+    turnId,
+  ) === 1;
 
 /** An answer that had begun ends where it stood, so that nothing is done twice. */
 function interrupted({ draft }: TurnRow, { program, folder }: AgentRow): Reply | null {

@@ -184,7 +184,8 @@ function leaveQuestion(
   const { conversation, streamId } = place;
   const personId = askerOf(core.store, turn) ?? "";
   const asking = { conversation, agent, personId };
-  const asked = askApproval(core, asking, wish, streamId, changes, note?.runId);
+  const askedFrom = { runId: note?.runId, turnId: turn.id };
+  const asked = askApproval(core, asking, wish, streamId, changes, askedFrom);
   if (conversation.kind === "group") {
     const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
     const askedId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);
