@@ -13,7 +13,7 @@ import { isDone, type When } from "../task-times.ts";
 import { plannedFor, requireEnd, scheduleGuide, timeFrom } from "./handing-on.ts";
 import type { AskedWish, Task } from "./mind.ts";
 import { type Beyond, done, type OwnTool, record, text } from "./tool-schema.ts";
-import { inWords, standing } from "./tool-uses.ts";
+import { inFewWords, standing } from "./tool-uses.ts";
 
 interface PlannedJobNeeds {
   readonly tasks: ScheduledTasks;
@@ -123,7 +123,7 @@ function lastRunOf(store: Store, taskId: string, timeZone: string) {
         said: run.preview,
         needed_a_yes: asked.map(({ status, record }) => {
           const { wish } = JSON.parse(record) as Kept<AskedWish>;
-          return `${inWords(wish)}: ${standing[status]}`;
+          return `${inFewWords(wish)}: ${standing[status]}`;
         }),
       },
     }),

@@ -117,6 +117,12 @@ export function inWords(wish: AskedWish): string {
   return JSON.stringify({ tool: name, ...input });
 }
 
+/** Enough to know it by. A file that was to be written may be long. */
+export function inFewWords(wish: AskedWish): string {
+  const { name, input } = useFor(wish);
+  return JSON.stringify({ tool: name, ...shortened(input, MOST_IN_SHORT) });
+}
+
 /** How things stand with what needed a yes. */
 export const standing: Readonly<Record<ApprovalStatus, string>> = {
   pending: "the person has not answered. Nothing was done",
@@ -209,7 +215,7 @@ export function underWay(store: Store, { place, agent, note, ...task }: Task): s
   return rows
     .map(({ status, record }) => {
       const { wish } = JSON.parse(record) as Kept<AskedWish>;
-      return `(For another answer of yours, you wanted a yes, and ${standing[status]}: ${inWords(wish)})`;
+      return `(For another answer of yours, you wanted a yes, and ${standing[status]}: ${inFewWords(wish)})`;
     })
     .join("\n");
 }
