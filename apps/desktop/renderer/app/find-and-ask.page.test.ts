@@ -166,7 +166,7 @@ test("A question typed where somebody is looked for goes along to a new topic, o
   core.answers["conv.prepareSession"] = { convStreamId: "session:moss" };
   await open();
   panel("new");
-  const field = page.getByRole("combobox", { name: "Command palette" });
+  const field = page.getByRole("combobox", { name: "New topic with an agent, or create…" });
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard("What does he want?");
   await expect.element(option(/^New topic \(Fern\)/)).toHaveAttribute("data-chosen");
@@ -222,7 +222,7 @@ test.each([
   await expect.element(option(new RegExp(`^${chosen}`))).toHaveAttribute("data-chosen");
   await userEvent.keyboard("{Enter}");
   await expect
-    .element(page.getByRole("combobox", { name: "Command palette" }))
+    .element(page.getByRole("combobox", { name: /^Command palette|^New topic/ }))
     .not.toBeInTheDocument();
   await expect.element(page.getByRole("heading", { name: opened }).first()).toBeInTheDocument();
 });

@@ -112,6 +112,7 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode begins with typing
   useEffect(() => input.current?.focus(), [mode]);
 
+  const isNew = mode === "new";
   // The chosen line changes with each letter, too fast for some screen readers.
   const { label, tag = "" } = choices[list.index] ?? searchItem;
   const hit = t("desktop.palette.hit", {
@@ -120,7 +121,10 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
     count,
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: arrow keys are heard without it
-  useEffect(() => (open && term ? say(hit, TYPED_MS) : undefined), [open, term, count]);
+  useEffect(
+    () => (open && (term || isNew) ? say(hit, TYPED_MS) : undefined),
+    [open, term, isNew, count],
+  );
 
   const run = (item: PaletteItem | undefined) => {
     if (!item) return;
@@ -145,13 +149,15 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
       {item.shortcut && <Kbd className="ml-auto">{shortcutText(item.shortcut)}</Kbd>}
     </button>
   );
-  const enter = list.index >= items.length ? "key_search" : mode === "new" ? "key_new" : "key_open";
+  const placeholder = t(isNew ? "desktop.palette.new_placeholder" : "desktop.palette.placeholder");
+  const title = isNew ? placeholder : t("desktop.palette.title");
+  const enter = list.index >= items.length ? "key_search" : isNew ? "key_new" : "key_open";
   return (
     <>
-      <DialogTitle className="sr-only">{t("desktop.palette.title")}</DialogTitle>
+      <DialogTitle className="sr-only">{title}</DialogTitle>
       <div className="flex h-12 items-center gap-2.5 border-b px-4">
         <Search className="size-4 shrink-0 text-muted-foreground" />
-        {mode === "new" && (
+        {isNew && (
           <span className="rounded-md bg-primary-soft px-2 py-0.5 font-medium text-link text-xs">
             {t("desktop.shortcuts.new")}
           </span>
@@ -160,10 +166,8 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
           ref={input}
           // biome-ignore lint/a11y/noAutofocus: the palette is there to be typed into
           autoFocus
-          aria-label={t("desktop.palette.title")}
-          placeholder={t(
-            mode === "new" ? "desktop.palette.new_placeholder" : "desktop.palette.placeholder",
-          )}
+          aria-label={title}
+          placeholder={placeholder}
           value={text}
           onChange={(event) => onText(event.target.value)}
           onFocus={(event) => event.target.select()}

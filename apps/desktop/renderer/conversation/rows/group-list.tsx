@@ -22,7 +22,7 @@ import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
-import { isNewDay, useDayLabel } from "./days.ts";
+import { isNewDay, useClockTime, useDayLabel } from "./days.ts";
 import { GroupMessageRow, isOwnMessage } from "./group-row.tsx";
 import { groupSenderKey, useGroupContents, useMessageLine } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
@@ -125,6 +125,7 @@ export function GroupMessageList({
   );
   const unclearNames = useUnclearNames();
   const dayLabel = useDayLabel();
+  const clockTime = useClockTime();
   const rowLabel = useMessageRowLabel();
   const lineOf = useMessageLine();
   const contentsOf = useGroupContents();
@@ -199,6 +200,7 @@ export function GroupMessageList({
     const { label, spoken } = rowLabel(senderName, contentsOf(message));
     return {
       label,
+      when: () => `${dayLabel(message.created_at)} ${clockTime(message.created_at)}`,
       spoken: isOwnMessage(message, rows) ? undefined : spoken,
       text,
       isByAgent: sender.kind === "agent",

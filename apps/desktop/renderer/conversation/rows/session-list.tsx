@@ -15,7 +15,7 @@ import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions } from "../timeline/message-actions.ts";
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
-import { isNewDay, useDayLabel } from "./days.ts";
+import { isNewDay, useClockTime, useDayLabel } from "./days.ts";
 import { estimateTextHeight } from "./heights.ts";
 import { useMessageRowLabel, useSessionContents } from "./message-label.ts";
 import {
@@ -55,6 +55,7 @@ export function SessionMessageList({
 }: SessionMessageListProps) {
   const { t } = useI18n();
   const dayLabel = useDayLabel();
+  const clockTime = useClockTime();
   const rowLabel = useMessageRowLabel();
   const contentsOf = useSessionContents();
   const agents = useAgentsById();
@@ -112,6 +113,7 @@ export function SessionMessageList({
     );
     return {
       label,
+      when: () => `${dayLabel(message.createdAt)} ${clockTime(message.createdAt)}`,
       ...(cards.length > 0 && { labelledBy: cards.join(" ") }),
       spoken: message.author === "human" ? undefined : spoken,
       text,

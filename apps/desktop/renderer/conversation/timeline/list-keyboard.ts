@@ -192,6 +192,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       role: "row",
       "aria-label": actions?.label,
       "aria-labelledby": actions?.labelledBy && `${rowId(id)} ${actions.labelledBy}`,
+      "aria-description": isChosen ? actions?.when?.() : undefined,
       "aria-selected": isChosen,
       "aria-disabled": actions ? undefined : true,
       "data-message-row": "",

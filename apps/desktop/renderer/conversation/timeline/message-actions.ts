@@ -2,6 +2,8 @@ import type { ReactionSource } from "../reactions/reaction-button.tsx";
 export interface MessageActions {
   /** Screen readers say this: who, and what they said. */
   readonly label: string;
+  /** When it was written. Days stand between the rows, where nobody listens. */
+  readonly when?: () => string;
   /** Elements of the page whose words belong to it: what its cards ask, and how that ended. */
   readonly labelledBy?: string;
   /** What they hear when it arrives; nothing of their own messages. */

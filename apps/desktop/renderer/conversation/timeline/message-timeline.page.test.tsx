@@ -510,7 +510,7 @@ test("A long message shows the words that were looked for, or else its start", a
 });
 
 test("Keys enter the list at the message that was jumped to, until another one is chosen", async () => {
-  const actionsOf = (id: string) => ({ label: `Fern: ${id}`, text: id });
+  const actionsOf = (id: string) => ({ label: `Fern: ${id}`, text: id, when: () => "Monday" });
   stage = new Stage(60, { actionsOf });
   stage.draw({ target: jumpTo("m1010") });
   const told = page.getByText("Fern: m1010");
@@ -524,6 +524,8 @@ test("Keys enter the list at the message that was jumped to, until another one i
   };
   await enter();
   await expect.poll(chosen).toBe("m1010");
+  const row = page.getByRole("row", { selected: true });
+  await expect.element(row).toHaveAccessibleDescription("Monday");
   await enter();
   await expect.poll(chosen).toBe("m1010");
   await userEvent.keyboard("{ArrowDown}");
