@@ -54,8 +54,9 @@ export const open: Query<"inbox.open", { turns: Turns }> = (
 
 /**
  * An agent has one row: its latest session with something new, or else the one that waits for an
- * answer, or in which the reader has begun to write. It stands at the place of the latest that holds messages; one that was only
- * begun hides none of them. An agent that the reader made shows from the start.
+ * answer, or in which the reader has begun to write. It stands at the place of the latest that holds
+ * messages; one that was only begun hides none of them. An agent that the reader made shows from the
+ * start.
  */
 function inboxConversations(
   store: Store,
