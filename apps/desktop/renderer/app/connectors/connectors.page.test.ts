@@ -37,7 +37,9 @@ beforeEach(() => {
   answers = {
     "/api/app/connectors": catalogue,
     "/api/app/connector-accounts": { accounts: [account] },
-    "/api/app/connector-servers": { servers: [{ name: "mcp_linear-tools", title: "", host: "l.example", url: "" }] },
+    "/api/app/connector-servers": {
+      servers: [{ name: "mcp_linear-tools", title: "", host: "l.example", url: "" }],
+    },
   };
   core.answers["api.request"] = ({ path }: { readonly path: string }) => answers[path] ?? {};
 });
