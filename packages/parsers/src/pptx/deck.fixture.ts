@@ -83,6 +83,16 @@ export const layout = sheet(
     }),
 );
 
+/** `bullet` stands before the texts of all boxes that say nothing else. */
+export const presentation = (slideCount: number, bullet = "") =>
+  element(
+    "p:presentation",
+    `<p:sldIdLst>${Array.from({ length: slideCount }, (_, index) => `<p:sldId id="${256 + index}" r:id="s${index + 1}"/>`).join("")}</p:sldIdLst>
+     <p:sldSz cx="1000" cy="500"/>
+     <p:defaultTextStyle><a:lvl1pPr>${bullet}<a:defRPr lang="ja-JP" sz="1800" i="1">${textColor}<a:latin typeface="+mn-lt"/></a:defRPr></a:lvl1pPr></p:defaultTextStyle>`,
+    'firstSlideNum="5"',
+  );
+
 /** Relationships go by slide number, the other parts by their names. */
 export function deck(
   slides: readonly string[],
@@ -98,13 +108,7 @@ export function deck(
   ]);
   return zipParts({
     "_rels/.rels": relationships("r1 officeDocument ppt/presentation.xml"),
-    "ppt/presentation.xml": element(
-      "p:presentation",
-      `<p:sldIdLst>${slides.map((_slide, index) => `<p:sldId id="${256 + index}" r:id="s${index + 1}"/>`).join("")}</p:sldIdLst>
-       <p:sldSz cx="1000" cy="500"/>
-       <p:defaultTextStyle><a:lvl1pPr><a:defRPr lang="ja-JP" sz="1800" i="1">${textColor}<a:latin typeface="+mn-lt"/></a:defRPr></a:lvl1pPr></p:defaultTextStyle>`,
-      'firstSlideNum="5"',
-    ),
+    "ppt/presentation.xml": presentation(slides.length),
     "ppt/_rels/presentation.xml.rels": relationships(
       "m slideMaster slideMasters/master1.xml",
       "styles tableStyles tableStyles.xml",

@@ -118,7 +118,7 @@ function readLevels(deck: DeckFile, views: SlideScope["views"]): SlideScope["lev
   const other = lists(child(styles, "p:otherStyle"));
   const base = withoutEmphasis(listLevels(defaults));
   return {
-    title: listLevels(lists(child(styles, "p:titleStyle")), base),
+    title: listLevels(lists(child(styles, "p:titleStyle")), withoutBullets(base)),
     body: listLevels(lists(child(styles, "p:bodyStyle")), base),
     other: listLevels(other, base),
     free: listLevels([...other, ...defaults]),
@@ -132,6 +132,15 @@ function withoutEmphasis(levels: ListLevels): ListLevels {
     const { lang, fill, fontSize, fontFamily, fontFamilyEa, fontFamilyCs, fontFamilySym } = text;
     const fonts = { fontFamily, fontFamilyEa, fontFamilyCs, fontFamilySym };
     return { paragraph, text: definedOnly({ lang, fill, fontSize, ...fonts }) };
+  };
+}
+
+/** Nor do titles follow one whose text boxes are lists, with the indents that belong to that. */
+function withoutBullets(levels: ListLevels): ListLevels {
+  return (level) => {
+    const { paragraph, text } = levels(level);
+    const { bullet, marL: _, indent: __, ...others } = paragraph;
+    return bullet && bullet.type !== "none" ? { paragraph: others, text } : { paragraph, text };
   };
 }
 

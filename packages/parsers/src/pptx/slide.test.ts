@@ -6,8 +6,10 @@ import {
   element,
   frame,
   layout,
+  master,
   ownElements,
   paragraph,
+  presentation,
   readOnly,
   shape,
   sheet,
@@ -91,6 +93,17 @@ test("keeps titles and lists upright in a deck whose text boxes are italic", () 
     (drawn) => drawn.type === "shape" && drawn.textBody?.paragraphs[0]?.defItalic,
   );
   expect(italics).toEqual([true, undefined, undefined]);
+});
+
+test("puts no bullet before titles in a deck whose text boxes are lists", () => {
+  const text = paragraph("x");
+  const title = shape(3, frame(0, 0, 9, 9), { text, placeholder: 'type="title"' });
+  const drawn = read(shape(2, frame(0, 0, 9, 9), { text }) + title, [], {
+    "ppt/presentation.xml": presentation(1, '<a:buChar char="•"/>'),
+    "ppt/slideMasters/master1.xml": master.replace("<a:buNone/>", ""),
+  });
+  const bullets = drawn.map((one) => textOf(one)?.paragraphs[0]?.bullet.type);
+  expect(bullets).toEqual(["char", "none"]);
 });
 
 test("turns what lies below dark on a dark slide", () => {
