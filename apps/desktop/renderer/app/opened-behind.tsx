@@ -16,7 +16,8 @@ export function OpenedBehindTeller(): null {
     const listening = new AbortController();
     const follow = (event: MouseEvent) => {
       const link = event.target instanceof Element && event.target.closest("a");
-      if (event.defaultPrevented || !link || !/^https?:/.test(link.href)) return;
+      // Pages without a secured address are never opened.
+      if (event.defaultPrevented || !link || link.protocol !== "https:") return;
       if (link.target !== "_blank" && link.origin === location.origin) return;
       setTimeout(() => {
         if (document.hasFocus()) toast.message(t("desktop.link.opened_behind"));
