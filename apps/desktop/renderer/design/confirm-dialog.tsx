@@ -63,7 +63,7 @@ export function ConfirmDialog({
         {subject && (
           <div
             id={subjectId}
-            className="truncate rounded-lg border bg-muted/60 px-3 py-2 font-medium"
+            className="max-h-40 overflow-y-auto rounded-lg border bg-muted/60 px-3 py-2 font-medium [overflow-wrap:anywhere]"
           >
             {subject}
           </div>

@@ -28,12 +28,18 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
   const [isAsking, setIsAsking] = useState(false);
   const [isLeaving, setIsLeaving] = useState(false);
   const isLast = members.filter(({ kind }) => kind !== "agent").length === 1;
+  /** What the question says. Others may come or go while somebody is about to answer it. */
+  const [asksOfLast, setAsksOfLast] = useState(isLast);
   const own = members.find(({ kind, id }) => kind !== "agent" && id === viewer?.user_id);
   const membership = visibility === "private" ? own?.member_id : undefined;
   if (!membership && !group.can.delete) return null;
   const forget = () => {
     onClose();
     workbench.leave(`group:${group.id}`, { workspaceId, page: null });
+  };
+  const askToLeave = () => {
+    setAsksOfLast(isLast);
+    setIsLeaving(true);
   };
   const leave = async () => {
     const result = await leaving.execute({ id: group.id, memberId: membership ?? "", workspaceId });
@@ -49,7 +55,7 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
   return (
     <DialogFooter>
       {membership && (
-        <Button variant="outline" onClick={() => setIsLeaving(true)}>
+        <Button variant="outline" onClick={askToLeave}>
           {t("settings.chat.group_leave")}
         </Button>
       )}
@@ -73,13 +79,13 @@ export function LeaveGroup({ record: { group, members }, visibility, onClose }: 
       <ConfirmDialog
         open={isLeaving}
         onOpenChange={setIsLeaving}
-        title={t(`desktop.group.${isLast ? "last" : "leave"}_title`, { name: group.name })}
-        body={t(`desktop.group.${isLast ? "last" : "leave"}_body`)}
+        title={t(`desktop.group.${asksOfLast ? "last" : "leave"}_title`, { name: group.name })}
+        body={t(`desktop.group.${asksOfLast ? "last" : "leave"}_body`)}
         cancelLabel={t("settings.chat.group_cancel")}
-        confirmLabel={t(`settings.chat.group_${isLast ? "delete" : "leave"}`)}
-        onConfirm={isLast ? remove : leave}
+        confirmLabel={t(`settings.chat.group_${asksOfLast ? "delete" : "leave"}`)}
+        onConfirm={asksOfLast && isLast ? remove : leave}
       >
-        {isLast && filesGo}
+        {asksOfLast && filesGo}
       </ConfirmDialog>
     </DialogFooter>
   );

@@ -473,6 +473,10 @@ test("Whoever leaves a private group is asked first, and told what comes of it",
   const question = page.getByRole("dialog", { name: "Leave “Harvest”?" });
   await expect.element(question).toHaveTextContent("has to add you");
   expect(gone()).toEqual([]);
+  // The other one leaves, too, and nothing is deleted that nobody was asked about.
+  core.answers["conv.open"] = groupSnapshot([]);
+  core.emit("conv:group:harvest", "conversation_changed");
+  await vi.waitFor(() => expect(document.body.textContent).not.toMatch(/Members\D*4/));
   await question.getByRole("button", { name: "Leave" }).click();
   await vi.waitFor(() =>
     expect(gone()).toMatchObject([{ path: "/api/app/groups/harvest/members/p1" }]),
