@@ -142,10 +142,15 @@ test("Topics are found by their titles, and messages are offered whatever has th
     running: false,
     channel: null,
   });
-  core.answers["conv.topics"] = ({ cursor }: { readonly cursor?: string }) =>
-    cursor
-      ? { sessions: [topic("moss", "What the **florist** wants")], next_cursor: null }
+  const older = [topic("moss", "What the **florist** wants"), topic("ivy", "Another florist")];
+  const late = Promise.withResolvers<void>();
+  core.answers["conv.topics"] = async ({ cursor }: { readonly cursor?: string }) => {
+    if (cursor === "oldest") await late.promise;
+    if (cursor === "oldest") return { sessions: older.slice(1), next_cursor: null };
+    return cursor
+      ? { sessions: older.slice(0, 1), next_cursor: "oldest" }
       : { sessions: [topic("fern", "Watering")], next_cursor: "older" };
+  };
   await open();
   panel("command_palette");
   await expect.element(page.getByRole("combobox")).toHaveFocus();
@@ -154,7 +159,10 @@ test("Topics are found by their titles, and messages are offered whatever has th
   await expect.element(option(/^What the florist wants/)).toHaveAttribute("data-chosen");
   await expect.element(option(/^Search messages for “florist”/)).toBeInViewport();
   expect(await faults()).toEqual([]);
-  await userEvent.keyboard("{ArrowUp}{Enter}");
+  await userEvent.keyboard("{ArrowUp}");
+  late.resolve();
+  await expect.element(option(/^Another florist/)).toBeVisible();
+  await userEvent.keyboard("{Enter}");
   await expect.element(option(/A word about florist/)).toBeVisible();
   await userEvent.keyboard("{Escape}");
   panel("command_palette");

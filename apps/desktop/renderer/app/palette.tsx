@@ -106,6 +106,7 @@ function PaletteContent({ openers, handedOff, open, mode, text, onText }: Palett
     },
     start,
     isStartSaid: true,
+    isLastFixed: offersSearch,
   });
   const input = useRef<HTMLInputElement>(null);
   // What was pressed to change the mode may be gone, and the focus with it.

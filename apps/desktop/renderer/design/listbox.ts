@@ -10,12 +10,14 @@ interface ListboxOptions {
   readonly start?: number;
   /** Whether that is read out by other means, until arrow keys lead on. */
   readonly isStartSaid?: boolean;
+  /** Whether others come in before the last entry while the list is open. Who chose it means it. */
+  readonly isLastFixed?: boolean;
 }
 
 export function useListboxNavigation(
   count: number,
   resetKey: unknown,
-  { reveal, start = 0, isStartSaid = false }: ListboxOptions = {},
+  { reveal, start = 0, isStartSaid = false, isLastFixed = false }: ListboxOptions = {},
 ) {
   const [chosen, setChosen] = useState(start);
   const [isStepped, setStepped] = useState(false);
@@ -36,9 +38,12 @@ export function useListboxNavigation(
     else list.current?.querySelector("[data-chosen]")?.scrollIntoView({ block: "nearest" });
   }, [index, resetKey]);
 
+  const choose = (at: number) =>
+    setChosen(isLastFixed && at === count - 1 ? Number.POSITIVE_INFINITY : at);
+
   const step = (delta: number): number => {
     const next = (count + index + delta) % count;
-    setChosen(next);
+    choose(next);
     setStepped(true);
     return next;
   };
@@ -71,7 +76,7 @@ export function useListboxNavigation(
         tabIndex: -1,
         "aria-selected": isHeard && at === index,
         "data-chosen": at === index || undefined,
-        onPointerMove: () => setChosen(at),
+        onPointerMove: () => choose(at),
       }) as const,
   };
 }
