@@ -8,7 +8,9 @@ const objectCharacter = "\ufffc";
 const ZERO_WIDTH_SPACE = 0x200b;
 /** Characters that keep their neighbours, whatever script these are of. */
 const noBreakCharacters = new Set([0x00a0, 0x202f, 0x2060, 0xfeff]);
-const latin = /^\p{Script_Extensions=Latin}$/u;
+const beginsWithLetter = /^\p{L}/u;
+const endsWithLetter = /\p{L}\p{M}*$/u;
+const hebrew = /^\p{Script=Hebrew}/u;
 
 /** Tells for each position whether a line may end before the piece there. */
 export function findBreakOpportunities<Style, Payload>(
@@ -65,10 +67,16 @@ function isOpportunity<Style, Payload>(
   return (
     isHyphen(last) &&
     previous?.kind === "text" &&
-    latin.test(lastCharacter(previous.text)) &&
-    latin.test(String.fromCodePoint(first)) &&
+    isCompound(previous.text, after.text) &&
     !isNoBreakPair(last, first)
   );
+}
+
+/** Whether a hyphen parts two words, as in "well-known". */
+function isCompound(before: string, after: string): boolean {
+  // Hebrew puts one behind short words that cannot stand alone.
+  if (hebrew.test(before) && !hebrew.test(after)) return false;
+  return endsWithLetter.test(before) && beginsWithLetter.test(after);
 }
 
 function isHyphen(codePoint: number): boolean {

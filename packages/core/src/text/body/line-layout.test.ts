@@ -64,6 +64,8 @@ describe("wrapping", () => {
     ["between words, and drops the spaces", "the quick  brown", 90, ["the quick", "brown"]],
     ["inside a word that is too long", "abcdefg", 30, ["abc", "def", "g"]],
     ["behind a hyphen between letters", "well-known", 60, ["well-", "known"]],
+    ["behind one in other scripts", "ER-диаграмма", 100, ["ER-", "диаграмма"]],
+    ["not behind a short word of Hebrew", "ab ב-Word", 60, ["ab ", "ב-Word"]],
     ["not inside a number", "ab 12-34", 60, ["ab ", "12-34"]],
     ["keeps one character where nothing fits", "ab", 5, ["a", "b"]],
     ["not before a closing sign", "東京都、大阪", 30, ["東京", "都、大", "阪"]],
