@@ -1,4 +1,4 @@
-import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { paragraph, part, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { blockText, inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
@@ -124,6 +124,23 @@ test.each([
     ),
   );
   expect(places).toEqual([[pageIndex, endPt]]);
+});
+
+test("a low object rises above a footer that reaches into the text", () => {
+  const low = picture.replace(/(relativeFrom="paragraph"><wp:posOffset>)0/, `$1${60 * 12700}`);
+  const footer = section.replace(
+    "<w:pgSz",
+    '<w:footerReference w:type="default" r:id="f"/><w:pgSz',
+  );
+  const [page] = pagesOf(paragraph(run("a")).repeat(3) + paragraph(low + words(9)) + footer, {
+    links: ["f footer footer.xml"],
+    files: { ...pictureFiles.files, "word/footer.xml": part("w:ftr", paragraph("").repeat(4)) },
+    settings: inMode(15),
+  });
+  const places = page!.roots.flatMap(({ node }) =>
+    node.kind === "paragraph" ? node.drawings.map((one) => one.flowBounds.yPt + 72) : [],
+  );
+  expect(places).toEqual([160]);
 });
 
 test.each([

@@ -47,15 +47,12 @@ export function findOverhangingFloats(
   return { risen };
 }
 
-/** Notes and footers that reach into the text have their own limits. */
+/** A high footer raises the limit; notes have their own. */
 function freeMarginPt(page: PageDraft): number {
   const { scene, contentBottomPt, noteAreas } = page;
   const { geometry, vertical } = scene.section;
   const marginPt = geometry.pageHeight - Math.abs(geometry.marginBottom);
-  const isFree =
-    !vertical &&
-    noteAreas.length === 0 &&
-    fits(marginPt, contentBottomPt) &&
-    fits(marginPt, regionOf(page).bottomPt);
-  return isFree ? marginPt : Number.POSITIVE_INFINITY;
+  const endPt = Math.min(marginPt, contentBottomPt);
+  const isFree = !vertical && noteAreas.length === 0 && fits(endPt, regionOf(page).bottomPt);
+  return isFree ? endPt : Number.POSITIVE_INFINITY;
 }
