@@ -56,9 +56,9 @@ export function placeMathSegment(breaker: Breaker, math: MathSegment): void {
 }
 
 export function addMath(breaker: Breaker, math: MathSegment): void {
-  const { fontSize, measuredWidth, mathAscent, mathDescent } = math;
-  const ascent = Math.max(mathAscent, fontSize * DEFAULT_ASCENT_RATIO);
-  const descent = Math.max(mathDescent, fontSize * DEFAULT_DESCENT_RATIO);
+  const { fontSize, measuredWidth, mathAscent, mathDescent, clearPt } = math;
+  const ascent = Math.max(mathAscent + clearPt, fontSize * DEFAULT_ASCENT_RATIO);
+  const descent = Math.max(mathDescent + clearPt, fontSize * DEFAULT_DESCENT_RATIO);
   addToLine(breaker, math, measuredWidth, { height: fontSize, ascent, descent });
 }
 

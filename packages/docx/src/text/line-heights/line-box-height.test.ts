@@ -73,7 +73,8 @@ test.each([
 );
 
 test("a multiple adds to a high formula what it adds to the text beside it", () => {
-  const formula = { kind: "math", fontSize: 10, mathAscent: 30, mathDescent: 20 } as MathSegment;
+  const size = { fontSize: 10, mathAscent: 30, mathDescent: 20, clearPt: 0 };
+  const formula = { kind: "math", ...size } as MathSegment;
   const lineOf = (...formulas: readonly MathSegment[]) => {
     const segments = [...segmentsOf("text"), ...formulas.map((one) => ({ ...one }))];
     return breakParagraphLines(breakRequest(segments))[0]!;

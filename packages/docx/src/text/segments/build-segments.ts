@@ -143,7 +143,9 @@ function objectSegments(
     case "math": {
       const fontSize = run.fontSize || beside.fontSize || DEFAULT_FONT_SIZE_PT;
       const metrics = environment.layoutServices.math.resolve(run.resourceKey);
-      return metrics ? [mathSegment(run, runIndex, fontSize, metrics)] : [];
+      return metrics
+        ? [mathSegment(run, runIndex, fontSize, metrics, environment.lineSpacing)]
+        : [];
     }
     case "anchorHost":
       return anchorHostSegments(run, runIndex, environment);

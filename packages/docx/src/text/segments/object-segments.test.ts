@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { breakParagraphLines } from "../breaking/break-paragraph-lines.ts";
+import { breakRequest } from "../breaking/break-request.fixture.ts";
 import type { ParagraphImageRun, ParagraphRun } from "../runs/paragraph-run.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { createLayoutServices, withFormulas } from "../shaping/create-layout-services.ts";
@@ -47,6 +49,21 @@ test("formulas without a size of their own take that of the text beside them", (
     false,
     7,
   ]);
+});
+
+test.each([
+  ["keep some space above and below formulas", undefined, [11.5, 2]],
+  ["have it already where they stand further apart", { rule: "auto", value: 1.5 }, [10, 2]],
+] as const)("lines %s", (_name, lineSpacing, [ascent, descent]) => {
+  const metrics = { widthEm: 1, ascentEm: 1, descentEm: 0 };
+  const layoutServices = withFormulas(createLayoutServices({}), new Map([["m", metrics]]));
+  const segments = segmentsOf([{ ...math, fontSize: 10 }], {
+    layoutServices,
+    ...(lineSpacing && { lineSpacing }),
+  });
+  const [line] = breakParagraphLines(breakRequest(segments));
+  expect(line?.ascent).toBeCloseTo(ascent);
+  expect(line?.descent).toBeCloseTo(descent);
 });
 
 test("a formula that could not be typeset is words like those before it", () => {

@@ -3,6 +3,7 @@
 
 import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
+import { isMultiple } from "../line-heights/line-box-height.ts";
 import type {
   ParagraphAnchorHostRun,
   ParagraphChartRun,
@@ -11,7 +12,11 @@ import type {
   ParagraphShapeRun,
   ParagraphUnavailableRun,
 } from "../runs/paragraph-run.ts";
-import type { ResourceOrientation, SegmentEnvironment } from "../runs/text-environment.ts";
+import type {
+  LineSpacing,
+  ResourceOrientation,
+  SegmentEnvironment,
+} from "../runs/text-environment.ts";
 import type { MathMetrics } from "../shaping/layout-services.ts";
 import type { MathSegment, PictureSegment, TextSegment } from "./segment-records.ts";
 import { metricProbes } from "./text-run-segments.ts";
@@ -106,11 +111,15 @@ function turnExtent(
   }
 }
 
+/** The usual font of formulas asks for this share of its size. */
+const FORMULA_CLEARANCE = 0.15;
+
 export function mathSegment(
   run: ParagraphMathRun,
   sourceRunIndex: number,
   fontSize: number,
   { widthEm, ascentEm, descentEm }: MathMetrics,
+  lineSpacing: LineSpacing | undefined,
 ): MathSegment {
   const { resourceKey, display, fallbackText, jc } = run;
   return {
@@ -123,6 +132,8 @@ export function mathSegment(
     measuredWidth: widthEm * fontSize,
     mathAscent: ascentEm * fontSize,
     mathDescent: descentEm * fontSize,
+    // Lines that stand further apart leave it as much anyway.
+    clearPt: isMultiple(lineSpacing) ? 0 : FORMULA_CLEARANCE * fontSize,
     sourceRunIndex,
   };
 }

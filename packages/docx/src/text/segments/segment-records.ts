@@ -418,4 +418,6 @@ export interface MathSegment extends SegmentBase {
   readonly jc?: MathRun["jc"];
   readonly mathAscent: number;
   readonly mathDescent: number;
+  /** What the line keeps free above and below the formula. */
+  readonly clearPt: number;
 }
