@@ -7,13 +7,13 @@ import { normalizeFamilyKey, unquoteFamily } from "./family-key.ts";
 export type FamilyClass = "mono" | "serif" | "sans";
 
 const monospaced =
-  /\bmono(?:space(?:d)?)?\b|mono$|monospac|courier|consol|typewriter|terminal|menlo|monaco|lucida console|\bcode\b|fixedsys|ocr[- ]?[ab]\b|ms gothic|ｍｓ ゴシック|bizudgothic|biz udgothic|biz udゴシック|simsun-extb|nsimsun/;
+  /\bmono(?:space(?:d)?)?\b|mono$|monospac|courier|consol|(?<!american ?)typewriter|terminal|menlo|monaco|lucida console|\bcode\b|fixedsys|ocr[- ]?[ab]\b|ms gothic|ｍｓ ゴシック|bizudgothic|biz udgothic|biz udゴシック|simsun-extb|nsimsun/;
 
 /** Looked at first: some of these names hold a word that elsewhere means serifs. */
 const sansSerif = /sans|gothic|grotes[kq]|helvetic|arial|ゴシック|黑体|黑體|고딕/;
 
 const serifed =
-  /serif|roman|\btimes\b|mincho|明朝|songti|simsun|mingliu|宋体|宋體|明體|細明|新細明|fangsong|仿宋|kaiti|楷|batang|바탕|gungsuh|궁서|myeongjo|명조|song\b|georgia|garamond|cambria|constantia|palatino|book antiqua|bookman|baskerville|bodoni|caslon|century|didot|elephant|goudy|perpetua|rockwell|sylfaen|calisto|bell mt|caladea|charter|minion|lucida bright|lucida fax|high tower|californian|footlight|modern no|cooper|david|narkisim|frank|angsana|browallia new serif|naskh|traditional arabic|simplified arabic|amiri|scheherazade/;
+  /serif|roman|american ?typewriter|\btimes\b|mincho|明朝|songti|simsun|mingliu|宋体|宋體|明體|細明|新細明|fangsong|仿宋|kaiti|楷|batang|바탕|gungsuh|궁서|myeongjo|명조|song\b|georgia|garamond|cambria|constantia|palatino|book antiqua|bookman|baskerville|bodoni|caslon|century|didot|elephant|goudy|perpetua|rockwell|sylfaen|calisto|bell mt|caladea|charter|minion|lucida bright|lucida fax|high tower|californian|footlight|modern no|cooper|david|narkisim|frank|angsana|browallia new serif|naskh|traditional arabic|simplified arabic|amiri|scheherazade/;
 
 export function classifyFamily(family: string): FamilyClass {
   const name = normalizeFamilyKey(unquoteFamily(family)).normalize("NFKC");

@@ -87,6 +87,8 @@ test.each([
   ["Times New Roman", "serif"],
   ["ＭＳ Ｐ明朝", "serif"],
   ["Noto Sans Mono", "mono"],
+  ["Lucida Sans Typewriter", "mono"],
+  ["American Typewriter", "serif"],
   ["Century Gothic", "sans"],
   ["Lucida Sans", "sans"],
   ["Calibri", "sans"],
