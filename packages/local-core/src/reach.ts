@@ -184,6 +184,7 @@ const routes: Readonly<Record<WebRouteName, Reach>> = {
   "GET /api/auth/list-sessions": "shared",
   "POST /api/auth/revoke-session": "shared",
   "POST /api/auth/revoke-other-sessions": "shared",
+  "POST /api/auth/sign-in-link": "shared",
 };
 
 export const sharedQueries = sharedOf(queries);

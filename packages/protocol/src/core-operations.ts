@@ -182,7 +182,14 @@ export type CoreCommands = Operations<{
     answer: { readonly valid: boolean | null; readonly refusal?: InviteRefusal };
   };
   "auth.useAccount": { params: { readonly accountKey: string }; answer: Done };
-  "auth.signOut": { params: { readonly accountKey?: string }; answer: Done };
+  "auth.signOut": {
+    params: {
+      readonly accountKey?: string;
+      /** An account at a service waits here, with all that is kept of it, for `auth.useAccount`. */
+      readonly keepsWayBack?: boolean;
+    };
+    answer: Done;
+  };
   "settings.setAppearance": {
     params: {
       readonly theme?: string;

@@ -399,6 +399,8 @@ export type WebRoutes = Routes<{
   "GET /api/auth/list-sessions": { answer: readonly AuthSessionRecord[] };
   "POST /api/auth/revoke-session": { body: { readonly token: string }; answer: Done };
   "POST /api/auth/revoke-other-sessions": { answer: Done };
+  /** Its link signs whoever has it in to this account, once. Only services have it. */
+  "POST /api/auth/sign-in-link": { answer: { readonly code: string } };
 }>;
 
 export type WebRouteName = keyof WebRoutes;

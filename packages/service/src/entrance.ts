@@ -2,7 +2,6 @@
 // link vouches for them; the application that sent it there gets a code, and changes it
 // for a token that only it can ask for. Tokens and links are kept as hashes.
 
-import { createHash, randomBytes } from "node:crypto";
 import { chosenLocale } from "@orvane/local-core/account/person-language";
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
@@ -14,15 +13,12 @@ import {
   type NewSignIn,
   type Person,
 } from "@orvane/local-core/sign-in/enter";
+import { addEntryCode, hashOf, newSecret } from "@orvane/local-core/sign-in/entry-codes";
 import { inviteRefusal, openInvite, workspaceKnownBy } from "@orvane/local-core/workspace/invites";
 import type { InviteRefusal, JoinedPlace } from "@orvane/protocol/records/members";
 
 const GRANT_MS = 5 * 60_000;
 const PAUSE_MS = 1000;
-const LINK_MS = 7 * 24 * 60 * 60_000;
-
-export const hashOf = (secret: string) => createHash("sha256").update(secret).digest("base64url");
-const newSecret = (bytes = 32) => randomBytes(bytes).toString("base64url");
 
 interface EntryCode {
   readonly hash: string;
@@ -202,22 +198,6 @@ export class Entrance {
     );
     this.#uses.clear();
   }
-}
-
-/** Gives the code, which nobody can read off later. Also works beside the running service. */
-export function addEntryCode(
-  store: { run(sql: string, ...values: (string | number | null)[]): unknown },
-  email: string | null,
-): string {
-  const code = newSecret(18);
-  store.run("DELETE FROM entry_codes WHERE expires_at < ?", Date.now());
-  store.run(
-    "INSERT INTO entry_codes (hash, email, expires_at) VALUES (?, ?, ?)",
-    hashOf(code),
-    email,
-    Date.now() + LINK_MS,
-  );
-  return code;
 }
 
 /** Somebody who has an account here follows another invitation. */

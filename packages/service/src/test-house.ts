@@ -6,8 +6,8 @@ import { conversationById, placeIn } from "@orvane/local-core/conversation/acces
 import { addMessage } from "@orvane/local-core/conversation/messages";
 import type { LocalCore } from "@orvane/local-core/core";
 import { enter } from "@orvane/local-core/sign-in/enter";
+import { hashOf } from "@orvane/local-core/sign-in/entry-codes";
 import { addGroup, addGroupMember } from "@orvane/local-core/workspace/groups";
-import { hashOf } from "./entrance.ts";
 
 export interface House {
   readonly workspaceId: string;

@@ -5,6 +5,7 @@ import { randomBytes } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { hashOf } from "@orvane/local-core/sign-in/entry-codes";
 import type { DomainEvent } from "@orvane/protocol/core-events";
 import type { CoreNews, ServiceFunctions } from "@orvane/protocol/core-messages";
 import {
@@ -15,7 +16,6 @@ import {
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { WebSocket } from "ws";
-import { hashOf } from "./entrance.ts";
 import { Service } from "./service.ts";
 
 export class TestService {

@@ -489,6 +489,49 @@ test("an ended sign-in says so, and a new link brings back the account with what
   expect((await ann.get<BootstrapData>("auth.getBootstrap")).accounts).toHaveLength(1);
 });
 
+test("whoever signed out comes back by themselves, here and at another computer", async () => {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const own = await ann.signIn("ann@home.x", "Ann");
+  const accountKey = (await ann.get<BootstrapData>("auth.getBootstrap")).accounts[1]?.account_key;
+  await ann.run("auth.useAccount", { accountKey });
+  await contents(ann, place);
+  await house.service.close();
+  await ann.until(async () => !(await shellOf(ann)).online);
+  await ann.send(place.workspaceId, place.convStreamId, "Almost gone");
+  await ann.run("auth.signOut", { accountKey, keepsWayBack: true });
+  expect((await shellOf(ann)).active_workspace_id).toBe(own);
+  await house.reopen();
+  await ann.restart();
+  const { accounts, left_accounts } = await ann.get<BootstrapData>("auth.getBootstrap");
+  expect([accounts.length, left_accounts]).toMatchObject([
+    1,
+    [{ name: "Ann", origin: house.origin }],
+  ]);
+  // Nothing of it runs until then.
+  expect(house.service.sockets.clients.size).toBe(0);
+  await ann.run("auth.useAccount", { accountKey });
+  await settled(ann, place);
+  expect((await contents(ann, place)).said).toEqual(["Almost gone"]);
+
+  const makeLink = async () =>
+    (await ann.call<{ code: string }>("POST", "/api/auth/sign-in-link")).code;
+  const [first, second] = [await makeLink(), await makeLink()];
+  const { entrance } = house.service;
+  expect(entrance.look(first).kind).toBe("refused");
+  const laptop = await begin("Ann", second);
+  expect((await contents(laptop, place)).said).toEqual(["Almost gone"]);
+  expect(entrance.look(second).kind).toBe("refused");
+  // One that she made before she left for good is there for her, and for no device that she put out.
+  const third = await makeLink();
+  await ann.run("auth.signOut", { accountKey });
+  await vi.waitFor(() => expect(house.service.sockets.clients.size).toBe(1));
+  expect(entrance.look(third)).toMatchObject({ kind: "known", person: { name: "Ann" } });
+  await laptop.call("POST", "/api/auth/revoke-other-sessions");
+  expect(entrance.look(third).kind).toBe("refused");
+  expect(entrance.refusalOf(code, { name: "Ann", email: "ann@x.y" })).toBe("has_account");
+});
+
 test("a file whose line breaks comes again, and old messages and settings are everybody's", async () => {
   const line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
   const ann = await begin("Ann");

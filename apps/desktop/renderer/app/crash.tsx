@@ -58,18 +58,13 @@ function OtherAccounts({ text }: { readonly text: Translate }): ReactNode {
       .then((answer) => answer.ok && setKnown(answer.data as BootstrapData))
       .catch((error: unknown) => console.warn("[Crash] no accounts are known:", error));
   }, []);
-  const [isAsking, setAsking] = useState(false);
   const choose = async (accountKey: string) => {
     await window.orvane?.command("auth.useAccount", { accountKey });
     location.reload();
   };
   const signOut = async (accountKey: string) => {
-    const unsent = await window.orvane?.query("auth.hasUnsent", { accountKey });
-    if (!isAsking && unsent?.ok && unsent.data === true) {
-      setAsking(true);
-      return;
-    }
-    await window.orvane?.command("auth.signOut", { accountKey });
+    // There is no room for a question here, and nothing is lost.
+    await window.orvane?.command("auth.signOut", { accountKey, keepsWayBack: true });
     location.reload();
   };
   const accounts = known?.accounts ?? [];
@@ -94,17 +89,8 @@ function OtherAccounts({ text }: { readonly text: Translate }): ReactNode {
             })}
           </Button>
         ))}
-      {isAsking && (
-        <p role="alert" className="text-sm">
-          {text("accounts.sign_out_unsent")}
-        </p>
-      )}
       {failed && (
-        <Button
-          variant={isAsking ? "destructive" : "ghost"}
-          // The second click of two quick ones came before the question.
-          onClick={({ detail }) => detail < 2 && void signOut(failed.account_key)}
-        >
+        <Button variant="ghost" onClick={() => void signOut(failed.account_key)}>
           {text("diagnostics.crash_sign_out", { place: placeOf(failed) })}
         </Button>
       )}

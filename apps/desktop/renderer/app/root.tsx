@@ -166,7 +166,12 @@ function BootstrapGate({ surface, accountKey, workspaceId, convStreamId }: Launc
   // The shell closes the windows of whoever has signed out.
   if (accountKey && known && !owner) return <div className="h-screen bg-background" />;
   if (!data?.shell && !data?.accounts.length)
-    return <SignInPage pendingInviteCode={data?.pending_invite_code ?? null} />;
+    return (
+      <SignInPage
+        pendingInviteCode={data?.pending_invite_code ?? null}
+        left={data?.left_accounts ?? []}
+      />
+    );
 
   const { shell, accounts, active_account_key: account } = data;
   setWebOrigin(

@@ -46,6 +46,7 @@ export const bootstrap = {
   locale: "en",
   theme: "light",
   accounts: [{ account_key: "a1", origin: "https://orvane.app", user_id: "u1" }],
+  left_accounts: [],
   active_account_key: "a1",
   shell,
   pending_invite_code: null,

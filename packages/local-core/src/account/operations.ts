@@ -6,7 +6,7 @@ import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";
-import { type Arguments, optionalText, text, wholeNumber } from "../input.ts";
+import { type Arguments, flag, optionalText, text, wholeNumber } from "../input.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Services } from "../visited-services/services.ts";
@@ -52,6 +52,7 @@ export function getBootstrap(call: Call<AccountNeeds>): BootstrapData {
     locale: core.preferences.locale,
     theme: core.preferences.theme,
     accounts: getAccounts(call),
+    left_accounts: core.services?.left ?? [],
     active_account_key: elsewhere?.row.key ?? account?.id ?? null,
     shell: elsewhere?.currentShell ?? (account ? shellOf(store, account, true) : null),
     pending_invite_code: core.state("pending_invite_code") ?? null,
@@ -72,11 +73,11 @@ export const startBrowserSignIn: LastingCommand<
   return { address: await core.signIn.start(code) };
 };
 
-/** Another of those that this person has signed in with. */
+/** Another of those that this person has signed in with, or that kept the way back. */
 export const useAccount: Command<"auth.useAccount", AccountNeeds> = (call, args, changes) => {
   const { core } = call;
   const key = text(args, "accountKey");
-  if (!isSignedIn(call, key) && !core.services?.has(key)) notFound("The account");
+  if (!isSignedIn(call, key) && !core.services?.comeBackTo(key)) notFound("The account");
   core.useAccount(key);
   changes.tell("auth", "auth_state_changed", { state: "signed_in" });
   changes.afterwards(() => core.services?.show());
@@ -116,9 +117,12 @@ export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, chang
   const leaving = leavingOf(call, args);
   if (core.services?.has(leaving)) {
     const wasActive = core.state("active_account") === leaving;
-    core.services.remove(leaving);
-    // The spare copy of the store knows it by name.
-    changes.deletesForGood = true;
+    if (flag(args, "keepsWayBack")) core.services.leave(leaving);
+    else {
+      core.services.remove(leaving);
+      // The spare copy of the store knows it by name.
+      changes.deletesForGood = true;
+    }
     chooseNext(call, wasActive ? undefined : core.state("active_account"), changes);
   } else if (isSignedIn(call, leaving)) endSignIns(call, leaving, changes);
 };

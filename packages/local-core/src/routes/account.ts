@@ -8,6 +8,7 @@ import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import { optionalName, optionalText, text } from "../input.ts";
+import { addEntryCode, endEntryCodes } from "../sign-in/entry-codes.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import type { StopNeeds } from "../teammates/stop-unwanted.ts";
 import { memberOf } from "../workspace/members.ts";
@@ -99,6 +100,8 @@ export const accountRoutes = {
     if (signIns.length === 1) endSignIns(call, call.account.id, changes);
     else {
       call.store.run("DELETE FROM sign_ins WHERE handle = ?", token);
+      // Whoever has that device may have made a way back in. Whoever leaves by themselves may need it.
+      if (token !== signIns[0]?.handle) endEntryCodes(call.store, call.account.email);
       changes.afterwards(() => call.core.leaveEnded());
     }
     changes.lists("/api/auth/list-sessions");
@@ -107,8 +110,15 @@ export const accountRoutes = {
   "POST /api/auth/revoke-other-sessions": (request) => {
     for (const { handle } of signInsOf(request).slice(1))
       request.call.store.run("DELETE FROM sign_ins WHERE handle = ?", handle);
+    endEntryCodes(request.call.store, request.call.account.email);
     request.changes.afterwards(() => request.call.core.leaveEnded());
     request.changes.lists("/api/auth/list-sessions");
     return {};
+  },
+  "POST /api/auth/sign-in-link": ({ call: { core, store, account } }) => {
+    if (!core.config.isShared) notFound("A service");
+    // One at a time: a link that went astray ends with the next one.
+    endEntryCodes(store, account.email);
+    return { code: addEntryCode(store, account.email) };
   },
 } satisfies Partial<WebHandlers<AccountRouteNeeds>>;

@@ -14,7 +14,7 @@ const mendingSql = `
   INSERT OR REPLACE INTO state (key, value)
     SELECT 'active_account', id FROM (
       SELECT a.id, s.seen_at FROM sign_ins s JOIN accounts a ON a.id = s.account_id
-      UNION ALL SELECT key, 0 FROM service_accounts)
+      UNION ALL SELECT key, 0 FROM service_accounts WHERE left_at IS NULL)
     WHERE NOT EXISTS (SELECT 1 FROM state WHERE key = 'active_account'
       AND value IN (SELECT id FROM accounts UNION ALL SELECT key FROM service_accounts))
     ORDER BY seen_at DESC LIMIT 1;

@@ -181,7 +181,9 @@ test.each([
 test("an account at a service stays in use, and is found where no other is left", () => {
   vi.spyOn(console, "error").mockReturnValue();
   const before = Store.open(folder);
-  before.run("INSERT INTO service_accounts VALUES ('there', 'https://x.y', 'u', 't', NULL, 1)");
+  before.run(
+    "INSERT INTO service_accounts VALUES ('there', 'https://x.y', 'u', 't', NULL, 1, NULL)",
+  );
   before.run("UPDATE state SET value = 'there' WHERE key = 'active_account'");
   before.close();
   const repaired = (change: string) => {

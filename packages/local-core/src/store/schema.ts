@@ -907,6 +907,10 @@ export const schemaSteps: readonly string[] = [
   UPDATE approvals SET status = 'expired'
     WHERE status = 'pending' AND created_at <= (unixepoch() - 7 * 86400) * 1000;
   `,
+  `
+  -- Whoever signed out of a service and kept the way back finds all as it was.
+  ALTER TABLE service_accounts ADD COLUMN left_at INTEGER;
+  `,
 ];
 
 /**

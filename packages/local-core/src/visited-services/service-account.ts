@@ -18,7 +18,7 @@ import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
 import { readEvent } from "@orvane/protocol/reading";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
-import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import type { KnownAccount, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import type { ToldLanguage } from "../account/person-language.ts";
 import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
 import type { FileStore } from "../files/file-store.ts";
@@ -140,7 +140,7 @@ export class ServiceAccount {
     this.keptWords = new KeptWords(watch.seen, row.key);
     this.ownWords = new OwnWords(watch.store, row.key);
     this.#sentFiles = new SentFiles(row, this.ownWords, () => this.link.state === "connected");
-    this.#shell = row.shell === null ? null : readShell(JSON.parse(row.shell), row.origin);
+    this.#shell = knownShell(row);
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(record(parseLimited(this.keptWords.tell(text)))),
       onState: (state) => this.#enter(state),
@@ -157,11 +157,8 @@ export class ServiceAccount {
     });
   }
 
-  get record(): BootstrapData["accounts"][number] {
-    const { key, origin, user_id } = this.row;
-    const { name, email } = this.#shell?.identity ?? { name: "", email: "" };
-    const workspace_ids = this.#shell?.workspaces.map(({ id }) => id) ?? [];
-    return { account_key: key, origin, user_id, name, email, workspace_ids };
+  get record(): KnownAccount {
+    return recordOf(this.row, this.#shell);
   }
 
   /** What nearly every screen knows, as of now. */
@@ -618,6 +615,19 @@ export class ServiceAccount {
     this.#writing.stop();
     this.link.close();
   }
+}
+
+/** What was last known there. */
+export const knownShell = ({ shell, origin }: ServiceAccountRow): WorkspaceShell | null =>
+  shell === null ? null : readShell(JSON.parse(shell), origin);
+
+export function recordOf(
+  { key, origin, user_id }: ServiceAccountRow,
+  shell: WorkspaceShell | null,
+): KnownAccount {
+  const { name, email } = shell?.identity ?? { name: "", email: "" };
+  const workspace_ids = shell?.workspaces.map(({ id }) => id) ?? [];
+  return { account_key: key, origin, user_id, name, email, workspace_ids };
 }
 
 const offline = noAnswer("connecting");

@@ -24,7 +24,7 @@ import { inviteRefusal } from "../workspace/invites.ts";
 import { type LendingNeeds, LentComputer } from "./lent-computer.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
 import { SeenAnswers } from "./seen-answers.ts";
-import { ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
+import { knownShell, recordOf, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
 import { download, fetchMedia } from "./transfers.ts";
 
 const LIFE_MS = 10 * 60_000;
@@ -61,7 +61,7 @@ export class Services {
     this.#core = core;
     this.#seen = new SeenAnswers(core.config.v2DataDir);
     const rows = core.store.all<ServiceAccountRow>(
-      "SELECT * FROM service_accounts ORDER BY added_at",
+      "SELECT * FROM service_accounts WHERE left_at IS NULL ORDER BY added_at",
     );
     this.#takeWaitingFiles();
     for (const row of rows) this.#add(row).link.connect();
@@ -91,6 +91,14 @@ export class Services {
 
   get records(): BootstrapData["accounts"] {
     return [...this.#accounts.values()].map(({ record }) => record);
+  }
+
+  get left(): BootstrapData["accounts"] {
+    return this.#core.store
+      .all<ServiceAccountRow>(
+        "SELECT * FROM service_accounts WHERE left_at IS NOT NULL ORDER BY left_at DESC",
+      )
+      .map((row) => recordOf(row, knownShell(row)));
   }
 
   /** This computer, as the account's service knows it. */
@@ -250,7 +258,7 @@ export class Services {
     const key = `${user_id}@${new URL(origin).host}`;
     this.#core.store.run(
       `INSERT INTO service_accounts (key, origin, user_id, token, added_at) VALUES (?, ?, ?, ?, ?)
-       ON CONFLICT (key) DO UPDATE SET token = excluded.token`,
+       ON CONFLICT (key) DO UPDATE SET token = excluded.token, left_at = NULL`,
       key,
       origin,
       user_id,
@@ -328,6 +336,31 @@ export class Services {
       { key, left: LEFT_WORDS },
     );
     return found === 1;
+  }
+
+  /** All stays as it is until the person comes back, and nothing of this computer runs there. */
+  leave(key: string): void {
+    const account = this.#accounts.get(key);
+    if (!account) return;
+    this.#accounts.delete(key);
+    this.#core.files.forgetCopiesOf(key);
+    this.#close(account);
+    this.#core.store.run("UPDATE service_accounts SET left_at = ? WHERE key = ?", Date.now(), key);
+  }
+
+  /** Tells whether the account is there: it may have been all the time. */
+  comeBackTo(key: string): boolean {
+    if (this.has(key)) return true;
+    const row = this.#core.store.get<ServiceAccountRow>(
+      "UPDATE service_accounts SET left_at = NULL WHERE key = ? RETURNING *",
+      key,
+    );
+    if (!row) return false;
+    const account = this.#add(row);
+    // Pages tell where they are when they open, and that was before.
+    void account.moveTo(this.#timeZone);
+    account.link.connect();
+    return true;
   }
 
   /** The service forgets the sign-in, when it can be told. */

@@ -3,23 +3,27 @@ import type { AvatarValue } from "./avatar.ts";
 export type Role = "owner" | "admin" | "member";
 
 /** What a page needs to know before it shows anything. */
+export interface KnownAccount {
+  readonly account_key: string;
+  readonly origin: string;
+  readonly user_id: string;
+  readonly name?: string;
+  readonly email?: string;
+  /** The account belongs to this computer alone, and to no service. */
+  readonly here?: boolean;
+  /** Those that it belonged to when it was last seen. */
+  readonly workspace_ids?: readonly string[];
+}
+
 export interface BootstrapData {
   readonly stage: string;
   readonly version: string;
   readonly build: number;
   readonly locale: string;
   readonly theme: string;
-  readonly accounts: readonly {
-    readonly account_key: string;
-    readonly origin: string;
-    readonly user_id: string;
-    readonly name?: string;
-    readonly email?: string;
-    /** The account belongs to this computer alone, and to no service. */
-    readonly here?: boolean;
-    /** Those that it belonged to when it was last seen. */
-    readonly workspace_ids?: readonly string[];
-  }[];
+  readonly accounts: readonly KnownAccount[];
+  /** Accounts at services that signed out and kept the way back. */
+  readonly left_accounts: readonly KnownAccount[];
   readonly active_account_key: string | null;
   readonly shell: WorkspaceShell | null;
   readonly pending_invite_code: string | null;

@@ -1,9 +1,13 @@
+import { invitationLink } from "@orvane/protocol/invitation";
 import type { AuthSessionRecord } from "@orvane/protocol/records/account";
 import { Monitor, ShieldCheck, Smartphone } from "lucide-react";
+import { useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
-import { useIsUnpaid } from "../../data/workspace.ts";
+import { useIsUnpaid, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
+import { useCopied } from "../../design/copied.ts";
+import { Input } from "../../design/input.tsx";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
@@ -47,10 +51,17 @@ function lastActiveText(locale: string, time: number): string {
   return formatLocaleRelative(locale, Math.round(value), unit, { numeric: "auto" });
 }
 
-export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void }) {
+interface AccountSessionsProps {
+  readonly onSignOut: () => void;
+  /** The account is no more, and has to leave this computer as well. */
+  readonly onDeleted: () => void;
+}
+
+export function AccountSessions({ onSignOut, onDeleted }: AccountSessionsProps) {
   const text = useNamespacedT("settings.account.security");
   const { t } = useI18n();
   const unpaid = useIsUnpaid();
+  const me = useWorkspaceIdentity();
   return (
     <SettingsSection icon={ShieldCheck} title={text("title")} description={text("description")}>
       <div>
@@ -61,15 +72,46 @@ export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void 
           {text("sign_out")}
         </Button>
       </div>
+      {me?.at_service && <SignInLink origin={me.origin} />}
       <SettingsBox>
         <LabeledControlRow
           label={text("delete_account")}
           hint={unpaid ? t("desktop.account.delete_hint") : text("delete_account_hint")}
         >
-          <AccountDeletion onSignOut={onSignOut} />
+          <AccountDeletion onSignOut={onDeleted} />
         </LabeledControlRow>
       </SettingsBox>
     </SettingsSection>
+  );
+}
+
+/** Nobody gets in to a service by their name alone: one device opens the way for the next. */
+function SignInLink({ origin }: { readonly origin: string }) {
+  const { t } = useI18n();
+  const { copied, copy } = useCopied();
+  const { execute, pending } = useCoreCommand("POST /api/auth/sign-in-link");
+  const [link, setLink] = useState<string>();
+  const make = async () => {
+    const made = await execute({});
+    if (made.ok) setLink(invitationLink(origin, made.data.code));
+  };
+  const label = t("desktop.accounts.link_title");
+  return (
+    <SettingsBox>
+      <LabeledControlRow label={label} hint={t("desktop.accounts.link_hint")}>
+        <Button variant="outline" loading={pending} onClick={() => void make()}>
+          {t("desktop.accounts.link_make")}
+        </Button>
+      </LabeledControlRow>
+      {link !== undefined && (
+        <div className="flex gap-2 px-4 py-3">
+          <Input readOnly aria-label={label} value={link} />
+          <Button variant="outline" onClick={() => void copy(link)}>
+            {t(copied ? "desktop.preview.copied" : "desktop.message.copy")}
+          </Button>
+        </div>
+      )}
+    </SettingsBox>
   );
 }
 

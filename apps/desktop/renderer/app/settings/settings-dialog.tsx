@@ -261,7 +261,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactElemen
   const chooseTheme = useThemeChoice();
   const me = useWorkspaceIdentity();
   const workspace = useWorkspaceRecord();
-  const { signOut, question } = useSignOut(me?.account_key);
+  const { signOut, forget, question } = useSignOut(me);
   const showShortcuts = () => {
     handedOff.current = true;
     closeSettings();
@@ -287,7 +287,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactElemen
       // The account is named: once it is deleted, another one has taken its place.
       return (
         <>
-          <AccountSessions onSignOut={signOut} />
+          <AccountSessions onSignOut={signOut} onDeleted={forget} />
           {question}
         </>
       );

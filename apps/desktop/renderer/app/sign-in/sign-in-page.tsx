@@ -1,4 +1,6 @@
+import type { KnownAccount } from "@orvane/protocol/records/workspace";
 import { Globe } from "lucide-react";
+import { useCoreCommand } from "../../data/hooks.ts";
 import { useScreenTracking } from "../../data/screens.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
 import { Avatar } from "../../design/avatar/avatar.tsx";
@@ -14,7 +16,13 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { LegalLinks } from "../legal-links.tsx";
 import { SignInSteps } from "./sign-in-steps.tsx";
 
-export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: string | null }) {
+interface SignInPageProps {
+  readonly pendingInviteCode: string | null;
+  /** Accounts at services that wait here for whoever signed out. */
+  readonly left: readonly KnownAccount[];
+}
+
+export function SignInPage({ pendingInviteCode, left }: SignInPageProps) {
   const { t } = useI18n();
   useScreenTracking("sign_in");
 
@@ -33,7 +41,8 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
             {t("common.sign.entry_title", { name: "Orvane" })}
           </h1>
           <p className="mb-8 text-muted-foreground text-sm">{t("common.sign.entry_description")}</p>
-          <SignInSteps pendingInviteCode={pendingInviteCode} />
+          <LeftAccounts accounts={left} />
+          <SignInSteps pendingInviteCode={pendingInviteCode} isLast={left.length > 0} />
           <nav
             aria-label={t("common.legal.title")}
             className="mt-10 flex flex-wrap gap-x-4 gap-y-1 text-muted-foreground text-xs"
@@ -48,6 +57,26 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
       </div>
     </main>
   );
+}
+
+function LeftAccounts({ accounts }: { readonly accounts: readonly KnownAccount[] }) {
+  const { t } = useI18n();
+  const { execute, pending } = useCoreCommand("auth.useAccount");
+  return accounts.map(({ account_key: accountKey, name, email = "", origin }, index) => (
+    <Button
+      key={accountKey}
+      size="lg"
+      autoFocus={index === 0}
+      className="mb-3 h-auto w-full whitespace-normal py-2.5 wrap-anywhere"
+      disabled={pending}
+      onClick={() => void execute({ accountKey })}
+    >
+      {t("desktop.diagnostics.crash_account", {
+        name: name || email,
+        place: new URL(origin).host,
+      })}
+    </Button>
+  ));
 }
 
 /** The teammates that wait inside. */

@@ -15,11 +15,18 @@ interface SignInStepsProps {
   readonly pendingInviteCode: string | null;
   /** Shows the field for the invitation from the start. */
   readonly invited?: boolean;
+  /** Others lead into accounts that were here before. */
+  readonly isLast?: boolean;
   /** An account that was there already joined by itself. */
   readonly onJoined?: (place: JoinedPlace) => void;
 }
 
-export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: SignInStepsProps) {
+export function SignInSteps({
+  pendingInviteCode,
+  invited = false,
+  isLast = false,
+  onJoined,
+}: SignInStepsProps) {
   const { t } = useI18n();
   const [code, setCode] = useState(pendingInviteCode ?? "");
   const [hasLink, setHasLink] = useState(false);
@@ -71,7 +78,14 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
       {address ? (
         <Waiting address={address} pending={pending} onRetry={() => void signIn()} />
       ) : (
-        <Button type="submit" autoFocus={!invited} size="lg" className="w-full" loading={pending}>
+        <Button
+          type="submit"
+          variant={isLast ? "outline" : "default"}
+          autoFocus={!invited && !isLast}
+          size="lg"
+          className="w-full"
+          loading={pending}
+        >
           {!pending && <Globe />}
           {t("desktop.sign.continue_browser")}
         </Button>

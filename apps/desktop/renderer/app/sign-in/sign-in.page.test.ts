@@ -170,7 +170,7 @@ test("A page that fails says so in its language", async () => {
   await expect.element(page.getByRole("button", { name: "再読み込み" })).toBeVisible();
 });
 
-test("Whoever leaves an account whose page fails is asked before unsent words go", async () => {
+test("Whoever leaves an account whose page fails loses nothing, and comes back from the sign-in", async () => {
   const core = signedOutCore();
   remove = showApplication(core);
   await expect.element(page.getByRole("button", { name: "Language" })).toBeVisible();
@@ -180,16 +180,23 @@ test("Whoever leaves an account whose page fails is asked before unsent words go
     accounts: [account],
     active_account_key: "k1",
   };
-  core.answers["auth.hasUnsent"] = true;
   // The page would be loaded anew.
   core.hold("auth.signOut");
   window.dispatchEvent(new Event("orvane:test-crash"));
   const leave = page.getByRole("button", { name: "Sign out of team.example" });
   await leave.click();
-  await expect.element(page.getByRole("alert")).toHaveTextContent("hasn't been sent");
-  expect(core.called("auth.signOut")).toEqual([]);
-  await leave.click();
-  await vi.waitFor(() => expect(core.called("auth.signOut")).toEqual([{ accountKey: "k1" }]));
+  await vi.waitFor(() =>
+    expect(core.called("auth.signOut")).toEqual([{ accountKey: "k1", keepsWayBack: true }]),
+  );
+  remove();
+  core.answers["auth.getBootstrap"] = {
+    ...signedOut,
+    left_accounts: [{ ...account, name: "Ann" }],
+  };
+  core.answers["auth.useAccount"] = null;
+  remove = showApplication(core);
+  await page.getByRole("button", { name: "Continue as Ann (team.example)" }).click();
+  expect(core.called("auth.useAccount")).toEqual([{ accountKey: "k1" }]);
 });
 
 test.each(["light", "dark"])(

@@ -2,15 +2,18 @@
 // the menu leads to the rest, and an invitation to one more.
 
 import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
-import type { BootstrapData } from "@orvane/protocol/records/workspace";
+import type { KnownAccount, WorkspaceIdentity } from "@orvane/protocol/records/workspace";
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useCoreCalls, useCoreCommand, useCoreEvents, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import { usePlaceAhead } from "../../data/place-ahead.ts";
 import { useModalScreen } from "../../data/screens.ts";
+import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useSaveAll } from "../../data/unsaved.ts";
+import { useWorkspaceShell } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
+import { Checkbox } from "../../design/checkbox.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import {
   Dialog,
@@ -29,6 +32,7 @@ export function useAccounts() {
     others: (data?.accounts ?? []).filter(
       ({ account_key }) => account_key !== data?.active_account_key,
     ),
+    left: data?.left_accounts ?? [],
     invitation: data?.pending_invite_code ?? null,
   };
 }
@@ -40,34 +44,68 @@ function useAccountChoice() {
   return (accountKey: string) => saveAll().then(() => choose({ accountKey }));
 }
 
-/** The question is to be drawn: it comes when signing out would lose what somebody wrote. */
-export function useSignOut(accountKey: string | undefined) {
-  const { t } = useI18n();
+/**
+ * The question is to be drawn. It comes at a service, where nobody gets in again by their name
+ * alone, unless the account is deleted already.
+ */
+export function useSignOut(me: WorkspaceIdentity | null) {
+  const { t, formatList } = useI18n();
+  const workspaces = useWorkspaceShell(useWorkspaceId())?.workspaces ?? [];
   const core = useCoreCalls();
   const saveAll = useSaveAll();
   const { execute } = useCoreCommand("auth.signOut");
   const [isAsking, setAsking] = useState(false);
-  const account = accountKey ? { accountKey } : {};
-  const signOut = () => saveAll().then(() => execute(account));
+  const [keepsWayBack, setKeepsWayBack] = useState(true);
+  const [hasUnsent, setHasUnsent] = useState(false);
+  const account = me?.account_key ? { accountKey: me.account_key } : {};
+  const signOut = (how: { readonly keepsWayBack?: boolean } = {}) =>
+    saveAll().then(() => execute({ ...account, ...how }));
   const ask = async () => {
     await saveAll();
     const unsent = await core.query("auth.hasUnsent", account);
-    if (!unsent.ok) return;
-    if (unsent.data) setAsking(true);
-    else await signOut();
+    setHasUnsent(unsent.ok && unsent.data);
+    setKeepsWayBack(true);
+    setAsking(true);
   };
   const question = (
     <ConfirmDialog
       open={isAsking}
       onOpenChange={setAsking}
-      title={t("common.sign.sign_out_title")}
-      body={t("desktop.accounts.sign_out_unsent")}
+      title={t("desktop.accounts.sign_out_title", { place: me ? new URL(me.origin).host : "" })}
+      body={t("desktop.accounts.sign_out_body")}
+      subject={formatList(workspaces.map(({ name }) => name))}
       cancelLabel={t("settings.account.security.delete_cancel")}
       confirmLabel={t("common.sign.sign_out_title")}
-      onConfirm={signOut}
-    />
+      destructive={!keepsWayBack}
+      onConfirm={() => signOut({ keepsWayBack })}
+    >
+      <label className="flex items-start gap-3 rounded-lg border px-3 py-2.5">
+        <Checkbox
+          className="mt-0.5"
+          checked={keepsWayBack}
+          onCheckedChange={(next) => setKeepsWayBack(next)}
+        />
+        <span>
+          <span className="block font-medium">{t("desktop.accounts.sign_out_keep")}</span>
+          <span className="text-muted-foreground text-xs">
+            {t("desktop.accounts.sign_out_kept")}
+          </span>
+        </span>
+      </label>
+      {!keepsWayBack && (
+        <p role="alert">
+          {t("desktop.accounts.sign_out_forgotten")}{" "}
+          {hasUnsent && t("desktop.accounts.sign_out_unsent")}
+        </p>
+      )}
+    </ConfirmDialog>
   );
-  return { signOut: () => void ask(), question };
+  return {
+    signOut: () => void (me?.at_service ? ask() : signOut()),
+    /** The account is no more. */
+    forget: () => void signOut(),
+    question,
+  };
 }
 
 /**
@@ -102,22 +140,26 @@ export function usePlacesElsewhere(
 }
 
 interface AccountItemsProps {
-  readonly others: BootstrapData["accounts"];
+  readonly others: readonly KnownAccount[];
+  /** They signed out, and come back with one press. */
+  readonly left: readonly KnownAccount[];
   readonly onJoin: () => void;
 }
 
-export function AccountItems({ others, onJoin }: AccountItemsProps) {
+export function AccountItems({ others, left, onJoin }: AccountItemsProps) {
   const { t } = useI18n();
   const choose = useAccountChoice();
   return (
     <>
-      {others.map(({ account_key, name = "", email = "", origin, here }) => (
+      {[...others, ...left].map(({ account_key, name = "", email = "", origin, here }) => (
         <DropdownMenuItem key={account_key} onClick={() => void choose(account_key)}>
           <EntityAvatar kind="person" name={name || email} src={null} />
           <span className="min-w-0">
             <span className="block truncate">{name || email}</span>
             <span className="block truncate text-muted-foreground text-xs">
               {here ? t("desktop.accounts.here") : new URL(origin).host}
+              {left.some((one) => one.account_key === account_key) &&
+                ` · ${t("desktop.accounts.signed_out")}`}
             </span>
           </span>
         </DropdownMenuItem>

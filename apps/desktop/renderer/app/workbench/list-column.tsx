@@ -123,12 +123,12 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
   const openPricing = usePricingPageOpener();
   const workspaceId = useWorkspaceId();
   const billing = useBillingStatus(workspaceId, workspaceId !== "");
-  const { signOut, question } = useSignOut(user.account_key);
+  const { signOut, question } = useSignOut(user);
   const { data, isLoading } = useApiQuery("GET /api/app/connectors", {});
   const apps = (data?.configured && data.connectors) || [];
   const compact = (isLoading && !data) || apps.length > 0;
   const name = user.name || user.email;
-  const { others, invitation } = useAccounts();
+  const { others, left, invitation } = useAccounts();
   const [joining, setJoining] = useState(false);
   return (
     <div className="flex items-center gap-2 border-t p-2">
@@ -152,7 +152,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
             {user.at_service && <ServiceName origin={user.origin} />}
           </div>
           <DropdownMenuSeparator />
-          <AccountItems others={others} onJoin={() => setJoining(true)} />
+          <AccountItems others={others} left={left} onJoin={() => setJoining(true)} />
           <DropdownMenuItem onClick={() => openSettings("profile")}>
             <User /> {t("workspace.account_settings")}
           </DropdownMenuItem>

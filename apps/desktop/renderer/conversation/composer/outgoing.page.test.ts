@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
 import { SlowCore } from "../../dev/slow-core.ts";
+import { shell } from "../../dev/workspace-answers.ts";
 
 let remove = () => undefined as unknown;
 afterEach(() => void remove());
@@ -254,6 +255,8 @@ test("What is still written is kept for its account before another is chosen", a
 
 test("Whoever is asked before signing out, and stays, has taken nothing back", async () => {
   const core = new SlowCore(0);
+  const identity = { ...shell.identity, at_service: true };
+  core.answers["workspace.getShell"] = { ...shell, identity };
   core.answers["auth.hasUnsent"] = true;
   core.answers["auth.signOut"] = null;
   await open(core);
@@ -271,6 +274,10 @@ test("Whoever is asked before signing out, and stays, has taken nothing back", a
   await vi.waitFor(() => expect(said(core)).toEqual([["See here", "late.png"]]));
   expect(core.called("auth.signOut")).toEqual([]);
   await signOut();
+  await page.getByRole("checkbox").click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("hasn't been sent");
   await page.getByRole("button", { name: "Sign Out" }).click();
-  await vi.waitFor(() => expect(core.called("auth.signOut")).toHaveLength(1));
+  await vi.waitFor(() =>
+    expect(core.called("auth.signOut")).toEqual([{ accountKey: "a1", keepsWayBack: false }]),
+  );
 });

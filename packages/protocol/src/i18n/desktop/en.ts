@@ -24,9 +24,21 @@ export const desktopEnglish = {
   "desktop.accounts.join_body":
     "Paste the invitation that you got. Without one, you sign in on this computer with another name.",
   "desktop.accounts.join_title": "Join another workspace",
+  "desktop.accounts.link_hint":
+    "A link opens your account there, once and within a week. Whoever has it gets in, so keep it to yourself. A new one replaces it.",
+  "desktop.accounts.link_make": "Make a link",
+  "desktop.accounts.link_title": "Sign in on another computer",
   "desktop.accounts.other_title": "This conversation belongs to your account {name}",
+  "desktop.accounts.sign_out_body": "Until you come back, you hear nothing from there.",
+  "desktop.accounts.sign_out_forgotten":
+    "What you saw there is deleted from this computer. To come back, you need a sign-in link: make one first under Settings → Security, or ask whoever runs the service.",
+  "desktop.accounts.sign_out_keep": "Keep the way back on this computer",
+  "desktop.accounts.sign_out_kept":
+    "Your account waits where you sign in, with all that you wrote: one press opens it. Anybody who uses this computer could do that, so don't keep it on one that isn't yours.",
+  "desktop.accounts.sign_out_title": "Sign out of {place}?",
   "desktop.accounts.sign_out_unsent":
     "Some of what you wrote hasn't been sent. Signing out deletes it from this computer.",
+  "desktop.accounts.signed_out": "Signed out",
   "desktop.accounts.switch": "Switch to this account",
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
   "desktop.agent.file_changed":

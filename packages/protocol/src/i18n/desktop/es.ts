@@ -23,9 +23,21 @@ export const spanish: DesktopTranslation = {
   "desktop.accounts.join_body":
     "Pega la invitación que recibiste. Sin ella, inicias sesión en este equipo con otro nombre.",
   "desktop.accounts.join_title": "Unirse a otro espacio",
+  "desktop.accounts.link_hint":
+    "Un enlace abre tu cuenta allí, una sola vez y en el plazo de una semana. Quien lo tenga puede entrar, así que no lo compartas. Uno nuevo lo reemplaza.",
+  "desktop.accounts.link_make": "Crear enlace",
+  "desktop.accounts.link_title": "Iniciar sesión en otro equipo",
   "desktop.accounts.other_title": "Esta conversación es de tu cuenta {name}",
+  "desktop.accounts.sign_out_body": "Hasta que vuelvas, no te llegará nada de allí.",
+  "desktop.accounts.sign_out_forgotten":
+    "Lo que viste allí se elimina de este equipo. Para volver necesitas un enlace de acceso: crea uno antes en Configuración → Seguridad o pídelo a quien administra el servicio.",
+  "desktop.accounts.sign_out_keep": "Guardar en este equipo la forma de volver",
+  "desktop.accounts.sign_out_kept":
+    "Tu cuenta espera en la página de inicio de sesión, con todo lo que escribiste: se abre con un clic. Cualquiera que use este equipo podría hacerlo, así que no la guardes en uno que no sea tuyo.",
+  "desktop.accounts.sign_out_title": "¿Cerrar sesión en {place}?",
   "desktop.accounts.sign_out_unsent":
     "Parte de lo que escribiste no se ha enviado. Si cierras la sesión, se eliminará de este equipo.",
+  "desktop.accounts.signed_out": "Sesión cerrada",
   "desktop.accounts.switch": "Cambiar a esta cuenta",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
   "desktop.agent.file_changed":

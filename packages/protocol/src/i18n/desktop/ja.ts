@@ -23,9 +23,21 @@ export const japanese: DesktopTranslation = {
   "desktop.accounts.join_body":
     "受け取った招待を貼り付けてください。招待がない場合は、このコンピューターに別の名前でログインします。",
   "desktop.accounts.join_title": "別のスペースに参加",
+  "desktop.accounts.link_hint":
+    "リンクを使うと、そこでアカウントが開きます。使えるのは 1 週間以内に 1 回だけです。リンクを持つ人は誰でも入れるので、ほかの人に見せないでください。新しいリンクを作ると、前のものは無効になります。",
+  "desktop.accounts.link_make": "リンクを作成",
+  "desktop.accounts.link_title": "別のコンピューターでログイン",
   "desktop.accounts.other_title": "この会話はアカウント「{name}」のものです",
+  "desktop.accounts.sign_out_body": "戻るまで、そこからの連絡は届きません。",
+  "desktop.accounts.sign_out_forgotten":
+    "そこで見た内容はこのコンピューターから削除されます。戻るにはログイン用リンクが必要です。先に「設定 → セキュリティ」で作成するか、サービスの管理者にもらってください。",
+  "desktop.accounts.sign_out_keep": "このコンピューターに戻る方法を残す",
+  "desktop.accounts.sign_out_kept":
+    "アカウントは、書いたものもそのままにログイン画面で待っています。1 回押すだけで開きます。このコンピューターを使う人は誰でも開けるので、自分のものでない場合は残さないでください。",
+  "desktop.accounts.sign_out_title": "{place} からログアウトしますか？",
   "desktop.accounts.sign_out_unsent":
     "まだ送信されていない文章があります。ログアウトすると、このコンピューターから削除されます。",
+  "desktop.accounts.signed_out": "ログアウト済み",
   "desktop.accounts.switch": "このアカウントに切り替える",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.agent.file_changed":

@@ -22,9 +22,21 @@ export const korean: DesktopTranslation = {
   "desktop.accounts.join_body":
     "받은 초대를 붙여 넣으세요. 초대가 없으면 이 컴퓨터에 다른 이름으로 로그인해요.",
   "desktop.accounts.join_title": "다른 스페이스 참여",
+  "desktop.accounts.link_hint":
+    "링크로 그곳에서 계정을 열 수 있어요. 일주일 안에 한 번만 쓸 수 있어요. 링크를 가진 사람은 누구나 들어올 수 있으니 혼자만 간직하세요. 새 링크를 만들면 이전 링크는 쓸 수 없어요.",
+  "desktop.accounts.link_make": "링크 만들기",
+  "desktop.accounts.link_title": "다른 컴퓨터에서 로그인",
   "desktop.accounts.other_title": "이 대화는 {name} 계정의 대화입니다",
+  "desktop.accounts.sign_out_body": "다시 돌아올 때까지 그곳의 소식을 받지 않아요.",
+  "desktop.accounts.sign_out_forgotten":
+    "그곳에서 본 내용이 이 컴퓨터에서 삭제돼요. 돌아오려면 로그인 링크가 필요해요. 먼저 설정 → 보안에서 만들거나 서비스를 운영하는 사람에게 요청하세요.",
+  "desktop.accounts.sign_out_keep": "이 컴퓨터에 돌아올 방법 남겨 두기",
+  "desktop.accounts.sign_out_kept":
+    "쓴 글까지 그대로 계정이 로그인 화면에서 기다려요. 한 번만 누르면 열려요. 이 컴퓨터를 쓰는 사람은 누구나 열 수 있으니, 내 컴퓨터가 아니라면 남겨 두지 마세요.",
+  "desktop.accounts.sign_out_title": "{place}에서 로그아웃할까요?",
   "desktop.accounts.sign_out_unsent":
     "아직 보내지 않은 글이 있어요. 로그아웃하면 이 컴퓨터에서 삭제돼요.",
+  "desktop.accounts.signed_out": "로그아웃됨",
   "desktop.accounts.switch": "이 계정으로 전환",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊어요.",
   "desktop.agent.file_changed":

@@ -23,9 +23,21 @@ export const portuguese: DesktopTranslation = {
   "desktop.accounts.join_body":
     "Cole o convite que você recebeu. Sem ele, você entra neste computador com outro nome.",
   "desktop.accounts.join_title": "Entrar em outro espaço",
+  "desktop.accounts.link_hint":
+    "Um link abre sua conta lá, uma única vez e em até uma semana. Quem tiver o link consegue entrar, então não o compartilhe. Um novo substitui o anterior.",
+  "desktop.accounts.link_make": "Criar link",
+  "desktop.accounts.link_title": "Entrar em outro computador",
   "desktop.accounts.other_title": "Esta conversa é da sua conta {name}",
+  "desktop.accounts.sign_out_body": "Até você voltar, nada de lá chega a você.",
+  "desktop.accounts.sign_out_forgotten":
+    "O que você viu lá é excluído deste computador. Para voltar, você precisa de um link de acesso: crie um antes em Configurações → Segurança ou peça a quem administra o serviço.",
+  "desktop.accounts.sign_out_keep": "Guardar neste computador o caminho de volta",
+  "desktop.accounts.sign_out_kept":
+    "Sua conta espera na página de entrada, com tudo o que você escreveu: um clique a abre. Qualquer pessoa que use este computador pode fazer isso, então não a guarde em um que não seja seu.",
+  "desktop.accounts.sign_out_title": "Sair de {place}?",
   "desktop.accounts.sign_out_unsent":
     "Parte do que você escreveu não foi enviada. Se você sair, ela será excluída deste computador.",
+  "desktop.accounts.signed_out": "Sessão encerrada",
   "desktop.accounts.switch": "Mudar para esta conta",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
   "desktop.agent.file_changed":

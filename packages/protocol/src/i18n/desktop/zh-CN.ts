@@ -22,8 +22,20 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.accounts.join_body":
     "请粘贴你收到的邀请。没有邀请时，你会以另一个名字在这台电脑上登录。",
   "desktop.accounts.join_title": "加入其他空间",
+  "desktop.accounts.link_hint":
+    "链接可在那里打开你的账号，限一次，一周内有效。谁拿到链接谁就能进入，请勿告诉他人。新链接会取代旧链接。",
+  "desktop.accounts.link_make": "创建链接",
+  "desktop.accounts.link_title": "在另一台电脑上登录",
   "desktop.accounts.other_title": "此对话属于你的账号“{name}”",
+  "desktop.accounts.sign_out_body": "回来之前，你不会收到那里的任何消息。",
+  "desktop.accounts.sign_out_forgotten":
+    "你在那里看过的内容会从这台电脑上删除。要回来，你需要登录链接：请先在“设置 → 安全”中创建一个，或向运行该服务的人索取。",
+  "desktop.accounts.sign_out_keep": "在这台电脑上保留回来的方式",
+  "desktop.accounts.sign_out_kept":
+    "你的账号会留在登录页面，你写的一切都在，点一下即可打开。使用这台电脑的任何人都能这样做，所以不要在别人的电脑上保留。",
+  "desktop.accounts.sign_out_title": "退出 {place}？",
   "desktop.accounts.sign_out_unsent": "你写的一些内容还没有发出。退出登录会将其从这台电脑上删除。",
+  "desktop.accounts.signed_out": "已退出登录",
   "desktop.accounts.switch": "切换到此账号",
   "desktop.agent.delete_log_body": "智能体会永久忘记其中的内容。",
   "desktop.agent.file_changed": "你开始编辑后，此文件已被更改。保存会替换它现在的内容。",

@@ -22,8 +22,20 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.accounts.join_body":
     "請貼上你收到的邀請。沒有邀請時，你會以另一個名字在這部電腦上登入。",
   "desktop.accounts.join_title": "加入其他空間",
+  "desktop.accounts.link_hint":
+    "連結可在那裡開啟你的帳戶，限用一次，一星期內有效。誰拿到連結誰就能進入，請勿告訴他人。新連結會取代舊連結。",
+  "desktop.accounts.link_make": "建立連結",
+  "desktop.accounts.link_title": "在另一部電腦登入",
   "desktop.accounts.other_title": "此對話屬於你的帳戶「{name}」",
+  "desktop.accounts.sign_out_body": "返回之前，你不會收到那裡的任何訊息。",
+  "desktop.accounts.sign_out_forgotten":
+    "你在那裡看過的內容會從這部電腦刪除。要返回，你需要登入連結：請先在「設定 → 安全」中建立一個，或向運行該服務的人索取。",
+  "desktop.accounts.sign_out_keep": "在這部電腦保留返回的方法",
+  "desktop.accounts.sign_out_kept":
+    "你的帳戶會留在登入頁面，你寫的一切都在，按一下即可開啟。任何使用這部電腦的人都能這樣做，所以不要在別人的電腦上保留。",
+  "desktop.accounts.sign_out_title": "登出 {place}？",
   "desktop.accounts.sign_out_unsent": "你寫的部分內容尚未傳送。登出後，這些內容會從這部電腦刪除。",
+  "desktop.accounts.signed_out": "已登出",
   "desktop.accounts.switch": "切換至此帳戶",
   "desktop.agent.delete_log_body": "智能體會永久忘記其中的內容。",
   "desktop.agent.file_changed": "你開始編輯後，此檔案已被更改。儲存會取代它現在的內容。",
