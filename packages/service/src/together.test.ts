@@ -379,6 +379,43 @@ test("what others wrote before a message from the tunnel arrives stays unread", 
   await ben.until(async () => (await isUnread()) === true);
 });
 
+test("what a notice told of can be read in a train, though nobody had looked", async () => {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const ben = await begin("Ben", code);
+  await ben.get("inbox.open", { workspaceId: place.workspaceId });
+  const says = (content: string, there = place) =>
+    ann.send(there.workspaceId, there.convStreamId, content);
+  const { user_id: benId } = (await shellOf(ben)).identity;
+  /** The service has answered, and Ben's application has heard it. */
+  const isKept = async ({ convStreamId }: typeof place) => {
+    const { callers } = house.service.core;
+    const isHeld = () =>
+      [...callers].some(({ accountId, open }) => accountId === benId && open.holds(convStreamId));
+    await ben.until(isHeld);
+    await ben.get("members.get", { workspaceId: place.workspaceId });
+  };
+  await says("Track four");
+  await isKept(place);
+  await says("No, track nine");
+  const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
+  const convStreamId = `${place.convStreamId.replace("group:", "thread:")}:${messages.at(-1)?.id}`;
+  const thread = { ...place, convStreamId };
+  await says("At noon", thread);
+  await isKept(thread);
+  // What came while the application was closed gives a notice, too.
+  await ben.core.shutdown();
+  await vi.waitFor(() => expect(house.service.sockets.clients.size).toBe(1));
+  await says("And bring the tickets");
+  await ben.restart();
+  await isKept(place);
+  await house.service.close();
+  await ben.until(async () => !(await shellOf(ben)).online);
+  const { said } = await contents(ben, place);
+  expect(said).toEqual(["Track four", "No, track nine", "And bring the tickets"]);
+  expect((await contents(ben, thread)).said).toEqual(["At noon"]);
+});
+
 test("a draft goes on at another computer, and what is written at both stays apart", async () => {
   const ann = await begin("Ann");
   const { code: _code, ...place } = await shareGroup(ann);

@@ -35,6 +35,7 @@ import type { SeenAnswers } from "./seen-answers.ts";
 import { SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
 import { ServiceWriting } from "./service-writing.ts";
+import { ToldConversations } from "./told-conversations.ts";
 import { readShell } from "./told-shell.ts";
 
 export interface ServiceAccountRow {
@@ -128,6 +129,13 @@ export class ServiceAccount {
   readonly #sentFiles: SentFiles;
   /** Questions that have waited too long for their answer. */
   readonly #overdue = new Set<NodeJS.Timeout>();
+  readonly #toldOf = new ToldConversations(async (place) => {
+    const context = JSON.stringify({ windowId: "notices", traceId: randomUUID() });
+    await this.query(context, "conv.open", place, false).catch((error) =>
+      console.warn("[Core] what a notice told of was not kept:", error),
+    );
+    return this.link.state === "connected";
+  });
   /** What has been asked, by the topic whose events say how the answer goes on. */
   readonly #asked = new Map<string, Set<string>>();
 
@@ -231,6 +239,7 @@ export class ServiceAccount {
       this.#keepShell(news.payload);
       told = { ...news, payload: this.#withState(news.payload) };
     }
+    if (news.kind === "notification_due") this.#toldOf.keep(news.payload);
     if (news.kind === "notification_due" || news.kind === "notification_over")
       told = { ...news, payload: { ...news.payload, accountKey: this.row.key } } as CoreNews;
     if (news.kind === "draft_changed") {
@@ -262,6 +271,7 @@ export class ServiceAccount {
         console.warn("[Core] nobody was told what came without a connection:", error),
       );
       this.#writing.connected();
+      this.#toldOf.connected();
       this.askAgain();
     }
     if (state === "signed_out") this.#watch.follow(this);
@@ -286,7 +296,9 @@ export class ServiceAccount {
       for (const id of readMeanwhile(inbox)) this.#noticesOver(inbox.workspaceId, id);
     const notice = missedNotice(inboxes, (id) => this.#watch.isInSight(id));
     const { key: accountKey } = this.row;
-    if (notice) this.#tell("notices", "notification_due", { ...notice, accountKey });
+    if (!notice) return;
+    this.#toldOf.keep(notice);
+    this.#tell("notices", "notification_due", { ...notice, accountKey });
   }
 
   /** Pages ask for all that they show: it may have changed, or was closed to them until now. */
@@ -312,7 +324,8 @@ export class ServiceAccount {
     }
   }
 
-  async query(context: Context, name: string, argsText: string): Promise<string> {
+  /** `isShown`: a page shows the answer to its person. */
+  async query(context: Context, name: string, argsText: string, isShown = true): Promise<string> {
     const args = record(JSON.parse(argsText));
     if (name === "conv.getDraft") return this.#success(this.#writing.draftFor(args));
     if (name === "drafts.get") return this.#success(this.#writing.allDrafts(args));
@@ -335,7 +348,7 @@ export class ServiceAccount {
         // The shell has a place of its own, which events renew.
         if (name !== "workspace.getShell" && !showsOlder(name, told))
           seen.keep(key, question, told);
-        if (name === "conv.open") {
+        if (name === "conv.open" && isShown) {
           this.#noteAgent(args, told);
           this.#writing.follow(args);
         }
