@@ -552,6 +552,57 @@ test("a message goes on once the disk has room to note that the one before has a
   outbox.close();
 });
 
+test("messages to a full service wait in their order, say why, and go by themselves", async () => {
+  const store = openStore();
+  onTestFinished(() => store.close());
+  addAccount(store);
+  const full = {
+    category: "internal",
+    code: "service_full",
+    message: "",
+    retryable: true,
+  } as const;
+  let isFull = true;
+  const tried: unknown[] = [];
+  const changed = vi.fn();
+  const begin = () =>
+    new ServiceOutbox(store, filesIn(store).staged, "a", {
+      async send({ content }) {
+        tried.push(content);
+        return isFull ? { ok: false, error: full } : { ok: true, rev: 1, data: {} };
+      },
+      changed,
+      refused: () => undefined,
+    });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  let outbox = begin();
+  for (const [id, convStreamId, content] of [
+    ["m1", "group:a", "One"],
+    ["m2", "group:a", "Two"],
+    ["m3", "group:b", "Elsewhere"],
+  ] as const)
+    outbox.post({ convStreamId, workspaceId: "w", content }, id, []);
+  outbox.deliver();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(tried).toEqual(Array(4).fill(["One", "Elsewhere"]).flat());
+  expect(changed).toHaveBeenCalledTimes(2);
+  const states = outbox.of("group:a", new Set()).map(({ status, error }) => [status, error?.code]);
+  expect(states).toEqual([
+    ["failed", "service_full"],
+    ["sending", undefined],
+  ]);
+  outbox.close();
+  isFull = false;
+  tried.length = 0;
+  outbox = begin();
+  outbox.deliver();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(tried.filter((content) => content !== "Elsewhere")).toEqual(["One", "Two"]);
+  expect(store.all("SELECT id FROM posts")).toEqual([]);
+  outbox.close();
+});
+
 test("a film holds up no other conversation, and what is refused waits for its sender", async () => {
   const store = openStore();
   onTestFinished(() => store.close());

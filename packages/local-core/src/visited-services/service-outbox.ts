@@ -16,8 +16,10 @@ interface PostRow {
   readonly error: string | null;
 }
 
-/** A full disk, which can't note what has arrived, may have room again. */
+/** A full disk may have room again, here as well as at the service. Nothing tells when. */
 const AGAIN_MS = 10_000;
+/** What passes by itself keeps a message from its service for a while, and from nothing else. */
+const WAITS = "(error IS NULL OR error ->> '$.retryable')";
 
 const ABOUT =
   "account_key = ? AND (instr(stream_id, ?) OR json_extract(request, '$.workspaceId') = ?)";
@@ -33,6 +35,7 @@ export class ServiceOutbox {
   /** Conversations whose messages are being sent. */
   readonly #busy = new Set<string>();
   #isClosed = false;
+  #again: NodeJS.Timeout | undefined;
 
   readonly #store: Store;
   readonly #staged: StagedFiles;
@@ -68,7 +71,7 @@ export class ServiceOutbox {
   /** All that waits goes, as far as it can. */
   deliver(): void {
     const streams = this.#store.values<string>(
-      "SELECT DISTINCT stream_id FROM posts WHERE account_key = ? AND error IS NULL",
+      `SELECT DISTINCT stream_id FROM posts WHERE account_key = ? AND ${WAITS}`,
       this.#accountKey,
     );
     for (const streamId of streams) void this.#deliverIn(streamId);
@@ -78,23 +81,35 @@ export class ServiceOutbox {
     if (this.#busy.has(streamId)) return;
     this.#busy.add(streamId);
     try {
-      for (let post = this.#next(streamId); post; post = this.#next(streamId))
-        this.#settle(post, await this.#delivery.send(record(JSON.parse(post.request))));
+      for (let post = this.#next(streamId); post; post = this.#next(streamId)) {
+        const result = await this.#delivery.send(record(JSON.parse(post.request)));
+        this.#settle(post, result);
+        if (result.ok || !result.error.retryable) continue;
+        this.#deliverAgain();
+        return;
+      }
     } catch (error) {
       if (!(error instanceof ConnectionLost || this.#isClosed)) {
         console.error("[Core] a message could not be sent on:", error);
-        setTimeout(() => this.#isClosed || this.deliver(), AGAIN_MS).unref();
+        this.#deliverAgain();
       }
     } finally {
       this.#busy.delete(streamId);
     }
   }
 
+  #deliverAgain(): void {
+    this.#again ??= setTimeout(() => {
+      this.#again = undefined;
+      this.deliver();
+    }, AGAIN_MS).unref();
+  }
+
   /** Undefined also while its files are being copied. */
   #next(streamId: string): PostRow | undefined {
     for (;;) {
       const post = this.#store.get<PostRow>(
-        `SELECT * FROM posts WHERE account_key = ? AND stream_id = ? AND error IS NULL
+        `SELECT * FROM posts WHERE account_key = ? AND stream_id = ? AND ${WAITS}
          ORDER BY position LIMIT 1`,
         this.#accountKey,
         streamId,
@@ -107,7 +122,9 @@ export class ServiceOutbox {
     }
   }
 
-  #settle({ id, request }: PostRow, result: CoreResult): void {
+  #settle({ id, request, error }: PostRow, result: CoreResult): void {
+    // Its person knows already why it waits.
+    if (!result.ok && error === JSON.stringify(result.error)) return;
     this.#store.transaction(() => {
       if (result.ok) {
         this.#store.run("DELETE FROM posts WHERE id = ?", id);
@@ -126,6 +143,7 @@ export class ServiceOutbox {
   /** The messages stay until the service has them. */
   close(): void {
     this.#isClosed = true;
+    clearTimeout(this.#again);
   }
 
   #tell(request: string): void {
