@@ -40,3 +40,5 @@ export async function buildService(folder = join(service, "dist")) {
   });
   return program;
 }
+
+if (process.argv[1] === join(root, "scripts", "build-service.mjs")) await buildService();

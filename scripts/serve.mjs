@@ -1,9 +1,14 @@
 // `npm run serve`: the core without windows, for applications on other computers.
 
-import { ensurePackages } from "./packages.mjs";
+import { spawnSync } from "node:child_process";
+import { join } from "node:path";
+import { ensurePackages, root } from "./packages.mjs";
 import { runProgram } from "./run-program.mjs";
 
 ensurePackages();
 process.env.NODE_ENV = "production";
-const { buildService } = await import("./build-service.mjs");
-runProgram(await buildService());
+// A process that has bundled keeps hundreds of megabytes until it ends, so it is one of its own.
+const builder = join(root, "scripts", "build-service.mjs");
+const { status } = spawnSync(process.execPath, [builder], { stdio: "inherit" });
+if (status !== 0) process.exit(status ?? 1);
+runProgram(join(root, "packages", "service", "dist", "main.js"));
