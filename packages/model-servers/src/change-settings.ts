@@ -2,8 +2,8 @@
 // stays as it was, and what can't be understood is never written over.
 
 import { readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { type Fields, fieldsOf } from "./fields.ts";
-import { listedIn, type ServerSettings, serverIn } from "./settings.ts";
+import { type Fields, fieldsOf, listOf } from "./fields.ts";
+import { type ServerSettings, serverIn } from "./settings.ts";
 
 /** Nobody can say what would be lost. It tells no more: what a parser says quotes the file. */
 export class UnreadableSettings extends Error {}
@@ -34,10 +34,11 @@ function changeServers(
 ): void {
   const file = readWhole(path);
   const { url, key, name, ...others } = file;
-  const isSingle = !Array.isArray(file.servers) && url !== undefined;
+  // A file for a single server gets a list.
+  const isSingle = file.servers === undefined && url !== undefined;
   const changed = isSingle
     ? { servers: change([{ name, url, key }]), ...others }
-    : { ...file, servers: change(file.servers === undefined ? [] : listedIn(file)) };
+    : { ...file, servers: change(listOf(file.servers)) };
   writeWhole(path, `${JSON.stringify(changed, null, 2)}\n`);
 }
 

@@ -99,8 +99,9 @@ async function isKeyRefused({ url, key }: ServerSettings): Promise<boolean> {
 }
 
 const writes = /whisper|transcri|speech-to-text|parakeet/i;
-/** Models that turn words into numbers, or speech into words, hold no conversation. */
-const isOther = /embed|whisper|transcri|speech|parakeet|tts|rerank|moderation|dall-e|diffusion/i;
+/** Models that turn words into numbers or pictures, or speech into words, hold no conversation. */
+const isOther =
+  /embed|whisper|transcri|speech|parakeet|tts|rerank|moderation|dall-e|diffusion|-image|imagen|sora-|veo-|realtime|babbage|davinci/i;
 
 function listedModel(entry: Fields): ListedModel[] {
   const { id, supported_parameters: parameters } = entry;

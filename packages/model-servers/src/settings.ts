@@ -58,7 +58,9 @@ export function readSettings(
     const text = readFileSync(path, "utf8");
     chmodSync(path, 0o600);
     const file = JSON.parse(text) as Fields;
-    return settings(serversIn(listedIn(file)), file.prices);
+    // A single server needs no list.
+    const listed = Array.isArray(file.servers) ? file.servers : [file];
+    return settings(serversIn(listed), file.prices);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return settings([], {});
     // What the parser says would quote the file, and with it a key.
@@ -66,10 +68,6 @@ export function readSettings(
     return settings([], {}, false);
   }
 }
-
-/** A file may name a single server without a list. */
-export const listedIn = (file: Fields): readonly unknown[] =>
-  Array.isArray(file.servers) ? file.servers : [file];
 
 const serversIn = (listed: readonly unknown[]): NamedServer[] =>
   listed.flatMap((entry) => serverIn(entry) ?? []);

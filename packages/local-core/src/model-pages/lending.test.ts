@@ -134,7 +134,7 @@ test("a model program of this computer is named, and nobody else gets to the pag
   const other = new TestCore(undefined, undefined, [server.port]);
   server.limits = {};
   const page = await other.addressFor(() => other.run("host.openModelPage"));
-  expect(await (await fetch(page)).text()).toContain("found on this computer. It has: small");
+  expect(await (await fetch(page)).text()).toContain("ready for your teammates: small");
   const { origin } = new URL(page);
   for (const address of [`${origin}/models`, `${origin}/models?page=x`, `${page}x`])
     expect((await fetch(address, { method: "POST", body: "service=own" })).status).toBe(410);

@@ -33,6 +33,10 @@ function modelVendor({ id }: Pick<ModelEntry, "id">): string {
   return slash > 0 ? name.slice(0, slash) : name;
 }
 
+/** Whoever lends a service's models directly has them under its name. */
+const houseOf = (vendor: string): House | undefined =>
+  houses.get(vendor) ?? [...houses.values()].find(({ label }) => label === vendor.split(" ")[0]);
+
 interface VendorGroup {
   readonly vendor: string;
   readonly label: string;
@@ -46,7 +50,7 @@ export function groupByVendor(models: readonly ModelEntry[]): readonly VendorGro
     vendor,
     label: vendor,
     mark: "generic",
-    ...houses.get(vendor),
+    ...houseOf(vendor),
     models: own,
   }));
 }

@@ -309,9 +309,9 @@ export const spanish: DesktopTranslation = {
   "desktop.models.at_service":
     "Quien gestiona el servicio de este espacio puede dar un modelo a los agentes.",
   "desktop.models.found": "Los agentes piensan con {model}.",
-  "desktop.models.lend": "Prestar un modelo",
+  "desktop.models.lend": "Conectar un modelo",
   "desktop.models.missing":
-    "No se ha encontrado ningún modelo. Presta uno o inicia un programa de modelos en este equipo.",
+    "No se ha encontrado ningún modelo. Conecta uno o inicia un programa de modelos en este equipo.",
   "desktop.models.scripted": "Respuestas escritas",
   "desktop.models.title": "Un modelo para los agentes",
   "desktop.models.trouble_empty":
@@ -320,7 +320,7 @@ export const spanish: DesktopTranslation = {
     "{server} no se usa: fuera de este equipo, las direcciones tienen que empezar por https://.",
   "desktop.models.trouble_no_address":
     "{server} no tiene una dirección válida. Debe parecerse a https://models.example/v1.",
-  "desktop.models.trouble_refused_key": "{server} no acepta su clave. Préstalo de nuevo con otra.",
+  "desktop.models.trouble_refused_key": "{server} no acepta su clave. Conéctalo de nuevo con otra.",
   "desktop.models.trouble_unreachable":
     "{server} no responde. Revisa su dirección y si está en marcha.",
   "desktop.models.trouble_unreadable":
@@ -595,7 +595,7 @@ export const spanish: DesktopTranslation = {
   "desktop.turn_error.model_failed":
     "El servidor del modelo ha fallado antes de terminar la respuesta. Inténtalo de nuevo o elige otro modelo en el perfil de este agente.",
   "desktop.turn_error.model_key_refused":
-    "El servidor del modelo no acepta su clave. Quien lo prestó puede hacerlo de nuevo con otra.",
+    "El servidor del modelo no acepta su clave. Quien lo conectó puede hacerlo de nuevo con otra.",
   "desktop.turn_error.model_missing":
     "El modelo de este agente ya no está. Elige otro en su perfil.",
   "desktop.turn_error.model_silent":

@@ -310,9 +310,9 @@ export const japanese: DesktopTranslation = {
   "desktop.models.at_service":
     "このスペースのサービスを運営している人が、エージェントにモデルを用意できます。",
   "desktop.models.found": "エージェントは {model} を使って考えています。",
-  "desktop.models.lend": "モデルを貸す",
+  "desktop.models.lend": "モデルを接続",
   "desktop.models.missing":
-    "モデルが見つかりません。モデルを貸すか、このコンピューターでモデルのプログラムを起動してください。",
+    "モデルが見つかりません。モデルを接続するか、このコンピューターでモデルのプログラムを起動してください。",
   "desktop.models.scripted": "定型の回答",
   "desktop.models.title": "エージェントのためのモデル",
   "desktop.models.trouble_empty":
@@ -322,7 +322,7 @@ export const japanese: DesktopTranslation = {
   "desktop.models.trouble_no_address":
     "{server} のアドレスが正しくありません。https://models.example/v1 のように書いてください。",
   "desktop.models.trouble_refused_key":
-    "{server} がキーを受け付けません。別のキーでもう一度貸してください。",
+    "{server} がキーを受け付けません。別のキーで接続し直してください。",
   "desktop.models.trouble_unreachable":
     "{server} が応答しません。アドレスと、起動しているかどうかを確認してください。",
   "desktop.models.trouble_unreadable":
@@ -598,7 +598,7 @@ export const japanese: DesktopTranslation = {
   "desktop.turn_error.model_failed":
     "回答が終わる前に、モデルのサーバーでエラーが起きました。もう一度試すか、このエージェントのプロフィールで別のモデルを選んでください。",
   "desktop.turn_error.model_key_refused":
-    "モデルのサーバーがキーを受け付けません。モデルを貸した人が、別のキーで貸し直せます。",
+    "モデルのサーバーがキーを受け付けません。モデルを接続した人が、別のキーで接続し直せます。",
   "desktop.turn_error.model_missing":
     "このエージェントのモデルは、もうありません。プロフィールで別のモデルを選んでください。",
   "desktop.turn_error.model_silent": "モデルから応答がなくなったため、回答を止めました。",

@@ -300,9 +300,9 @@ export const korean: DesktopTranslation = {
   "desktop.models.at_service":
     "이 스페이스의 서비스를 운영하는 사람이 에이전트에 모델을 연결할 수 있어요.",
   "desktop.models.found": "에이전트가 {model} 모델로 생각하고 있어요.",
-  "desktop.models.lend": "모델 빌려주기",
+  "desktop.models.lend": "모델 연결",
   "desktop.models.missing":
-    "모델을 찾지 못했어요. 모델을 빌려주거나 이 컴퓨터에서 모델 프로그램을 시작하세요.",
+    "모델을 찾지 못했어요. 모델을 연결하거나 이 컴퓨터에서 모델 프로그램을 시작하세요.",
   "desktop.models.scripted": "준비된 답변",
   "desktop.models.title": "에이전트를 위한 모델",
   "desktop.models.trouble_empty":
@@ -312,7 +312,7 @@ export const korean: DesktopTranslation = {
   "desktop.models.trouble_no_address":
     "{server}의 주소가 올바르지 않아요. https://models.example/v1 같은 형식이어야 해요.",
   "desktop.models.trouble_refused_key":
-    "{server}에서 키를 받아들이지 않아요. 다른 키로 다시 빌려주세요.",
+    "{server}에서 키를 받아들이지 않아요. 다른 키로 다시 연결하세요.",
   "desktop.models.trouble_unreachable":
     "{server}이(가) 응답하지 않아요. 주소가 맞는지, 실행 중인지 확인하세요.",
   "desktop.models.trouble_unreadable":
@@ -579,7 +579,7 @@ export const korean: DesktopTranslation = {
   "desktop.turn_error.model_failed":
     "답변이 끝나기 전에 모델 서버에 문제가 생겼어요. 다시 시도하거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
   "desktop.turn_error.model_key_refused":
-    "모델 서버에서 키를 받아들이지 않아요. 모델을 빌려준 사람이 다른 키로 다시 빌려줄 수 있어요.",
+    "모델 서버에서 키를 받아들이지 않아요. 모델을 연결한 사람이 다른 키로 다시 연결할 수 있어요.",
   "desktop.turn_error.model_missing":
     "이 에이전트의 모델이 더 이상 없어요. 프로필에서 다른 모델을 선택하세요.",
   "desktop.turn_error.model_silent": "모델이 한동안 응답하지 않아 답변을 멈췄어요.",

@@ -309,9 +309,9 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.sending": "A enviar",
   "desktop.models.at_service": "Quem cuida do serviço deste espaço pode dar um modelo aos agentes.",
   "desktop.models.found": "Os agentes pensam com {model}.",
-  "desktop.models.lend": "Emprestar um modelo",
+  "desktop.models.lend": "Conectar um modelo",
   "desktop.models.missing":
-    "Nenhum modelo encontrado. Empreste um ou abra um programa de modelos neste computador.",
+    "Nenhum modelo encontrado. Conecte um ou abra um programa de modelos neste computador.",
   "desktop.models.scripted": "Respostas escritas",
   "desktop.models.title": "Um modelo para os agentes",
   "desktop.models.trouble_empty":
@@ -320,7 +320,7 @@ export const portuguese: DesktopTranslation = {
     "{server} fica de fora: além deste computador, os endereços precisam começar com https://.",
   "desktop.models.trouble_no_address":
     "{server} não tem um endereço válido. Ele deve se parecer com https://models.example/v1.",
-  "desktop.models.trouble_refused_key": "{server} não aceita a chave. Empreste de novo com outra.",
+  "desktop.models.trouble_refused_key": "{server} não aceita a chave. Conecte de novo com outra.",
   "desktop.models.trouble_unreachable":
     "{server} não responde. Confira o endereço e se ele está funcionando.",
   "desktop.models.trouble_unreadable":
@@ -595,7 +595,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.turn_error.model_failed":
     "O servidor do modelo falhou antes de terminar a resposta. Tente de novo ou escolha outro modelo no perfil deste agente.",
   "desktop.turn_error.model_key_refused":
-    "O servidor do modelo não aceita a chave. Quem o emprestou pode fazer isso de novo com outra.",
+    "O servidor do modelo não aceita a chave. Quem o conectou pode fazer isso de novo com outra.",
   "desktop.turn_error.model_missing":
     "O modelo deste agente não existe mais. Escolha outro no perfil dele.",
   "desktop.turn_error.model_silent":

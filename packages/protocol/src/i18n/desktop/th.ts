@@ -287,8 +287,8 @@ export const thai: DesktopTranslation = {
   "desktop.message.sending": "กำลังส่ง",
   "desktop.models.at_service": "ผู้ที่ดูแลบริการของสเปซนี้เป็นผู้ให้โมเดลแก่เอเจนต์ได้",
   "desktop.models.found": "เอเจนต์คิดด้วย {model}",
-  "desktop.models.lend": "ให้ยืมโมเดล",
-  "desktop.models.missing": "ไม่พบโมเดล ให้ยืมโมเดล หรือเปิดโปรแกรมโมเดลบนคอมพิวเตอร์เครื่องนี้",
+  "desktop.models.lend": "เชื่อมต่อโมเดล",
+  "desktop.models.missing": "ไม่พบโมเดล เชื่อมต่อโมเดล หรือเปิดโปรแกรมโมเดลบนคอมพิวเตอร์เครื่องนี้",
   "desktop.models.scripted": "คำตอบที่เขียนไว้",
   "desktop.models.title": "โมเดลสำหรับเอเจนต์",
   "desktop.models.trouble_empty": "{server} ตอบกลับ แต่ไม่มีรายการโมเดล ตรวจสอบที่อยู่ หลายแห่งลงท้ายด้วย /v1",
@@ -296,7 +296,7 @@ export const thai: DesktopTranslation = {
     "ไม่ได้ใช้ {server} เพราะที่อยู่นอกคอมพิวเตอร์เครื่องนี้ต้องขึ้นต้นด้วย https://",
   "desktop.models.trouble_no_address":
     "ที่อยู่ของ {server} ไม่ถูกต้อง ควรมีรูปแบบเช่น https://models.example/v1",
-  "desktop.models.trouble_refused_key": "{server} ไม่ยอมรับคีย์ ให้ยืมอีกครั้งด้วยคีย์อื่น",
+  "desktop.models.trouble_refused_key": "{server} ไม่ยอมรับคีย์ เชื่อมต่ออีกครั้งด้วยคีย์อื่น",
   "desktop.models.trouble_unreachable": "{server} ไม่ตอบกลับ ตรวจสอบที่อยู่ และดูว่าเซิร์ฟเวอร์ทำงานอยู่หรือไม่",
   "desktop.models.trouble_unreadable":
     "อ่าน models.json ไม่ได้ อาจขาดเครื่องหมายจุลภาค เครื่องหมายคำพูด หรือวงเล็บ",
@@ -535,7 +535,8 @@ export const thai: DesktopTranslation = {
   "desktop.turn_error.model_endless": "คำตอบไม่จบสักที ลองขอทีละน้อย หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
   "desktop.turn_error.model_failed":
     "เซิร์ฟเวอร์ของโมเดลขัดข้องก่อนตอบจบ ลองอีกครั้ง หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
-  "desktop.turn_error.model_key_refused": "เซิร์ฟเวอร์ของโมเดลไม่ยอมรับคีย์ ผู้ที่ให้ยืมโมเดลให้ยืมใหม่ด้วยคีย์อื่นได้",
+  "desktop.turn_error.model_key_refused":
+    "เซิร์ฟเวอร์ของโมเดลไม่ยอมรับคีย์ ผู้ที่เชื่อมต่อโมเดลเชื่อมต่อใหม่ด้วยคีย์อื่นได้",
   "desktop.turn_error.model_missing": "โมเดลของเอเจนต์นี้ไม่มีแล้ว เลือกโมเดลอื่นในโปรไฟล์",
   "desktop.turn_error.model_silent": "โมเดลเงียบไปนาน จึงหยุดคำตอบไว้",
   "desktop.turn_error.model_unreachable":

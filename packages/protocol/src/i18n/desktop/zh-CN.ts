@@ -283,8 +283,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.message.sending": "正在发送",
   "desktop.models.at_service": "运行此空间服务的人可以为智能体提供模型。",
   "desktop.models.found": "智能体正在使用 {model} 思考。",
-  "desktop.models.lend": "提供模型",
-  "desktop.models.missing": "没有找到模型。请提供一个，或在这台电脑上启动一个模型程序。",
+  "desktop.models.lend": "连接模型",
+  "desktop.models.missing": "没有找到模型。请连接一个，或在这台电脑上启动一个模型程序。",
   "desktop.models.scripted": "预设回答",
   "desktop.models.title": "为智能体提供模型",
   "desktop.models.trouble_empty":
@@ -292,7 +292,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.models.trouble_insecure": "{server} 未被使用：除本机外，地址必须以 https:// 开头。",
   "desktop.models.trouble_no_address":
     "{server} 的地址无效。地址应类似 https://models.example/v1。",
-  "desktop.models.trouble_refused_key": "{server} 不接受所填的密钥。请用另一个密钥重新提供。",
+  "desktop.models.trouble_refused_key": "{server} 不接受所填的密钥。请用另一个密钥重新连接。",
   "desktop.models.trouble_unreachable": "{server} 没有响应。请检查它的地址，以及它是否在运行。",
   "desktop.models.trouble_unreadable": "无法读取 models.json。可能缺少逗号、引号或括号。",
   "desktop.models.until_then": "没有模型时，回答都是预先写好的",
@@ -531,7 +531,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.turn_error.model_failed":
     "回答还没完成，模型服务器就出错了。请重试，或在此智能体的资料中换一个模型。",
   "desktop.turn_error.model_key_refused":
-    "模型服务器不接受所填的密钥。提供模型的人可以换一个密钥重新提供。",
+    "模型服务器不接受所填的密钥。连接模型的人可以换一个密钥重新连接。",
   "desktop.turn_error.model_missing": "此智能体所用的模型已经不在了。请在它的资料中换一个。",
   "desktop.turn_error.model_silent": "模型很久没有响应，因此回答已停止。",
   "desktop.turn_error.model_unreachable":

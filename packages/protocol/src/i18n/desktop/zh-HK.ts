@@ -284,8 +284,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.message.sending": "正在傳送",
   "desktop.models.at_service": "運行此空間服務的人可以為智能體提供模型。",
   "desktop.models.found": "智能體正在使用 {model} 思考。",
-  "desktop.models.lend": "提供模型",
-  "desktop.models.missing": "找不到模型。請提供一個，或在這部電腦上啟動一個模型程式。",
+  "desktop.models.lend": "連接模型",
+  "desktop.models.missing": "找不到模型。請連接一個，或在這部電腦上啟動一個模型程式。",
   "desktop.models.scripted": "預設回答",
   "desktop.models.title": "為智能體提供模型",
   "desktop.models.trouble_empty":
@@ -293,7 +293,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.models.trouble_insecure": "{server} 未被使用：除本機外，地址必須以 https:// 開頭。",
   "desktop.models.trouble_no_address":
     "{server} 的地址無效。地址應類似 https://models.example/v1。",
-  "desktop.models.trouble_refused_key": "{server} 不接受所填的金鑰。請用另一個金鑰重新提供。",
+  "desktop.models.trouble_refused_key": "{server} 不接受所填的金鑰。請用另一個金鑰重新連接。",
   "desktop.models.trouble_unreachable": "{server} 沒有回應。請檢查它的地址，以及它是否在運行。",
   "desktop.models.trouble_unreadable": "無法讀取 models.json。可能缺少逗號、引號或括號。",
   "desktop.models.until_then": "沒有模型時，回答都是預先寫好的",
@@ -535,7 +535,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.turn_error.model_failed":
     "回答還沒完成，模型伺服器就出錯了。請重試，或在此智能體的資料中換一個模型。",
   "desktop.turn_error.model_key_refused":
-    "模型伺服器不接受所填的金鑰。提供模型的人可以換一個金鑰重新提供。",
+    "模型伺服器不接受所填的金鑰。連接模型的人可以換一個金鑰重新連接。",
   "desktop.turn_error.model_missing": "此智能體所用的模型已經不在了。請在它的資料中換一個。",
   "desktop.turn_error.model_silent": "模型很久沒有回應，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
