@@ -111,11 +111,12 @@ function lendingForm(
       (attributes) =>
         `<input ${attributes} inputmode="url" autocomplete="off" spellcheck="false" maxlength="2000" value="${escapeHtml(address)}">`,
     ),
+    // Browsers would fill in a key that they kept, though it was for another service.
     field(
       "key",
       t("key_hint"),
       (attributes) =>
-        `<input ${attributes} type="password" autocomplete="off" maxlength="4000" value="${escapeHtml(key)}">`,
+        `<input ${attributes} type="password" autocomplete="new-password" maxlength="4000" value="${escapeHtml(key)}">`,
     ),
   ];
   // Whoever pastes another key is to replace the one that was refused.
