@@ -228,7 +228,7 @@ test("a page reaches nobody until its reader wants that, who hears of it once", 
     return (await Promise.all(tries)).map(({ body }) => Buffer.from(body as Uint8Array).toString());
   };
   const told = () => page.sent.filter(({ channel }) => channel === "artifact:outside");
-  expect(await ask(html)).toEqual(Array(2).fill("Nobody has agreed to this yet"));
+  expect(await ask(html)).toEqual([" ", " "]);
   expect(told()).toHaveLength(1);
   // It gets as far as any page does, which isn't this machine.
   expect((await ask({ ...html, loadsOutside: true }))[0]).toMatch(/^blocked: /);

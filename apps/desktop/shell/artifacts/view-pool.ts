@@ -127,7 +127,8 @@ export class ArtifactSandboxPool {
         ) {
           if (!record.wantsOutside) owner.send("artifact:outside", slotId);
           record.wantsOutside = true;
-          return textResponse(403, "Nobody has agreed to this yet");
+          // A frame in the page shows what it gets; for nothing at all, the browser has words of its own.
+          return textResponse(403, " ");
         }
         return this.#parts.site.answer(request, host, shown);
       },
