@@ -14,6 +14,7 @@ import type { AskedWish, TaskNote } from "./minds/mind.ts";
 import { FAILED, inWords, useFor } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import type { Verdict } from "./open-questions.ts";
+import { isOpenRun } from "./scheduled-runs.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import type { TeammateTools } from "./tools.ts";
@@ -99,7 +100,9 @@ export function thinkOn(
   changes: Changes,
 ): void {
   const { conversation, agent } = askingOf(core.store, row);
-  const note = { ...wanted, personId, runId };
+  // A run that has ended since begins no more, and what was allowed is done all the same.
+  const isOpen = runId !== undefined && isOpenRun(core.store, runId);
+  const note = { ...wanted, personId, ...(isOpen && { runId }) };
   core.teammates.think(placeIn(conversation, streamId), agent, { answersId: null, note }, changes);
 }
 

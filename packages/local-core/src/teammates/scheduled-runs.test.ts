@@ -261,6 +261,15 @@ test.each([
   expect(questions()[0]?.status).toBe(count > 1 ? "expired" : "pending");
 });
 
+test("a yes for what a run asked counts also where the run has ended since", async () => {
+  await askedBefore(24, "2040-03-02T18:00");
+  core.core.store.run("UPDATE task_runs SET state = 'failed', error = 'interrupted'");
+  server.answers = [using("run_command", { command: "pay" }), { text: "Paid." }];
+  await core.call("POST", `/api/app/computer-approvals/${questions()[0]?.id}/approve`);
+  await idle();
+  expect(server.requests.at(-1)?.messages.at(-1)?.role).toBe("tool");
+});
+
 test("a run whose question gave way asks no more, and the next one has its turn", async () => {
   await core.run("host.connectSpace", { workspaceId });
   await plan({ title: "Tax", prompt: "Pay the tax", schedule: "0 9 * * *" });

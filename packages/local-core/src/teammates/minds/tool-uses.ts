@@ -100,8 +100,9 @@ export function useFor(wish: AskedWish): Pick<ToolUse, "name" | "input"> {
       return { name: "hand_to_teammates", input: { names, message: wish.message } };
     }
     case "job": {
-      const { title, prompt } = wish.job;
-      const input = { title, prompt, ...(wish.ends && { end: true }) };
+      const { title, prompt, ...when } = wish.job;
+      const schedule = when.kind === "once" ? new Date(when.at).toISOString() : when.schedule;
+      const input = { title, prompt, ...(wish.ends ? { end: true } : { schedule }) };
       return { name: wish.movedId ? "change_task" : "schedule_task", input };
     }
     case "computer":
