@@ -46,6 +46,7 @@ test("nobody says yes to what they had no time to read", async () => {
   expect(yes()?.textContent).toBe("Yes");
   press();
   vi.advanceTimersByTime(600);
+  expect(document.querySelector(".heard")?.textContent).toBe("Sure? Yes");
   write({ key: "a" });
   press();
   expect(answers).toEqual([]);

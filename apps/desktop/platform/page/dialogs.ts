@@ -115,7 +115,9 @@ export function showDialog(
       seenSince = now;
     }),
   );
-  tell(dialog, [options.message, options.detail].filter(Boolean).join(" "));
+  // What Enter does comes last: such news drown out which button has the focus.
+  const enter = first === question ? undefined : first?.textContent;
+  tell(dialog, [options.message, options.detail, enter].filter(Boolean).join(" "));
   first?.focus();
 }
 

@@ -94,6 +94,8 @@ function AgentSettings({ agentId, onClose }: AgentSettingsProps) {
               <button
                 key={tab}
                 type="button"
+                // biome-ignore lint/a11y/noAutofocus: screen readers would read out the whole dialog
+                autoFocus={tab === active}
                 aria-current={tab === active ? "page" : undefined}
                 onClick={() => setActive(tab)}
                 className={mergeClassNames(
