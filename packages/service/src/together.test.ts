@@ -1,7 +1,7 @@
 // Applications with folders of their own, and a service between them.
 
 import { randomBytes } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
@@ -567,6 +567,28 @@ test("whoever signed out comes back by themselves, here and at another computer"
   await laptop.call("POST", "/api/auth/revoke-other-sessions");
   expect(entrance.look(third).kind).toBe("refused");
   expect(entrance.refusalOf(code, { name: "Ann", email: "ann@x.y" })).toBe("has_account");
+});
+
+test("who joined after the copy that a service was set back to goes on with what waited", async () => {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const [path, copy] = [join(house.folder, "core.db"), join(house.folder, "copy.db")];
+  house.service.core.store.run("VACUUM INTO ?", copy);
+  const ben = await begin("Ben", code);
+  await contents(ben, place);
+  await house.service.close();
+  await ben.until(async () => !(await shellOf(ben)).online);
+  await ben.send(place.workspaceId, place.convStreamId, "Still to come");
+  await ben.run("conv.saveDraft", { ...place, text: "Half a", entities: [] });
+  for (const ending of ["-wal", "-shm"]) rmSync(path + ending, { force: true });
+  renameSync(copy, path);
+  await house.reopen();
+  await ben.until(async () => (await shellOf(ben)).auth_state === "reauth_required");
+  await enter(ben, "Ben", `${house.origin}/app/join/${code}`);
+  expect((await ben.get<BootstrapData>("auth.getBootstrap")).accounts).toHaveLength(1);
+  await settled(ben, place);
+  expect((await contents(ann, place)).said).toEqual(["Still to come"]);
+  expect((await ben.get<DraftData>("conv.getDraft", place)).draft?.text).toBe("Half a");
 });
 
 test("a file whose line breaks comes again, and old messages and settings are everybody's", async () => {

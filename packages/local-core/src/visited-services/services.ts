@@ -7,6 +7,7 @@ import type { CoreNews } from "@orvane/protocol/core-events";
 import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
 import { LEFT_WORDS } from "@orvane/protocol/records/left-words";
 import type { InviteRefusal, JoinedPlace } from "@orvane/protocol/records/members";
+import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { localTimeZone } from "@orvane/protocol/time-zones";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
@@ -265,6 +266,13 @@ export class Services {
       token,
       Date.now(),
     );
+    let account = await this.#open(key);
+    if (this.#takeUpFormer(account)) account = await this.#open(key);
+    this.#use(account);
+    return account.record.name;
+  }
+
+  async #open(key: string): Promise<ServiceAccount> {
     const before = this.#accounts.get(key);
     if (before) this.#close(before);
     const row = this.#core.store.get<ServiceAccountRow>(
@@ -275,8 +283,43 @@ export class Services {
     // Pages tell where they are when they open, and that was before.
     void account.moveTo(this.#timeZone);
     await account.begin();
-    this.#use(account);
-    return account.record.name;
+    return account;
+  }
+
+  /**
+   * A service that was set back to a copy has forgotten who came since, and they join once more. An
+   * address has but one account there, so what waits under the former one goes on under this.
+   */
+  #takeUpFormer({ row: { key, origin }, record: { email } }: ServiceAccount): boolean {
+    const core = this.#core;
+    const { store } = core;
+    const former = store
+      .all<ServiceAccountRow>(
+        "SELECT * FROM service_accounts WHERE origin = ? AND key <> ?",
+        origin,
+        key,
+      )
+      .filter((row) => email && knownShell(row)?.identity.email === email);
+    for (const { key: formerKey } of former) {
+      store.transaction(() => {
+        for (const table of ["posts", "drafts", "staged_files", "typed_texts"])
+          store.run(
+            `UPDATE OR REPLACE ${table} SET account_key = ? WHERE account_key = ?`,
+            key,
+            formerKey,
+          );
+      });
+      this.comeBackTo(formerKey);
+      this.remove(formerKey);
+    }
+    const typed = store.all<TypedText>(
+      "SELECT account_key, place, texts FROM typed_texts WHERE account_key = ?",
+      key,
+    );
+    core.announce((changes) => {
+      for (const one of typed) changes.tell("typed", "typed_changed", one);
+    });
+    return former.length > 0;
   }
 
   /** Where nobody has chosen a language yet, the one that the person chose elsewhere holds. */
