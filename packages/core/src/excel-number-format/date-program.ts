@@ -61,6 +61,9 @@ const letterFields = {
 /** Halves of a day stand in the section as they are to be written, or as "AM/PM". */
 const letterRun = /^(?:am\/pm|a\/p|上午\/下午|午前\/午後|오전\/오후|aaaa?|b[12]|([ymdhsgerb])\1*)/i;
 
+/** Room as wide as a sign keeps fields apart. At the ends of a date, it says nothing. */
+const room: DateField = { kind: "literal", text: " " };
+
 export function compileDateSection(section: string): DateProgram {
   const tags = localeTagInfo(section);
   const language = tags?.system === undefined ? tags?.tag : undefined;
@@ -80,6 +83,7 @@ export function compileDateSection(section: string): DateProgram {
       if (unit.kind === "quoted" || unit.kind === "escape") {
         fields.push({ kind: "literal", text: unit.text });
       } else {
+        if (unit.kind === "space" && fields.length > 0) fields.push(room);
         afterHour = false;
       }
       at = unit.end;
@@ -121,6 +125,7 @@ export function compileDateSection(section: string): DateProgram {
     }
     afterHour = letter === "h";
   }
+  while (fields.at(-1) === room) fields.pop();
   const fractions = fields.map((field) => ("fraction" in field ? field.fraction : 0));
   return {
     fields,
