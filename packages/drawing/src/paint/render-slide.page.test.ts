@@ -58,6 +58,15 @@ test.each(["shadow", "softEdge"] as const)(
   },
 );
 
+test("signs of a font that the machine lacks are drawn with others", async () => {
+  const fillText = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, "fillText");
+  const words = { textBody: textBody([paragraph("4\uf036", { defFontFamily: "Webdings" })]) };
+  await paintSlide(slideOf([shapeAt([0, 0, 100, 100], words)]));
+  // Trials come first.
+  expect(fillText.mock.lastCall?.[0]).toBe("⏵⏷");
+  fillText.mockRestore();
+});
+
 test("the canvas takes the slide's size, in whole pixels of the device", async () => {
   const canvas = document.createElement("canvas");
   await renderSlide(canvas, slideOf([]), 12_192_000, 6_858_000, { dpr: 2 });

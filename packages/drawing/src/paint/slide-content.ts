@@ -11,10 +11,14 @@ import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import { defaultFontSet } from "@orvane/core/fonts/font-set";
 import { createGlyphOracleCache } from "@orvane/core/fonts/glyph-oracle-cache";
+import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
+import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import { decodePictures, type ShownPictures } from "@orvane/core/image/shown-pictures";
 import type { ChartElement, Slide } from "@orvane/core/models/slide";
+import { once } from "@orvane/core/once";
 import { resolveFontFamily } from "../fonts/font-family.ts";
 import type { OfficeFontRoutes } from "../fonts/office-fonts.ts";
 import { slideDemandedFaces } from "../fonts/slide-font-demand.ts";
@@ -68,6 +72,7 @@ export async function prepareSlide(
     findOfficeFonts(slide, shown, options),
     loadStandInFonts(fontNeeds(slide, shown, options)),
     options.fontSources?.ensure?.(fontNeeds(slide, shown, options)),
+    prepareSymbolFaces(fontNeeds(slide, shown, options)),
   ]);
   const [pictures, chartPainters] = await Promise.all([
     preparePictures(slide, shown, sheet, options, owner, onMissing),
@@ -170,6 +175,14 @@ async function prepareCharts(
 }
 
 const symbolFaces = createGlyphOracleCache();
+
+/** Two fonts of ours, by which `symbolFaces` tells whether the machine has a symbol font. */
+const loadSentinels = once(() => probeNativeRouteSentinels(defaultFontSet()));
+
+async function prepareSymbolFaces(needs: Iterable<FontNeed>): Promise<void> {
+  for (const { families } of needs)
+    if (families.some((family) => family && isSymbolFont(family))) await loadSentinels();
+}
 
 function paintSlide(
   context: Context2d,
