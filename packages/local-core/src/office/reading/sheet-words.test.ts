@@ -28,7 +28,7 @@ test("a sheet is told as people see it, with what they can't see", () => {
     ],
     addresses: ["https://example.com/"],
     textBox:
-      "<a:p><a:r><a:t>Ask </a:t></a:r><a:r><a:t>Ann</a:t></a:r></a:p><a:p><a:r><a:t>first</a:t></a:r></a:p>",
+      '<a:p><a:r><a:t>Ask Ann </a:t></a:r><a:r><a:rPr><a:latin typeface="Webdings"/></a:rPr><a:t>4</a:t></a:r></a:p><a:p><a:r><a:t>first</a:t></a:r></a:p>',
     comments: `<authors><author>Ann</author></authors><commentList><comment ref="A1" authorId="0"><text><t>first</t></text></comment></commentList>`,
   });
   expect([...sheetWords(source)].join("\n")).toBe(`## Sheet 1
@@ -38,7 +38,7 @@ A3: 3.00 € (=B3*$C$1+'Q1'!B3+SUM(3:3)); B3: =MYSUM(A2:A3) (no result); C3: ~~9
 A4: ✓; B4: ~~9 €~~ 7 €
 A5: -7.5; B5: 2020-06-18; C5: 4006381333931; D5: =IF(A5>0,A5,"") (shows nothing) (hidden column); E5: Jun-18-2020
 [Header: Secret & new / Page …]
-[text box: Ask Ann
+[text box: Ask Ann ⏵
 first]
 [link on C3: https://example.com/]
 [comment on A1 by Ann: first]`);

@@ -115,7 +115,11 @@ const writtenTexts = (
     elements.flatMap((element) => {
       const { paragraphs = [] } = (element.type === "shape" && element.textBody) || {};
       const lines = paragraphs.map(({ runs }) =>
-        runs.map((run) => (run.type === "text" ? run.text : "\n")).join(""),
+        runs
+          .map((run) =>
+            run.type === "text" ? readableSigns(run.text, run.fontFamily, run.fontFamilySym) : "\n",
+          )
+          .join(""),
       );
       const text = lines.join("\n").trim();
       return text === "" || told.has(withoutBlanks(text)) ? [] : [text];
