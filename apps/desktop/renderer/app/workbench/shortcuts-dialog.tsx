@@ -5,6 +5,7 @@ import {
   shortcutTable,
 } from "@orvane/protocol/shortcuts";
 import { Keyboard } from "lucide-react";
+import { useRef } from "react";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import {
@@ -60,11 +61,13 @@ export function ShortcutsDialog() {
   const open = useWorkbenchState((state) => state.shortcutsOpen);
   const { setShortcutsOpen } = useWorkbenchActions();
   const { data: quickAsk } = useCoreQuery([], "system.getQuickAskShortcut", {}, { enabled: open });
+  const title = useRef<HTMLHeadingElement>(null);
   return (
     <Dialog open={open} onOpenChange={setShortcutsOpen}>
-      <DialogContent className="sm:max-w-180">
+      {/* On the button that closes it, who listens would stand behind all that it shows. */}
+      <DialogContent initialFocus={title} className="sm:max-w-180">
         <DialogHeader>
-          <DialogTitle className="flex items-center gap-2">
+          <DialogTitle ref={title} tabIndex={-1} className="flex items-center gap-2 outline-none">
             <Keyboard className="size-4 text-muted-foreground" /> {t("desktop.shortcuts.title")}
           </DialogTitle>
           {/* The menus of other systems can't be searched. */}

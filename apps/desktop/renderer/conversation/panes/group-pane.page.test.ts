@@ -176,7 +176,8 @@ test.each([
   await userEvent.keyboard("Picnic{Enter}Dear all");
   expect(document.activeElement).toMatchObject({ localName: "textarea", value: "Dear all" });
   if (isCovered) core.emit("navigation", "navigate_to", { panel: "shortcuts" });
-  if (isCovered) await expect.element(page.getByRole("button", { name: "Close" })).toHaveFocus();
+  if (isCovered)
+    await expect.element(page.getByRole("heading", { name: "Keyboard Shortcuts" })).toHaveFocus();
   release();
   await expect.element(composer()).toHaveValue("Dear all");
   if (isCovered) await userEvent.keyboard("{Escape}");
