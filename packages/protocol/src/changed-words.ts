@@ -10,6 +10,11 @@ interface Word {
 const UNSPACED = "\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Thai}";
 const WORD = new RegExp(`[${UNSPACED}]\\p{M}*|[[\\p{L}\\p{N}\\p{M}]--[${UNSPACED}]]+|.`, "gsv");
 const LETTER = /[\p{L}\p{N}]/u;
+/** The second of two characters belongs to the first. A sign may be made of two halves. */
+const JOINED = new RegExp(`^(?:.|.\\p{M}|[[\\p{L}\\p{N}\\p{M}]--[${UNSPACED}]]{2})$`, "sv");
+
+export const isInWord = (text: string, at: number): boolean =>
+  at > 0 && at < text.length && JOINED.test(text.slice(at - 1, at + 1));
 
 /** All of the text: blanks and marks count as words, too. */
 const wordsOf = (text: string): readonly Word[] =>
@@ -84,4 +89,14 @@ export function placeAfterChange(before: string, now: string): (position: number
     }
     return startOf(behind) ?? 0;
   };
+}
+
+/** The earlier text's words that are still there, and where. */
+export function keptWordsOf(before: string, now: string) {
+  const [earlier, later] = [wordsOf(before), wordsOf(now)];
+  const kept = keptWords(earlier, later);
+  return earlier.flatMap(({ text: { length }, start }, index) => {
+    const place = later[kept[index] ?? -1]?.start;
+    return place === undefined ? [] : [{ start, length, place }];
+  });
 }

@@ -13,10 +13,35 @@ test.each([
   ["one replaced the word behind the other's", "to にほ", "to see にほ", "to 日本", "to see 日本"],
   ["one deleted what the other went on from", "Hello", "", "Hello there", " there"],
   ["one sent it, and the other had begun anew", "Hello", "", "Never mind", "Never mind"],
+  [
+    "one sent the words in which the other wrote",
+    "Hello there",
+    "Hi Hello you there, Ben",
+    "",
+    "Hi you , Ben",
+  ],
+  [
+    "one replaced a passage in which the other wrote",
+    "to the old tree",
+    "to the very old tree",
+    "to a tree",
+    "to very a tree",
+  ],
+  ["one deleted the sign that the other changed", "Hi 😀", "Hi ", "Hi 😁", "Hi 😁"],
   ["only one has written", "meet on Monday", "meet on Monday", "never mind", "never mind"],
 ])("two texts are one where %s", (_case, common, news, written, joined) => {
   const [before, there, here] = [common, news, written].map((text) => ({ ...emptyDraft, text }));
   expect(joinedDraft(there!, before!, here!).text).toBe(joined);
+});
+
+test("a name that becomes a mention is one also behind another window's words", () => {
+  const draft = (text: string) => ({ ...emptyDraft, text });
+  const mention = { type: "mention", kind: "agent", id: "a1", name: "Wren", length: 5 } as const;
+  const written = { ...draft("Hi @Wren "), entities: [{ ...mention, offset: 3 }] };
+  expect(joinedDraft(draft("Oh, Hi @Wren"), draft("Hi @Wren"), written)).toEqual({
+    ...draft("Oh, Hi @Wren "),
+    entities: [{ ...mention, offset: 7 }],
+  });
 });
 
 test("what two windows quote and take out holds for both", () => {

@@ -1,8 +1,13 @@
 // Two windows may write in one message box, and neither waits for the other. Each says what it has
 // made of the words that it knew, and that change is made in the words that are there.
 
-import { placeAfterChange } from "./changed-words.ts";
-import { diffTextEdit, shiftMentionRanges, validMentionRanges } from "./mention-ranges.ts";
+import { isInWord, keptWordsOf, placeAfterChange } from "./changed-words.ts";
+import {
+  diffTextEdit,
+  shiftMentionRanges,
+  type TextEdit,
+  validMentionRanges,
+} from "./mention-ranges.ts";
 import type { StoredDraft } from "./records/drafts.ts";
 
 export const emptyDraft: StoredDraft = { text: "", entities: [], quote: null, reply_to: null };
@@ -13,28 +18,78 @@ export function joinedDraft(
   common: StoredDraft,
   written: StoredDraft,
 ): StoredDraft {
-  const { a, b, n } = diffTextEdit(common.text, written.text);
-  const isBehind = a === common.text.length;
-  const placeOf = news.text.startsWith(common.text)
-    ? (position: number) => position
-    : placeAfterChange(common.text, news.text);
-  // What others wrote right before the words that were replaced here stays.
-  const first = placeOf(a + 1) - 1;
-  const isThere = b > a && news.text[first] === common.text[a];
-  const from = isBehind ? news.text.length : isThere ? first : placeOf(a);
-  const to = isBehind ? from : Math.max(from, placeOf(b));
-  const text = news.text.slice(0, from) + written.text.slice(a, a + n) + news.text.slice(to);
-  const added = written.entities.filter((one) => one.offset + one.length > a && one.offset < a + n);
   const isSameReply = written.reply_to?.message_id === common.reply_to?.message_id;
   return {
-    text,
-    entities: validMentionRanges(text, [
-      ...shiftMentionRanges(news.entities, { a: from, b: to, n }),
-      ...added.map((range) => ({ ...range, offset: range.offset - a + from })),
-    ]),
+    ...joinedWords(news, common, written),
     quote: joinedQuotes(news.quote, common.quote, written.quote),
     reply_to: isSameReply ? news.reply_to : written.reply_to,
   };
+}
+
+type Words = Pick<StoredDraft, "text" | "entities">;
+
+function joinedWords(news: Words, common: Words, written: Words): Words {
+  const { a, b, n } = editOf(common.text, written.text);
+  const { hole, ...left } = withoutWords(news, common, a, b);
+  const known = common.text.slice(0, a) + common.text.slice(b);
+  const placeOf = left.text.startsWith(known)
+    ? (position: number) => position
+    : placeAfterChange(known, left.text);
+  const from = hole ?? (a === known.length ? left.text.length : placeOf(a));
+  const text = left.text.slice(0, from) + written.text.slice(a, a + n) + left.text.slice(from);
+  // A name that was typed becomes a mention with the blank behind it.
+  const added = written.entities.filter(
+    ({ offset, length }) => offset + length >= a && offset <= a + n,
+  );
+  return {
+    text,
+    entities: validMentionRanges(text, [
+      ...shiftMentionRanges(left.entities, { a: from, b: from, n }),
+      ...added.map((range) => ({
+        ...range,
+        offset: range.offset < a ? placeOf(range.offset + 1) - 1 : range.offset - a + from,
+      })),
+    ]),
+  };
+}
+
+/**
+ * Whoever sends, deletes or replaces words means those that they knew: what others wrote between them
+ * stays. Says where the last of them stood.
+ */
+function withoutWords(news: Words, common: Words, a: number, b: number) {
+  const parts: string[] = [];
+  let { entities } = news;
+  let [end, removed] = [0, 0];
+  let hole: number | undefined;
+  for (const { start, length, place } of a < b ? keptWordsOf(common.text, news.text) : []) {
+    const [from, to] = [Math.max(start, a), Math.min(start + length, b)];
+    if (from >= to) continue;
+    const at = place + from - start;
+    parts.push(news.text.slice(end, at));
+    hole = at - removed;
+    if (entities.length > 0)
+      entities = shiftMentionRanges(entities, { a: hole, b: hole + to - from, n: 0 });
+    end = at + to - from;
+    removed += to - from;
+  }
+  return { text: parts.join("") + news.text.slice(end), entities, hole };
+}
+
+/** Of the edits that make one text of the other, one that takes no word apart if it can. */
+function editOf(before: string, after: string): TextEdit {
+  let { a, b, n } = diffTextEdit(before, after);
+  if (a === before.length) return { a, b, n };
+  if (a < b && n > 0) {
+    for (; isInWord(before, a) || isInWord(after, a); a -= 1) n += 1;
+    for (; isInWord(before, b) || isInWord(after, a + n); b += 1) n += 1;
+    return { a, b, n };
+  }
+  // "Hi " before "Hello" could as well be "i H" behind its first letter.
+  const [longer, length] = n > 0 ? [after, n] : [before, b - a];
+  let start = a;
+  while (isInWord(longer, start) && longer[start - 1] === longer[start - 1 + length]) start -= 1;
+  return isInWord(longer, start) ? { a, b, n } : { a: start, b: b - a + start, n };
 }
 
 interface Quote {

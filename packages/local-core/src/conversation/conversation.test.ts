@@ -408,6 +408,9 @@ test("two windows write in one draft, each in the words that it knew, and no let
     await core.run("conv.saveDraft", { ...place, ...written, version, from: emptyDraft });
     return (await kept())?.text;
   };
+  // Its first words didn't arrive, and are said again after they were deleted.
+  expect(await save("d 0 2", emptyDraft)).toBeUndefined();
+  expect(await save("d 0 1", draft("Deleted"))).toBeUndefined();
   const mention = { type: "mention", kind: "agent", id: "a1", name: "Wren", length: 5 } as const;
   const toWren = (offset: number) => [{ ...mention, offset }];
   expect(await save("a 0 1", draft("When "))).toBe("When ");

@@ -222,6 +222,7 @@ export function writeDraft(store: Store, place: WritingPlace, written: WrittenDr
   const said = writer && (isOwnLast ? own : saidBy(store, place, writer.page));
   // Whoever got no answer says it again.
   if (writer && (pageOf(said?.version)?.number ?? 0) >= writer.number) return false;
+  if (writer) noteSaid(store, place, writer.page, written);
   const replaced = dropWords(store, accountKey, streamId, replaces, computer);
   const isBesideOthers =
     own !== undefined &&
@@ -248,7 +249,6 @@ export function writeDraft(store: Store, place: WritingPlace, written: WrittenDr
     replaced > 0 ? replaces : null,
     Number(isTold),
   );
-  if (writer) noteSaid(store, place, writer.page, written);
   return replaced > 0 || (own?.draft ?? EMPTIED) !== words;
 }
 
