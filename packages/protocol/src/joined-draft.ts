@@ -29,6 +29,8 @@ export function joinedDraft(
 type Words = Pick<StoredDraft, "text" | "entities">;
 
 function joinedWords(news: Words, common: Words, written: Words): Words {
+  // So it is nearly always, and with each key of an input method.
+  if (news.text === common.text) return { text: written.text, entities: written.entities };
   const { a, b, n } = editOf(common.text, written.text);
   const { hole, ...left } = withoutWords(news, common, a, b);
   const known = common.text.slice(0, a) + common.text.slice(b);
