@@ -369,6 +369,7 @@ const forAnybody = [
   "GET /api/app/me/deletion",
   "GET /api/auth/list-sessions",
   "POST /api/auth/revoke-other-sessions",
+  "POST /api/auth/sign-in-link",
 ];
 const forMembers = [
   ...forAnybody,

@@ -27,7 +27,7 @@ beforeEach(async () => {
           ...emptyGroup,
           conv_stream_id: place.convStreamId,
           loading: false,
-          meta: { group: { id: "pickers", name: "Pickers", avatar: null }, members: [] },
+          meta: { group: { id: "pickers", name: "Pickers", avatar: null, can: {} }, members: [] },
         }
       : conversation(place);
   remove = showApplication(core);

@@ -76,6 +76,7 @@ test("A level that another model lacks is given up, and said so", async () => {
     avatar: null,
     model: "deep",
     thinking_level: "high",
+    monthly_budget_credits: null,
     archived_at: null,
     created_at: 0,
     can: { edit: true, talk: true },

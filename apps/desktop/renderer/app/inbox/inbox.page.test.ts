@@ -63,7 +63,7 @@ test("Whoever goes to a group by its name can name its members there", async () 
           conv_stream_id: place.convStreamId,
           loading: false,
           meta: {
-            group: { id: "r1", name: "Harvest", avatar: null },
+            group: { id: "r1", name: "Harvest", avatar: null, can: {} },
             members: [
               { kind: "agent", id: "agent-moss", member_id: "p3", name: "Moss", avatar: null },
             ],
