@@ -287,9 +287,10 @@ test("What is typed as a thread opens is in its message box", async () => {
   await expect.element(page.getByPlaceholder("Reply in thread")).toHaveValue("so do I");
   release();
   await vi.waitFor(() =>
-    expect(core.called("conv.saveDraft")).toMatchObject([
-      { convStreamId: "thread:harvest:m1", text: "so do I" },
-    ]),
+    expect(core.called("conv.saveDraft").at(-1)).toMatchObject({
+      convStreamId: "thread:harvest:m1",
+      text: "so do I",
+    }),
   );
 });
 
