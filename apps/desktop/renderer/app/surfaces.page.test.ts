@@ -55,6 +55,10 @@ test("The window of a topic comes back to it when that is opened again, and goes
   const core = orchardCore();
   remove = showApplication(core);
   await expect.element(page.getByText("Fern was here")).toBeVisible();
+  // The shell keeps a place for whoever doesn't listen yet.
+  const isListening = () =>
+    [...core.subscriptions].some(({ topics }) => topics.includes("navigation"));
+  await expect.poll(isListening).toBe(true);
   for (const [convStreamId, words] of [
     ["session:moss", "Moss was here"],
     ["session:fern", "Fern was here"],
