@@ -99,6 +99,8 @@ export class ServiceOutbox {
   }
 
   #deliverAgain(): void {
+    // An answer may come after the person has signed out.
+    if (this.#isClosed) return;
     this.#again ??= setTimeout(() => {
       this.#again = undefined;
       this.deliver();
