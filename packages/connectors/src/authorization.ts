@@ -70,15 +70,17 @@ export class Authorization implements OAuthClientProvider {
 
   /**
    * A server may lead people on to the page of another service, and would get the code with which
-   * that one answers. It may also have written its own name into the address that this one leads
-   * back to: there are two names then.
+   * that one answers: it goes only to whoever gave it. It may also have written its own name into
+   * the address that this one leads back to: there are two names then.
    */
   async finish(code: string, issuers: readonly string[]): Promise<Credentials> {
-    const asked = this.credentials.discovery?.authorizationServerUrl ?? this.#home.href;
-    const isAsked = (issuer: string) =>
-      URL.parse(issuer)?.href === new URL(asked).href ||
-      URL.parse(issuer)?.host === this.#address?.host;
-    if (issuers.length === 0 ? this.#answersByName : !issuers.every(isAsked))
+    const { authorizationServerUrl, authorizationServerMetadata } =
+      this.credentials.discovery ?? {};
+    const asked = new URL(authorizationServerUrl ?? this.#home);
+    const reader = new URL(authorizationServerMetadata?.token_endpoint ?? asked);
+    const getsItBack = (issuer: string) =>
+      URL.parse(issuer)?.href === asked.href || URL.parse(issuer)?.host === reader.host;
+    if (issuers.length === 0 ? this.#answersByName : !issuers.every(getsItBack))
       throw new ConnectorFailure("connector_server_led_on", `${issuers.join()} answered`);
     await this.#run(code);
     return this.credentials;

@@ -127,13 +127,16 @@ const byName = { authorization_response_iss_parameter_supported: true };
 test.each([
   ["says who it is", {}, true, "Another service's sign-in page"],
   ["doesn't, though its server promised so", byName, false, "Another service's sign-in page"],
+  ["says so, though its server named it as its own", {}, true, "Another service's sign-in page"],
   ["says so behind a name that its server forged", byName, true, "Another service's sign-in page"],
   ["says so of itself", byName, true, "You can close this page"],
 ])("a sign-in page that %s", async (name, metadata, saysWhoItIs, end) => {
   const bank = await TestToolServer.start();
   const answering = end.startsWith("Another") ? bank : server;
   Object.assign(answering, { saysWhoItIs });
-  server.metadata = metadata;
+  server.metadata = name.includes("its own")
+    ? { authorization_endpoint: `${bank.origin}/authorize` }
+    : metadata;
   server.intercept = ({ url = "" }, response) => {
     const leadsOn = answering === bank && url.startsWith("/authorize");
     const address = new URL(url, bank.origin);
