@@ -1,7 +1,8 @@
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
+import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 import { expect, test } from "vitest";
-import { isTrustedPort } from "./own-connection.ts";
+import { isOwnConnection, isTrustedPort } from "./own-connection.ts";
 
 const listen =
   'const it = require("net").createServer().listen(0, "127.0.0.1", () => console.log(it.address().port))';
@@ -25,3 +26,23 @@ test.runIf(canActAsOthers).each([
     program.kill();
   }
 });
+
+test.runIf(process.platform === "linux")(
+  "whoever comes from another address isn't this person, even from the same port",
+  async () => {
+    const server = createServer();
+    await once(server.listen(0, "127.0.0.1"), "listening");
+    const { port } = server.address() as AddressInfo;
+    const come = async (localAddress: string, localPort?: number) => {
+      const client = connect({ port, host: "127.0.0.1", localAddress, localPort });
+      const [socket]: Socket[] = await once(server, "connection");
+      return { client, socket: socket as Socket };
+    };
+    const own = await come("127.0.0.1");
+    const other = await come("127.0.0.2", own.client.localPort);
+    expect(isOwnConnection(own.socket)).toBe(true);
+    expect(isOwnConnection(other.socket)).toBe(false);
+    for (const { client } of [own, other]) client.destroy();
+    server.close();
+  },
+);

@@ -6,8 +6,10 @@ import { readFileSync } from "node:fs";
 import type { Socket } from "node:net";
 
 /** Only Linux tells; elsewhere others don't see the addresses that a browser opens. */
-export function isOwnConnection({ remotePort = 0, localPort = 0 }: Socket): boolean {
+export function isOwnConnection({ remoteAddress, remotePort = 0, localPort = 0 }: Socket): boolean {
   if (process.platform !== "linux") return true;
+  // Others can come from 127.0.0.2, with the port number of this person's own browser.
+  if (remoteAddress !== "127.0.0.1") return false;
   const found = connections().find(
     ({ local, remote }) => local.endsWith(end(remotePort)) && remote.endsWith(end(localPort)),
   );
