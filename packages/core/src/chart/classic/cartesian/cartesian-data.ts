@@ -1,6 +1,7 @@
 // A cartesian chart made ready for layout: what its series are, how they are stacked,
 // which axes they have and how far these must reach. Nothing here depends on its size.
 
+import { asFormatted } from "../../../excel-number-format/formatted-text.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import {
   type CategoryAxis,
@@ -8,9 +9,10 @@ import {
   primaryValueAxis,
   type ValueAxis,
 } from "../axes/axis-records.ts";
+import { categoryNumber } from "../category-text.ts";
 import { ELEMENT_BUDGET } from "../element-count.ts";
-import { curveAxisOf } from "./category-scales.ts";
-import { type CategorySource, categorySources } from "./category-source.ts";
+import { dateScale } from "../scales/category-scale.ts";
+import { type CategorySource, categorySources, hasNumbersOnly } from "./category-source.ts";
 import {
   isXyChart,
   type SeriesRole,
@@ -19,7 +21,7 @@ import {
   xValue,
 } from "./series-roles.ts";
 import { type PlottedSeries, stackSeries } from "./stacking.ts";
-import { type ValueExtent, valueExtent } from "./value-extents.ts";
+import { type CurveAxis, type ValueExtent, valueExtent } from "./value-extents.ts";
 
 export interface MeasuredAxis {
   readonly axis: ValueAxis;
@@ -85,4 +87,20 @@ export function cartesianData(chart: ChartModel): CartesianData | undefined {
     categories,
     secondaryCategories,
   };
+}
+
+/** Where points and the curves through them stand, however long the axis will be. */
+function curveAxisOf({ date1904 }: ChartModel, { axis, source }: NamedAxis): CurveAxis {
+  const dates =
+    axis.dateAxis && hasNumbersOnly(source)
+      ? dateScale(
+          source.texts.map(categoryNumber),
+          () => asFormatted(""),
+          axis.dateAxis,
+          1,
+          date1904,
+          { isFlipped: false },
+        )
+      : undefined;
+  return dates ?? { xOf: (index) => index + 1 };
 }

@@ -2,8 +2,6 @@
 // in scatter charts, by number.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import { asFormatted } from "../../../excel-number-format/formatted-text.ts";
-import type { ChartModel } from "../../chart-model.ts";
 import { categoryFont, labelLineHeight } from "../axes/category-labels.ts";
 import { formatAxisValue } from "../axes/value-axis.ts";
 import { categoryNumber } from "../category-text.ts";
@@ -14,11 +12,10 @@ import {
   numericScale,
 } from "../scales/category-scale.ts";
 import type { CartesianData, NamedAxis } from "./cartesian-data.ts";
-import { axisCategoryText, axisDateText, type CategorySource } from "./category-source.ts";
-import { endsOfErrorBar } from "./error-bars.ts";
+import { axisCategoryText, axisDateText, hasNumbersOnly } from "./category-source.ts";
 import { isXyChart, xValue } from "./series-roles.ts";
 import { forecastsOf, placesOfForecasts, trendPath } from "./trend-paths.ts";
-import { BUBBLE_ROOM, type CurveAxis } from "./value-extents.ts";
+import { BUBBLE_ROOM, endsOfErrorBar } from "./value-extents.ts";
 
 /** `length` is that of the axis in canvas units. */
 export function scaleOfCategories(
@@ -55,25 +52,6 @@ export function scaleOfCategories(
   }
   const textOf = (index: number) => axisCategoryText(chart, axis, source, index);
   return categoryScale(count, textOf, options, isNumeric);
-}
-
-const hasNumbersOnly = ({ texts, isNumeric }: CategorySource): boolean =>
-  texts.length > 0 && texts.every((_, index) => isNumeric(index));
-
-/** Where points and the curves through them stand, however long the axis will be. */
-export function curveAxisOf({ date1904 }: ChartModel, { axis, source }: NamedAxis): CurveAxis {
-  const dates =
-    axis.dateAxis && hasNumbersOnly(source)
-      ? dateScale(
-          source.texts.map(categoryNumber),
-          () => asFormatted(""),
-          axis.dateAxis,
-          1,
-          date1904,
-          { isFlipped: false },
-        )
-      : undefined;
-  return dates ?? { xOf: (index) => index + 1 };
 }
 
 function xScale({ chart, categories, series }: CartesianData, reversed: boolean, lengthPt: number) {

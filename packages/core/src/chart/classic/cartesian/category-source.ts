@@ -65,6 +65,9 @@ export function categorySources(chart: ChartModel, { all }: SeriesRoles) {
   };
 }
 
+export const hasNumbersOnly = ({ texts, isNumeric }: CategorySource): boolean =>
+  texts.length > 0 && texts.every((_, index) => isNumeric(index));
+
 /** The category in the axis's format, or in that of the data where the axis has none. */
 export function axisCategoryText(
   chart: ChartModel,

@@ -1,22 +1,13 @@
 // How far a value may be off: strokes from a point along an axis, with a cap at each end.
 
-import type { ErrorBars } from "../../series-model.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { clipToPlot, type PlotSpace } from "./plot-space.ts";
 import { isBlank } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
+import { endsOfErrorBar } from "./value-extents.ts";
 
 /** Points from the stroke to each end of its cap. */
 const CAP_REACH = 3;
-
-/** Where the bar of a point ends on either side, as a distance from the point. */
-export function endsOfErrorBar(
-  { plus, minus, offsets }: Pick<ErrorBars, "plus" | "minus" | "offsets">,
-  index: number,
-): readonly [above: number, below: number] {
-  const start = offsets?.[index] ?? 0;
-  return [start + (plus[index] ?? 0), start - (minus[index] ?? 0)];
-}
 
 /** `xOf` tells where a point is, which for bars is not the middle of their category. */
 export function paintErrorBars(

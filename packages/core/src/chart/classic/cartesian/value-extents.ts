@@ -2,12 +2,12 @@
 // follow from it.
 
 import type { ChartModel } from "../../chart-model.ts";
+import type { ErrorBars } from "../../series-model.ts";
 import type { ValueAxis } from "../axes/axis-records.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { isLogarithmic } from "../scales/resolve-scale.ts";
 import { smoothedLineExtent } from "../scales/smoothed-extent.ts";
 import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
-import { endsOfErrorBar } from "./error-bars.ts";
 import { pointRuns } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 import { forecastsOf, trendPath } from "./trend-paths.ts";
@@ -95,6 +95,15 @@ export function valueExtent(
   const isOfZeros = low === 0 && high === 0;
   if (isOfZeros) high = factor;
   return { low, high, smoothed, isOfZeros, mayLeaveZero };
+}
+
+/** Where the bar of a point ends on either side, as a distance from the point. */
+export function endsOfErrorBar(
+  { plus, minus, offsets }: Pick<ErrorBars, "plus" | "minus" | "offsets">,
+  index: number,
+): readonly [above: number, below: number] {
+  const start = offsets?.[index] ?? 0;
+  return [start + (plus[index] ?? 0), start - (minus[index] ?? 0)];
 }
 
 /** Both axes ask for their scales in the same way. */
