@@ -7,6 +7,7 @@ import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { DocumentPiece } from "@orvane/core/models/document-pieces";
 import { defaultResourcePolicy, type ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { DocxSource, type WordFrame } from "@orvane/parsers/docx/docx-source";
+import { prepareReaders } from "@orvane/parsers/docx/late-readers";
 import { plainDocument } from "@orvane/parsers/docx/plain-document";
 import { OfficePackage } from "@orvane/parsers/package/office-package";
 import { sourceCalls } from "@orvane/parsers/source/serve-source";
@@ -23,17 +24,16 @@ export async function warmUp(signal: AbortSignal): Promise<void> {
   const sentinels = await probeNativeRouteSentinels(defaultFontSet());
   try {
     for (const paragraphs of PARAGRAPHS) await readThrough(plainDocument(paragraphs), signal);
-    await loadShapes();
   } finally {
     releaseRegisteredFaces(sentinels ?? []);
   }
 }
 
 async function readThrough(file: ArrayBuffer, signal: AbortSignal): Promise<void> {
-  const source = sourceCalls(
-    "docx",
-    (bytes, limits: ResourcePolicy) => new DocxSource(new OfficePackage(bytes, limits), false),
-  );
+  const source = sourceCalls("docx", async (bytes, limits: ResourcePolicy) => {
+    const opened = await OfficePackage.open(bytes, limits);
+    return new DocxSource(opened, await prepareReaders(loadShapes, opened));
+  });
   const input = { file, limits: defaultResourcePolicy };
   const reader = new SourceHere<WordFrame, void, DocumentPiece>(source, input, () => {});
   const settings = {
