@@ -4,17 +4,10 @@
 // window or page that is gone does nothing.
 
 import type { PlatformName } from "@orvane/protocol/bridge";
+import type { GuestKind } from "@orvane/protocol/guest-rights";
 import type { KeyChord } from "./accelerators.ts";
-import type { Dialogs } from "./dialogs.ts";
-import type { ContextMenuRequest, EditAction, Menus } from "./menus.ts";
-import type { GlobalKeys, Notices, Tray } from "./surroundings.ts";
-import type { Views } from "./views.ts";
 
-export type * from "./dialogs.ts";
 export type * from "./host-file.ts";
-export type * from "./menus.ts";
-export type * from "./surroundings.ts";
-export type * from "./views.ts";
 
 export interface Rect {
   readonly x: number;
@@ -315,4 +308,236 @@ export interface NetworkAddress {
   readonly name: string;
   readonly address: string;
   readonly internal: boolean;
+}
+
+/** They are drawn in the windows, and match their accelerators before a page sees the keys. */
+export interface Menus {
+  /** Replaces the old one whole. */
+  setApplicationMenu(template: readonly MenuItem[]): void;
+  /** The menu opens at the pointer unless there is a place. */
+  popup(
+    template: readonly MenuItem[],
+    options: {
+      readonly window: HostWindow;
+      readonly x?: number;
+      readonly y?: number;
+      onClose?(): void;
+    },
+  ): void;
+}
+
+/** What the host does by itself when such an item is chosen. */
+export type MenuRole =
+  | "services"
+  | "hide"
+  | "hideOthers"
+  | "unhide"
+  | "quit"
+  | "undo"
+  | "redo"
+  | "cut"
+  | "copy"
+  | "paste"
+  | "pasteAndMatchStyle"
+  | "selectAll"
+  | "reload"
+  | "forceReload"
+  | "resetZoom"
+  | "zoomIn"
+  | "zoomOut"
+  | "fullScreen"
+  | "minimize"
+  | "zoom"
+  | "front"
+  | "window"
+  | "help";
+
+export interface MenuItem {
+  readonly label?: string;
+  readonly enabled?: boolean;
+  readonly checked?: boolean;
+  readonly type?: "separator" | "checkbox";
+  readonly submenu?: readonly MenuItem[];
+  readonly role?: MenuRole;
+  /** The chord, as in "CommandOrControl+Shift+F". */
+  readonly accelerator?: string;
+  /** The accelerator is shown, and somebody else acts on it. */
+  readonly showOnly?: boolean;
+  click?(context: { readonly window: HostWindow | null; readonly byAccelerator: boolean }): void;
+}
+
+/** What a person has right-clicked in a page. */
+export interface ContextMenuRequest {
+  readonly x: number;
+  readonly y: number;
+  /** The word at that place, or "" where it is right or can't be changed. */
+  readonly misspelled: string;
+  readonly suggestions: readonly string[];
+  readonly selection: string;
+  readonly linkUrl: string;
+  readonly hasImage: boolean;
+  readonly editable: boolean;
+  readonly can: Readonly<Record<"cut" | "copy" | "paste" | "selectAll", boolean>>;
+}
+
+export type EditAction = Extract<
+  MenuRole,
+  "undo" | "redo" | "cut" | "copy" | "paste" | "pasteAndMatchStyle" | "selectAll"
+>;
+
+export interface Dialogs {
+  message(
+    window: HostWindow | null,
+    options: MessageOptions,
+  ): Promise<{ readonly button: number; readonly checked: boolean }>;
+  /**
+   * Asks where the file shall go and puts it there, in place of what stood there once it
+   * is whole. Answers the path, or null when the person cancels; fails when the file
+   * could not be written.
+   */
+  save(window: HostWindow | null, options: SaveOptions): Promise<string | null>;
+  /** Returns once it has been read. Works before any window and before the core. */
+  errorBox(title: string, body: string): void;
+}
+
+export interface MessageOptions {
+  readonly type?: "info" | "warning" | "error" | "question";
+  readonly title?: string;
+  readonly message: string;
+  readonly detail?: string;
+  readonly buttons: readonly string[];
+  readonly defaultId: number;
+  /** The answer when the dialog is closed without a choice. */
+  readonly cancelId: number;
+  readonly checkbox?: { readonly label: string; readonly checked: boolean };
+}
+
+export interface SaveOptions {
+  /** The path of the finished file, which stays where it is. */
+  readonly content: string;
+  readonly title?: string;
+  readonly defaultPath: string;
+  readonly filters?: readonly { readonly name: string; readonly extensions: readonly string[] }[];
+}
+
+export interface Tray {
+  /** `template`: the system may draw the picture in its own colours. Undefined without a tray. */
+  create(image: string, template: boolean): TrayIcon | undefined;
+}
+
+export interface TrayIcon {
+  setTooltip(text: string): void;
+  setMenu(template: readonly MenuItem[]): void;
+  destroy(): void;
+}
+
+export interface Notices {
+  create(notice: NoticeText): Notice;
+}
+
+/** All of it is plain text. */
+export interface NoticeText {
+  readonly title: string;
+  readonly body: string;
+  /** What a click does. Some desktops show a button for it, and heed no other click. */
+  readonly action: string;
+  /** Until the person closes it, on desktops that have such notices. */
+  readonly stays?: boolean;
+}
+
+export interface Notice {
+  show(): void;
+  close(): void;
+  onClick(callback: () => void): void;
+  /** Closed by the system, the person or us. */
+  onClose(callback: () => void): void;
+}
+
+export interface GlobalKeys {
+  /**
+   * False when another application holds the chord, or the system offers no such keys.
+   * Some systems ask the person, and show the purpose. There people may say no, or choose other
+   * keys: `onKeys` hears which, as an accelerator, also when they change them later.
+   */
+  register(
+    accelerator: string,
+    callback: () => void,
+    purpose: string,
+    onKeys: (accelerator: string) => void,
+  ): Promise<boolean | "declined">;
+  unregister(accelerator: string): void;
+  unregisterAll(): void;
+}
+
+/**
+ * Foreign pages at a place inside a window's page. Each has an origin and a storage of its own that
+ * end with it, no permissions, no downloads, and no network but what its owner answers.
+ * `guest-rights.ts` in the protocol lists what else they may do.
+ */
+export interface Views {
+  create(options: ViewOptions): View;
+}
+
+export interface ViewOptions {
+  /** The page that it lies over. The view ends with that page's document. */
+  readonly owner: Page;
+  /** A host name used by no other view, ever. It needs no address: `answer` stands for it. */
+  readonly host: string;
+  /** Names it where the owner's page gives it its place. */
+  readonly slot?: string;
+  /** A CSS colour behind the content. */
+  readonly background: string;
+  /** Tells what the content may do. */
+  readonly content: Exclude<GuestKind, "card">;
+  /**
+   * "shared": the content sees the key too, and keeps it while one of its fields has the focus.
+   * "offered": content of our own gets this key and those of the menu first, and leaves to
+   * the owner what it doesn't answer.
+   */
+  readonly escape: "taken" | "shared" | "offered";
+  /**
+   * Every https request of the view, its frames and workers, to whatever host. All
+   * other requests are refused before this.
+   */
+  answer(request: HostRequest): Promise<HostResponse>;
+}
+
+export interface View {
+  /** Starts its process with an empty page. The next page comes where this one has loaded. */
+  prepare(): Promise<void>;
+  /**
+   * Settles when the page at this path of the view's host has loaded or failed to. Another
+   * background takes the place of the first.
+   */
+  load(path: string, background?: string): Promise<void>;
+  /**
+   * The bounds are the owner's own pixels, whatever its zoom, and the name is what the view
+   * is called there. Null hides the view.
+   */
+  place(bounds: Rect | null, name?: string): void;
+  hasFocus(): boolean;
+  /** A data URL, or null when there is nothing to see. */
+  capture(format: "png" | "jpeg"): Promise<string | null>;
+  close(): void;
+  /** Closes it whatever its scripts are busy with, and tells `onGone` why. */
+  end(reason: string): void;
+  isClosed(): boolean;
+  /**
+   * It crashed, or was ended: by its owner, for more memory than a view may have, for not
+   * answering, or because it "interrupts" whoever works beside it.
+   */
+  onGone(callback: (reason: string) => void): void;
+  onInput(callback: (kind: "mouseDown" | "keyDown") => void): void;
+  /** Called for the key without modifiers, and as `escape` says. */
+  onEscape(callback: () => void): void;
+  /** Where the reader of the content has scrolled to, from its top. */
+  onScroll(callback: (top: number) => void): void;
+  /** Takes the reader there, once the content is that long. */
+  scrollTo(top: number): void;
+  /** The content wants to lead elsewhere, in place or in a new window. It never does. */
+  onLink(callback: (url: string) => void): void;
+  /** The download itself never happens. */
+  onDownload(
+    callback: (download: { readonly url: string; readonly suggestedName: string }) => void,
+  ): void;
 }

@@ -2,7 +2,7 @@
 // behind it.
 
 import { TAKEN_BY_INPUT_METHOD } from "@orvane/protocol/input-method";
-import type { MessageOptions } from "../dialogs.ts";
+import type { MessageOptions } from "../host.ts";
 import { element, focusedElement, isInField, type Layer } from "./layer.ts";
 
 export interface DialogAnswer {

@@ -2,9 +2,7 @@
 
 import type { ZoomStep } from "@orvane/protocol/zoom-keys";
 import type { KeyChord } from "../accelerators.ts";
-import type { MessageOptions } from "../dialogs.ts";
-import type { ContextMenuRequest } from "../menus.ts";
-import type { ViewOptions } from "../views.ts";
+import type { ContextMenuRequest, MessageOptions, ViewOptions } from "../host.ts";
 
 export type RelayReport =
   | { readonly kind: "call"; readonly text: string; readonly files: readonly number[] }
