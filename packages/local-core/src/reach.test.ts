@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Caller } from "./caller.ts";
 import { commands, lastingCommands, queries } from "./operations.ts";
 import { sharedCommands, sharedQueries, sharedRoutes } from "./reach.ts";
-import { routes } from "./routes/api-request.ts";
+import { routes } from "./routes/find-route.ts";
 import { enter } from "./sign-in/enter.ts";
 import { TestCore } from "./test-core.ts";
 

@@ -187,6 +187,7 @@ const routes: Readonly<Record<WebRouteName, Reach>> = {
   "POST /api/auth/sign-in-link": "shared",
 };
 
+export const routeNames = Object.keys(routes) as readonly WebRouteName[];
 export const sharedQueries = sharedOf(queries);
 export const sharedCommands = sharedOf(commands);
 export const sharedRoutes = sharedOf(routes);

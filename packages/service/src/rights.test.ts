@@ -6,7 +6,7 @@
 import { randomUUID } from "node:crypto";
 import { commands, lastingCommands, queries } from "@orvane/local-core/operations";
 import { sharedCommands, sharedQueries, sharedRoutes } from "@orvane/local-core/reach";
-import { routes } from "@orvane/local-core/routes/api-request";
+import { routes } from "@orvane/local-core/routes/find-route";
 import { remind } from "@orvane/local-core/test-reminders";
 import type { ServiceFunctions } from "@orvane/protocol/core-messages";
 import type { CoreResult } from "@orvane/protocol/core-protocol";

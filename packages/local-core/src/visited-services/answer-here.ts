@@ -8,7 +8,7 @@ import { installId, isPaused } from "../computer/installation.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import type { CoreWith } from "../core-base.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
-import { findRoute } from "../routes/api-request.ts";
+import { findRoute } from "../routes/find-route.ts";
 import type { LentComputer, LentRow } from "./lent-computer.ts";
 import { deedsOn } from "./lent-deeds.ts";
 

@@ -5,7 +5,7 @@
 import { createHash, type Hash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { type Arguments, optionalText, record } from "../input.ts";
-import { findRoute } from "../routes/api-request.ts";
+import { findRoute } from "../routes/find-route.ts";
 import type { Store } from "../store/store.ts";
 import { headings, introduction } from "../teammates/minds/alone-with-owner.ts";
 import { isDayTold } from "../teammates/minds/earlier-messages.ts";

@@ -5,7 +5,7 @@ import type { CoreError } from "@orvane/protocol/core-protocol";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { readAnswer, readError } from "@orvane/protocol/reading";
 import { optionalText, record } from "../input.ts";
-import { findRoute } from "../routes/api-request.ts";
+import { findRoute } from "../routes/find-route.ts";
 import { SUCCESS } from "./known-answers.ts";
 
 /** Fails where an answer makes no sense. */

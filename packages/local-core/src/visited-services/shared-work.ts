@@ -4,7 +4,7 @@
 import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
 import type { Arguments } from "../input.ts";
 import { sharedCommands, sharedQueries, sharedRoutes } from "../reach.ts";
-import { findRoute } from "../routes/api-request.ts";
+import { findRoute } from "../routes/find-route.ts";
 
 /** Services don't offer them: the account's stand-in knows how. */
 const byStandIn: ReadonlySet<string> = new Set<keyof CoreCommands | keyof CoreQueries>([
