@@ -13,8 +13,8 @@ import {
   wholePath,
 } from "@orvane/agent-host";
 import { safeFileName } from "../files/names.ts";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { filesIn, type NewFiles, newFiles, stateOf } from "../teammates/minds/new-files.ts";
+import type { ComputerWish } from "../teammates/wish.ts";
 import { changeOf, type FileNow, lookAt, type TrueChange } from "./file-wish.ts";
 import { wishOf } from "./program-wish.ts";
 

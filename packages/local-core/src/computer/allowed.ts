@@ -4,7 +4,7 @@
 import { posix, win32 } from "node:path";
 import type { CoreBase } from "../core-base.ts";
 import { type Asking, isAllowed } from "../teammates/grants.ts";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
+import type { ComputerWish } from "../teammates/wish.ts";
 import { accessOf } from "./access.ts";
 import { linkOf } from "./linked-computers.ts";
 import { isHome, isProtectedPlace, reachesProtected } from "./protected-places.ts";

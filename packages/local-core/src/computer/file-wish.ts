@@ -5,7 +5,7 @@ import { isUtf8 } from "node:buffer";
 import { lstat } from "node:fs/promises";
 import { type FileChange, readPlainFile } from "@orvane/agent-host";
 import { areText } from "@orvane/protocol/text-bytes";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
+import type { ComputerWish } from "../teammates/wish.ts";
 
 /** If a text is longer, the question only says that it is replaced. */
 const LONGEST_OLD = 1_000_000;

@@ -20,7 +20,7 @@ import { basename, dirname, join, relative } from "node:path";
 import { ProgramTrouble, programSettings, projectGuides } from "@orvane/agent-host";
 import type { CoreBase } from "../core-base.ts";
 import type { Approval } from "../teammates/approval.ts";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
+import type { ComputerWish } from "../teammates/wish.ts";
 
 // Programs install packages beside their settings: some 4000 files of 60 MB.
 const MOST_ENTRIES = 20_000;

@@ -16,9 +16,9 @@ import { deferred } from "../deferred.ts";
 import { record, text } from "../input.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
 import { decideElsewhere, endApproval } from "../teammates/approvals.ts";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { MOST_MADE, MOST_MADE_BYTES } from "../teammates/minds/new-files.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
+import type { ComputerWish } from "../teammates/wish.ts";
 import type { SentFile, SentPart, WorkNews, WorkOrder } from "./work.ts";
 
 interface Owner {

@@ -3,7 +3,7 @@
 
 import { dirname, relative } from "node:path";
 import type { Deed } from "@orvane/agent-host";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
+import type { ComputerWish } from "../teammates/wish.ts";
 import { changeInput, type TrueChange } from "./file-wish.ts";
 
 export type TrueDeed =

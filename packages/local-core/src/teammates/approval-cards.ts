@@ -12,15 +12,18 @@ import type {
 } from "@orvane/protocol/records/approvals";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { accountById } from "../account/accounts.ts";
+import { timeZoneOf } from "../account/time-zone.ts";
 import { isProtected } from "../computer/allowed.ts";
 import { linkOf } from "../computer/linked-computers.ts";
 import type { CoreBase } from "../core-base.ts";
 import { notFound } from "../failure.ts";
-import type { BeyondWish, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
-import { callOf, titleOf } from "./beyond.ts";
+import type { Store } from "../store/store.ts";
 import { findEntry } from "./catalogue.ts";
+import { colleaguesFor } from "./errands.ts";
 import { type Asking, placeOfAccount } from "./grants.ts";
-import type { ComputerWish } from "./minds/mind.ts";
+import { readersOf } from "./group-posts.ts";
+import { whenText } from "./when-text.ts";
+import type { BeyondWish, ComputerWish, RequestWish, ToolWish, Wish } from "./wish.ts";
 
 /** What pages read of a question, by its kind. */
 export interface ApprovalRecords {
@@ -148,3 +151,82 @@ export const requestNotice = (
   connector,
   host: address ? new URL(address).host : null,
 });
+
+export const peopleIn = (store: Store, workspaceId: string): number =>
+  store.value<number>("SELECT count(*) FROM members WHERE workspace_id = ?", workspaceId) ?? 0;
+
+type Call = Pick<ConnectorApproval, "tool" | "input" | "group" | "readers">;
+
+/** What its card shows: all that would be done, and who would hear of it. */
+export function callOf(store: Store, wish: BeyondWish, { agent, ownerId }: Asking): Call {
+  switch (wish.kind) {
+    case "post": {
+      const { groupId, groupName, message } = wish;
+      // It may have another name since it was asked about.
+      const name = store.value<string>("SELECT name FROM groups WHERE id = ?", groupId);
+      const readers = name !== undefined && { readers: readersOf(store, groupId) };
+      return { tool: "post_message", input: { message }, group: name ?? groupName, ...readers };
+    }
+    case "note": {
+      const { content, replaces, groupId } = wish;
+      const name = titleOf(wish);
+      const isForgotten = content.trim() === "";
+      const deed = isForgotten ? "forget" : "remember";
+      return {
+        tool: groupId === undefined ? deed : `${deed}_in_group`,
+        input: isForgotten
+          ? { name, content: replaces }
+          : { name, content, ...(replaces !== "" && { replaces }) },
+        readers:
+          groupId === undefined
+            ? { visibility: "public", people: peopleIn(store, agent.workspace_id) }
+            : readersOf(store, groupId),
+      };
+    }
+    case "errand": {
+      const attachments = wish.files.map(({ name }) => name);
+      const to = colleaguesFor(store, wish.to, ownerId).map(({ callsign }) => callsign);
+      return {
+        tool: "hand_to_teammates",
+        input: {
+          assignee: to.join(", "),
+          message: wish.message,
+          ...(attachments.length > 0 && { attachments }),
+        },
+      };
+    }
+    case "job": {
+      const { title, prompt, locale, repeat } = wish.job;
+      const when = whenText(wish.job, { locale, timeZone: timeZoneOf(store, ownerId) }, Date.now());
+      const time = repeat === undefined ? when : `${when} · ${repeat}×`;
+      const tool = wish.ends ? "end_task" : "schedule_task";
+      return { tool, input: { title, time, content: prompt } };
+    }
+  }
+}
+
+/** What it is about, in a few words of the person or the model. */
+export function titleOf(wish: BeyondWish): string {
+  switch (wish.kind) {
+    case "post":
+      return wish.groupName;
+    case "note":
+      return wish.path.replace(/^memory\//, "");
+    case "errand":
+      return wish.to.map(({ callsign }) => callsign).join(", ");
+    case "job":
+      return wish.job.title;
+  }
+}
+
+/** Whoever is new in a workspace is one of "everybody": only private groups name their people. */
+export function audienceOf(store: Store, wish: Wish): string | undefined {
+  if (!("groupId" in wish)) return undefined;
+  const readers = store.values<string>(
+    `SELECT DISTINCT iif(g.visibility = 'private', p.account_id, g.visibility) AS reader
+     FROM groups g JOIN participants p ON p.conversation_id = 'group:' || g.id
+     WHERE g.id = ? ORDER BY reader`,
+    wish.groupId ?? null,
+  );
+  return readers.join(" ");
+}

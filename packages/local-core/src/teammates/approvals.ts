@@ -19,20 +19,20 @@ import { fail, notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
 import { agentById } from "../workspace/agents.ts";
 import { readOwnerKey } from "../workspace/owner-key.ts";
-import type { Wish } from "./answers/reply.ts";
 import { canFollow } from "./approval.ts";
 import {
   type ApprovalRecord,
   type ApprovalRecords,
+  audienceOf,
   callNotice,
   cardFor,
   isCall,
   recordKindOf,
   requestNotice,
 } from "./approval-cards.ts";
-import { audienceOf } from "./beyond.ts";
 import { type Asking, isAllowed } from "./grants.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS } from "./open-questions.ts";
+import type { Wish } from "./wish.ts";
 
 /** The page in the browser is good for no longer. */
 const REQUEST_LIFETIME_MS = 10 * 60 * 1000;

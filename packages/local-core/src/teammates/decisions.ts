@@ -5,6 +5,7 @@ import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { answerAhead } from "../computer/allowed.ts";
 import { isPaused } from "../computer/installation.ts";
+import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
 import type { Answering } from "./answering.ts";
 import { type ApprovalRecords, recordKindOf } from "./approval-cards.ts";
@@ -20,10 +21,16 @@ import {
 } from "./approvals.ts";
 import { carryOutAtOnce } from "./done-at-once.ts";
 import { isAllowed, keepGrant } from "./grants.ts";
-import { type LateNeeds, refusalTaken, speakOn, takeUpDecision } from "./late-answers.ts";
+import { type GoOnNeeds, refusalTaken, refusedUse, speakOn, thinkOn } from "./late-answers.ts";
+import { inWords } from "./minds/tool-uses.ts";
+import { thinks } from "./minds/who-thinks.ts";
 import type { OpenQuestions } from "./open-questions.ts";
+import type { TeammateTools } from "./tools.ts";
 
-export type DecisionNeeds = LateNeeds & { readonly questions: OpenQuestions };
+export interface DecisionNeeds extends GoOnNeeds {
+  readonly questions: OpenQuestions;
+  readonly tools: TeammateTools;
+}
 
 interface Decision {
   readonly isApproved: boolean;
@@ -98,6 +105,41 @@ function answer<Kind extends keyof ApprovalRecords>(
     changes.afterwards(() => core.questions.tell(row.id, isApproved ? "yes" : "no"));
   else takeUpDecision(core, row, kept, isApproved, changes);
   return noteStatus(store, row, kept, isApproved ? "running" : "rejected", changes);
+}
+
+/** Nobody waits for it any more. */
+function takeUpDecision(
+  core: CoreWith<DecisionNeeds>,
+  row: ApprovalRow,
+  kept: Kept,
+  isAllowed: boolean,
+  changes: Changes,
+): void {
+  const { wish } = kept;
+  const { agent, ownerId } = askingOf(core.store, row);
+  const isOurs = wish.kind !== "computer" || wish.isScripted;
+  if (isOurs && isAllowed) {
+    changes.afterwards(() => void core.tools.carryOutLate(row.id));
+    return;
+  }
+  // The program doesn't start without its settings: it couldn't go on, and would ask again.
+  const isStart = wish.kind === "computer" && wish.tool === "settings";
+  const isAsked = wish.kind !== "request" && wish.kind !== "marketplace";
+  if (!isAsked || (isStart && !isAllowed) || (isOurs && !thinks(core, agent))) {
+    const uses = isAsked ? [refusedUse(wish, "no")] : [];
+    speakOn(core, row, kept, { ...refusalTaken(core, ownerId), uses }, changes, kept.runId);
+    return;
+  }
+  const asked = inWords(wish);
+  const text = isStart
+    ? "You were cut off before you could begin. Go on with what you were asked for."
+    : isAllowed
+      ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
+      : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
+  const known = isAllowed
+    ? wish.kind === "computer" && { allowed: wish, approvalId: row.id }
+    : { uses: [refusedUse(wish, "no")] };
+  thinkOn(core, row, kept, { text, ...known }, changes);
 }
 
 /** Nobody is asked twice for what they didn't want to connect. */

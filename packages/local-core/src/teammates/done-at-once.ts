@@ -14,9 +14,9 @@ import type { ApprovalRecord, ApprovalRecords } from "./approval-cards.ts";
 import type { ApprovalRow, Kept } from "./approvals.ts";
 import { addEntry, findEntry } from "./catalogue.ts";
 import type { Asking } from "./grants.ts";
-import type { ComputerWish } from "./minds/mind.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say, together } from "./spoken/spoken.ts";
+import type { ComputerWish } from "./wish.ts";
 
 interface Done {
   readonly status: "done" | "failed";

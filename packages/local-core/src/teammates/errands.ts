@@ -15,11 +15,12 @@ import type { AgentRow, ConversationRow, FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { agentById, mayTalkTo } from "../workspace/agents.ts";
 import type { Answering } from "./answering.ts";
-import type { ErrandWish, MadeFile } from "./answers/reply.ts";
+import type { MadeFile } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
 import type { Task } from "./minds/mind.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
+import type { ErrandWish } from "./wish.ts";
 
 export interface ErrandNeeds {
   readonly teammates: Answering;

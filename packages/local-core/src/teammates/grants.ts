@@ -14,7 +14,7 @@ import { fail, notFound } from "../failure.ts";
 import type { AgentRow, ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
-import type { ToolWish, Wish } from "./answers/reply.ts";
+import type { ToolWish, Wish } from "./wish.ts";
 
 /** Who asks, and where. */
 export interface Asking {

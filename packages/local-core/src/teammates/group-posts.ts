@@ -11,10 +11,10 @@ import { tellReaders } from "../conversation/notices.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
-import type { PostWish } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
+import type { PostWish } from "./wish.ts";
 
 interface Posted {
   readonly outcome: "done" | "failed";

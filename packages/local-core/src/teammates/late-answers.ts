@@ -7,17 +7,17 @@ import type { Changes } from "../changes.ts";
 import { placeIn } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
-import type { BeyondWish, Reply, ToolWish } from "./answers/reply.ts";
+import type { Reply } from "./answers/reply.ts";
 import { type Outcome, refusalFor } from "./approval.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
-import type { AskedWish, TaskNote } from "./minds/mind.ts";
+import type { TaskNote } from "./minds/mind.ts";
 import { FAILED, inWords, useFor } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import type { Verdict } from "./open-questions.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
-import type { TeammateTools } from "./tools.ts";
+import type { AskedWish, BeyondWish, ToolWish } from "./wish.ts";
 
 export const refusalTaken = (core: CoreBase, personId: string): Reply => ({
   text: say(personLocale(core, personId), "done.refused"),
@@ -32,44 +32,6 @@ export const refusedUse = (wish: AskedWish, answer: Verdict): ToolUse => ({
 export interface GoOnNeeds {
   readonly teammates: Answering;
   readonly models: ModelServers;
-}
-
-export interface LateNeeds extends GoOnNeeds {
-  readonly tools: TeammateTools;
-}
-
-export function takeUpDecision(
-  core: CoreWith<LateNeeds>,
-  row: ApprovalRow,
-  kept: Kept,
-  isAllowed: boolean,
-  changes: Changes,
-): void {
-  const { wish } = kept;
-  const { agent, ownerId } = askingOf(core.store, row);
-  const isOurs = wish.kind !== "computer" || wish.isScripted;
-  if (isOurs && isAllowed) {
-    changes.afterwards(() => void core.tools.carryOutLate(row.id));
-    return;
-  }
-  // The program doesn't start without its settings: it couldn't go on, and would ask again.
-  const isStart = wish.kind === "computer" && wish.tool === "settings";
-  const isAsked = wish.kind !== "request" && wish.kind !== "marketplace";
-  if (!isAsked || (isStart && !isAllowed) || (isOurs && !thinks(core, agent))) {
-    const uses = isAsked ? [refusedUse(wish, "no")] : [];
-    speakOn(core, row, kept, { ...refusalTaken(core, ownerId), uses }, changes, kept.runId);
-    return;
-  }
-  const asked = inWords(wish);
-  const text = isStart
-    ? "You were cut off before you could begin. Go on with what you were asked for."
-    : isAllowed
-      ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
-      : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
-  const known = isAllowed
-    ? wish.kind === "computer" && { allowed: wish, approvalId: row.id }
-    : { uses: [refusedUse(wish, "no")] };
-  thinkOn(core, row, kept, { text, ...known }, changes);
 }
 
 /** What was asked for is done or has failed, and the teammate has told of it. */

@@ -6,6 +6,7 @@ import type { CoreWith } from "../core-base.ts";
 import type { ConversationRow } from "../store/rows.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import { accountsAllowedIn } from "./grants.ts";
+import type { ToolWish } from "./wish.ts";
 
 export interface OfferedTool {
   /** Unlike that of any other tool offered here, and fit for models. */
@@ -67,4 +68,21 @@ function prefixOf({ address }: Account): string {
   const { hostname } = new URL(address);
   const parts = /[a-z]/i.test(hostname) && !hostname.includes(":") ? hostname.split(".") : [];
   return parts.slice(0, -1).findLast((part) => !/^(?:www|api|mcp|com?)$/.test(part)) ?? "local";
+}
+
+/** What is asked before a tool runs: this tool, as it is described now, with this input. */
+export function wishFor(
+  { account, tool }: Pick<OfferedTool, "account" | "tool">,
+  input: ToolWish["input"],
+): ToolWish {
+  return {
+    kind: "connector",
+    accountId: account.id,
+    accountName: account.name,
+    connector: account.connector,
+    title: account.title,
+    tool: tool.name,
+    print: tool.print,
+    input,
+  };
 }

@@ -7,17 +7,17 @@ import type { Changes } from "../changes.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import { readOwnerKey } from "../workspace/owner-key.ts";
 import type { Answering } from "./answering.ts";
-import type { Reply, RequestWish } from "./answers/reply.ts";
+import type { Reply } from "./answers/reply.ts";
 import { connectedReply } from "./answers/tools.ts";
 import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.ts";
 import { openAccountTo, placeOfAccount } from "./grants.ts";
 import { speakOn, thinkOn } from "./late-answers.ts";
 import { thinks } from "./minds/who-thinks.ts";
-import { offeredTools } from "./offered-tools.ts";
+import { offeredTools, wishFor } from "./offered-tools.ts";
 import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
-import { wishFor } from "./tool-wish.ts";
+import type { RequestWish } from "./wish.ts";
 
 export interface RequestNeeds {
   readonly connectors: Connectors;

@@ -22,7 +22,7 @@ import { agentById } from "../workspace/agents.ts";
 import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
 import { reminderText } from "./answers/reminder-texts.ts";
-import type { PlannedTask, Reply } from "./answers/reply.ts";
+import type { Reply } from "./answers/reply.ts";
 import { headings } from "./minds/alone-with-owner.ts";
 import { thinks } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
@@ -51,6 +51,7 @@ import {
 import type { Turns } from "./turns.ts";
 import { endLateQuestions, endUnanswered, type UnansweredNeeds } from "./unanswered.ts";
 import { whenText } from "./when-text.ts";
+import type { PlannedTask } from "./wish.ts";
 
 export interface TaskRow extends TaskTimes {
   readonly id: string;

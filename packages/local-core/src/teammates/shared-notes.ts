@@ -5,7 +5,6 @@ import type { CoreBase } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
 import { roleIn } from "../workspace/access.ts";
 import { mayEdit } from "../workspace/agents.ts";
-import type { NoteWish } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
 import { noteLearnings } from "./learnings.ts";
 import {
@@ -15,6 +14,7 @@ import {
   writeForAll,
   writeForGroup,
 } from "./note-files.ts";
+import type { NoteWish } from "./wish.ts";
 
 type Teaching = Pick<Asking, "agent" | "ownerId">;
 type Place = Pick<NoteWish, "path" | "groupId">;

@@ -5,9 +5,9 @@ import { isDeepStrictEqual } from "node:util";
 import type { Step } from "@orvane/agent-host";
 import type { ToolAnswer } from "@orvane/connectors";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
-import type { ToolWish } from "./answers/reply.ts";
 import type { Approval } from "./approval.ts";
 import { refusal } from "./tools.ts";
+import type { ToolWish } from "./wish.ts";
 
 interface ToolCall {
   readonly wish: ToolWish;

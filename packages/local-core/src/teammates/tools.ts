@@ -13,8 +13,9 @@ import { isOwnConnection } from "../browser-pages/own-connection.ts";
 import type { ConversationPlace } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
-import type { BeyondWish, Reply, RequestWish, ToolWish } from "./answers/reply.ts";
+import type { Reply } from "./answers/reply.ts";
 import type { Outcome } from "./approval.ts";
+import { titleOf } from "./approval-cards.ts";
 import {
   type ApprovalRow,
   type AskNeeds,
@@ -24,16 +25,16 @@ import {
   noteStatus,
   ownerOf,
 } from "./approvals.ts";
-import { type BeyondNeeds, goBeyond, titleOf } from "./beyond.ts";
+import { type BeyondNeeds, goBeyond } from "./beyond.ts";
 import { filesAbove } from "./errands.ts";
 import { type GoOnNeeds, goOnAfterDeed, speakOn } from "./late-answers.ts";
 import { useFor } from "./minds/tool-uses.ts";
-import { type OfferedTool, offeredTools } from "./offered-tools.ts";
+import { type OfferedTool, offeredTools, wishFor } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
-import { wishFor } from "./tool-wish.ts";
 import type { Turns } from "./turns.ts";
+import type { BeyondWish, RequestWish, ToolWish } from "./wish.ts";
 
 /** A teammate in a conversation, and the person that it works for there. */
 export interface ToolUser {

@@ -20,12 +20,13 @@ import {
   showOutliving,
 } from "./approvals.ts";
 import { askerOf } from "./asker.ts";
-import type { AskedWish, SheetQuestion } from "./minds/mind.ts";
+import type { SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions, Verdict } from "./open-questions.ts";
 import { keepNow, showStage } from "./previews.ts";
 import { isOpenRun } from "./scheduled-runs.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
 import type { Turn, Turns } from "./turns.ts";
+import type { AskedWish } from "./wish.ts";
 
 /** Whoever is asked again and again gets tired, and says yes. */
 const MOST_REFUSED = 5;

@@ -8,6 +8,7 @@ import { conversationById } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
+import { titleOf } from "./approval-cards.ts";
 import {
   type ApprovalRow,
   type AskNeeds,
@@ -15,15 +16,14 @@ import {
   type Kept,
   noteStatus,
 } from "./approvals.ts";
-import { titleOf } from "./beyond.ts";
 import { refusedUse, speakOn } from "./late-answers.ts";
 import { inOneLine } from "./minds/answer-draft.ts";
-import type { AskedWish } from "./minds/mind.ts";
 import { useFor } from "./minds/tool-uses.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say, stepText } from "./spoken/spoken.ts";
+import type { AskedWish } from "./wish.ts";
 
 export interface UnansweredNeeds {
   readonly questions: OpenQuestions;

@@ -5,7 +5,7 @@ import { cutText } from "@orvane/protocol/cut-text";
 import type { ComputerDeed } from "@orvane/protocol/records/computers";
 import type { WorkOrder } from "../computer/work.ts";
 import type { Store } from "../store/store.ts";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
+import type { ComputerWish } from "../teammates/wish.ts";
 
 const MOST_KEPT = 100;
 const LONGEST = 5000;

@@ -13,8 +13,8 @@ import type { CoreBase } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
 import { Approval, canFollow } from "../teammates/approval.ts";
 import { computerRecord } from "../teammates/approval-cards.ts";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { OpenQuestions } from "../teammates/open-questions.ts";
+import type { ComputerWish } from "../teammates/wish.ts";
 import { noteDeed, subjectOf } from "./lent-deeds.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 

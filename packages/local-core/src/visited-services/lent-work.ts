@@ -29,15 +29,15 @@ import {
 import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
-import type { MadeFile, ToolWish } from "../teammates/answers/reply.ts";
+import type { MadeFile } from "../teammates/answers/reply.ts";
 import { Approval, type Outcome } from "../teammates/approval.ts";
 import { BETWEEN } from "../teammates/minds/briefing.ts";
-import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { leftText, tooLargeText } from "../teammates/minds/new-files.ts";
 import { withoutOwnName } from "../teammates/names.ts";
 import { ownTools } from "../teammates/offered-tools.ts";
 import { StepApprovals } from "../teammates/step-approvals.ts";
 import { refusal, type TeammateTools } from "../teammates/tools.ts";
+import type { ComputerWish, ToolWish } from "../teammates/wish.ts";
 import { type Circle, OWN_CIRCLE } from "./lent-circles.ts";
 import type { Asker, LentQuestions } from "./lent-questions.ts";
 import type { OwnWords } from "./own-words.ts";

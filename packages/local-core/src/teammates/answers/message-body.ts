@@ -4,7 +4,8 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { attachmentBlock, type GroupBody, groupBody } from "../../conversation/message-bodies.ts";
 import type { FileRow } from "../../store/rows.ts";
 import type { Pause } from "../../workspace/spending.ts";
-import type { Figures, Reply, Wish } from "./reply.ts";
+import type { Wish } from "../wish.ts";
+import type { Figures, Reply } from "./reply.ts";
 
 export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
   return [

@@ -4,8 +4,8 @@
 import { isRecord } from "@orvane/protocol/raw-record";
 import { account } from "../bring-up.ts";
 import type { OfferedTool } from "../offered-tools.ts";
+import { wishFor } from "../offered-tools.ts";
 import { say } from "../spoken/spoken.ts";
-import { wishFor } from "../tool-wish.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
 const MOST_LISTED = 12;

@@ -7,10 +7,11 @@ import { humanizeToolName } from "@orvane/protocol/tool-words";
 import type { CoreWith } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
 import type { OfferedTool } from "../offered-tools.ts";
-import { wishFor } from "../tool-wish.ts";
+import { wishFor } from "../offered-tools.ts";
 import type { TeammateTools } from "../tools.ts";
+import type { AskedWish } from "../wish.ts";
 import type { MadeThings } from "./made-things.ts";
-import type { AskedWish, Task } from "./mind.ts";
+import type { Task } from "./mind.ts";
 import { type Input, type OwnTool, record, type Told, text, unpacked } from "./tool-schema.ts";
 import { FAILED } from "./tool-uses.ts";
 

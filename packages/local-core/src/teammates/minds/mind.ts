@@ -5,10 +5,9 @@ import type { ToolUse } from "@orvane/model-servers";
 import type { ScreenAction } from "@orvane/protocol/records/messages";
 import type { ConversationPlace } from "../../conversation/access.ts";
 import type { AgentRow } from "../../store/rows.ts";
-import type { BeyondWish, Reply, ToolWish, Wish } from "../answers/reply.ts";
+import type { Reply } from "../answers/reply.ts";
 import type { Approval } from "../approval.ts";
-
-export type ComputerWish = Extract<Wish, { kind: "computer" }>;
+import type { AskedWish, ComputerWish } from "../wish.ts";
 
 /** What a teammate is to answer, and where. */
 export interface Task {
@@ -50,9 +49,6 @@ export interface Draft {
   readonly stage: string;
   readonly steps?: readonly ScreenAction[];
 }
-
-/** The wishes that can come up in the middle of an answer. */
-export type AskedWish = ComputerWish | ToolWish | BeyondWish;
 
 export interface SheetQuestion {
   readonly wish: AskedWish;

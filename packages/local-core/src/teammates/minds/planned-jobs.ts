@@ -10,8 +10,9 @@ import { missedAt, type RunRow } from "../scheduled-runs.ts";
 import type { ScheduledTasks, TaskRow } from "../scheduled-tasks.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { isDone, type When } from "../task-times.ts";
+import type { AskedWish } from "../wish.ts";
 import { plannedFor, requireEnd, scheduleGuide, timeFrom } from "./handing-on.ts";
-import type { AskedWish, Task } from "./mind.ts";
+import type { Task } from "./mind.ts";
 import { type Beyond, done, type OwnTool, record, text } from "./tool-schema.ts";
 import { inFewWords, standing } from "./tool-uses.ts";
 

@@ -4,8 +4,8 @@
 import type { Tool, ToolAnswer } from "@orvane/model-servers";
 import { Ajv } from "ajv";
 import { mendFirst } from "../../office/remarks.ts";
-import type { BeyondWish } from "../answers/reply.ts";
 import type { Outcome } from "../approval.ts";
+import type { BeyondWish } from "../wish.ts";
 
 export type Input = Readonly<Record<string, unknown>>;
 type Schema = Readonly<Record<string, unknown>>;

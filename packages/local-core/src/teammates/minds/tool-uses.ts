@@ -13,7 +13,8 @@ import type { Store } from "../../store/store.ts";
 import type { Kept } from "../approvals.ts";
 import { askerOf } from "../asker.ts";
 import type { Turns } from "../turns.ts";
-import type { AskedWish, Task } from "./mind.ts";
+import type { AskedWish } from "../wish.ts";
+import type { Task } from "./mind.ts";
 
 /** The sum of a column needs all its rows; more can be read again. */
 const MOST_ANSWER = 12_000;

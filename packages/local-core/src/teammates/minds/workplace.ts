@@ -10,7 +10,8 @@ import { fail } from "../../failure.ts";
 import type { FileRow } from "../../store/rows.ts";
 import { askerOf } from "../asker.ts";
 import type { TeammateTools, UseTool } from "../tools.ts";
-import type { ComputerWish, Task } from "./mind.ts";
+import type { ComputerWish } from "../wish.ts";
+import type { Task } from "./mind.ts";
 import type { NewFiles } from "./new-files.ts";
 
 /** What needs a yes beside the steps of the program. */
