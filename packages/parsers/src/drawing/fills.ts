@@ -21,6 +21,7 @@ import {
 import { colorHex, readColor, readHex } from "./colours.ts";
 import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute, readCorner } from "./measures.ts";
+// biome-ignore lint/suspicious/noImportCycles: a fill can be a picture, whose effects have fills
 import { readBlip } from "./picture-effects.ts";
 
 const fillNames: ReadonlySet<string> = new Set([

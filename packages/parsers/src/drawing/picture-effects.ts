@@ -20,6 +20,7 @@ import {
 import { colorHex, colorOf, opaqueHex, readColor, readHex } from "./colours.ts";
 import type { DrawingContext } from "./drawing-context.ts";
 import { readGlow, readReflection, readShadow, readSoftEdge } from "./effects.ts";
+// biome-ignore lint/suspicious/noImportCycles: a picture's effects have fills, which can be pictures
 import { readFill } from "./fills.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "./measures.ts";
 

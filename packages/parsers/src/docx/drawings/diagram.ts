@@ -9,6 +9,7 @@ import { readLook } from "../../drawing/shape-look.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readDrawnText } from "./drawing-text.ts";
+// biome-ignore lint/suspicious/noImportCycles: a diagram is made of drawings, which can be diagrams
 import { childFrame, type Member } from "./graphic.ts";
 import { readGeometry, strokeFields } from "./shape.ts";
 

@@ -8,6 +8,7 @@ import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/x
 import type { Story } from "../story.ts";
 import { fontFacts } from "../styles/font-facts.ts";
 import type { RunLook } from "../styles/run-look.ts";
+// biome-ignore lint/suspicious/noImportCycles: a drawing's text has runs, which hold drawings
 import { readOlderDrawing } from "../vml/older-drawing.ts";
 import { emuPoints, readAnchor } from "./anchor.ts";
 import { type DrawingPlace, type Member, readGraphic } from "./graphic.ts";

@@ -27,6 +27,7 @@ import { attribute, child, descendant, type XmlElement } from "../../xml/xml-ele
 import type { Story } from "../story.ts";
 import type { RunLook } from "../styles/run-look.ts";
 import { pointsOfEmu } from "./anchor.ts";
+// biome-ignore lint/suspicious/noImportCycles: a drawing can be a diagram, which is made of drawings
 import { readDiagram } from "./diagram.ts";
 import { lockedCanvasMarkup } from "./locked-canvas.ts";
 import { readPicture } from "./picture.ts";

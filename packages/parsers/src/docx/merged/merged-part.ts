@@ -14,6 +14,7 @@ import {
   type BodySetting,
   readBlocks,
   sectionElements,
+  // biome-ignore lint/suspicious/noImportCycles: another document has blocks, and can be one
 } from "../text/blocks.ts";
 import { propertyValue } from "../word-values.ts";
 

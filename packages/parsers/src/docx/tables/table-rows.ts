@@ -20,6 +20,7 @@ import {
 } from "../styles/table-look.ts";
 import type { TableStyle } from "../styles/table-style.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
+// biome-ignore lint/suspicious/noImportCycles: cells hold blocks, which can be tables
 import { blockElements, readBlocks } from "../text/blocks.ts";
 import { readParagraph } from "../text/paragraph.ts";
 import { readRevision } from "../text/revisions.ts";

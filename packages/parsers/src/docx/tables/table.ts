@@ -6,10 +6,12 @@ import type { Story } from "../story.ts";
 import { readTableLook, type TableLook } from "../styles/table-look.ts";
 import { layTableLooks } from "../styles/table-style.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
+// biome-ignore lint/suspicious/noImportCycles: cells hold blocks, which can be tables
 import { blockElements } from "../text/blocks.ts";
 import { twipsAttribute } from "../word-values.ts";
 import { marginOf } from "./cell-margins.ts";
 import { pointsOf, preferredWidth } from "./preferred-width.ts";
+// biome-ignore lint/suspicious/noImportCycles: cells hold blocks, which can be tables
 import { readRows } from "./table-rows.ts";
 
 const noConditions = {

@@ -7,9 +7,11 @@ import type { SectionBreak } from "@orvane/core/models/word-section";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { DocumentFile } from "../document-file.ts";
 import type { OpenText } from "../lists/open-text.ts";
+// biome-ignore lint/suspicious/noImportCycles: a block can be another document, which has blocks
 import { readMergedPart } from "../merged/merged-part.ts";
 import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
+// biome-ignore lint/suspicious/noImportCycles: blocks can be tables, whose cells hold blocks
 import { readTable } from "../tables/table.ts";
 import { contentOf } from "./bound-controls.ts";
 import { type CarriedContent, hasInk, readParagraph } from "./paragraph.ts";

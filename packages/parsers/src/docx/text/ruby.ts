@@ -5,6 +5,7 @@ import { child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import { halfPointsAttribute, propertyValue } from "../word-values.ts";
 import { putGuideOver } from "./guide-text.ts";
 import { ParagraphContent } from "./paragraph-content.ts";
+// biome-ignore lint/suspicious/noImportCycles: ruby text has runs, which can hold ruby text
 import { type RunPlace, type RunSetting, readRun } from "./run-reader.ts";
 
 export function readRuby(element: XmlElement, place: RunPlace, setting: RunSetting): Run[] {

@@ -20,6 +20,7 @@ import {
 } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
 import { readRevision } from "./revisions.ts";
+// biome-ignore lint/suspicious/noImportCycles: a run can hold ruby text, which has runs
 import { readRuby } from "./ruby.ts";
 
 /** Where runs are read to. */

@@ -13,6 +13,7 @@ import {
   inlineRuns,
   nextOccurrence,
   readDrawingRuns,
+  // biome-ignore lint/suspicious/noImportCycles: a drawing's text has runs, which hold drawings
 } from "../drawings/drawing-runs.ts";
 import { childFrame, type DrawingPlace, type Member } from "../drawings/graphic.ts";
 import type { DrawingSize } from "../drawings/shape.ts";
