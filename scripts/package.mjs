@@ -132,9 +132,9 @@ const FEED_DAYS = 90;
 /**
  * The archive of a packaged folder, and the feed that offers it.
  * @param {string} folder
- * @param {{ version: string, notes?: unknown, privateKey: string }} release
+ * @param {{ version: string, notes: import("@orvane/protocol/records/updates").ReleaseNotes, privateKey: string }} release
  */
-export function writeRelease(folder, { version, notes = null, privateKey }) {
+export function writeRelease(folder, { version, notes, privateKey }) {
   const archive = `${folder}.tar.gz`;
   execFileSync("tar", ["-czf", archive, "-C", dirname(folder), basename(folder)]);
   const sha256 = createHash("sha256").update(readFileSync(archive)).digest("hex");
@@ -152,9 +152,21 @@ function ownVersion() {
   return JSON.parse(readFileSync(join(root, "apps", "desktop", "package.json"), "utf8")).version;
 }
 
+/** What people read of a version before they take it. @param {string} version */
+export async function notesOf(version) {
+  const { runnerImport } = await import("vite");
+  const file = join(root, "apps", "desktop", "renderer", "app", "settings", "changelog.ts");
+  /** @type {{ module: typeof import("../apps/desktop/renderer/app/settings/changelog.ts") }} */
+  const { module } = await runnerImport(file, { configFile: false, logLevel: "warn" });
+  const entry = module.changelog.find((one) => one.version === version);
+  if (!entry) throw new Error(`Say in ${file} what ${version} brings: people read it there`);
+  return entry.notes;
+}
+
 async function main() {
   ensurePackages();
   const version = ownVersion();
+  const notes = await notesOf(version);
   const { ORVANE_RELEASE_FEED: url, ORVANE_RELEASE_KEY: keyFile } = process.env;
   const privateKey = keyFile && readFileSync(keyFile, "utf8");
   const publicKey =
@@ -173,7 +185,7 @@ async function main() {
       "It runs only where Debian's nodejs of this version is installed. For a folder that runs anywhere, package it with a Node from nodejs.org.",
     );
   if (privateKey && releaseFeed) {
-    const { archive, feed } = writeRelease(folder, { version, privateKey });
+    const { archive, feed } = writeRelease(folder, { version, notes, privateKey });
     console.log(`Put ${archive} beside ${feed} on the feed's server.`);
     console.log(
       `People hear that their updates are held back unless a new feed comes within ${FEED_DAYS} days.`,

@@ -20,7 +20,7 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { findChromium } from "../../../scripts/chromium.mjs";
-import { packageApplication, writeRelease } from "../../../scripts/package.mjs";
+import { notesOf, packageApplication, writeRelease } from "../../../scripts/package.mjs";
 
 // The whole application is bundled on the way.
 vi.setConfig({ testTimeout: 240_000 });
@@ -70,7 +70,7 @@ test.runIf(hasTools)("a signed newer release takes the place of the old one", as
   renameSync(join(offered, "versions", "1.0.0"), home);
   const newer = join(home, "app", "shell", "main.js");
   writeFileSync(newer, readFileSync(newer, "utf8").replaceAll('"1.0.0"', '"1.1.0"'));
-  writeRelease(offered, { version: "1.1.0", privateKey });
+  writeRelease(offered, { version: "1.1.0", notes: await notesOf("1.1.0"), privateKey });
 
   const start = () => {
     const child = spawn(join(installed, "orvane"), {
