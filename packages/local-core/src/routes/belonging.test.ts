@@ -212,6 +212,23 @@ test("what an agent remembers is read by those who may change it, and by nobody 
   expect(await core.call("GET", `${path}/learnings`)).toEqual({ learnings: [] });
 });
 
+test("what an agent was taught for everybody, everybody reads", async () => {
+  const workspaceId = await as("Ann");
+  const ann = await idOf();
+  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { id = "" } = agents.find(({ can }) => can.edit) ?? {};
+  const path = `/api/app/agents/${id}`;
+  const content = "Invoices go to Mia.\nAnn pays late.";
+  await core.call("PUT", `${path}/resources/memory/work.md`, { content });
+  const [forAll = "", own = ""] = content.split("\n");
+  noteLearnings(core.core.store, id, ann, { before: "", after: forAll });
+  noteLearnings(core.core.store, id, ann, { before: "", after: own, isForTeacher: true });
+  await as("Ben", (await core.invite(workspaceId)).code);
+  expect(await core.call("GET", `${path}/learnings`)).toMatchObject({
+    learnings: [{ kind: "skill", text: forAll, taught_by: { name: "Ann" } }],
+  });
+});
+
 test("what nobody could enter any more goes to the workspace's owner", async () => {
   const workspaceId = await as("Ann");
   await as("Ben", (await core.invite(workspaceId)).code);

@@ -47,14 +47,22 @@ export function noteLearnings(
     );
 }
 
+interface LearningRow {
+  readonly text: string;
+  readonly created_at: number;
+  readonly reader_id: string | null;
+  readonly teacher: string | null;
+  readonly path: string;
+}
+
 /**
  * Without what it learned for others alone, also where somebody wrote the same into a file: they
  * may have guessed it.
  */
 export function learningsOf(store: Store, agentId: string, readerId: string): AgentLearning[] {
   return store
-    .all<{ text: string; created_at: number; teacher: string | null; path: string | null }>(
-      `SELECT l.text, l.created_at, a.name AS teacher, (SELECT f.path FROM (
+    .all<LearningRow>(
+      `SELECT l.text, l.created_at, l.reader_id, a.name AS teacher, (SELECT f.path FROM (
            SELECT path, content FROM person_notes WHERE agent_id = @agent AND account_id = @reader
            UNION ALL SELECT path, content FROM agent_files WHERE agent_id = @agent
          ) f WHERE instr(f.content, l.text) > 0 LIMIT 1) AS path
@@ -63,8 +71,9 @@ export function learningsOf(store: Store, agentId: string, readerId: string): Ag
        ORDER BY l.created_at DESC LIMIT 100`,
       { agent: agentId, reader: readerId },
     )
-    .map(({ text, created_at, teacher, path }) => ({
-      kind: path === PEOPLE_FILE ? "person" : "memory",
+    .map(({ text, created_at, reader_id, teacher, path }) => ({
+      // What was kept for everybody is what the agent can do for them.
+      kind: path === PEOPLE_FILE ? "person" : reader_id === null ? "skill" : "memory",
       text: text.replace(/^[-*]\s+/, ""),
       created_at,
       taught_by: teacher === null ? null : { name: teacher },
