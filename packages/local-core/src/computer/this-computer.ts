@@ -192,8 +192,8 @@ export const revealFile: LastingCommand<"host.revealWorkspaceFile"> = async (cal
   const { core, store } = call;
   const path = text(args, "filePath");
   const id = text(args, "computerId");
-  const isOurs =
-    id === installId(core) || store.value("SELECT 1 FROM computers WHERE id = ?", id) !== undefined;
+  const links = "SELECT id FROM computers UNION ALL SELECT id FROM lent_computers";
+  const isOurs = id === installId(core) || store.values<string>(links).includes(id);
   const isHere = isOurs && isAbsolute(path);
   if (!isHere || !statSync(path, { throwIfNoEntry: false })) notFound("The file");
   await revealOutside(path);

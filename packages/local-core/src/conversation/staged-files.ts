@@ -281,12 +281,13 @@ const attachmentOf = ({ key, name, mime_type, size: size_bytes, status }: Staged
 
 /** As the rows of a message on its way show them. */
 export const previewsOf = (files: readonly StagedFile[]): OutboxAttachment[] =>
-  files.map(({ key, name, mime_type, size: size_bytes, status }) => ({
+  files.map(({ key, name, mime_type, size: size_bytes, status, source_path: local_path }) => ({
     id: key,
     url: status === "uploading" ? "" : fileUrl({ key, name }),
     name,
     mime_type,
     size_bytes,
+    local_path,
   }));
 
 /** Why a message with failed files doesn't go. What has a place on the disk may be back there. */

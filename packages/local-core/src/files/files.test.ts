@@ -324,6 +324,12 @@ test("a file that is tried again is there, or said not to be", async () => {
     core.until(() => core.core.store.value("SELECT status FROM staged_files") === wanted);
   await core.run("conv.stageAttachment", { ...place, files });
   await isNow("failed");
+  await core.send(workspaceId, place.convStreamId, "Look", { attachmentIds: [localId] });
+  const { outbox } = await core.get<ChatSnapshot>("conv.open", place);
+  expect(outbox).toMatchObject([{ attachments_preview: [{ local_path: localPath }] }]);
+  await core.run("conv.deleteOutbox", { workspaceId, localId: outbox?.[0]?.local_id });
+  await core.run("conv.stageAttachment", { ...place, files });
+  await isNow("failed");
   const retry = () => core.run("conv.retryStagedAttachment", { ...place, localId });
   await expect(retry()).rejects.toThrow("upload_failed");
   writeFileSync(localPath, "Oaks");

@@ -3,6 +3,7 @@
 import type { PopupMenuItem } from "@orvane/protocol/bridge";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import type { TextFunction } from "../../i18n/provider.tsx";
+import { revealText } from "../files/reveal-text.ts";
 
 export interface PanelMenuFacts {
   readonly isRunningPage: boolean;
@@ -51,7 +52,7 @@ export function panelMenu(facts: PanelMenuFacts, t: TextFunction): PopupMenuItem
     canCopy && separator,
     facts.canForward && entry("forward", "desktop.preview.forward"),
     entry("open_default", "desktop.preview.open_default_app"),
-    facts.canReveal && entry("reveal_finder", "desktop.message.reveal_in_finder"),
+    facts.canReveal && entry("reveal_finder", revealText),
     entry("save_as", "desktop.preview.save_as"),
   ].filter((item) => item !== false);
 }

@@ -25,10 +25,10 @@ interface FileView {
   readonly text: string | null;
 }
 
-/** The service's own address of a file, for the browser. */
+/** The file's address for the browser: neither this computer nor a service of people's own has one. */
 function useMediaWebUrl(url: string): string | null {
-  const origin = useWorkspaceIdentity()?.origin;
-  if (!origin || !url.startsWith(MEDIA_FILES_PREFIX)) return null;
+  const { origin, at_service, join_origin } = useWorkspaceIdentity() ?? {};
+  if (!origin || at_service || join_origin || !url.startsWith(MEDIA_FILES_PREFIX)) return null;
   return origin + FILES_PATH + url.slice(MEDIA_FILES_PREFIX.length);
 }
 

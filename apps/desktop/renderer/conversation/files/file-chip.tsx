@@ -7,6 +7,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { useOpenAhead } from "../artifact/document-content.ts";
 import { dragOut } from "./drag-out.ts";
 import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
+import { revealText } from "./reveal-text.ts";
 
 interface FileChipProps {
   readonly name: string;
@@ -68,7 +69,7 @@ export function FileChip({
       {(onRevealInFinder || onDownload) && (
         <span className="absolute inset-y-0 right-2 flex items-center gap-0.5 opacity-0 focus-within:opacity-100 group-hover/chip:opacity-100 [&>button]:bg-popover [&>button]:shadow-float">
           {onRevealInFinder && (
-            <FileAction label={t("desktop.message.reveal_in_finder")} onClick={onRevealInFinder}>
+            <FileAction label={t(revealText)} onClick={onRevealInFinder}>
               <FolderOpen />
             </FileAction>
           )}

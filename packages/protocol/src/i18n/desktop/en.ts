@@ -45,6 +45,9 @@ export const desktopEnglish = {
     "This file has changed since you began. Saving replaces what it says now.",
   "desktop.agents.archive_hint":
     "An archived agent answers nobody. Its data stays, and you can restore it.",
+  "desktop.agents.default_level": "Default",
+  "desktop.agents.most_made":
+    "You have made as many agents as one person may have here. Archive one to add another.",
   "desktop.agents.restore_hint": "Restore this agent, and it answers again.",
   "desktop.agents.until_a_model":
     "This counts once a model answers. Until then, the answers were written beforehand.",
@@ -297,6 +300,7 @@ export const desktopEnglish = {
   "desktop.message.render_failed": "This content couldn't be displayed.",
   "desktop.message.reply": "Reply",
   "desktop.message.reveal_in_finder": "Show in Finder",
+  "desktop.message.reveal_in_folder": "Show in Folder",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "File: {name}",
   "desktop.message.sending": "Sending",

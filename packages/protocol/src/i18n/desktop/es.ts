@@ -44,6 +44,9 @@ export const spanish: DesktopTranslation = {
     "Este archivo ha cambiado desde que empezaste. Al guardar, se reemplaza lo que dice ahora.",
   "desktop.agents.archive_hint":
     "Un agente archivado no responde a nadie. Sus datos se conservan y puedes restaurarlo.",
+  "desktop.agents.default_level": "Predeterminado",
+  "desktop.agents.most_made":
+    "Has creado tantos agentes como puede tener aquí una persona. Archiva uno para añadir otro.",
   "desktop.agents.restore_hint": "Restaura este agente y volverá a responder.",
   "desktop.agents.until_a_model":
     "Esto cuenta en cuanto responda un modelo. Hasta entonces, las respuestas están escritas de antemano.",
@@ -303,6 +306,7 @@ export const spanish: DesktopTranslation = {
   "desktop.message.render_failed": "No se pudo mostrar este contenido.",
   "desktop.message.reply": "Responder",
   "desktop.message.reveal_in_finder": "Mostrar en el Finder",
+  "desktop.message.reveal_in_folder": "Mostrar en la carpeta",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "Archivo: {name}",
   "desktop.message.sending": "Enviando",

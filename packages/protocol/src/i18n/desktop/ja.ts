@@ -44,6 +44,9 @@ export const japanese: DesktopTranslation = {
     "書き始めたあとで、このファイルが変更されました。保存すると、その変更は置き換えられます。",
   "desktop.agents.archive_hint":
     "アーカイブしたエージェントは誰にも答えません。データは残り、あとで復元できます。",
+  "desktop.agents.default_level": "デフォルト",
+  "desktop.agents.most_made":
+    "ここで 1 人が作成できるエージェントの上限に達しました。1 つアーカイブすると追加できます。",
   "desktop.agents.restore_hint": "このエージェントを復元すると、また答えるようになります。",
   "desktop.agents.until_a_model":
     "これはモデルが回答するようになると反映されます。それまでの回答は、あらかじめ書かれたものです。",
@@ -304,6 +307,7 @@ export const japanese: DesktopTranslation = {
   "desktop.message.render_failed": "この内容を表示できませんでした。",
   "desktop.message.reply": "返信",
   "desktop.message.reveal_in_finder": "Finder に表示",
+  "desktop.message.reveal_in_folder": "フォルダーに表示",
   "desktop.message.row": "{name}：{text}",
   "desktop.message.file": "ファイル：{name}",
   "desktop.message.sending": "送信中",

@@ -43,6 +43,9 @@ export const korean: DesktopTranslation = {
     "작성을 시작한 뒤에 이 파일이 바뀌었어요. 저장하면 바뀐 내용이 대체돼요.",
   "desktop.agents.archive_hint":
     "보관된 에이전트는 누구에게도 답하지 않아요. 데이터는 남아 있고, 나중에 복원할 수 있어요.",
+  "desktop.agents.default_level": "기본값",
+  "desktop.agents.most_made":
+    "여기서 한 사람이 만들 수 있는 에이전트 한도에 도달했어요. 하나를 보관하면 추가할 수 있어요.",
   "desktop.agents.restore_hint": "이 에이전트를 복원하면 다시 답해요.",
   "desktop.agents.until_a_model":
     "모델이 답변하기 시작하면 적용돼요. 그전까지의 답변은 미리 작성된 것이에요.",
@@ -294,6 +297,7 @@ export const korean: DesktopTranslation = {
   "desktop.message.render_failed": "이 콘텐츠를 표시할 수 없어요.",
   "desktop.message.reply": "답장",
   "desktop.message.reveal_in_finder": "Finder에서 보기",
+  "desktop.message.reveal_in_folder": "폴더에서 보기",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "파일: {name}",
   "desktop.message.sending": "보내는 중",

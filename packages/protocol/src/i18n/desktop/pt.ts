@@ -44,6 +44,9 @@ export const portuguese: DesktopTranslation = {
     "Este arquivo mudou desde que você começou. Ao salvar, o que ele diz agora será substituído.",
   "desktop.agents.archive_hint":
     "Um agente arquivado não responde a ninguém. Os dados ficam guardados, e você pode restaurá-lo.",
+  "desktop.agents.default_level": "Padrão",
+  "desktop.agents.most_made":
+    "Você já criou todos os agentes que uma pessoa pode ter aqui. Arquive um para adicionar outro.",
   "desktop.agents.restore_hint": "Restaure este agente, e ele volta a responder.",
   "desktop.agents.until_a_model":
     "Isto passa a valer quando um modelo responder. Até lá, as respostas foram escritas de antemão.",
@@ -304,6 +307,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.render_failed": "Não foi possível mostrar este conteúdo.",
   "desktop.message.reply": "Responder",
   "desktop.message.reveal_in_finder": "Mostrar no Finder",
+  "desktop.message.reveal_in_folder": "Mostrar na pasta",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "Arquivo: {name}",
   "desktop.message.sending": "A enviar",

@@ -40,6 +40,8 @@ export const thai: DesktopTranslation = {
   "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
   "desktop.agent.file_changed": "ไฟล์นี้มีการแก้ไขหลังจากที่คุณเริ่มเขียน หากบันทึก เนื้อหาปัจจุบันจะถูกแทนที่",
   "desktop.agents.archive_hint": "เอเจนต์ที่เก็บถาวรจะไม่ตอบใคร ข้อมูลยังอยู่ และกู้คืนได้ภายหลัง",
+  "desktop.agents.default_level": "ค่าเริ่มต้น",
+  "desktop.agents.most_made": "คุณสร้างเอเจนต์ครบจำนวนที่หนึ่งคนมีได้ที่นี่แล้ว เก็บถาวรเอเจนต์หนึ่งตัวเพื่อเพิ่มอีก",
   "desktop.agents.restore_hint": "กู้คืนเอเจนต์นี้ แล้วเอเจนต์จะกลับมาตอบอีกครั้ง",
   "desktop.agents.until_a_model":
     "ข้อความนี้จะมีผลเมื่อมีโมเดลเป็นผู้ตอบ ก่อนหน้านั้นคำตอบเป็นข้อความที่เขียนไว้ล่วงหน้า",
@@ -282,6 +284,7 @@ export const thai: DesktopTranslation = {
   "desktop.message.render_failed": "แสดงเนื้อหานี้ไม่ได้",
   "desktop.message.reply": "ตอบกลับ",
   "desktop.message.reveal_in_finder": "แสดงใน Finder",
+  "desktop.message.reveal_in_folder": "แสดงในโฟลเดอร์",
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "ไฟล์: {name}",
   "desktop.message.sending": "กำลังส่ง",
