@@ -103,6 +103,12 @@ export function isOfHouse(store: Store, workspaceId: string): boolean {
   return store.value("SELECT 1 FROM workspaces WHERE id = ? AND is_outside = 0", workspaceId) === 1;
 }
 
+/** Archived agents make room for others, but not without end: they stay in everybody's lists. */
+const counted = {
+  agents: "total(CASE WHEN archived_at IS NULL THEN 1 ELSE 0.1 END)",
+  groups: "count(*)",
+} as const;
+
 /** What somebody makes stands in everybody's lists. */
 export function requireRoomFor(
   { config, store }: House,
@@ -110,9 +116,10 @@ export function requireRoomFor(
   accountId: string,
 ): void {
   if (!config.isShared) return;
-  const made = store.value<number>(`SELECT count(*) FROM ${kind} WHERE created_by = ?`, accountId);
-  if ((made ?? 0) >= mostOfOne[kind])
-    fail("quota", "forbidden", `One person makes at most ${mostOfOne[kind]} ${kind}`);
+  const sql = `SELECT ${counted[kind]} FROM ${kind} WHERE created_by = ?`;
+  const code = kind === "agents" ? "agent_limit_reached" : "forbidden";
+  if ((store.value<number>(sql, accountId) ?? 0) >= mostOfOne[kind])
+    fail("quota", code, `One person makes at most ${mostOfOne[kind]} ${kind}`);
 }
 
 /** Jobs that are off, or have run, don't count. */

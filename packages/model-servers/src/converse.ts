@@ -44,7 +44,7 @@ type Messages = ChatCompletionMessageParam[];
 const extras = {
   tools: /\btools?\b|function.?call|schema for function/i,
   pictures: /\bimages?\b|image_url|vision|multi-?modal/i,
-  thinking: /reasoning|thinking/i,
+  thinking: /reasoning|\bthink/i,
   counting: /stream_options|include_usage/i,
 } as const;
 

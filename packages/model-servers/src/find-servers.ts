@@ -15,7 +15,7 @@ const MOST_MODELS = 500;
 
 interface ListedModel {
   readonly name: string;
-  readonly thinks: boolean;
+  readonly thinks: boolean | undefined;
   /** The model's memory in tokens, where it is told. */
   readonly memory: number | null;
 }
@@ -106,7 +106,7 @@ const isOther =
 function listedModel(entry: Fields): ListedModel[] {
   const { id, supported_parameters: parameters } = entry;
   if (typeof id !== "string" || id === "" || id.length > 200 || isOther.test(id)) return [];
-  const thinks = Array.isArray(parameters) && parameters.includes("reasoning");
+  const thinks = Array.isArray(parameters) ? parameters.includes("reasoning") : undefined;
   return [{ name: id, thinks, memory: memoryOf(entry) }];
 }
 

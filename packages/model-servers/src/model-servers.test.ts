@@ -414,7 +414,7 @@ test("servers that the person named come first, and their keys stay with their o
     {
       id: "Ours/small",
       name: "small",
-      thinks: false,
+      thinks: undefined,
       price: { input: 2, output: 8 },
       memory: null,
     },

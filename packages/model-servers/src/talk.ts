@@ -4,8 +4,8 @@ export interface Model {
   /** Vendor or server, "/", model name. */
   readonly id: string;
   readonly name: string;
-  /** Accepts a thinking level. */
-  readonly thinks: boolean;
+  /** Accepts a thinking level. Undefined where its server doesn't say. */
+  readonly thinks: boolean | undefined;
   /** The price in credits for a million tokens. Models on this computer have none. */
   readonly price: Price | null;
   /** How many tokens it can be told, where its server says so. */

@@ -332,7 +332,8 @@ export const agentRoutes = {
     const isLent =
       workspaceId === "" ? !call.core.config.isShared : isOfHouse(call.store, workspaceId);
     const lent = (isLent ? models.models : []).map(({ id, name, thinks }) => {
-      return { id, name, reasoning: thinks };
+      const isUnknown = thinks === undefined;
+      return { id, name, reasoning: isUnknown || thinks, ...(isUnknown && { picks_level: true }) };
     });
     return {
       models: [...lent, { id: SCRIPTED_MODEL, name: "Scripted", reasoning: false }],

@@ -8,7 +8,7 @@ import {
   type TestAnswer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
-import type { AgentRecord } from "@orvane/protocol/records/agents";
+import type { AgentRecord, ModelCatalogue } from "@orvane/protocol/records/agents";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
@@ -107,6 +107,16 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
   await ask(using("read_attachment", { name: "Trees 2026.xlsx" }), { text: "Elms are more." });
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
+});
+
+test("how hard a model thinks is told to a server only once somebody has chosen it", async () => {
+  await ask({ text: "Quickly." });
+  expect(server.requests.at(-1)).not.toHaveProperty("reasoning_effort");
+  const { models } = await core.call<ModelCatalogue>("GET", "/api/app/models");
+  expect(models[0]).toMatchObject({ reasoning: true, picks_level: true });
+  await core.call("PATCH", `/api/app/agents/${milo()}`, { thinking_level: "high" });
+  await ask({ text: "Slowly." });
+  expect(server.requests.at(-1)).toHaveProperty("reasoning_effort", "high");
 });
 
 test("a model is told the files of a message in the order of their sender", async () => {

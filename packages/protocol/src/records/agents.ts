@@ -113,4 +113,6 @@ export interface ModelEntry {
   readonly name: string;
   /** The model accepts a thinking level. */
   readonly reasoning: boolean;
+  /** How hard it thinks is its own affair, unless somebody chooses a level. */
+  readonly picks_level?: boolean;
 }

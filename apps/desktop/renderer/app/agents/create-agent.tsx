@@ -36,6 +36,7 @@ import { Field } from "../../design/field.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { uniqueName } from "../computers/agent-programs.ts";
+import { useAgentLimitText } from "./limit-text.ts";
 import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts";
 import { LocalRuntimeFields } from "./local-runtime-fields.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";
@@ -56,7 +57,7 @@ export function CreateAgentDialog() {
     failed: text("create.create_failed"),
     reasons: {
       callsign_taken: t("agent-marketplace.local.name_taken"),
-      agent_limit_reached: t("agent-marketplace.limit_reached"),
+      agent_limit_reached: useAgentLimitText(),
       computer_offline: t("agent-marketplace.local.computer_offline"),
     },
     shownHere: true,

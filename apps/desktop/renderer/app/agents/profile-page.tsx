@@ -80,7 +80,9 @@ function useModelLabel(agent: AgentRecord): string | undefined {
   const model = catalogue?.models.find(({ id }) => id === wanted);
   if (!model?.reasoning) return model?.name;
   const level = agent.thinking_level ?? defaultThinkingLevelFor(agent.model, standard);
-  return `${model.name} (${level})`;
+  return agent.thinking_level === null && model.picks_level
+    ? model.name
+    : `${model.name} (${level})`;
 }
 
 interface ProfileProps {

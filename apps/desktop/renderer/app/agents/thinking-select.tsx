@@ -4,6 +4,7 @@ import { useEffect, useId, useRef, useState } from "react";
 import { useModelsQuery } from "../../data/models.ts";
 import { Field } from "../../design/field.tsx";
 import { SelectField, type SelectOption } from "../../design/select.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
 import { type BindingFieldProps, THINKING_PROGRAM } from "./local-binding.ts";
 import {
@@ -26,7 +27,8 @@ interface ThinkingChoiceProps {
 
 interface LevelSelectProps extends ThinkingChoiceProps {
   readonly levels: readonly string[];
-  readonly defaultLevel: string;
+  /** Null where nobody but the model knows it. */
+  readonly defaultLevel: string | null;
   readonly hintId?: string;
 }
 
@@ -39,9 +41,16 @@ function LevelSelect({
   hintId,
 }: LevelSelectProps) {
   const text = useAgentText();
+  const { t } = useI18n();
   const label = (level: string) => thinkingLevelLabel(text, level);
   const options: SelectOption<string>[] = [
-    { value: DEFAULT, label: text("thinking_level_default", { level: label(defaultLevel) }) },
+    {
+      value: DEFAULT,
+      label:
+        defaultLevel === null
+          ? t("desktop.agents.default_level")
+          : text("thinking_level_default", { level: label(defaultLevel) }),
+    },
     ...levels.map((level) => ({
       value: level,
       label: label(level),
@@ -80,7 +89,9 @@ export function ThinkingLevelSelect({
       {...choice}
       disabled={disabled || model?.reasoning === false}
       levels={THINKING_LEVELS}
-      defaultLevel={defaultThinkingLevelFor(modelId, catalogue?.default_model_id)}
+      defaultLevel={
+        model?.picks_level ? null : defaultThinkingLevelFor(modelId, catalogue?.default_model_id)
+      }
     />
   );
 }

@@ -23,6 +23,7 @@ import {
 import { Input } from "../../design/input.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
+import { useAgentLimitText } from "../agents/limit-text.ts";
 import {
   defaultModelIdOf,
   displayVersion,
@@ -92,7 +93,7 @@ export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProp
     failed: text("create_failed"),
     reasons: {
       callsign_taken: text("name_taken"),
-      agent_limit_reached: text("limit_reached"),
+      agent_limit_reached: useAgentLimitText("settings.computers.add_agents.limit_reached"),
       computer_offline: text("computer_offline"),
     },
     shownHere: true,

@@ -6,6 +6,7 @@ import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { Fact } from "../../design/settings.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useAgentLimitText } from "../agents/limit-text.ts";
 import { AddDialog } from "./add-dialog.tsx";
 import { EntryFace } from "./entry-list.tsx";
 
@@ -29,7 +30,7 @@ export function AddEntryDialog({ entry, suggestedName, open, onClose }: AddEntry
   const recordEvent = useAnalyticsEvent();
   const { execute, pending } = useCoreCommand("POST /api/app/agent-marketplace/{id}/use", {
     failed: text("use_failed"),
-    reasons: { agent_limit_reached: text("limit_reached"), not_found: text("unavailable") },
+    reasons: { agent_limit_reached: useAgentLimitText(), not_found: text("unavailable") },
   });
 
   const add = async (name: string) => {

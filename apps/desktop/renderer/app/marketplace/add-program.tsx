@@ -6,6 +6,7 @@ import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { Fact } from "../../design/settings.tsx";
 import { type TextFunction, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { useAgentLimitText } from "../agents/limit-text.ts";
 import { useProgramNotes } from "../agents/program-notes.ts";
 import { defaultModelIdOf, displayVersion, localModelName } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
@@ -46,7 +47,7 @@ export function AddProgramDialog({ group, suggestedName, open, onClose }: AddPro
     failed: text("use_failed"),
     reasons: {
       callsign_taken: text("local.name_taken"),
-      agent_limit_reached: text("limit_reached"),
+      agent_limit_reached: useAgentLimitText(),
       computer_offline: text("local.computer_offline"),
     },
   });

@@ -128,7 +128,8 @@ function talkOf(
   return {
     modelId: model.id,
     memory: model.memory,
-    thinkingLevel: model.thinks ? (agent.thinking_level ?? usualLevel(core, model)) : null,
+    thinkingLevel:
+      model.thinks === false ? null : (agent.thinking_level ?? usualLevel(core, model)),
     stopped: sheet.stopped,
     used: (usage) => noteUse(core, user, model, usage),
     async begin(usage) {
@@ -140,9 +141,11 @@ function talkOf(
   };
 }
 
-/** The pages name this level beside "Default". */
-const usualLevel = ({ models }: CoreWith<ModelMindNeeds>, { id }: Model) =>
-  id === models.find(null)?.id ? "low" : "high";
+/** The pages name this level beside "Default". Who may not know of levels is sent none unasked. */
+function usualLevel({ models }: CoreWith<ModelMindNeeds>, { id, thinks }: Model): string | null {
+  if (!thinks) return null;
+  return id === models.find(null)?.id ? "low" : "high";
+}
 
 async function sumUp(
   { models }: CoreWith<ModelMindNeeds>,
