@@ -8,7 +8,8 @@ import {
   type TextEdit,
   validMentionRanges,
 } from "./mention-ranges.ts";
-import type { StoredDraft } from "./records/drafts.ts";
+import { isRecord } from "./raw-record.ts";
+import type { ComposerMention, StoredDraft } from "./records/drafts.ts";
 
 export const emptyDraft: StoredDraft = { text: "", entities: [], quote: null, reply_to: null };
 
@@ -61,21 +62,28 @@ function joinedWords(news: Words, common: Words, written: Words): Words {
  */
 function withoutWords(news: Words, common: Words, a: number, b: number) {
   const parts: string[] = [];
-  let { entities } = news;
-  let [end, removed] = [0, 0];
+  const entities: ComposerMention[] = [];
+  let [end, removed, next] = [0, 0, 0];
   let hole: number | undefined;
+  /** A mention of which a part is taken out is none any more. */
+  const keepUntil = (place: number) => {
+    parts.push(news.text.slice(end, place));
+    for (let range = news.entities[next]; range; range = news.entities[++next]) {
+      if (range.offset + range.length > place) break;
+      if (range.offset >= end) entities.push({ ...range, offset: range.offset - removed });
+    }
+  };
   for (const { start, length, place } of a < b ? keptWordsOf(common.text, news.text) : []) {
     const [from, to] = [Math.max(start, a), Math.min(start + length, b)];
     if (from >= to) continue;
     const at = place + from - start;
-    parts.push(news.text.slice(end, at));
+    keepUntil(at);
     hole = at - removed;
-    if (entities.length > 0)
-      entities = shiftMentionRanges(entities, { a: hole, b: hole + to - from, n: 0 });
     end = at + to - from;
     removed += to - from;
   }
-  return { text: parts.join("") + news.text.slice(end), entities, hole };
+  keepUntil(news.text.length);
+  return { text: parts.join(""), entities, hole };
 }
 
 /** Of the edits that make one text of the other, one that takes no word apart if it can. */
@@ -94,29 +102,26 @@ function editOf(before: string, after: string): TextEdit {
   return isInWord(longer, start) ? { a, b, n } : { a: start, b: b - a + start, n };
 }
 
-interface Quote {
-  readonly id?: unknown;
-}
+type Quotes = ReadonlyMap<unknown, object>;
 
 function joinedQuotes(news: string | null, common: string | null, written: string | null) {
   if (news === common || news === written) return written;
   if (written === common) return news;
-  const [there, before, here] = [news, common, written].map(quotesIn);
-  const isIn = (quotes: readonly Quote[] = [], { id }: Quote) =>
-    quotes.some((one) => one.id === id);
+  const [there, before, here] = [news, common, written].map(quotesIn) as [Quotes, Quotes, Quotes];
   const items = [
-    ...(there ?? []).filter((quote) => isIn(here, quote) || !isIn(before, quote)),
-    ...(here ?? []).filter((quote) => !isIn(before, quote) && !isIn(there, quote)),
-  ];
+    ...[...there].filter(([id]) => here.has(id) || !before.has(id)),
+    ...[...here].filter(([id]) => !before.has(id) && !there.has(id)),
+  ].map(([, quote]) => quote);
   return items.length > 0 ? JSON.stringify({ v: 1, items }) : null;
 }
 
-/** Pages write them, and the core keeps them as they are. */
-function quotesIn(quote: string | null): readonly Quote[] {
+/** By their ids. Pages write them, and the core keeps them as they are. */
+function quotesIn(quote: string | null): Quotes {
   try {
     const { items } = JSON.parse(quote ?? "{}") as { readonly items?: unknown };
-    return Array.isArray(items) ? items.filter((one) => typeof one === "object" && one) : [];
+    const quotes: readonly unknown[] = Array.isArray(items) ? items : [];
+    return new Map(quotes.flatMap((one) => (isRecord(one) ? [[one.id, one]] : [])));
   } catch {
-    return [];
+    return new Map();
   }
 }

@@ -57,6 +57,20 @@ test.each([
   await expect(eve.ask("command", command, { ...place, ...usual, ...args })).rejects.toThrow(code);
 });
 
+test("what a member says of other windows' words is neither kept nor joined", async () => {
+  const eve = await come(1);
+  const { store } = service.service.core;
+  const place = { workspaceId: house.workspaceId, convStreamId: house.everybody };
+  const from = { text: "", entities: [], quote: null, reply_to: null };
+  for (const page of ["a", "b"]) {
+    const draft = { text: `From ${page}`, entities: [], version: `${page} 0 1`, from };
+    await eve.ask("command", "conv.saveDraft", { ...place, ...draft });
+    await eve.send(place.workspaceId, place.convStreamId, "Hi", { version: `${page} 0 2`, from });
+  }
+  expect(store.values("SELECT draft ->> '$.text' FROM drafts")).toEqual(["From b"]);
+  expect(store.value("SELECT count(*) FROM said_drafts")).toBe(0);
+});
+
 test("too much in one go, and too many applications, are refused with a reason", async () => {
   const eve = await come(1);
   const closed = new Promise((resolve) => eve.socket.once("close", resolve));

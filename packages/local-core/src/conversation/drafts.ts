@@ -207,10 +207,15 @@ function joinedWith(own: Saved, { draft, from, version }: WrittenDraft, said?: S
   return isNothing(joined) ? null : joined;
 }
 
+const storedText = (draft: StoredDraft | null) => (draft ? draftText(draft) : EMPTIED);
+
 /** Answers whether anything has changed. */
 export function writeDraft(store: Store, place: WritingPlace, written: WrittenDraft): boolean {
   const { accountKey, workspaceId, streamId } = place;
-  const { computer, version, replaces, from, isTold = true } = written;
+  const { computer, version, replaces, isTold = true } = written;
+  // Another computer has joined what its own windows wrote.
+  const from = computer === HERE ? written.from : undefined;
+  const given = storedText(written.draft);
   const own = store.get<Saved>(
     "SELECT * FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
     accountKey,
@@ -230,9 +235,8 @@ export function writeDraft(store: Store, place: WritingPlace, written: WrittenDr
     !isOwnLast &&
     own.version !== replaces &&
     !(own.draft === EMPTIED && from.isElsewhere);
-  const draft = isBesideOthers ? joinedWith(own, written, said) : written.draft;
-  const words = draft ? draftText(draft) : EMPTIED;
-  if (own === undefined && !draft && replaced === 0 && isTold) return false;
+  const words = isBesideOthers ? storedText(joinedWith(own, written, said)) : given;
+  if (own === undefined && words === EMPTIED && replaced === 0 && isTold) return false;
   store.run(
     `INSERT INTO drafts VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET version = excluded.version, draft = excluded.draft,
