@@ -39,10 +39,13 @@ export async function listModels(
   isLocal: boolean,
 ): Promise<ServerModels | ServerTrouble["kind"]> {
   if (key !== null && !isKey.test(key)) return "refused_key";
-  const fetchList = limitedFetch({ bytes: MOST_LIST_BYTES }, isLocal ? LOCAL_MS : DISTANT_MS);
+  // Everybody waits for the whole list: a server that keeps sending is no better than a silent one.
+  const patience = new AbortController();
+  const timer = setTimeout(() => patience.abort(), isLocal ? LOCAL_MS : DISTANT_MS);
   try {
-    const answer = await fetchList(`${url}/models`, {
+    const answer = await limitedFetch({ bytes: MOST_LIST_BYTES })(`${url}/models`, {
       headers: key === null ? {} : { authorization: `Bearer ${key}` },
+      signal: patience.signal,
     });
     if (answer.status === 401 || answer.status === 403) return "refused_key";
     if (!answer.ok) return "empty";
@@ -56,6 +59,8 @@ export async function listModels(
     };
   } catch (error) {
     return error instanceof SyntaxError ? "empty" : "unreachable";
+  } finally {
+    clearTimeout(timer);
   }
 }
 

@@ -1,5 +1,7 @@
-import { getEventListeners } from "node:events";
+import { getEventListeners, once } from "node:events";
 import { mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { inspect } from "node:util";
@@ -378,6 +380,21 @@ test("a key that its server repeats is shown to nobody", async () => {
   expect(trouble).toMatchObject({ kind: "refused_key", quoted: "401 Wrong API key: …" });
   expect(inspect(trouble, { depth: 9 })).not.toContain("very-secret");
 });
+
+test("a list that never ends holds nobody up", async () => {
+  const endless = createServer((_request, response) => {
+    response.write('{"data":[');
+    const more = setInterval(() => response.write(" "), 100);
+    response.on("close", () => clearInterval(more));
+  });
+  await once(endless.listen(0, "127.0.0.1"), "listening");
+  const { port } = endless.address() as AddressInfo;
+  const servers = new ModelServers({ folder, environment: {}, localPorts: [port, server.port] });
+  await servers.refresh();
+  expect(servers.models).toHaveLength(1);
+  endless.closeAllConnections();
+  endless.close();
+}, 30_000);
 
 test("somebody else who took the port of a model hears nothing", async () => {
   let isTrusted = true;

@@ -1,7 +1,7 @@
 // The models that a person can lend to their teammates: which there are, and talking with
 // them. It knows servers, keys and prices, and nothing of conversations.
 
-import { statSync } from "node:fs";
+import { rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
 import { strikeServer, writeServer } from "./change-settings.ts";
@@ -119,6 +119,14 @@ export class ModelServers {
     return [...named, ...this.#asked.filter(({ from, url }) => from !== "file" && !isNamed(url))];
   }
 
+  /** The hosts beyond this computer that get what models are told. */
+  get placesBeyond(): readonly string[] {
+    const hosts = this.#readSettings().servers.map(({ url }) => new URL(url));
+    return [
+      ...new Set(hosts.filter((url) => !isLoopbackHost(url.hostname)).map(({ host }) => host)),
+    ];
+  }
+
   /**
    * Writes a server into the file once it has answered, and says what is wrong with it otherwise.
    * Throws `UnreadableSettings`, or why the file can't be written.
@@ -138,6 +146,12 @@ export class ModelServers {
   async takeBack(server: Pick<ServerSettings, "name" | "url">): Promise<void> {
     strikeServer(this.path, server);
     await this.refresh();
+  }
+
+  /** Nobody is left who would know of them, or of their keys. */
+  forgetAll(): void {
+    rmSync(this.path, { force: true });
+    void this.refresh();
   }
 
   #readSettings(): ModelSettings {

@@ -47,13 +47,13 @@ test("a name that becomes a mention is one also behind another window's words", 
 test("the longest drafts are joined at once, and keep the names that nobody took out", () => {
   const name = "@Wren ";
   const mention = { type: "mention", kind: "agent", id: "a1", name: "Wren", length: 5 } as const;
-  const words = Array.from({ length: 5000 }, (_, index) => `w${index} ${name}`);
+  const words = Array.from({ length: 10_000 }, (_, index) => `w${index} ${name}`);
   const draft = (text: string) => ({
     ...emptyDraft,
     text,
     entities: Array.from(text.matchAll(/@Wren/g), ({ index }) => ({ ...mention, offset: index })),
   });
-  const quotes = Array.from({ length: 5000 }, (_, id) => ({ id }));
+  const quotes = Array.from({ length: 10_000 }, (_, id) => ({ id }));
   const quoting = (...items: readonly object[]) => JSON.stringify({ v: 1, items });
   const [common, news] = [draft(words.join("")), draft(`${words.join("and ")}and ${name}`)];
   const joined = joinedDraft(
@@ -64,7 +64,7 @@ test("the longest drafts are joined at once, and keep the names that nobody took
   expect(joined.text.match(/w\d/g)).toBeNull();
   expect(joined.entities).toEqual(draft(joined.text).entities);
   expect(joined.quote).toBe(quoting({ id: "new" }));
-});
+}, 30_000);
 
 test("what two windows quote and take out holds for both", () => {
   const quoting = (...ids: readonly string[]) => ({

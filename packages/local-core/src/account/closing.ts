@@ -2,6 +2,7 @@
 // it owned together with others goes on under one of these.
 
 import type { Connectors } from "@orvane/connectors";
+import type { ModelServers } from "@orvane/model-servers";
 import type { Changes } from "../changes.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { Store } from "../store/store.ts";
@@ -11,8 +12,9 @@ import { revokeInvites } from "../workspace/invites.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { removeAccount } from "./removal.ts";
 
-interface ClosingNeeds extends StopNeeds {
+export interface ClosingNeeds extends StopNeeds {
   readonly connectors: Connectors;
+  readonly models: ModelServers;
   readonly tasks: ScheduledTasks;
 }
 
@@ -26,10 +28,13 @@ export function closeAccount(core: CoreWith<ClosingNeeds>, id: string, changes: 
   if (!core.config.isShared) core.setState("store_loss", null);
   changes.deletesForGood = true;
   core.tasks.pauseOrphans();
+  const isLast = core.store.value("SELECT 1 FROM accounts WHERE gone_at IS NULL") === undefined;
   changes.afterwards(() => {
     core.leaveEnded();
     withdrawOrphans(core);
     stopUnwanted(core);
+    // At a service, they are lent by whoever runs it.
+    if (isLast && !core.config.isShared) core.models.forgetAll();
   });
 }
 

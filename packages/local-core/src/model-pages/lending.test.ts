@@ -1,12 +1,13 @@
 // A person with a model server on this machine, from the button to the next answer.
 
-import { readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import {
   startTestModelServer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 
@@ -142,4 +143,22 @@ test("a model program of this computer is named, and nobody else gets to the pag
   onTestFinished(() => void vi.useRealTimers());
   expect((await fetch(page)).status).toBe(410);
   await other.discard();
+});
+
+test("who comes after somebody who lent a model reads where their words go, and gets none of a deleted account", async () => {
+  const firstWords = async (workspaceId: string) => {
+    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    const [first] = rows.flatMap((row) => (row.kind === "session" ? row.session_id : []));
+    const convStreamId = `session:${first}`;
+    const chat = await core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+    return JSON.stringify(chat.messages);
+  };
+  expect(await firstWords(await core.signIn("a@x.y", "Ann"))).not.toContain("goes to");
+  writeFileSync(file, JSON.stringify({ url: "https://models.invalid/v1", key: KEY }));
+  expect(await firstWords(await core.signIn("b@x.y", "Ben"))).toContain("goes to models.invalid");
+  await core.call("DELETE", "/api/app/me");
+  expect(readFileSync(file, "utf8")).toContain(KEY);
+  await core.call("DELETE", "/api/app/me");
+  expect(existsSync(file)).toBe(false);
+  expect(core.core.models.isLent).toBe(false);
 });

@@ -1,16 +1,13 @@
 // What people ask of their own account: a name, the sign-ins it has, and to delete it.
 
-import type { Connectors } from "@orvane/connectors";
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
-import { closeAccount } from "../account/closing.ts";
+import { type ClosingNeeds, closeAccount } from "../account/closing.ts";
 import { type AccountNeeds, endSignIns } from "../account/operations.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import { optionalName, optionalText, text } from "../input.ts";
 import { addEntryCode, endEntryCodes } from "../sign-in/entry-codes.ts";
-import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
-import type { StopNeeds } from "../teammates/stop-unwanted.ts";
 import { memberOf } from "../workspace/members.ts";
 import { pictureAddress } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
@@ -44,10 +41,7 @@ function fateOfWorkspaces({ call }: WebRequest): AccountDeletionCheck {
   return { blocking_workspaces: named(true), workspaces_to_delete: named(false) };
 }
 
-export interface AccountRouteNeeds extends AccountNeeds, StopNeeds {
-  readonly connectors: Connectors;
-  readonly tasks: ScheduledTasks;
-}
+export type AccountRouteNeeds = AccountNeeds & ClosingNeeds;
 
 export const accountRoutes = {
   "PATCH /api/app/me": ({ call, body, changes }) => {

@@ -127,8 +127,11 @@ class Stage {
     }
     const { models, config } = this.#core;
     const canThink = models.isLent || config.isShared;
+    // Somebody else may have lent it before this person came.
+    const place = config.isShared ? "" : models.placesBeyond.join(", ");
+    const where = place && `\n\n${say(this.#locale, "first.words_go", { place })}`;
     this.#answer(conversation, "guide", 0, {
-      text: this.#say("first.welcome"),
+      text: this.#say("first.welcome") + where,
       ...(!canThink && { blocks: [setupCard("model")] }),
     });
   }

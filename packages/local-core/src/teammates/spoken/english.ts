@@ -55,6 +55,8 @@ Your teammates are already in. **Wren** writes, **Milo** counts, **Ines** builds
 They've left you a week of their work to look into: a report, a page, a brief, and a group where they talk it over. It's all made up, so press everything.
 
 When you're ready for something of your own, write it below.`,
+  "first.words_go":
+    "By the way: a model was lent on this computer already, and we think with it. What you write to us goes to {place}.",
   "first.welcome_space": `Hello {name}. This is a space of its own: nothing from your other spaces is in here, and nothing has happened yet.
 
 **Wren** writes, **Milo** counts, **Ines** builds, and I know where everything is. Write to any of us the way you'd write to a colleague, or invite people of your own under *Members*.`,

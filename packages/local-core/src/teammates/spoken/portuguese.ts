@@ -54,6 +54,8 @@ Sua equipe já está aqui. **Wren** escreve, **Milo** faz as contas, **Ines** co
 Eles deixaram uma semana do trabalho deles para você olhar: um relatório, uma página, um resumo e um grupo em que conversam sobre tudo isso. É tudo inventado, então clique à vontade.
 
 Quando quiser algo seu, escreva aqui embaixo.`,
+  "first.words_go":
+    "Aliás, já há um modelo conectado neste computador, e pensamos com ele. O que você escreve para nós vai para {place}.",
   "first.welcome_space": `Oi, {name}. Este é um espaço à parte: nada dos seus outros espaços está aqui, e nada aconteceu ainda.
 
 **Wren** escreve, **Milo** faz as contas, **Ines** constrói, e eu sei onde está tudo. Escreva para qualquer um de nós como escreveria para um colega, ou convide as suas pessoas em *Membros*.`,

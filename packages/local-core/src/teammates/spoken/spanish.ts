@@ -54,6 +54,8 @@ Tu equipo ya está dentro. **Wren** escribe, **Milo** hace números, **Ines** co
 Te han dejado una semana de su trabajo para que la mires: un informe, una página, un resumen y un grupo donde lo comentan. Todo es inventado, así que pulsa lo que quieras.
 
 Cuando quieras algo tuyo, escríbelo abajo.`,
+  "first.words_go":
+    "Por cierto: en este equipo ya hay un modelo conectado, y pensamos con él. Lo que nos escribes va a {place}.",
   "first.welcome_space": `Hola, {name}. Este es un espacio aparte: no contiene nada de tus otros espacios y aún no ha pasado nada.
 
 **Wren** escribe, **Milo** hace números, **Ines** construye, y yo sé dónde está todo. Escríbenos como escribirías a un colega, o invita a tu gente en *Miembros*.`,
