@@ -15,6 +15,7 @@ type AnywhereErrors =
   | "account_changed"
   | "reauth_required"
   | "offline"
+  | "disk_full"
   | "forbidden"
   | "not_found"
   | "invalid_argument"

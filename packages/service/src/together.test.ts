@@ -3,6 +3,7 @@
 import { randomBytes } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { mostOfAll } from "@orvane/local-core/house-rules";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import { startTestModelServer } from "@orvane/model-servers/test-model-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
@@ -13,7 +14,7 @@ import { LEFT_WORDS, type LeftWords } from "@orvane/protocol/records/left-words"
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { BadLine } from "./bad-line.ts";
 import { TestService } from "./test-service.ts";
 
@@ -632,6 +633,35 @@ test("a file whose line breaks comes again, and old messages and settings are ev
   expect(await name()).toBe("Harvest");
   await expect(ben.call("PATCH", path, { name: "Mine" })).rejects.toThrow("forbidden");
   line.close();
+});
+
+test("while the service has no room for files, words pass them, and all goes by itself", async () => {
+  const ann = await begin("Ann");
+  const { code, ...place } = await shareGroup(ann);
+  const ben = await begin("Ben", code);
+  const { freeBytes } = mostOfAll;
+  onTestFinished(() => void Object.assign(mostOfAll, { freeBytes }));
+  Object.assign(mostOfAll, { freeBytes: Number.POSITIVE_INFINITY });
+  const files = [{ name: "plan.txt", mimeType: "text/plain", data: "QQ==" }];
+  const staged = await ben.run<DraftData["staged"]>("conv.stageAttachment", {
+    ...place,
+    files,
+  });
+  const send = (content: string, more = {}) =>
+    ben.send(place.workspaceId, place.convStreamId, content, more);
+  await send("The plan", { attachmentIds: [staged[0]?.local_id] });
+  await send("Do you have it?");
+  await ann.until(async () => (await contents(ann, place)).said.length === 1);
+  expect(await contents(ben, place)).toEqual({
+    said: ["Do you have it?"],
+    waiting: ["The plan waiting"],
+  });
+  const { unsent_previews } = await ben.get<InboxSnapshot>("inbox.open", place);
+  expect(unsent_previews).toEqual({});
+  Object.assign(mostOfAll, { freeBytes });
+  await send("Here it is");
+  await settled(ben, place);
+  expect((await contents(ann, place)).said).toEqual(["Do you have it?", "The plan", "Here it is"]);
 });
 
 test("files are this computer's until their message goes, also after a restart half-way", async () => {

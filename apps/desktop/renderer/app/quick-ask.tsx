@@ -56,7 +56,9 @@ export function QuickAskWindow({ initialWorkspaceId }: QuickAskWindowProps) {
   const question = useQuickQuestion(workspaceId);
   const { agent, text, sent, progress } = question;
   const progressText = useProgressText();
-  const canRead = sent !== null && progress.kind !== "sent" && progress.kind !== "waiting";
+  const isOnItsWay =
+    progress.kind === "posted" ? progress.post.status !== "failed" : progress.kind === "sent";
+  const canRead = sent !== null && !isOnItsWay;
   const openDetached = useOpenDetached();
   const shortcut = useQuickAskShortcut();
   const { opening, forget: forgetOpening } = useOpeningWindow();

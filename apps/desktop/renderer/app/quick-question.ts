@@ -3,8 +3,9 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { SessionInboxRow } from "@orvane/protocol/records/inbox";
+import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { useEffect, useMemo, useRef, useState } from "react";
-import { useTurnErrorText } from "../data/errors.ts";
+import { outboxText, useTurnErrorText } from "../data/errors.ts";
 import { useCoreCalls, useCoreCommand, useCoreSelection } from "../data/hooks.ts";
 import { prepareSession } from "../data/open-conversation.ts";
 import { useTyped } from "../data/typed-texts.ts";
@@ -22,12 +23,11 @@ interface SentQuestion {
 }
 
 type Progress =
-  | { readonly kind: "waiting" | "refused" | "sent" | "asking" | "stopped" | "answered" }
+  | { readonly kind: "sent" | "asking" | "stopped" | "answered" }
+  | { readonly kind: "posted"; readonly post: OutboxItem }
   | { readonly kind: "failed"; readonly code: string };
 
 const delays = {
-  waiting: "desktop.message.sending",
-  refused: "settings.chat.send_failed",
   asking: "desktop.conversation.waiting_for_answer",
   stopped: "desktop.conversation.step_stopped",
 } as const;
@@ -42,6 +42,8 @@ export function useProgressText(): (progress: Progress, name: string) => string 
         return t(`desktop.quick_ask.${progress.kind}`, { name });
       case "failed":
         return `${name}: ${errorText("", progress)}`;
+      case "posted":
+        return `${name}: ${outboxText(t, progress.post)}`;
       default:
         return `${name}: ${t(delays[progress.kind])}`;
     }
@@ -61,7 +63,7 @@ function useProgress(sent: SentQuestion | null): Progress {
     { workspaceId, convStreamId },
     ({ data }) => {
       const post = data?.outbox.find(({ local_id }) => local_id === sent?.messageId);
-      if (post) return { kind: post.status === "failed" ? "refused" : "waiting" };
+      if (post) return { kind: "posted", post };
       if (data?.streaming_preview?.stage === "asking") return { kind: "asking" };
       const last = data?.messages.at(-1);
       if (last && last.id === sent?.messageId && !data?.pending) return { kind: "stopped" };

@@ -2,6 +2,7 @@
 // say what can be done; the rest falls back on the caller's words.
 
 import type { CoreError } from "@orvane/protocol/core-protocol";
+import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { useCallback } from "react";
 import { hasText } from "../i18n/catalogs/page-catalogs.ts";
 import { type TextFunction, useI18n } from "../i18n/provider.tsx";
@@ -28,6 +29,15 @@ export function coreErrorText(
   // What is gone doesn't come back by trying again.
   const unnamed = error && isGone(error) ? "desktop.state.gone_title" : "desktop.error.generic";
   return reason || fallback?.trim() || t(unnamed);
+}
+
+/** What is to be said of a message that hasn't arrived. */
+export function outboxText(
+  t: TextFunction,
+  { status, error }: Pick<OutboxItem, "status" | "error">,
+): string {
+  if (status === "failed") return coreErrorText(t, error, t("settings.chat.send_failed"));
+  return t(status === "waiting" ? "desktop.message.waiting" : "desktop.message.sending");
 }
 
 export function useTurnErrorText(): (

@@ -1,3 +1,4 @@
+import { Clock } from "lucide-react";
 import { useState } from "react";
 import { useI18n } from "../i18n/provider.tsx";
 import { mergeClassNames } from "./class-names.ts";
@@ -42,6 +43,27 @@ export function SendingSpinner({ size = 16, label, className }: SendingSpinnerPr
       className={mergeClassNames("inline-flex text-muted-foreground", className)}
     >
       <Spinner size={size} />
+    </span>
+  );
+}
+
+interface MessageWaitsProps {
+  readonly text: string;
+  readonly onDelete: (() => void) | undefined;
+}
+
+/** It goes by itself: all that its sender can do is to take it back. */
+export function MessageWaits({ text, onDelete }: MessageWaitsProps) {
+  const { t } = useI18n();
+  return (
+    <span className="inline-flex items-center gap-1.5 text-muted-foreground text-xs">
+      <Clock className="size-3.5 shrink-0" />
+      <span role="status">{text}</span>
+      {onDelete && (
+        <button type="button" className="underline hover:text-foreground" onClick={onDelete}>
+          {t("settings.threads.action_delete")}
+        </button>
+      )}
     </span>
   );
 }

@@ -10,7 +10,7 @@ import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
 import { deferred } from "../deferred.ts";
-import { CoreFailureError, fail } from "../failure.ts";
+import { CoreFailureError, diskTrouble, fail } from "../failure.ts";
 import { mostOfAll, mostOfOne } from "../house-rules.ts";
 
 const PATIENCE_MS = 60_000;
@@ -109,10 +109,13 @@ export class Arrivals {
       if (!arrival.isOver) arrival.upload = upload;
       arrival.came.resolve();
     } catch (error) {
-      // The connection may have broken, and the file come again.
       this.#drop(upload);
-      if (error instanceof CoreFailureError && !error.failure.retryable) arrival.came.reject(error);
-      throw error;
+      const failure = error instanceof CoreFailureError ? error.failure : diskTrouble(error);
+      // A line that broke, and others' files, pass while the message waits: then this one comes again.
+      if (!failure || (failure.retryable && failure.code !== "disk_full")) throw error;
+      const refusal = new CoreFailureError(failure);
+      arrival.came.reject(refusal);
+      throw refusal;
     } finally {
       arrival.senders -= 1;
       this.#wait(key, arrival);
@@ -145,19 +148,12 @@ export class Arrivals {
   async #requireRoom(): Promise<void> {
     const { bavail, bsize } = await statfs(this.#folder);
     if (bavail * bsize > mostOfAll.freeBytes) return;
-    const message = "The disk has no more room for files";
-    throw new CoreFailureError({
-      category: "internal",
-      code: "disk_full",
-      message,
-      retryable: true,
-    });
+    fail("internal", "disk_full", "The disk has no more room for files", true);
   }
 
   async take<T>(accountId: string, handle: string, keep: (path: string) => Promise<T>): Promise<T> {
     const arrival = this.#find(accountId, handle);
-    await arrival.came.promise;
-    this.#end(`${accountId} ${handle}`, arrival);
+    await arrival.came.promise.finally(() => this.#end(`${accountId} ${handle}`, arrival));
     const { upload } = arrival;
     try {
       return await keep(upload?.path ?? "");

@@ -31,8 +31,9 @@ function nameOf(name: string, argsText: string): string {
 }
 
 /** It isn't this computer's disk that is full, and only whoever runs the service can help. */
+export const SERVICE_FULL = "service_full";
 const withServiceTrouble = (error: CoreError): CoreError =>
-  error.code === "disk_full" ? { ...error, code: "service_full" } : error;
+  error.code === "disk_full" ? { ...error, code: SERVICE_FULL } : error;
 
 /** An older service lacks the question, and not the conversation that it is about. */
 export const isGone = ({ category, code }: CoreError) =>

@@ -589,7 +589,7 @@ test("messages to a full service wait in their order, say why, and go by themsel
   expect(changed).toHaveBeenCalledTimes(2);
   const states = outbox.of("group:a", new Set()).map(({ status, error }) => [status, error?.code]);
   expect(states).toEqual([
-    ["failed", "service_full"],
+    ["waiting", "service_full"],
     ["sending", undefined],
   ]);
   outbox.close();

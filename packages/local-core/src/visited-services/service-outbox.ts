@@ -1,15 +1,18 @@
 // Messages on their way to a service. Each is on this disk from the moment in which it was sent, and
-// goes once the service has it. In a conversation they go in their order, each with its files; no
-// conversation waits for another one. One that is sent twice arrives once.
+// goes once the service has it. In a conversation they go in their order, each with its files; words
+// alone pass files for which the service has no room. No conversation waits for another one. One that
+// is sent twice arrives once.
 
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
 import { previewsOf, type StagedFiles, whyUnreadable } from "../conversation/staged-files.ts";
 import { type Arguments, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
+import { SERVICE_FULL } from "./said.ts";
 import { ConnectionLost } from "./service-link.ts";
 
 interface PostRow {
+  readonly position: number;
   readonly id: string;
   readonly stream_id: string;
   readonly request: string;
@@ -81,12 +84,16 @@ export class ServiceOutbox {
     if (this.#busy.has(streamId)) return;
     this.#busy.add(streamId);
     try {
-      for (let post = this.#next(streamId); post; post = this.#next(streamId)) {
+      let passed = 0;
+      for (let post = this.#next(streamId); post; post = this.#next(streamId, passed)) {
+        const hasFiles = this.#staged.of(post.id).length > 0;
         const result = await this.#delivery.send(record(JSON.parse(post.request)));
         this.#settle(post, result);
         if (result.ok || !result.error.retryable) continue;
         this.#deliverAgain();
-        return;
+        if (!hasFiles || result.error.code !== SERVICE_FULL) return;
+        // There is always room for words.
+        passed = post.position;
       }
     } catch (error) {
       if (!(error instanceof ConnectionLost || this.#isClosed)) {
@@ -107,14 +114,17 @@ export class ServiceOutbox {
     }, AGAIN_MS).unref();
   }
 
-  /** Undefined also while its files are being copied. */
-  #next(streamId: string): PostRow | undefined {
+  /** Undefined also while its files are being copied. Behind one that was passed, words alone go. */
+  #next(streamId: string, passed = 0): PostRow | undefined {
     for (;;) {
       const post = this.#store.get<PostRow>(
-        `SELECT * FROM posts WHERE account_key = ? AND stream_id = ? AND ${WAITS}
+        `SELECT * FROM posts WHERE account_key = ? AND stream_id = ? AND ${WAITS} AND position > ?
+           AND (? = 0 OR NOT EXISTS (SELECT 1 FROM staged_files WHERE message_id = posts.id))
          ORDER BY position LIMIT 1`,
         this.#accountKey,
         streamId,
+        passed,
+        passed,
       );
       const files = post ? this.#staged.of(post.id) : [];
       const states = files.map(({ status }) => status);
@@ -170,17 +180,16 @@ export class ServiceOutbox {
           entities: (entities ?? []) as OutboxItem["entities"],
           attachments_preview: previewsOf(this.#staged.of(id)),
           reply_to: (replyTo ?? null) as OutboxItem["reply_to"],
-          status: error === null ? "sending" : "failed",
-          error: error === null ? null : (JSON.parse(error) as CoreError),
+          ...stateOf(error),
         };
       });
   }
 
-  /** The last words that the service didn't take, by their stream. */
+  /** The last words that the service won't take, by their stream. */
   refused(workspaceId: string): ReadonlyMap<string, string> {
     const posts = this.#store.all<{ readonly stream_id: string; readonly words: string }>(
       `SELECT stream_id, coalesce(json_extract(request, '$.content'), '') AS words FROM posts
-       WHERE account_key = ? AND error IS NOT NULL
+       WHERE account_key = ? AND NOT ${WAITS}
          AND json_extract(request, '$.workspaceId') = ? ORDER BY position`,
       this.#accountKey,
       workspaceId,
@@ -230,6 +239,12 @@ export class ServiceOutbox {
     this.deliver();
     return true;
   }
+}
+
+function stateOf(found: string | null): Pick<OutboxItem, "status" | "error"> {
+  const error = found === null ? null : (JSON.parse(found) as CoreError);
+  if (error?.code === SERVICE_FULL) return { status: "waiting", error };
+  return { status: error && !error.retryable ? "failed" : "sending", error };
 }
 
 export const idsIn = (messages: unknown): ReadonlySet<string> =>

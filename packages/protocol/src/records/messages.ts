@@ -255,6 +255,12 @@ export interface GroupSystemEvent {
   readonly added_by?: { readonly id: string; readonly name: string } | null;
 }
 
+/**
+ * A message that is "waiting" goes by itself once its service has room. What becomes of one that has
+ * "failed", its sender decides. One that was "sent" is about to leave.
+ */
+export type OutboxStatus = "sending" | "waiting" | "failed" | "sent";
+
 /** A message that was sent here, and has not arrived yet. */
 export interface OutboxItem {
   readonly local_id: string;
@@ -262,8 +268,8 @@ export interface OutboxItem {
   readonly entities: readonly ComposerMention[];
   readonly attachments_preview: readonly OutboxAttachment[];
   readonly reply_to?: ReplyTarget | null;
-  /** "failed" and "sent" speak for themselves. Anything else is still waiting. */
-  readonly status: string;
+  readonly status: OutboxStatus;
+  /** Why it waits, or has failed. */
   readonly error?: CoreError | null;
 }
 

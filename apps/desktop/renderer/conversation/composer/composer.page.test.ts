@@ -344,7 +344,7 @@ test("A message on its way shows so, and a failed one offers Retry and Delete", 
     content: "Are you there?",
     entities: [],
     attachments_preview: [],
-    status: "pending",
+    status: "sending",
   };
   const core = new CoreDouble({
     ...workspaceAnswers(),
@@ -358,6 +358,9 @@ test("A message on its way shows so, and a failed one offers Retry and Delete", 
   await open(core);
   show(item);
   await expect.element(page.getByRole("status", { name: "Sending" })).toBeVisible();
+  show({ ...item, status: "waiting" });
+  await expect.element(page.getByRole("status")).toHaveTextContent("until the service has room");
+  await page.getByRole("button", { name: "Delete" }).click();
   show({ ...item, status: "failed", error: coreFailure("rate_limit", "timeout", "Slow").error });
   await expect
     .element(page.getByRole("button", { name: "Some messages failed to send" }))
@@ -368,7 +371,8 @@ test("A message on its way shows so, and a failed one offers Retry and Delete", 
   await page.getByRole("button", { name: "Failed to send", exact: true }).click();
   await page.getByRole("button", { name: "Delete" }).click();
   expect(core.called("conv.retryOutbox")).toEqual([{ workspaceId: "w1", localId: "l1" }]);
-  expect(core.called("conv.deleteOutbox")).toEqual([{ workspaceId: "w1", localId: "l1" }]);
+  const deleted = { workspaceId: "w1", localId: "l1" };
+  expect(core.called("conv.deleteOutbox")).toEqual([deleted, deleted]);
 });
 
 test("An answer streams in and ends as one message", async () => {

@@ -7,10 +7,10 @@ import type { GroupMessage, OutboxItem } from "@orvane/protocol/records/messages
 import { CircleAlert, Reply } from "lucide-react";
 import { UiSubmittedChip } from "../../cards/submitted-chip.tsx";
 import { imageAvatar } from "../../data/avatar-image.ts";
-import { coreErrorText } from "../../data/errors.ts";
+import { outboxText } from "../../data/errors.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";
+import { MessageWaits, SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";
 import { SaidLine } from "../../design/said-line.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
@@ -36,15 +36,18 @@ function OutboxStatus({
 }: Omit<OutboxProps, "rows"> & { readonly size?: number }) {
   const { t } = useI18n();
   const { local_id: localId, status, error } = outboxItem;
+  const text = outboxText(t, outboxItem);
+  const onDelete = onDeleteOutbox && (() => onDeleteOutbox(localId));
   if (status === "sent") return null;
-  if (status !== "failed") return <SendingSpinner size={size} />;
+  if (status === "sending") return <SendingSpinner size={size} label={text} />;
+  if (status === "waiting") return <MessageWaits text={text} onDelete={onDelete} />;
   // Nothing is left of that file to try again with.
   const retry = error?.code === "file_lost" ? undefined : onRetryOutbox;
   return (
     <SendFailedBadge
-      errorMessage={coreErrorText(t, error, t("settings.chat.send_failed"))}
+      errorMessage={text}
       onRetry={retry && (() => retry(localId))}
-      onDelete={onDeleteOutbox && (() => onDeleteOutbox(localId))}
+      onDelete={onDelete}
     />
   );
 }

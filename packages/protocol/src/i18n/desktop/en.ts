@@ -304,6 +304,7 @@ export const desktopEnglish = {
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "File: {name}",
   "desktop.message.sending": "Sending",
+  "desktop.message.waiting": "Waits until the service has room",
   "desktop.models.at_service": "Whoever runs this space's service can lend the agents a model.",
   "desktop.models.found": "The agents think with {model}.",
   "desktop.models.lend": "Lend a model",

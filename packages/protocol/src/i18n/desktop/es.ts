@@ -310,6 +310,7 @@ export const spanish: DesktopTranslation = {
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "Archivo: {name}",
   "desktop.message.sending": "Enviando",
+  "desktop.message.waiting": "Espera a que el servicio tenga espacio",
   "desktop.models.at_service":
     "Quien gestiona el servicio de este espacio puede dar un modelo a los agentes.",
   "desktop.models.found": "Los agentes piensan con {model}.",

@@ -311,6 +311,7 @@ export const japanese: DesktopTranslation = {
   "desktop.message.row": "{name}：{text}",
   "desktop.message.file": "ファイル：{name}",
   "desktop.message.sending": "送信中",
+  "desktop.message.waiting": "サービスに空きができるのを待っています",
   "desktop.models.at_service":
     "このスペースのサービスを運営している人が、エージェントにモデルを用意できます。",
   "desktop.models.found": "エージェントは {model} を使って考えています。",

@@ -301,6 +301,7 @@ export const korean: DesktopTranslation = {
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "파일: {name}",
   "desktop.message.sending": "보내는 중",
+  "desktop.message.waiting": "서비스에 공간이 생기기를 기다려요",
   "desktop.models.at_service":
     "이 스페이스의 서비스를 운영하는 사람이 에이전트에 모델을 연결할 수 있어요.",
   "desktop.models.found": "에이전트가 {model} 모델로 생각하고 있어요.",

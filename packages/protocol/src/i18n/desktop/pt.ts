@@ -311,6 +311,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "Arquivo: {name}",
   "desktop.message.sending": "A enviar",
+  "desktop.message.waiting": "Espera até o serviço ter espaço",
   "desktop.models.at_service": "Quem cuida do serviço deste espaço pode dar um modelo aos agentes.",
   "desktop.models.found": "Os agentes pensam com {model}.",
   "desktop.models.lend": "Conectar um modelo",

@@ -288,6 +288,7 @@ export const thai: DesktopTranslation = {
   "desktop.message.row": "{name}: {text}",
   "desktop.message.file": "ไฟล์: {name}",
   "desktop.message.sending": "กำลังส่ง",
+  "desktop.message.waiting": "รอจนกว่าบริการจะมีพื้นที่ว่าง",
   "desktop.models.at_service": "ผู้ที่ดูแลบริการของสเปซนี้เป็นผู้ให้โมเดลแก่เอเจนต์ได้",
   "desktop.models.found": "เอเจนต์คิดด้วย {model}",
   "desktop.models.lend": "เชื่อมต่อโมเดล",

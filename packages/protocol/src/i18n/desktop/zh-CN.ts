@@ -284,6 +284,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.message.row": "{name}：{text}",
   "desktop.message.file": "文件：{name}",
   "desktop.message.sending": "正在发送",
+  "desktop.message.waiting": "等待服务腾出空间",
   "desktop.models.at_service": "运行此空间服务的人可以为智能体提供模型。",
   "desktop.models.found": "智能体正在使用 {model} 思考。",
   "desktop.models.lend": "连接模型",

@@ -285,6 +285,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.message.row": "{name}：{text}",
   "desktop.message.file": "檔案：{name}",
   "desktop.message.sending": "正在傳送",
+  "desktop.message.waiting": "等待服務騰出空間",
   "desktop.models.at_service": "運行此空間服務的人可以為智能體提供模型。",
   "desktop.models.found": "智能體正在使用 {model} 思考。",
   "desktop.models.lend": "連接模型",
