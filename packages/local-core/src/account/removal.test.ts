@@ -21,6 +21,15 @@ test("of somebody who leaves, others keep what was written to them, and no more"
        (seq, id, conversation_id, author_kind, author_id, author_name, created_at, body, plain_text)
      VALUES (1, 'm', 'direct:d', 'user', 'ann', 'Ann', 1, '{"content":"Hi"}', 'Hi')`,
     "INSERT INTO tool_uses VALUES (1, 'ann', 'her letters')",
+    `INSERT INTO members (workspace_id, account_id, role, created_at)
+     VALUES ('w', 'ben', 'owner', 1), ('w', 'ann', 'member', 2)`,
+    `INSERT INTO groups (id, workspace_id, name, visibility, created_by, created_at)
+     VALUES ('own', 'w', 'My health', 'private', 'ann', 1), ('all', 'w', 'All', 'public', 'ann', 1),
+       ('two', 'w', 'Two of us', 'private', 'ann', 1)`,
+    `INSERT INTO group_members VALUES (1, 'own', 'user', 'ann'), (2, 'own', 'agent', 'wren'),
+       (3, 'two', 'user', 'ann'), (4, 'two', 'user', 'ben')`,
+    `INSERT INTO conversations (id, workspace_id, kind, group_id, last_activity_at)
+     SELECT 'group:' || id, 'w', 'group', id, 1 FROM groups`,
     "INSERT INTO computer_access VALUES ('ann', 'all'), ('ben', 'read')",
   ])
     store.run(sql);
@@ -41,6 +50,7 @@ test("of somebody who leaves, others keep what was written to them, and no more"
   });
   expect(store.values("SELECT plain_text FROM messages")).toEqual(["Hi"]);
   expect(store.values("SELECT uses FROM tool_uses")).toEqual([]);
+  expect(store.values("SELECT id FROM groups ORDER BY id")).toEqual(["all", "two"]);
   expect(store.values("SELECT account_id FROM computer_access")).toEqual(["ben"]);
   store.close();
   rmSync(folder, { recursive: true });

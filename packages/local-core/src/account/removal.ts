@@ -11,6 +11,7 @@ export function removeAccount(store: Store, id: string): string[] {
     "SELECT workspace_id FROM members WHERE account_id = ?",
     id,
   );
+  removeOwnGroups(store, id);
   for (const workspaceId of workspaces) leaveGroups(store, workspaceId, id);
   removeBelongings(store, id);
   // What it said to agents alone, and to people who are gone as well.
@@ -32,6 +33,16 @@ export function removeAccount(store: Store, id: string): string[] {
   else forgetPerson(store, id);
   return workspaces;
 }
+
+/** Whoever only leaves hands on the groups in which nobody else is. These go with their person. */
+const removeOwnGroups = (store: Store, id: string) =>
+  store.run(
+    `DELETE FROM groups WHERE 'group:' || id IN (
+       SELECT conversation_id FROM participants own WHERE account_id = @id AND kind = 'group'
+         AND NOT EXISTS (SELECT 1 FROM participants other
+           WHERE other.conversation_id = own.conversation_id AND other.account_id <> @id))`,
+    { id },
+  );
 
 /** Each table says which of its columns names the owner. Conversations and files may be shared. */
 function removeBelongings(store: Store, id: string): void {
