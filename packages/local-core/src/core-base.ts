@@ -240,6 +240,7 @@ export class CoreBase {
       ),
     );
     caller.onEnd = onEnd;
+    caller.open.isLeft = (caller.account?.last_sign_in ?? signIn) !== signIn;
     this.callers.add(caller);
     return caller;
   }

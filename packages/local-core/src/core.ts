@@ -322,6 +322,8 @@ export class LocalCore extends CoreBase {
     if (caller.isHere) void this.models.refresh();
     caller.open.focus(windowId?.slice(0, LONGEST_WINDOW_ID) ?? null);
     if (caller.isHere) this.services?.tellFocus();
+    // Whoever unlocks the screen finds the window as they left it.
+    if (caller.isHere && windowId !== null) this.services?.moveTo();
     this.readWhenSeen.now(caller);
   }
 

@@ -76,6 +76,8 @@ export interface CoreEvents {
   readonly invite_code_changed: Nothing;
   readonly language_changed: LanguageState;
   readonly appearance_changed: { readonly theme: string };
+  /** The person did something at another of their computers, or at this one after another. */
+  readonly person_moved: Nothing;
   readonly network_changed: { readonly online: boolean };
   readonly shell_updated: WorkspaceShell;
   readonly host_status_changed: HostStatus;

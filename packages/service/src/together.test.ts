@@ -380,6 +380,50 @@ test("what others wrote before a message from the tunnel arrives stays unread", 
   await ben.until(async () => (await isUnread()) === true);
 });
 
+test("a message is read where its reader is, and at no computer that they left", async () => {
+  const office = await begin("Ann");
+  const { code, ...place } = await shareGroup(office);
+  const ben = await begin("Ben", code);
+  const home = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
+  const says = (content: string) => ben.send(place.workspaceId, place.convStreamId, content);
+  const isUnread = async () => {
+    const { rows } = await office.get<InboxSnapshot>("inbox.open", place);
+    return rows.find((row) => row.kind === "group" && row.name === "Launch")?.unread;
+  };
+  const isTold = (words: string) => (application: TestCore) =>
+    application.events.some(
+      ({ kind, payload }) => kind === "notification_due" && payload.preview === words,
+    );
+  office.core.windowFocused("main");
+  await contents(office, place);
+  await says("Hello");
+  await office.until(async () => (await contents(office, place)).said.includes("Hello"));
+  expect(await isUnread()).toBe(false);
+
+  // The window at the office stays as it is.
+  home.core.windowFocused("main");
+  await home.until(() => office.events.some(({ kind }) => kind === "person_moved"));
+  await says("URGENT");
+  await home.until(() => isTold("URGENT")(home));
+  expect(await isUnread()).toBe(true);
+  await house.service.close();
+  for (const application of [office, ben])
+    await application.until(async () => !(await shellOf(application)).online);
+  await home.core.shutdown();
+  await house.reopen();
+  for (const application of [office, ben])
+    await application.until(async () => (await shellOf(application)).online);
+  await contents(office, place);
+  await says("Still there?");
+  await office.until(() => isTold("Still there?")(office));
+  expect(await isUnread()).toBe(true);
+
+  // Somebody scrolls there.
+  await office.run("settings.setTimeZone", { timeZone: "UTC" });
+  await office.until(async () => (await isUnread()) === false);
+  await home.restart();
+});
+
 test("what a notice told of can be read in a train, though nobody had looked", async () => {
   const ann = await begin("Ann");
   const { code, ...place } = await shareGroup(ann);

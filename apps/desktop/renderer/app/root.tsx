@@ -2,9 +2,9 @@
 
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
-import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import { CoreProvider, ScopeKeyProvider } from "../data/core-provider.tsx";
-import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
+import { useCoreCommand, useCoreEvents, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
 import type { EventReducer } from "../data/live-query.ts";
 import { BRIDGE_MISSING } from "../data/transport.ts";
 import { useTypedRead } from "../data/typed-texts.ts";
@@ -48,7 +48,7 @@ export function AppRoot() {
         <ToastProvider>
           <LocaleGate>
             <SharedUiProviders>
-              <TimeZoneTeller />
+              <PlaceTeller />
               <OpenedBehindTeller />
               <BootstrapGate {...launch} />
             </SharedUiProviders>
@@ -111,16 +111,33 @@ function SharedUiProviders({ children }: { readonly children: ReactNode }) {
   );
 }
 
-/** Reminders go by the clocks where the person is, and so by the computer they use last. */
-function TimeZoneTeller(): null {
+const DEEDS = ["pointerdown", "keydown", "wheel"] as const;
+
+/**
+ * The person is at the computer where they did something last: reminders go by the clocks there, and
+ * messages are read there. A window may keep the focus while they are at another one.
+ */
+function PlaceTeller(): null {
   const { timeZone } = useI18n();
   // Nobody waits for it, and the next focus tells it again.
   const { execute } = useCoreCommand("settings.setTimeZone", { reasons: () => null });
+  const isTold = useRef(false);
+  useCoreEvents(["settings", "resync"], ({ kind }) => {
+    if (kind === "person_moved" || kind === "connected") isTold.current = false;
+  });
   useEffect(() => {
-    const tell = () => void execute({ timeZone });
+    const tell = () => {
+      isTold.current = true;
+      void execute({ timeZone });
+    };
+    const tellOnce = () => isTold.current || tell();
     tell();
     addEventListener("focus", tell);
-    return () => removeEventListener("focus", tell);
+    for (const deed of DEEDS) addEventListener(deed, tellOnce, { capture: true, passive: true });
+    return () => {
+      removeEventListener("focus", tell);
+      for (const deed of DEEDS) removeEventListener(deed, tellOnce, true);
+    };
   }, [timeZone, execute]);
   return null;
 }

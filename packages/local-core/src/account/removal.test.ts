@@ -46,6 +46,7 @@ test("of somebody who leaves, others keep what was written to them, and no more"
     locale: null,
     has_chosen_locale: 0,
     locale_chosen_at: 0,
+    last_sign_in: null,
     pronouns: null,
   });
   expect(store.values("SELECT plain_text FROM messages")).toEqual(["Hi"]);

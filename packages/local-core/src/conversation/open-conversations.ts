@@ -1,5 +1,6 @@
 // What each window holds open, and how much of it: conversations, and lists of
-// them. A conversation counts as read while a window that holds it has the focus.
+// them. A conversation counts as read while a window that holds it has the focus, at the computer
+// where its person is.
 
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
@@ -15,6 +16,8 @@ export class OpenConversations {
   /** What was opened last stands at the end. */
   readonly #held = new Map<string, Map<string, Held>>();
   #focusedWindow: string | null = null;
+  /** The person did something at another computer since. */
+  isLeft = false;
 
   /** What the window shows of it: at first so many of the latest entries. */
   open(windowId: string, id: string, firstLength = FIRST_MESSAGES): Stretch {
@@ -92,8 +95,12 @@ export class OpenConversations {
     return this.beingRead().has(id);
   }
 
-  /** Whoever looks at what was said long ago doesn't see what comes. */
   beingRead(): ReadonlySet<string> {
+    return this.isLeft ? new Set() : this.inFront();
+  }
+
+  /** Whoever looks at what was said long ago doesn't see what comes. */
+  inFront(): ReadonlySet<string> {
     const window = this.#focusedWindow === null ? undefined : this.#held.get(this.#focusedWindow);
     const current = [...(window ?? [])].filter(([id, { end }]) => isOne(id) && end === undefined);
     return new Set(current.map(([id]) => containingConversation(id)));

@@ -41,7 +41,7 @@ export class ReadWhenSeen {
     const others = [...core.callers].filter(
       (other) => other !== caller && other.accountId === accountId,
     );
-    const unseen = [...caller.open.beingRead()].filter(
+    const unseen = [...caller.open.inFront()].filter(
       (id) => !others.some(({ open }) => open.isBeingRead(id)),
     );
     if (unseen.length === 0) return;

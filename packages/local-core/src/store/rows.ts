@@ -11,6 +11,8 @@ export interface AccountRow {
   readonly created_at: number;
   /** When the person left. Their messages stay, with their name. */
   readonly gone_at: number | null;
+  /** The sign-in at which they did something last. */
+  readonly last_sign_in: string | null;
 }
 
 export interface WorkspaceRow {

@@ -911,6 +911,12 @@ export const schemaSteps: readonly string[] = [
   -- Whoever signed out of a service and kept the way back finds all as it was.
   ALTER TABLE service_accounts ADD COLUMN left_at INTEGER;
   `,
+  `
+  -- Of somebody's computers, the one where they did something last.
+  ALTER TABLE accounts ADD COLUMN last_sign_in TEXT;
+  -- Sign-ins that their person ended. All others that nobody knows have only run out.
+  CREATE TABLE ended_sign_ins (handle TEXT PRIMARY KEY, secret TEXT NOT NULL);
+  `,
 ];
 
 /**

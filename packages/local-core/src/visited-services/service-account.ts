@@ -79,6 +79,7 @@ const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
   invite_code_changed: false,
   language_changed: false,
   appearance_changed: false,
+  person_moved: true,
   network_changed: false,
   shell_updated: true,
   host_status_changed: false,

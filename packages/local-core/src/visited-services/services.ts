@@ -147,9 +147,11 @@ export class Services {
 
   #tell(teller: ServiceAccount, event: CoreNews): void {
     // Pages read all that was typed when they begin, and the desktop shows notices, whosoever it is.
+    // All services are told where the person is.
     const isHeard =
       teller === this.active ||
       event.kind === "typed_changed" ||
+      event.kind === "person_moved" ||
       event.kind === "notification_over";
     if (isHeard) this.#core.events.retell(event);
   }
@@ -358,7 +360,8 @@ export class Services {
     account?.link.tell("windowFocused", account === this.active ? focused : null);
   }
 
-  moveTo(timeZone: string): void {
+  /** The person is here, and this the time zone. */
+  moveTo(timeZone = this.#timeZone): void {
     this.#timeZone = timeZone;
     for (const account of this.#accounts.values()) void account.moveTo(timeZone);
   }
