@@ -5,8 +5,14 @@ import type { Socket } from "node:net";
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { notFound } from "@orvane/local-core/failure";
+import { wasEnded } from "@orvane/local-core/sign-in/ended-sign-ins";
 import { unlessKnown } from "@orvane/local-core/visited-services/known-answers";
-import type { CoreNews, FunctionCall, ServiceFunctions } from "@orvane/protocol/core-messages";
+import {
+  CLOSE_CODES,
+  type CoreNews,
+  type FunctionCall,
+  type ServiceFunctions,
+} from "@orvane/protocol/core-messages";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { isRecord } from "@orvane/protocol/raw-record";
 import type { WebSocket } from "ws";
@@ -32,8 +38,12 @@ export function serveClient(
   share: Share,
 ): Caller {
   share.addLink(socket);
-  // Whoever ended the sign-in from here still hears that it is done.
-  const caller = core.join(signIn, () => setImmediate(() => socket.close(4001, "signed out")));
+  const caller = core.join(signIn, () => {
+    const { signInEnded, signedOut } = CLOSE_CODES;
+    const code = wasEnded(core.store, signIn) ? signInEnded : signedOut;
+    // Whoever ended the sign-in from here still hears that it is done.
+    setImmediate(() => socket.close(code, "signed out"));
+  });
   const tell = (news: CoreNews) => {
     if (socket.bufferedAmount > 0 && share.unreadBytes > MOST_WAITING_BYTES) socket.terminate();
     else if (socket.readyState === socket.OPEN) {

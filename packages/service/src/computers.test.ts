@@ -805,9 +805,11 @@ test("whoever ends the sign-in of a computer from elsewhere ends what its agents
   const code = house.service.entrance.makeLink("ann@x.y");
   const elsewhere = await house.connect(await house.enter("", code));
   await ask("write notes.txt Milk");
-  const path = `/api/app/computer-approvals/${await question(ann)}`;
+  const id = await question(ann);
+  const { active } = ann.core.services ?? {};
+  const questions = active && ann.core.services?.computerFor(active)?.questions;
   await elsewhere.request("POST", "/api/auth/revoke-other-sessions", "");
-  await ann.until(async () => (await ann.call<ComputerApproval>("GET", path)).status === "expired");
+  await ann.until(() => questions?.find(id) === undefined);
   expect(existsSync(notes())).toBe(false);
 });
 

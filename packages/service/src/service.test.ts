@@ -173,7 +173,7 @@ test("an ended session is put out at once, and forged messages end the connectio
   const [here, there] = [await house.connect(token), await come("", linkOf("ann@x.y"))];
   const closed = new Promise((resolve) => here.socket.once("close", resolve));
   await there.request("POST", "/api/auth/revoke-other-sessions", "");
-  expect(await closed).toBe(4001);
+  expect(await closed).toBe(4002);
   await expect(house.connect(token)).rejects.toThrow("401");
   expect((await house.fetch(token, "/_media/files/x")).status).toBe(401);
 

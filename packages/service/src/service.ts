@@ -12,7 +12,9 @@ import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { CoreFailureError } from "@orvane/local-core/failure";
 import { belongsHere, inviterOf } from "@orvane/local-core/house-rules";
+import { wasEnded } from "@orvane/local-core/sign-in/ended-sign-ins";
 import { personFrom } from "@orvane/local-core/sign-in/enter";
+import { hashOf } from "@orvane/local-core/sign-in/entry-codes";
 import { expiredPage } from "@orvane/local-core/sign-in/page";
 import { linkScheme } from "@orvane/protocol/app-links";
 import {
@@ -20,6 +22,7 @@ import {
   PROTOCOL_HEADER,
   SERVICE_LINK_PATH,
   SERVICE_PROTOCOL,
+  SIGN_IN_HEADER,
 } from "@orvane/protocol/core-messages";
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import { invitationLink } from "@orvane/protocol/invitation";
@@ -158,7 +161,7 @@ export class Service {
   }
 
   #signInOf(request: IncomingMessage): SignIn | undefined {
-    const [, token] = /^Bearer ([\w-]{20,100})$/.exec(request.headers.authorization ?? "") ?? [];
+    const token = tokenIn(request);
     const signIn = token && this.entrance.signInOf(token, this.#addressOf(request));
     if (!signIn) return undefined;
     this.#strangers.know(request.socket);
@@ -177,7 +180,8 @@ export class Service {
         : share
           ? "429 Too many applications of this account are connected"
           : "401 Unauthorized";
-      const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}`;
+      const isEnded = isLink && wasEnded(this.core.store, hashOf(tokenIn(request)));
+      const own = `${PROTOCOL_HEADER}: ${SERVICE_PROTOCOL}${isEnded ? `\r\n${SIGN_IN_HEADER}: ended` : ""}`;
       socket.end(`HTTP/1.1 ${status}\r\n${own}\r\nConnection: close\r\n\r\n`);
       // The other side may never close its own.
       setTimeout(() => socket.destroy(), LAST_WORD_MS).unref();
@@ -368,6 +372,9 @@ function listen({ tls, port, host }: ServiceStart): Promise<HttpServer> {
     server.listen(port, host, () => resolve(server));
   });
 }
+
+const tokenIn = ({ headers }: IncomingMessage): string =>
+  /^Bearer ([\w-]{20,100})$/.exec(headers.authorization ?? "")?.[1] ?? "";
 
 /** Whatever else was to come isn't read. Closed at once, the line would take the answer along. */
 function refuse(response: ServerResponse, status: number, code: string, message: string): void {

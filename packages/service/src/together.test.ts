@@ -571,6 +571,42 @@ test("an ended sign-in says so, and a new link brings back the account with what
   expect((await ann.get<BootstrapData>("auth.getBootstrap")).accounts).toHaveLength(1);
 });
 
+test("a computer that was signed out from another one shows nothing more, and keeps what was unsent", async () => {
+  const home = await begin("Ann");
+  const { code: _, ...place } = await shareGroup(home);
+  await home.send(place.workspaceId, place.convStreamId, "Nobody else is to read this");
+  const office = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
+  const laptop = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
+  for (const application of [office, laptop]) await contents(application, place);
+  await laptop.core.services?.active?.link.close();
+  await laptop.send(place.workspaceId, place.convStreamId, "From the train");
+  await laptop.core.shutdown();
+  await home.call("POST", "/api/auth/revoke-other-sessions");
+  const isShut = async (application: TestCore) => {
+    const found = await application.get<BootstrapData>("auth.getBootstrap");
+    return found.shell === null && found.accounts.length + (found.left_accounts?.length ?? 0) === 0;
+  };
+  await office.until(() => isShut(office));
+  // The laptop hears of it only once it is open again, and its service has restarted.
+  await house.service.close();
+  await house.reopen();
+  await laptop.restart();
+  await laptop.until(() => isShut(laptop));
+  for (const application of [office, laptop]) {
+    await application.restart();
+    expect(await isShut(application)).toBe(true);
+    const seen = readFileSync(join(application.folder, "seen.db"));
+    expect(seen.includes("Nobody else is to read this")).toBe(false);
+  }
+  const link = `${house.origin}/app/join/${house.service.entrance.makeLink("ann@x.y")}`;
+  await enter(laptop, "Ann", link);
+  await settled(laptop, place);
+  expect((await contents(home, place)).said).toEqual([
+    "Nobody else is to read this",
+    "From the train",
+  ]);
+});
+
 test("whoever signed out comes back by themselves, here and at another computer", async () => {
   const ann = await begin("Ann");
   const { code, ...place } = await shareGroup(ann);

@@ -7,12 +7,14 @@ import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";
 import { type Arguments, flag, optionalText, text, wholeNumber } from "../input.ts";
+import { endByPerson } from "../sign-in/ended-sign-ins.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Services } from "../visited-services/services.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { shellOf } from "../workspace/shell.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
+import { chooseNext } from "./next-account.ts";
 import { keepLanguage } from "./person-language.ts";
 
 export interface AccountNeeds {
@@ -116,15 +118,15 @@ export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, chang
   const { core } = call;
   const leaving = leavingOf(call, args);
   if (core.services?.has(leaving)) {
-    const wasActive = core.state("active_account") === leaving;
     if (flag(args, "keepsWayBack")) core.services.leave(leaving);
     else {
       core.services.remove(leaving);
       // The spare copy of the store knows it by name.
       changes.deletesForGood = true;
     }
-    chooseNext(call, wasActive ? undefined : core.state("active_account"), changes);
+    chooseNext(core, core.services, leaving, changes);
   } else if (isSignedIn(call, leaving)) endSignIns(call, leaving, changes);
+  else core.services?.forgetEnded(leaving);
 };
 
 /** Whoever deleted their account has left with it. */
@@ -135,28 +137,14 @@ function isSignedIn({ store }: Call, accountId: string): boolean {
 /** Its data stays. Another account that is signed in takes its place. */
 export function endSignIns(call: Call<AccountNeeds>, accountId: string, changes: Changes): void {
   const { core, store, caller } = call;
-  const active = core.state("active_account");
-  if (store.run("DELETE FROM sign_ins WHERE account_id = ?", accountId) === 0)
-    notFound("The account");
+  const own = "SELECT handle FROM sign_ins WHERE account_id = ?";
+  const signIns = store.values<string>(own, accountId);
+  if (signIns.length === 0) notFound("The account");
+  endByPerson(store, signIns);
   changes.afterwards(() => core.leaveEnded());
   if (!caller.isHere) return;
   core.files.forgetCopiesOf(accountId);
-  chooseNext(call, active === accountId ? undefined : active, changes);
-}
-
-/** Whoever has another account goes on with that. */
-function chooseNext(
-  { core, store }: Call<AccountNeeds>,
-  kept: string | undefined,
-  changes: Changes,
-): void {
-  const next =
-    kept ??
-    store.value<string>("SELECT account_id FROM sign_ins ORDER BY seen_at DESC LIMIT 1") ??
-    core.services?.records[0]?.account_key;
-  core.useAccount(next ?? null);
-  changes.afterwards(() => core.services?.show());
-  changes.tell("auth", "auth_state_changed", { state: next ? "signed_in" : "signed_out" });
+  chooseNext(core, core.services, accountId, changes);
 }
 
 /** A service only wants to know in which language it speaks to the person. */

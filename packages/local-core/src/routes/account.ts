@@ -7,6 +7,7 @@ import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import { optionalName, optionalText, text } from "../input.ts";
+import { endByPerson } from "../sign-in/ended-sign-ins.ts";
 import { addEntryCode, endEntryCodes } from "../sign-in/entry-codes.ts";
 import { memberOf } from "../workspace/members.ts";
 import { pictureAddress } from "../workspace/pictures.ts";
@@ -93,7 +94,7 @@ export const accountRoutes = {
     if (!signIns.some(({ handle }) => handle === token)) notFound("The sign-in");
     if (signIns.length === 1) endSignIns(call, call.account.id, changes);
     else {
-      call.store.run("DELETE FROM sign_ins WHERE handle = ?", token);
+      endByPerson(call.store, [token]);
       // Whoever has that device may have made a way back in. Whoever leaves by themselves may need it.
       if (token !== signIns[0]?.handle) endEntryCodes(call.store, call.account.email);
       changes.afterwards(() => call.core.leaveEnded());
@@ -102,8 +103,8 @@ export const accountRoutes = {
     return {};
   },
   "POST /api/auth/revoke-other-sessions": (request) => {
-    for (const { handle } of signInsOf(request).slice(1))
-      request.call.store.run("DELETE FROM sign_ins WHERE handle = ?", handle);
+    const [, ...others] = signInsOf(request).map(({ handle }) => handle);
+    endByPerson(request.call.store, others);
     endEntryCodes(request.call.store, request.call.account.email);
     request.changes.afterwards(() => request.call.core.leaveEnded());
     request.changes.lists("/api/auth/list-sessions");

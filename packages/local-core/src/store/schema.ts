@@ -915,7 +915,7 @@ export const schemaSteps: readonly string[] = [
   -- Of somebody's computers, the one where they did something last.
   ALTER TABLE accounts ADD COLUMN last_sign_in TEXT;
   -- Sign-ins that their person ended. All others that nobody knows have only run out.
-  CREATE TABLE ended_sign_ins (handle TEXT PRIMARY KEY, secret TEXT NOT NULL);
+  CREATE TABLE ended_sign_ins (handle TEXT PRIMARY KEY, secret TEXT NOT NULL UNIQUE);
   `,
 ];
 

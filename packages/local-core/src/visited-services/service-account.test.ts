@@ -71,6 +71,7 @@ const watch = {
   revision: () => 1,
   language: () => ({ locale: "en" }),
   follow: () => undefined,
+  ended: () => undefined,
   isInSight: () => false,
 };
 

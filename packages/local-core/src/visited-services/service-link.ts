@@ -2,12 +2,14 @@
 // A call that was cut off fails: only its caller knows whether it may be made twice.
 
 import {
+  CLOSE_CODES,
   type CoreNews,
   MOST_CALL_BYTES,
   PROTOCOL_HEADER,
   SERVICE_LINK_PATH,
   SERVICE_PROTOCOL,
   type ServiceFunctions,
+  SIGN_IN_HEADER,
 } from "@orvane/protocol/core-messages";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { WebSocket } from "ws";
@@ -18,7 +20,7 @@ import { answerFor } from "../outlive-errors.ts";
 export type LinkState =
   | "connecting"
   | "connected"
-  /** The service knows the sign-in no more. */
+  /** The service knows the sign-in no more, and not why. */
   | "signed_out"
   /** It speaks another version than this application. */
   | "older"
@@ -31,6 +33,8 @@ export type LinkState =
 export interface LinkWatch {
   onEvent(text: string): void;
   onState(state: LinkState): void;
+  /** The person did that at another computer. */
+  onSignInEnded(): void;
 }
 
 interface Waiting {
@@ -106,6 +110,7 @@ export class ServiceLink {
     const socket = new WebSocket(address, options);
     this.#socket = socket;
     this.#refusal = undefined;
+    let isEnded = false;
     setTimeout(this.#tried.resolve, FIRST_PATIENCE_MS).unref();
     socket.on("open", () => {
       this.#pause = FIRST_PAUSE_MS;
@@ -124,6 +129,7 @@ export class ServiceLink {
     });
     socket.on("unexpected-response", (_request, response) => {
       this.#refusal = refusalOf(response.statusCode, response.headers[PROTOCOL_HEADER]);
+      isEnded = response.headers[SIGN_IN_HEADER] === "ended";
       response.destroy();
       socket.terminate();
     });
@@ -131,7 +137,11 @@ export class ServiceLink {
     socket.on("error", ({ code = "" }: NodeJS.ErrnoException) => {
       if (CERTIFICATE_TROUBLE.test(code)) this.#refusal = "untrusted";
     });
-    socket.on("close", (code) => this.#lost(socket, code === 4001 ? "signed_out" : this.#refusal));
+    socket.on("close", (code) => {
+      this.#lost(socket, code === CLOSE_CODES.signedOut ? "signed_out" : this.#refusal);
+      if (!this.#isClosed && (isEnded || code === CLOSE_CODES.signInEnded))
+        this.#watch.onSignInEnded();
+    });
   }
 
   /**

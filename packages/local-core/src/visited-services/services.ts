@@ -11,6 +11,7 @@ import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { localTimeZone } from "@orvane/protocol/time-zones";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
+import { chooseNext } from "../account/next-account.ts";
 import { isSameSecret, oneTimeSecret } from "../browser-pages/page-server.ts";
 import type { StagedFiles } from "../conversation/staged-files.ts";
 import type { CoreWith } from "../core-base.ts";
@@ -28,6 +29,8 @@ import { SeenAnswers } from "./seen-answers.ts";
 import { knownShell, recordOf, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
 import { download, fetchMedia } from "./transfers.ts";
 
+/** In place of the token, until the person signs in again. */
+const ENDED = "";
 const LIFE_MS = 10 * 60_000;
 const CHECK_MS = 5000;
 
@@ -97,7 +100,8 @@ export class Services {
   get left(): BootstrapData["accounts"] {
     return this.#core.store
       .all<ServiceAccountRow>(
-        "SELECT * FROM service_accounts WHERE left_at IS NOT NULL ORDER BY left_at DESC",
+        `SELECT * FROM service_accounts WHERE left_at IS NOT NULL AND token <> '${ENDED}'
+         ORDER BY left_at DESC`,
       )
       .map((row) => recordOf(row, knownShell(row)));
   }
@@ -131,6 +135,7 @@ export class Services {
       revision: () => this.#core.events.rev,
       language: () => this.#core.preferences.toldLanguage,
       tell: (teller, event) => this.#tell(teller, event),
+      ended: (one) => this.#end(one),
       isInSight: (id) => this.#core.here.open.isBeingRead(id),
       follow: (follower) => {
         this.tellFocus(follower);
@@ -394,11 +399,39 @@ export class Services {
     this.#core.store.run("UPDATE service_accounts SET left_at = ? WHERE key = ?", Date.now(), key);
   }
 
+  /**
+   * Its person ended the sign-in from another computer: whoever sits here sees nothing more of the
+   * account. What was never sent waits behind that person's next sign-in.
+   */
+  #end(account: ServiceAccount): void {
+    const core = this.#core;
+    const { key } = account.row;
+    // Whoever signs out here has left already.
+    if (this.find(key) !== account) return;
+    const { workspace_ids = [] } = account.record;
+    this.leave(key);
+    this.#seen.forget(key);
+    core.attempt(() =>
+      core.change((changes) => {
+        core.store.run("UPDATE service_accounts SET token = ? WHERE key = ?", ENDED, key);
+        for (const id of workspace_ids) changes.noticesOver([key], id);
+        changes.deletesForGood = true;
+        chooseNext(core, this, key, changes);
+      }),
+    );
+  }
+
+  /** The person deleted their account, and with it went the sign-in. */
+  forgetEnded(key: string): void {
+    const sql = "DELETE FROM service_accounts WHERE key = ? AND token = ?";
+    this.#core.store.run(sql, key, ENDED);
+  }
+
   /** Tells whether the account is there: it may have been all the time. */
   comeBackTo(key: string): boolean {
     if (this.has(key)) return true;
     const row = this.#core.store.get<ServiceAccountRow>(
-      "UPDATE service_accounts SET left_at = NULL WHERE key = ? RETURNING *",
+      `UPDATE service_accounts SET left_at = NULL WHERE key = ? AND token <> '${ENDED}' RETURNING *`,
       key,
     );
     if (!row) return false;
