@@ -12,6 +12,7 @@ const ada = {
   avatar_url: null,
   created_at: 0,
   gone_at: null,
+  last_sign_in: null,
 };
 const address = "https://tools.example/mcp";
 const chosen = { connector: "mcp_tools", title: "Tools", address: new URL(address) };
