@@ -26,7 +26,3 @@ function openCore(config: CoreConfig): LocalCore {
     return new LocalCore(config);
   }
 }
-
-/** Crash reports would go to a service, and there is none. */
-export function initCrashReporting(): void {}
-export function setCrashUser(_userId: string | null): void {}

@@ -25,13 +25,15 @@ export function captureConsole(
   app.onPageCreated((page) => page.onConsole(heard));
 }
 
-export function copyConsole(write: (level: LogLevel, text: string) => void): void {
+export function copyConsole(
+  write: (level: LogLevel, text: string, said: readonly unknown[]) => void,
+): void {
   for (const name of Object.keys(levels) as (keyof typeof levels)[]) {
     const print = console[name].bind(console);
     console[name] = (...args: unknown[]) => {
       print(...args);
       try {
-        write(levels[name], format(...args));
+        write(levels[name], format(...args), args);
       } catch {
         // The line stands on the console in any case.
       }

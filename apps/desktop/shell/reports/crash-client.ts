@@ -1,7 +1,7 @@
 import { createStackParser, createTransport, Scope } from "@sentry/core";
 import { nodeStackLineParser, ServerRuntimeClient } from "@sentry/core/server";
 import type { CrashReportConfig } from "../core/core-host.ts";
-import { scrubCrashEvent } from "./crash-text.ts";
+import { placesIn, scrubCrashEvent } from "./crash-text.ts";
 
 /** An error of a page, as far as it can be told in text. */
 export interface PageFault {
@@ -16,6 +16,7 @@ export interface CrashClient {
   readonly scope: Scope;
   captureFatal(error: unknown): void;
   capturePageFault(fault: PageFault): void;
+  captureCoreFault(wordless: Error): void;
   flush(timeoutMs: number): PromiseLike<boolean>;
 }
 
@@ -50,17 +51,25 @@ export function createCrashClient(
   });
   client.init();
   scope.setClient(client);
+  const capture = (
+    { name, message, stack = "" }: Error,
+    captureContext: Parameters<Scope["update"]>[0],
+  ) => {
+    const error = new Error(message);
+    Object.assign(error, { name, stack: placesIn(message, stack) });
+    client.captureException(error, { captureContext }, scope);
+  };
   return {
     scope,
     captureFatal: (error) => {
-      client.captureException(error, { captureContext: { level: "fatal" } }, scope);
+      if (error instanceof Error) capture(error, { level: "fatal" });
+      else client.captureException(error, { captureContext: { level: "fatal" } }, scope);
     },
-    capturePageFault: ({ name, message, stack, componentStack }) => {
-      const error = Object.assign(new Error(message), { name, stack });
+    capturePageFault: ({ componentStack, ...fault }) => {
       const contexts = componentStack ? { react: { componentStack } } : {};
-      const captureContext = { tags: { process: "renderer" }, contexts };
-      client.captureException(error, { captureContext }, scope);
+      capture(fault, { tags: { process: "renderer" }, contexts });
     },
+    captureCoreFault: (fault) => capture(fault, { tags: { process: "core" } }),
     flush: (timeoutMs) => client.flush(timeoutMs),
   };
 }

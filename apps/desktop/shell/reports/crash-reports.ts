@@ -7,12 +7,14 @@ import type { App } from "../../platform/host.ts";
 import { waitBriefly } from "../../platform/wait-briefly.ts";
 import type { CrashReportConfig } from "../core/core-host.ts";
 import type { CrashClient, PageFault } from "./crash-client.ts";
+import { wordless } from "./crash-text.ts";
 import { logFatalError } from "./fatal-log.ts";
 
 const FLUSH_MS = 2000;
 
 export class CrashReports {
   readonly #client: Promise<CrashClient | undefined>;
+  readonly #reported = new Set<string>();
 
   readonly config: CrashReportConfig | null;
 
@@ -35,6 +37,15 @@ export class CrashReports {
 
   reportFatal(error: unknown): void {
     this.#withClient((client) => client.captureFatal(error));
+  }
+
+  /** Each place in our code once: what fails there may fail again every second. */
+  reportCoreFault(error: Error): void {
+    const fault = wordless(error);
+    const place = `${fault.name} ${fault.message} ${fault.stack}`;
+    if (this.#reported.has(place)) return;
+    this.#reported.add(place);
+    this.#withClient((client) => client.captureCoreFault(fault));
   }
 
   reportPageFault(fault: PageFault): void {

@@ -23,7 +23,8 @@ test.each([
   ["no such file /home/ada/notes.txt", "no such file ~/notes.txt"],
 ])("%s", (text, scrubbed) => expect(scrubCrashText(text, "/home/ada")).toBe(scrubbed));
 
-test("a report tells what broke, and neither who nor where at home", async () => {
+/** What the makers are sent by then. */
+async function reported(count: number, report: (reports: CrashReports) => void): Promise<string[]> {
   const sent: string[] = [];
   const server = createServer((request, response) => {
     let body = "";
@@ -42,17 +43,24 @@ test("a report tells what broke, and neither who nor where at home", async () =>
     process.cwd(),
   );
   reports.setUser("user-7");
-  reports.setLocale("ja");
-  reports.reportFatal(new Error(`${process.cwd()}/notes is missing for "Ada"`));
-  reports.reportPageFault({
-    name: "TypeError",
-    message: 'no row "Salaries"',
-    stack: "TypeError: no row\n    at draw (https://orvane.localhost/assets/index.js:7:5)",
-    componentStack: "at RowList",
-  });
-  reports.reportFatal({ content: "Dear Ada" });
-  await vi.waitFor(() => expect(sent).toHaveLength(3), 20_000);
+  report(reports);
+  await vi.waitFor(() => expect(sent).toHaveLength(count), 20_000);
   server.close();
+  return sent;
+}
+
+test("a report tells what broke, and neither who nor where at home", async () => {
+  const sent = await reported(3, (reports) => {
+    reports.setLocale("ja");
+    reports.reportFatal(new Error(`${process.cwd()}/notes is missing for "Ada"`));
+    reports.reportPageFault({
+      name: "TypeError",
+      message: 'no row "Salaries"',
+      stack: "TypeError: no row\n    at draw (https://orvane.localhost/assets/index.js:7:5)",
+      componentStack: "at RowList",
+    });
+    reports.reportFatal({ content: "Dear Ada" });
+  });
   for (const part of ["TypeError", "no row …", "assets/index.js", "at RowList", "renderer"])
     expect(sent[1]).toContain(part);
   expect(sent[1]).not.toMatch(/Salaries|server_name/);
@@ -61,6 +69,36 @@ test("a report tells what broke, and neither who nor where at home", async () =>
     expect(sent[0]).toContain(part);
   expect(sent.join()).not.toMatch(/Ada|server_name/);
   expect(sent[0]).not.toContain(process.cwd());
+});
+
+const failures: readonly (readonly [what: string, fail: () => void])[] = [
+  ["a missing file", () => readFileSync("/tmp/Secret plan.docx")],
+  ["a broken record", () => JSON.parse('Secret: "plan"')],
+  ["a refused key", () => new Headers({ authorization: "Bearer sk-Secret\n plan" })],
+  ["a duplicate", () => fail("UNIQUE constraint failed: Secret plan", { code: "SQLITE_FULL" })],
+  ["several lines", () => fail("Dear Ann,\n    at Secret plan (/Secret.js:1:2)\nMeet at Secret")],
+  ["another's name", () => fail("no", { name: "Secret plan", code: "Secret" })],
+  ["a method by any name", () => ({ "Secret plan": fail })["Secret plan"]("no")],
+  ["a text that has changed", () => fail("at Secret (/Secret.js:1:2)", { message: "no" })],
+];
+function fail(text: string, facts = {}): never {
+  throw Object.assign(new Error(text), facts);
+}
+
+test("what the core fails on stays here, however its error puts it", async () => {
+  const sent = await reported(failures.length, (reports) => {
+    for (const [, run] of failures)
+      for (const _again of [1, 2])
+        try {
+          run();
+        } catch (error) {
+          reports.reportCoreFault(error as Error);
+        }
+  });
+  expect(sent.join()).not.toMatch(/Secret|plan|Ann/);
+  expect(sent[0]).toMatch(/"value":"ENOENT".*reports\.test\.ts/);
+  expect(sent[3]).toContain("SQLITE_FULL");
+  expect(sent.join()).toContain('"process":"core"');
 });
 
 test("a flood of page errors leaves thirty lines a minute, and their number", () => {
