@@ -26,6 +26,7 @@ interface AdapterPlace {
 
 export class Adapters {
   readonly #fetched = new Map<string, Promise<void>>();
+  readonly #there = new Set<string>();
   readonly #running = new Set<RunningProgram>();
 
   /** Hears when a download begins and ends, by the program that waits for it. */
@@ -41,8 +42,15 @@ export class Adapters {
     if (known) return known;
     const fetched = this.#fetch(programId, adapter, place);
     this.#fetched.set(adapter, fetched);
-    fetched.catch(() => this.#fetched.delete(adapter));
+    fetched.then(
+      () => this.#there.add(adapter),
+      () => this.#fetched.delete(adapter),
+    );
     return fetched;
+  }
+
+  has(adapter: string): boolean {
+    return this.#there.has(adapter);
   }
 
   async #fetch(

@@ -570,14 +570,15 @@ test("what speaks for a program is fetched once, whole, and in the version that 
     async () => surroundings,
     (...news) => told.push(news),
   );
-  void host.prepare("codex");
+  const prepared = host.prepare("codex");
   const session = await host.open(wish({ programId: "codex" }));
   expect((await say(session, "say Here I am")).text).toBe("Here I am");
   expect(told).toEqual([
     ["codex", true],
     ["codex", false],
   ]);
+  expect(await prepared).toMatchObject({ id: "codex", models: [{ id: "small" }, { id: "large" }] });
   const started = readFileSync(calls, "utf8").trim().split("\n");
-  expect(started).toHaveLength(2);
+  expect(started.filter((call) => call.includes("--package"))).toHaveLength(1);
   for (const call of started) expect(call).toMatch(/\/ours .*codex-acp@\d+\.\d+\.\d+/);
 });

@@ -6,6 +6,7 @@ import { mkdirSync } from "node:fs";
 import { adapterSession, describeAdapter } from "./adapter-program.ts";
 import { Adapters } from "./adapters.ts";
 import {
+  type InstalledProgram,
   installedProgram,
   installedPrograms,
   LOOK_LIMIT_MS,
@@ -63,7 +64,11 @@ export class AgentHost {
     const surroundings = await this.#surroundings;
     const folder = startFolder(this.#folder);
     return Promise.all([
-      ...installedPrograms(surroundings).map((program) => lookAt(program, folder, surroundings)),
+      ...installedPrograms(surroundings).map((program) => {
+        const { adapter } = program.way;
+        const isReady = !adapter || this.#adapters.has(adapter);
+        return lookAt(program, folder, surroundings, isReady);
+      }),
       ...this.#ownPrograms().map((program) => this.#lookAtOwn(program, folder)),
     ]);
   }
@@ -101,13 +106,23 @@ export class AgentHost {
     return this.#surroundings;
   }
 
-  /** Fetches what the program still needs, so that its first question doesn't wait for that. */
-  async prepare(programId: string): Promise<void> {
+  /**
+   * Fetches what the program still needs, so that its first question doesn't wait for that. Gives
+   * what it tells of itself then; undefined where it needs nothing.
+   */
+  async prepare(programId: string): Promise<FoundProgram | undefined> {
+    const program = await this.#fetchFor(programId);
+    if (!program || this.#isClosed) return undefined;
+    return lookAt(program, startFolder(this.#folder), await this.environment(), true);
+  }
+
+  async #fetchFor(programId: string): Promise<InstalledProgram | undefined> {
     const surroundings = await this.environment();
-    const adapter = installedProgram(programId, surroundings)?.way.adapter;
-    if (!adapter || this.#isClosed) return;
+    const program = installedProgram(programId, surroundings);
+    if (!program?.way.adapter || this.#isClosed) return undefined;
     const folder = startFolder(this.#folder);
-    await this.#adapters.fetch(programId, adapter, { folder, surroundings });
+    await this.#adapters.fetch(programId, program.way.adapter, { folder, surroundings });
+    return program;
   }
 
   async open(wish: SessionWish): Promise<AgentSession> {
@@ -115,7 +130,7 @@ export class AgentHost {
     const surroundings = await this.environment();
     const own = this.#ownPrograms().find(({ id }) => id === wish.programId);
     if (own) return adapterSession({ ...own, surroundings }, wish);
-    await this.prepare(wish.programId);
+    await this.#fetchFor(wish.programId);
     const key = JSON.stringify([wish.programId, wish.folder]);
     const open = async (sessionId: string | null) => {
       const used = this.#use(key, wish, surroundings);

@@ -56,12 +56,13 @@ export async function lookAt(
   program: InstalledProgram,
   folder: string,
   surroundings: Surroundings,
+  /** Whether what speaks for it is there. */
+  isReady: boolean,
 ): Promise<FoundProgram> {
-  const { known, way } = program;
+  const { known } = program;
   const [version, about] = await Promise.all([
     askVersion(program, surroundings),
-    // What has to be fetched first tells of its models once it is used.
-    way.adapter ? knownByName : askItself(program, folder, surroundings),
+    isReady ? askItself(program, folder, surroundings) : { ...knownByName, isUnasked: true },
   ]);
   const { id, name } = known;
   const decidesItself = !known.isHeld;

@@ -19,6 +19,8 @@ export interface FoundProgram {
   readonly error: string | null;
   readonly models: readonly ProgramModel[];
   readonly defaultModelId: string | null;
+  /** What speaks for it isn't fetched yet, so that it could tell no models. */
+  readonly isUnasked?: boolean;
   /** The person added this program by hand. */
   readonly isCustom: boolean;
   /** Nothing but the program itself sees to it that it asks first. */

@@ -1,4 +1,4 @@
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { installDocumentedAdapter, installDoubles } from "@orvane/agent-host/test-programs";
@@ -119,6 +119,31 @@ test("agents come only to a computer that is there, with programs that it has", 
     payload: { install_state: "stopped", workspace_link: { state: "linked" } },
   });
   expect(await refusal({})).toBe("computer_offline");
+});
+
+test("a program that another speaks for tells its models once that one is there", async () => {
+  const bin = join(core.folder, "bin");
+  installDoubles(bin, "codex", "adapter");
+  const fetchWith = (script: string) =>
+    writeFileSync(join(bin, "npx"), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  fetchWith('case "$*" in *--package*) ;; *) exec adapter;; esac');
+  await connect();
+  const codex = async () =>
+    (await computers())[0]?.capabilities.agents.find(({ id }) => id === "codex");
+  await core.until(async () => (await codex()) !== undefined);
+  expect(await codex()).toMatchObject({ models: [{ id: "__default__" }] });
+  const [computer] = await computers();
+  if (!computer) throw new Error("The computer is not connected");
+  await newAgent(computer, { local_agent_driver: "codex", model: "__default__" });
+  await core.until(async () => (await codex())?.models.length === 2);
+  const known = [{ id: "small", supported_reasoning_efforts: ["low", "high"] }, { id: "large" }];
+  expect(await codex()).toMatchObject({ models: known, default_model_id: "small" });
+
+  // Without a connection it can't be asked.
+  fetchWith("exit 1");
+  await core.restart();
+  await core.call("POST", `/api/app/computers/${computer.id}/refresh`);
+  expect(await codex()).toMatchObject({ models: known, error: null });
 });
 
 test("a program added by hand stays until an agent no longer works with it", async () => {

@@ -84,7 +84,15 @@ export class LocalPrograms {
 
   /** An agent works with it from now on. What fails is told by the first question. */
   prepare(id: string): void {
-    this.host.prepare(id).catch((error) => console.warn("[Core] a program isn't ready:", error));
+    this.#prepare(id).catch((error) => console.warn("[Core] a program isn't ready:", error));
+  }
+
+  async #prepare(id: string): Promise<void> {
+    const found = await this.host.prepare(id);
+    if (!found || this.#core.isClosed) return;
+    const program = this.#withKnownModels(found);
+    const programs = this.found.map((one) => (one.id === id ? program : one));
+    this.#core.change((changes) => this.#keep(programs, changes));
   }
 
   lookAgain(): void {
@@ -111,14 +119,14 @@ export class LocalPrograms {
        WHERE program IS NOT NULL AND folder IS NOT NULL AND archived_at IS NULL
        UNION SELECT value FROM lent_computers, json_each(programs)`,
     );
-    for (const id of inUse) this.prepare(id);
+    for (const { id, isUnasked } of found) if (isUnasked && inUse.includes(id)) this.prepare(id);
   }
 
   /** What a program can't tell today, it told before. */
   #withKnownModels(found: FoundProgram): LocalAgentProgram {
     const program = programRecord(found);
     const known = this.found.find(({ id }) => id === program.id);
-    if (program.error === null || !known) return program;
+    if ((program.error === null && !found.isUnasked) || !known) return program;
     const { models, default_model_id } = known;
     return { ...program, models, default_model_id };
   }
