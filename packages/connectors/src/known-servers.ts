@@ -1,9 +1,11 @@
 // Servers that need no more than their address: they let a program register itself.
 // Whoever must be registered by hand beforehand isn't here.
 
+import type { appConnectors } from "@orvane/protocol/connector-names";
+
 export interface KnownServer {
   /** The name that connectors have everywhere. "mcp_" marks servers of this protocol. */
-  readonly name: string;
+  readonly name: (typeof appConnectors)[number];
   readonly title: string;
   readonly address: string;
 }

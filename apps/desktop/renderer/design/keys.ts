@@ -35,8 +35,10 @@ export function formatChord(chord: string): string {
   const parts = chord.split("+");
   const key = parts.pop() ?? "";
   const shown = symbols[key] ?? key;
-  if (platformName !== "macos")
-    return [...parts.map((part) => (part === "Mod" ? "Ctrl" : part)), shown].join("+");
+  if (platformName !== "macos") {
+    const others = parts.filter((part) => part !== "Mod");
+    return [...(others.length < parts.length ? ["Ctrl"] : []), ...others, shown].join("+");
+  }
   return (
     macModifiers.map(([name, symbol]) => (parts.includes(name) ? symbol : "")).join("") + shown
   );

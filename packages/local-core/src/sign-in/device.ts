@@ -1,9 +1,7 @@
-import { arch, platform } from "node:os";
+import { hostname, platform } from "node:os";
 
-/** The name has the form in which browsers name themselves, which pages know how to read. */
+/** The form in which pages read the name of an application. People know their computers by theirs. */
 export function deviceName(version: string): string {
-  const system =
-    { darwin: "Macintosh; Intel Mac OS X", win32: "Windows NT 10.0" }[platform() as string] ??
-    `X11; Linux ${arch()}`;
-  return `Mozilla/5.0 (${system}) Orvane/${version}`;
+  const names: Readonly<Record<string, string>> = { darwin: "macOS", win32: "Windows" };
+  return `Orvane/${version} (${names[platform()] ?? "Linux"}; ${hostname().replace(/[();]/g, "")})`;
 }

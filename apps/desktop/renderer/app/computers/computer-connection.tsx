@@ -89,6 +89,7 @@ function RecoveryPanel({ computer }: ComputerProps) {
   const origin = useWorkspaceIdentity()?.origin ?? "";
   const { client, can } = computer;
   const isRetired = needsReconnecting(computer);
+  const runsApplication = client?.name === "orvane-desktop";
   const steps = () => {
     if (isRetired)
       return can.edit ? (
@@ -98,7 +99,7 @@ function RecoveryPanel({ computer }: ComputerProps) {
       );
     return (
       <>
-        {client?.name === "orvane-desktop" ? (
+        {runsApplication ? (
           <p>{text("restart_desktop_hint")}</p>
         ) : (
           <CommandStep title={text("restart_title")} description={text("restart_hint")}>
@@ -121,7 +122,12 @@ function RecoveryPanel({ computer }: ComputerProps) {
     <FoldingPanel
       icon={PlugZap}
       title={text(isRetired ? "needs_reconnect" : "connection_recovery_title")}
-      hint={text(isRetired ? "retired_runtime_hint" : "connection_recovery_hint")}
+      // There is no command for the application.
+      hint={
+        isRetired
+          ? text("retired_runtime_hint")
+          : !runsApplication && text("connection_recovery_hint")
+      }
       initiallyOpen
     >
       {steps()}

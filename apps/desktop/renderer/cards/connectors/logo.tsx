@@ -1,10 +1,10 @@
+import { appConnectors } from "@orvane/protocol/connector-names";
 import { Plug } from "lucide-react";
 import { useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 
 interface ConnectorLogoProps {
-  /** The connector's id; those of servers that people added begin with "mcp_". */
   readonly name: string;
   readonly title: string;
   readonly className?: string;
@@ -13,8 +13,9 @@ interface ConnectorLogoProps {
 export function ConnectorLogo({ name, title, className = "" }: ConnectorLogoProps) {
   const source = name && toMediaUrl(`/api/app/connectors/${encodeURIComponent(name)}/avatar`);
   const [failed, setFailed] = useState<string>();
-  const isOwnServer = name.startsWith("mcp_");
-  const shows = !isOwnServer && source !== "" && failed !== source;
+  const isApp = appConnectors.some((app) => app === name);
+  const isOwnServer = name.startsWith("mcp_") && !isApp;
+  const shows = !isOwnServer && !isApp && source !== "" && failed !== source;
   return (
     <span
       aria-hidden="true"
