@@ -110,6 +110,14 @@ test.each([
   expect(pages).toEqual(expected);
 });
 
+test("a row that asks for more than a page has fills one, behind the text before it", () => {
+  const frame = row(cell(paragraph("a")), '<w:trHeight w:val="9000"/>');
+  const pages = pagesOf(`${paragraph("p")}${table(frame)}${paragraph("end")}${page}`);
+  expect(
+    pages.map(({ roots }) => roots.map(({ node }) => [blockText(node), node.flowBounds.heightPt])),
+  ).toEqual([[["p", 10]], [["[a]", 80]], [["end", 10]]]);
+});
+
 test("the line below the last row of a page ends with the page", () => {
   const lined = ["top", "bottom", "insideH"].map((side) => `<w:${side} w:val="single" w:sz="48"/>`);
   const borders = `<w:tblPr><w:tblBorders>${lined.join("")}</w:tblBorders>`;

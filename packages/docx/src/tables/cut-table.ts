@@ -246,12 +246,16 @@ function takeRow(
   if (!room.mustTake) {
     if (isStart && cantSplit) return undefined;
     const isOnePiece = isStart && (isHeader || !fits(leastPt, room.heightPt));
-    if (isOnePiece && fitsFreshPage(fill, leastPt, room)) return undefined;
+    if (isOnePiece && fitsFreshPage(fill, room)) return undefined;
     const stuck = piece.fits.filter(isStuck).length;
     const moved = piece.fits.filter(({ blocks }) => blocks.length > 0).length;
     if (stuck > 0 && (isStart || moved === 0)) return undefined;
   }
-  if (isComplete) return { piece: withinPage(piece, room), next };
+  if (isComplete) {
+    // A frame around the page may ask for more than any page has.
+    const seenPt = Math.max(piece.heightPt, Math.min(leastPt, room.heightPt));
+    return { piece: withinPage({ ...piece, heightPt: seenPt }, room), next };
+  }
   const ends = piece.fits.map(
     (fit, index): FlowCursor => fit.next ?? { blockIndex: row.cells[index]?.blockCount ?? 0 },
   );
@@ -267,13 +271,11 @@ function withinPage(piece: RowPiece, { heightPt, freshHeightPt, mustTake }: Flow
 
 function fitsFreshPage(
   fill: (room: FlowRoom) => RowPiece,
-  leastPt: number,
-  { freshHeightPt }: FlowRoom,
+  { heightPt, freshHeightPt }: FlowRoom,
 ): boolean {
+  if (fits(freshHeightPt, heightPt)) return false;
   const fresh = fill({ heightPt: freshHeightPt, freshHeightPt, mustTake: true });
-  return (
-    fits(Math.max(leastPt, fresh.heightPt), freshHeightPt) && fresh.fits.every((fit) => !fit.next)
-  );
+  return fits(fresh.heightPt, freshHeightPt) && fresh.fits.every((fit) => !fit.next);
 }
 
 /** Not even a line of it stands here. */
