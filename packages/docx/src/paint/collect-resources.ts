@@ -3,13 +3,15 @@
 
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Steps } from "../flow/steps.ts";
+import { buildNoteLayoutSettingsInput } from "../footnotes/note-settings.ts";
+import { separatorParagraphs } from "../footnotes/separator-stories.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
 import { chartResourceKey, imageResourceKey, mathResourceKey } from "../paragraph/resource-keys.ts";
-import { visitParagraphs } from "../prepare/walk-document.ts";
+import { type ParagraphVisitor, visitParagraphs, visitStory } from "../prepare/walk-document.ts";
 
 export function* collectPaintResources(document: DocModel): Steps<PaintResources> {
   const resources = new Map<string, PaintResource>();
-  yield* visitParagraphs(document, ({ runs, numbering }, sourceOf) => {
+  const visit: ParagraphVisitor = ({ runs, numbering }, sourceOf) => {
     if (numbering?.picBulletImagePath) {
       const { picBulletImagePath: imagePath, picBulletMimeType: mimeType = "" } = numbering;
       const picture = { imagePath, mimeType };
@@ -30,6 +32,10 @@ export function* collectPaintResources(document: DocModel): Steps<PaintResources
           resources.set(mathResourceKey(own, run.display), { kind: "math", formula: run });
       }
     }
-  });
+  };
+  yield* visitParagraphs(document, visit);
+  for (const stories of Object.values(buildNoteLayoutSettingsInput(document).separators))
+    for (const story of Object.values(stories))
+      yield* visitStory(separatorParagraphs(story, 0, false), story.source, visit);
   return resources;
 }

@@ -90,7 +90,8 @@ function isMarker(run: Run): boolean {
 function isPlainRun(run: Run): boolean {
   if (run.type === "image") return run.anchor !== true;
   if (run.type === "break") return run.breakType === "line";
-  return run.type === "field" || (run.type === "text" && !run.noteRef);
+  if (run.type === "text") return !run.noteRef;
+  return ["field", "shape", "anchorHost"].includes(run.type);
 }
 
 /** Document-wide, and what single sections state in their place. */
