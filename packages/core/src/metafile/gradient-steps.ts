@@ -44,8 +44,7 @@ export function figureTarget(dc: DeviceContext): DeviceContext {
     if (dc.steps) dc.steps.bands += 1;
   } else if (steps && !steps.colors) {
     const blackShare = mix === DARKENS_BELOW ? blackShareOf(brush.color) : undefined;
-    const isBlack = brush.color === BLACK && (pen?.color ?? BLACK) === BLACK;
-    if (blackShare === undefined && (mix !== COPY_PEN || !isBlack)) return dc;
+    if (blackShare === undefined && (mix !== COPY_PEN || brush.color !== BLACK)) return dc;
     steps.shape ??= createLayer(dc, "source-over", blackShare);
     return nowOn(steps.shape, dc);
   }

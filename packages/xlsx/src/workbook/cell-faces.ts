@@ -1,7 +1,8 @@
 // The faces in which the cells of a workbook are set. They are fetched before cells are measured,
 // and each is large: a workbook in one font seldom needs more than its upright face.
 
-import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
+import { formatCellNumber } from "@orvane/core/excel-number-format/format-number";
+import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
 import type { CellFont, RichText, WorkbookModel, Worksheet } from "@orvane/core/models/workbook";
 import type { SentUnit } from "./packed-source.ts";
 
@@ -18,19 +19,26 @@ const faceKey = ({ name, bold, italic }: Partial<CellFont>) => `${bold} ${italic
 export class CellFaces {
   readonly #fonts: readonly CellFont[];
   /** Fonts come in parts, for some characters each. */
-  readonly #characters: string;
-  readonly #asked = new Set<string>();
+  readonly #characters = new Set(usualCharacters);
+  readonly #asked = new Map<string, Omit<FontNeed, "text">>();
   readonly #first: readonly FontChange[];
   /** A cell may be bold by its table, and slanted by a rule. */
   readonly #bold = new Set<Said>([undefined]);
   readonly #italic = new Set<Said>([undefined]);
 
-  constructor({ styles, sharedStrings }: WorkbookModel) {
+  constructor({ styles, sharedStrings }: WorkbookModel, regionalFormat: string) {
     const used = new Set(styles.cellXfs.map(({ fontId }) => fontId));
     const fonts = styles.fonts.filter((_, index) => index === 0 || used.has(index));
     this.#fonts = [...new Map(fonts.map((font) => [faceKey(font), font])).values()];
-    const others = sharedStrings.flatMap(({ text }) => text.match(/[^\x20-\x7e]/gu) ?? []);
-    this.#characters = usualCharacters + [...new Set(others)].join("");
+    this.#addCharacters([
+      ...sharedStrings.map(({ text }) => text),
+      // Formats write units, and some the names of months.
+      ...styles.numFmts.flatMap(({ formatCode }) => [
+        formatCode,
+        formatCellNumber(1, formatCode, false, regionalFormat).text,
+      ]),
+      ...styles.dxfs.map(({ numberFormat = "" }) => numberFormat),
+    ]);
     this.#first = [...styles.dxfs.map(({ font }) => font), ...sharedStrings.flatMap(fontsOfParts)];
   }
 
@@ -39,22 +47,40 @@ export class CellFaces {
     return this.#needsFor(this.#first);
   }
 
-  /** Ends when what has come of a sheet can be measured as it will be shown. */
-  async loadFor(unit: SentUnit): Promise<void> {
-    const changes = changesIn(unit);
-    const needs = changes.length > 0 ? this.#needsFor(changes) : [];
-    if (needs.length > 0) await loadStandInFonts(needs);
+  /** What has come of a sheet can be measured as it will be shown once these are there. */
+  needsOf(unit: SentUnit): FontNeed[] {
+    const texts = textsIn(unit);
+    const text = this.#addCharacters(texts.map((own) => own.text));
+    const needs = text ? Array.from(this.#asked.values(), (face) => ({ ...face, text })) : [];
+    const changes = [...fontsIn(unit), ...texts.flatMap(fontsOfParts)];
+    if (changes.length > 0) needs.push(...this.#needsFor(changes));
+    return needs;
+  }
+
+  /** Gives back those that no text before had. */
+  #addCharacters(texts: readonly string[]): string {
+    let added = "";
+    for (const text of texts) {
+      for (const character of text.match(/[^\x20-\x7e]/gu) ?? []) {
+        if (this.#characters.has(character)) continue;
+        this.#characters.add(character);
+        added += character;
+      }
+    }
+    return added;
   }
 
   /** Those that nobody has asked for yet. */
   #needsFor(changes: readonly FontChange[]): FontNeed[] {
     const needs: FontNeed[] = [];
+    const text = [...this.#characters].join("");
     const ask = (name: string, bold: Said, italic: Said) => {
       const key = faceKey({ name, bold, italic });
       if (this.#asked.has(key)) return;
-      this.#asked.add(key);
       const isSaid = bold !== undefined && italic !== undefined;
-      needs.push({ families: [name], text: this.#characters, ...(isSaid && { bold, italic }) });
+      const face = { families: [name], ...(isSaid && { bold, italic }) };
+      this.#asked.set(key, face);
+      needs.push({ ...face, text });
       // It tells how far apart the lines of the others stand.
       ask(name, false, false);
     };
@@ -76,19 +102,15 @@ function fontsOfParts({ runs = [] }: RichText): FontChange[] {
   return runs.map(({ font }) => font);
 }
 
-function changesIn(unit: SentUnit): FontChange[] {
-  switch (unit.kind) {
-    case "begun":
-      return [...tableFonts(unit.worksheet), ...ruleFonts(unit.worksheet)];
-    case "finished":
-      return [];
-    case "packed":
-    case "rows": {
-      const cells =
-        unit.kind === "rows" ? unit.rows.flatMap((row) => row.cells) : unit.packed.others;
-      return cells.flatMap(({ value }) => (value.type === "text" ? fontsOfParts(value) : []));
-    }
-  }
+/** Texts that many cells share come with the workbook. */
+function textsIn(unit: SentUnit): readonly RichText[] {
+  if (unit.kind !== "packed" && unit.kind !== "rows") return [];
+  const cells = unit.kind === "rows" ? unit.rows.flatMap((row) => row.cells) : unit.packed.others;
+  return cells.flatMap(({ value }) => (value.type === "text" ? [value] : []));
+}
+
+function fontsIn(unit: SentUnit): readonly FontChange[] {
+  return unit.kind === "begun" ? [...tableFonts(unit.worksheet), ...ruleFonts(unit.worksheet)] : [];
 }
 
 function tableFonts({ tables = [] }: Worksheet): FontChange[] {

@@ -3,7 +3,7 @@
 
 import { fontFamilyKey } from "@orvane/core/fonts/family-key";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
-import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
+import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type {
   SheetRef,
@@ -65,6 +65,10 @@ interface KeptSheet {
   part?: OpenSheet;
 }
 
+async function loadFonts(needs: readonly FontNeed[], sourceFonts: SourceFonts): Promise<void> {
+  await Promise.all([loadStandInFonts(needs), sourceFonts.ensure(needs)]);
+}
+
 /** Cells ask for the faces that were fetched for them. */
 function withFontNames(model: WorkbookModel, names: ReadonlyMap<string, string>): WorkbookModel {
   if (names.size === 0) return model;
@@ -122,11 +126,10 @@ export class XlsxWorkbook {
         onUsage: (usage) => recorder.observeUsage(usage),
       });
       const stored = await reader.frame;
-      const faces = new CellFaces(stored);
-      const needs = faces.needs();
-      await Promise.all([loadStandInFonts(needs), sourceFonts.ensure(needs)]);
-      const model = withFontNames(stored, sourceFonts.names);
       const format = resolveRegionalFormat(options.regionalFormat);
+      const faces = new CellFaces(stored, format);
+      await loadFonts(faces.needs(), sourceFonts);
+      const model = withFontNames(stored, sourceFonts.names);
       const workbook = new XlsxWorkbook(
         reader,
         model,
@@ -283,7 +286,8 @@ export class XlsxWorkbook {
     let gathered: GatheredRows | undefined;
     let shownAt = FIRST_ROWS;
     for await (const unit of this.#reader.readPieces(index)) {
-      await this.#faces.loadFor(unit);
+      const needs = this.#faces.needsOf(unit);
+      if (needs.length > 0) await loadFonts(needs, this.#sourceFonts);
       await this.#turnOf(kept);
       if (unit.kind === "begun") {
         ({ worksheet } = unit);

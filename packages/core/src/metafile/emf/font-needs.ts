@@ -3,12 +3,13 @@
 
 import type { FontNeed } from "../../fonts/stand-in-fonts.ts";
 import type { RecordCursor } from "../record-cursor.ts";
+import type { TextRecord } from "../text/painter.ts";
 import { readFont } from "./object-records.ts";
 import { readPlusFont } from "./plus-objects.ts";
 import { cursorOn, emfPlusRecords, PlusRecordType } from "./plus-records.ts";
 import { readDriverString, readString } from "./plus-text.ts";
 import { EmfRecordType, emfRecords, readRecord } from "./records.ts";
-import { readTextOut } from "./text-records.ts";
+import { readSmallTextOut, readTextOut } from "./text-records.ts";
 
 /** The flags of an object that is a font, in one piece. */
 const PLUS_FONT = 0x0600;
@@ -16,13 +17,17 @@ const PLUS_FONT = 0x0600;
 export function emfFontNeeds(bytes: Uint8Array): FontNeed[] {
   const families = new Set<string>();
   const characters = new Set<string>();
+  const addText = ({ text }: TextRecord) => {
+    const plain = typeof text === "string" ? text : String.fromCharCode(...text);
+    for (const character of plain) characters.add(character);
+  };
   const look = (type: number, read: () => RecordCursor) => {
     if (type === EmfRecordType.EXTCREATEFONTINDIRECTW) {
       families.add(readFont(read()).font.face);
     } else if (type === EmfRecordType.EXTTEXTOUTW || type === EmfRecordType.EXTTEXTOUTA) {
-      const { text } = readTextOut(read(), type === EmfRecordType.EXTTEXTOUTW);
-      const plain = typeof text === "string" ? text : String.fromCharCode(...text);
-      for (const character of plain) characters.add(character);
+      addText(readTextOut(read(), type === EmfRecordType.EXTTEXTOUTW));
+    } else if (type === EmfRecordType.SMALLTEXTOUT) {
+      addText(readSmallTextOut(read()));
     }
   };
   const lookInComment = (start: number, end: number) => {

@@ -175,6 +175,14 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
     "bbrr bbrr bbrr bbrr",
   ],
   [
+    "a black shape with a coloured outline is filled in the same way",
+    [
+      ...[...red, everything, ...mixedBlue, everything, [20, 13], [39, 3, 0, 0, 0], [37, 3]],
+      ...[[38, 4, 0, 0, 0, 0xff00], [37, 4], everything, noPen, ...mixedBlue, everything],
+    ] as readonly EmfRecordSource[],
+    "bbbb bbbb bbbb bbbb",
+  ],
+  [
     "a black shape is there although nothing is mixed in after it",
     [
       ...[...red, everything, ...mixedBlue, everything, everything],

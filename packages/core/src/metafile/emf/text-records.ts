@@ -19,14 +19,7 @@ export const textRecords: EmfHandlers = {
   EXTTEXTOUTW: textOut("EXTTEXTOUTW"),
   POLYTEXTOUTA: polyTextOut("POLYTEXTOUTA"),
   POLYTEXTOUTW: polyTextOut("POLYTEXTOUTW"),
-  SMALLTEXTOUT: (dc, record) => {
-    const [x, y] = [record.i32(), record.i32()];
-    const [count, options] = [record.u32(), record.u32()];
-    record.skip(SCALE_BYTES + (options & WITHOUT_RECT ? 0 : 16));
-    const isWide = (options & SMALL_CHARACTERS) === 0;
-    const text = readString(record, count, isWide);
-    drawText(dc, "SMALLTEXTOUT", { x, y, text, options });
-  },
+  SMALLTEXTOUT: (dc, record) => drawText(dc, "SMALLTEXTOUT", readSmallTextOut(record)),
 };
 
 function textOut(name: "EXTTEXTOUTA" | "EXTTEXTOUTW"): EmfHandler {
@@ -41,6 +34,14 @@ function polyTextOut(name: "POLYTEXTOUTA" | "POLYTEXTOUTW"): EmfHandler {
       drawText(dc, name, readText(record, name === "POLYTEXTOUTW"));
     }
   };
+}
+
+export function readSmallTextOut(record: RecordCursor): TextRecord {
+  const [x, y] = [record.i32(), record.i32()];
+  const [count, options] = [record.u32(), record.u32()];
+  record.skip(SCALE_BYTES + (options & WITHOUT_RECT ? 0 : 16));
+  const text = readString(record, count, (options & SMALL_CHARACTERS) === 0);
+  return { x, y, text, options };
 }
 
 export function readTextOut(record: RecordCursor, isWide: boolean): TextRecord {

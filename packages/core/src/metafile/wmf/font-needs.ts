@@ -18,6 +18,7 @@ export function wmfFontNeeds(bytes: Uint8Array): FontNeed[] {
   const characters = new Map<string, Set<string>>();
   const objects = new ObjectTable<LogicalFont | "other">();
   let font: LogicalFont | undefined;
+  const saved: (LogicalFont | undefined)[] = [];
   const add = (text: Uint8Array) => {
     if (!font) return;
     const decoded = decodeCharsetText(text, font.charset, font.face, () => false);
@@ -37,7 +38,13 @@ export function wmfFontNeeds(bytes: Uint8Array): FontNeed[] {
       const object = objects.get(parameters.u16());
       if (object && object !== "other") font = object;
     } else if (type === WmfRecordType.DELETEOBJECT) {
-      objects.remove(parameters.u16());
+      if (objects.remove(parameters.u16()) === font) font = undefined;
+    } else if (type === WmfRecordType.SAVEDC) {
+      saved.push(font);
+    } else if (type === WmfRecordType.RESTOREDC) {
+      const level = parameters.i16();
+      const index = level < 0 ? saved.length + level : level - 1;
+      if (index in saved) [font] = saved.splice(index);
     } else if (type === WmfRecordType.TEXTOUT) {
       add(readTextOut(parameters).text);
     } else if (type === WmfRecordType.EXTTEXTOUT) {
