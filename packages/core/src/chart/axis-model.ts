@@ -186,6 +186,8 @@ export interface SecondaryCatAxis extends AxisCommon {
   readonly tickLabelSkip?: number;
   readonly tickMarkSkip?: number;
   readonly dateAxis?: DateAxis;
+  /** There for x axes alone, on which points stand by number. */
+  readonly scale?: CatAxisFields["catAxisScale"];
   readonly majorGridlines?: boolean;
   readonly minorGridlines?: boolean;
 }

@@ -4,7 +4,7 @@ import { multiply, rotation, translation } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
 import { parseColor } from "./colours.ts";
 import type { ImageFill, Line, Rect } from "./drawing-records.ts";
-import { paintAsOne, paintInside, paintMasked } from "./effect-layer.ts";
+import { type LayerPainter, paintAsOne, paintInside, paintMasked } from "./effect-layer.ts";
 import { opsEnclosureBox } from "./enclosure-box.ts";
 import { type FillPlace, fillBrush } from "./fill-brush.ts";
 import { type LineTip, lineEndBrush, paintLineEnd } from "./line-end-painter.ts";
@@ -34,8 +34,11 @@ export type PicturePainter = (context: Context2d, box: Rect, turn: ShapeTransfor
 export interface ShapePainting {
   /** Shapes and lines can be filled with a picture. This paints it, unless it cannot be shown. */
   readonly pictureOf?: ((fill: ImageFill) => PicturePainter | undefined) | undefined;
-  /** Called once, after the first fill and before any line. */
-  readonly onFilled?: ((context: Context2d) => void) | undefined;
+  /**
+   * Called once, after the first fill and before any line. `paintFilled` leaves something wherever
+   * the shape is filled: pictures may be cut out.
+   */
+  readonly onFilled?: ((context: Context2d, paintFilled: LayerPainter) => void) | undefined;
 }
 
 /** `scale` turns points, in which lines are measured, into the units that the context draws in. */
@@ -88,21 +91,26 @@ class ShapePainter {
     const { fill, rect, transform } = this.#shape;
     const { pictureOf, onFilled } = this.#painting;
     const context = this.#context;
-    const brush = fillBrush(fill, context, {
-      ...this.#fillPlace(),
-      drawOutline: (sink) =>
-        replayRetainedPath(sink, this.#geometry.fillSilhouette, this.#dx, this.#dy),
-    });
+    const drawOutline = (sink: PathSink) =>
+      replayRetainedPath(sink, this.#geometry.fillSilhouette, this.#dx, this.#dy);
+    const brush = fillBrush(fill, context, { ...this.#fillPlace(), drawOutline });
     const picture = fill?.fillType === "image" ? pictureOf?.(fill) : undefined;
+    const paintPicture = (layer: Context2d) => picture?.(layer, rect, transform);
+    const paintFilled = (layer: Context2d) => {
+      const rule = silhouetteRule(this.#shape.geometry);
+      if (picture) paintInside(layer, rect, drawOutline, paintPicture, rule);
+      else {
+        layer.beginPath();
+        drawOutline(layer);
+        layer.fill(rule);
+      }
+    };
     let isFilled = false;
     for (const outline of this.#geometry.paths) {
       const { path, fill: pathFill, fillRule } = outline;
       const trace = (sink: PathSink) => replayRetainedPath(sink, path, this.#dx, this.#dy);
       const isFilling = pathFill !== "none" && (brush ?? picture) !== undefined;
-      if (isFilling && picture) {
-        const paint = (layer: Context2d) => picture(layer, rect, transform);
-        paintInside(context, rect, trace, paint, fillRule);
-      }
+      if (isFilling && picture) paintInside(context, rect, trace, paintPicture, fillRule);
       context.beginPath();
       trace(context);
       if (isFilling) {
@@ -111,7 +119,7 @@ class ShapePainter {
           context.fillStyle = style;
           context.fill(fillRule);
         }
-        if (!isFilled) onFilled?.(context);
+        if (!isFilled) onFilled?.(context, paintFilled);
         isFilled = true;
       }
       this.#strokePath(outline);
@@ -214,18 +222,6 @@ function isSeeThrough({ color = "", fill }: Line): boolean {
 
 function endBox({ x, y, angle }: LineTip, { path, stroke }: ResolvedArrow["geometry"]) {
   return () => opsEnclosureBox(path, multiply(translation(x, y), rotation(angle)), stroke);
-}
-
-/** All that the shape fills, in the context's colour. */
-export function fillShapeSilhouette(context: Context2d, shape: DrawingmlShape): void {
-  const { fillSilhouette, originX, originY } = geometryOf(
-    shape,
-    shape.resolvedGeometry?.scale ?? 1,
-  );
-  const { rect, geometry } = shape;
-  context.beginPath();
-  replayRetainedPath(context, fillSilhouette, rect.x - originX, rect.y - originY);
-  context.fill(silhouetteRule(geometry));
 }
 
 /** Outlines inside one another are holes, but parts that overlap are not. */

@@ -116,6 +116,8 @@ export interface ImageFill {
   /** Effects that change the picture before it fills anything. */
   readonly blipEffects?: readonly PictureEffect[];
   readonly rotWithShape?: boolean;
+  /** The parts of a chart are filled with this colour where the picture can't be had. */
+  readonly colorWithout?: string;
   /** Older vector markup has its own rules for the size and place of a picture. */
   readonly vml?: VmlBrush;
 }

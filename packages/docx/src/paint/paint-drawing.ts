@@ -6,10 +6,9 @@ import {
   applyShapeTransform,
   drawShape,
   drawUprightShape,
-  fillShapeSilhouette,
 } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
-import { boundsUnder } from "@orvane/core/drawingml/effect-layer";
+import { boundsUnder, type LayerPainter } from "@orvane/core/drawingml/effect-layer";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { grownRect, rectAround } from "@orvane/core/drawingml/rect-bounds";
@@ -128,10 +127,9 @@ function drawShapeWithEffects(
   const ink = shapeEnclosureBox({ ...plan, transform: upright });
   if (!ink) return;
   const placement = { frame: plan.rect, ink, scale: 1 / EMU_PER_POINT };
-  const onFilled = (filled: Context2d) => {
+  const onFilled = (filled: Context2d, paintFilled: LayerPainter) => {
     const { innerShadow } = effects;
-    if (!innerShadow) return;
-    paintInnerShadow(filled, innerShadow, placement, (layer) => fillShapeSilhouette(layer, plan));
+    if (innerShadow) paintInnerShadow(filled, innerShadow, placement, paintFilled);
   };
   applyShapeTransform(context, plan, () =>
     paintWithEffects(

@@ -58,7 +58,7 @@ export function paintPicture(
           paintBody(face, picture, shown.image, outline, frame, scale);
           if (picture.innerShadow) {
             paintInnerShadow(face, picture.innerShadow, placement, (silhouette) =>
-              fillSilhouette(silhouette, outline, frame),
+              paintBody(silhouette, picture, shown.image, outline, frame, scale),
             );
           }
           paintShapeGeometry(face, { ...picture, fill: null }, outline, frame, painting);

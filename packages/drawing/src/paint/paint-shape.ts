@@ -15,12 +15,7 @@ import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
 import { radians } from "@orvane/core/radians";
 import { paintTextBody } from "../text/text-body.ts";
-import {
-  type ElementOutline,
-  effectPlacement,
-  fillSilhouette,
-  shapeOutline,
-} from "./element-outline.ts";
+import { type ElementOutline, effectPlacement, shapeOutline } from "./element-outline.ts";
 import { turnTextBox } from "./element-text-run.ts";
 import { paintFace, paintOnFace, seenFace, seenPlacement } from "./face.ts";
 import { inkBounds } from "./ink-bounds.ts";
@@ -58,11 +53,8 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   enterElement(context, shape, frame);
   const paintAll = (layer: Context2d) => {
     paintFace(layer, { element: shape, placement, allowance }, (face) =>
-      paintShapeGeometry(face, shape, outline, frame, painting, (filled) => {
-        if (!innerShadow) return;
-        paintInnerShadow(filled, innerShadow, placement, (silhouette) =>
-          fillSilhouette(silhouette, outline, frame),
-        );
+      paintShapeGeometry(face, shape, outline, frame, painting, (filled, paintFilled) => {
+        if (innerShadow) paintInnerShadow(filled, innerShadow, placement, paintFilled);
       }),
     );
     if (textHasEffects) paintWriting(layer);

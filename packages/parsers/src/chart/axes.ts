@@ -87,6 +87,7 @@ export function readCategoryAxis(
     tickLabelSkip: numberValue(axis, "c:tickLblSkip"),
     tickMarkSkip: numberValue(axis, "c:tickMarkSkip"),
     ...(isDate && { dateAxis: readDateAxis(axis) }),
+    ...(axis.name === "c:valAx" && { scale: readScale(axis) }),
     majorGridlines: child(axis, "c:majorGridlines") !== undefined,
     minorGridlines: child(axis, "c:minorGridlines") !== undefined,
   };
@@ -131,7 +132,6 @@ export function primaryValueAxis(
   };
 }
 
-/** The x axis of scatter charts, which counts, has a scale as well. */
 export function primaryCategoryAxis(
   element: XmlElement,
   valueAxis: XmlElement | undefined,
@@ -141,7 +141,6 @@ export function primaryCategoryAxis(
 ): CatAxisFields {
   return {
     ...categoryAxisMembers(readCategoryAxis(element, isDate, dataFormat, scope)),
-    ...(element.name === "c:valAx" && { catAxisScale: readScale(element) }),
     catAxisCrosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
     catAxisCrossesAt: numberValue(valueAxis, "c:crossesAt"),
     catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),

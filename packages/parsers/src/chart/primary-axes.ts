@@ -65,6 +65,7 @@ export function categoryAxisMembers(axis: SecondaryCatAxis): CatAxisFields {
     catAxisLineDash: axis.lineDash,
     catAxisReversed: axis.orientation === "maxMin",
     catAxisDate: axis.dateAxis,
+    ...(axis.scale && { catAxisScale: axis.scale }),
     catAxisMajorTickMark: axis.majorTickMark,
     catAxisMinorTickMark: axis.minorTickMark,
     catAxisMajorGridlines: axis.majorGridlines,

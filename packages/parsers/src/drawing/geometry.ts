@@ -95,11 +95,12 @@ export function readCustomGeometry(
   const isWhole = textRect.l === 0 && textRect.t === 0 && textRect.r === 1 && textRect.b === 1;
   return {
     custGeom,
-    custGeomPaint: definition.paths.map(({ fill, stroke, cmds }) => ({
+    custGeomPaint: definition.paths.map(({ fill, stroke }) => ({
       ...(fill !== "norm" && { fill }),
       ...(!stroke && { stroke }),
       // An outline inside another is a hole, whichever way it runs.
-      ...(cmds.filter(([letter]) => letter === "m").length > 1 && { fillRule: "evenodd" }),
+      // What an outline runs around twice is a hole, whichever way it runs.
+      fillRule: "evenodd",
     })),
     ...(!isWhole && width > 0 && height > 0 && { textRect }),
   };

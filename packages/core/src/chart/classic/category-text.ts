@@ -27,6 +27,15 @@ export function categoryText(
   return holdCategoryBreaks(categories, index, formatted);
 }
 
+/** The series whose formats count for the categories of the chart. */
+export function seriesWithFormats({ series }: ChartModel): ChartSeries | undefined {
+  const formatted = series.find(
+    ({ catFormatCode, catFormatCodes, catFormatBuiltinId }) =>
+      catFormatCode || catFormatCodes || catFormatBuiltinId !== undefined,
+  );
+  return formatted && { ...formatted, categories: undefined };
+}
+
 /** An empty category is no zero: its row may have no date yet. */
 export function categoryNumber(text = ""): number {
   return text.trim() === "" ? Number.NaN : Number(text);
@@ -39,13 +48,13 @@ function formatNumericCategory(
   text: string,
 ): FormattedText {
   const { date1904, regionalFormat } = chart;
-  const builtinId = series?.catFormatBuiltinId;
+  const ownCode = series?.catFormatCodes?.[index];
+  const builtinId = ownCode ? undefined : series?.catFormatBuiltinId;
   const serial = categoryNumber(text);
   if (builtinId !== undefined && Number.isFinite(serial)) {
     const date = formatBuiltinDate(builtinId, serial, date1904, regionalFormat);
     if (date !== undefined) return asFormatted(date);
   }
-  const ownCode = series?.catFormatCodes?.[index] || series?.catFormatCode;
-  const code = ownCode || chart.catAxisFormatCode;
+  const code = ownCode || series?.catFormatCode || chart.catAxisFormatCode;
   return formatTextValueWithCode(text, code, date1904, true, regionalFormat);
 }

@@ -6,6 +6,7 @@ import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
 import { areaPoints, pointRuns } from "../classic/cartesian/point-runs.ts";
 import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
 import { clamp } from "../classic/chart-units.ts";
+import { fillOrColor } from "../classic/styles/area-fill.ts";
 import { paletteColor, pointFill, variesByPoint } from "../classic/styles/series-colors.ts";
 import type { BarShape } from "../series-model.ts";
 import type { BoxView } from "./box-view.ts";
@@ -117,7 +118,7 @@ function pairsOf(run: readonly Step[], { isRightNearer }: BoxView): (readonly [S
 }
 
 function fillOf({ series, color }: PlottedSeries): Fill {
-  return series.fill ?? { fillType: "solid", color: series.color ?? color };
+  return fillOrColor(series.fill, series.color ?? color);
 }
 
 /** Bands that are seen from above or from below. */

@@ -41,7 +41,10 @@ export function hasVerticalForm(codePoint: number): boolean {
   return changing.has(String.fromCodePoint(codePoint));
 }
 
-/** "vert": the face draws a vertical form; "nominal": only through its vrt2 feature. */
+/**
+ * "vert": the face draws a vertical form; "nominal": only through its vrt2 feature. Faces that
+ * nobody has looked into have those of East Asian signs that Unicode knows.
+ */
 export function verticalGlyphKind(
   family: string,
   codePoint: number,
@@ -51,7 +54,9 @@ export function verticalGlyphKind(
   if (!hasVerticalForm(codePoint)) return undefined;
   const profile = metricProfileForFace(family, bold, italic);
   const character = String.fromCodePoint(codePoint);
-  if (profile?.stackedVerticalGlyphs?.includes(character)) return "vert";
+  const forms = profile?.stackedVerticalGlyphs;
+  const hasForm = forms?.includes(character) ?? (codePoint >= 0x3000 && verticalFormOf(codePoint));
+  if (hasForm) return "vert";
   const isNominal = codePoint >= 128 && profile?.stackedVrt2OnlyGlyphs?.includes(character);
   return isNominal ? "nominal" : undefined;
 }

@@ -50,7 +50,9 @@ export function primaryCategoryAxis(chart: ChartModel): CategoryAxis {
   const titleStyle = chart.catAxisTitleTextStyle;
   return {
     orientation: chart.catAxisReversed ? "maxMin" : "minMax",
-    dateAxis: chart.catAxisDate,
+    // The columns of a data table, below which the points stand, are all as wide.
+    dateAxis: chart.dataTable ? undefined : chart.catAxisDate,
+    scale: chart.catAxisScale,
     hidden: chart.catAxisHidden,
     lineHidden: chart.catAxisLineHidden || chart.catAxisHidden,
     lineColor: chart.catAxisLineColor,
@@ -64,6 +66,7 @@ export function primaryCategoryAxis(chart: ChartModel): CategoryAxis {
     tickMarkSkip: chart.catAxisTickMarkSkip,
     labelOffsetPercent: chart.catAxisLabelOffsetPercent,
     majorGridlines: chart.catAxisMajorGridlines,
+    minorGridlines: chart.catAxisMinorGridlines,
     formatCode: chart.catAxisFormatCode,
     fontSizeHpt: chart.catAxisFontSizeHpt,
     fontFace: chart.catAxisFontFace,

@@ -1,7 +1,7 @@
 // Areas between a series and what it stands on: the layer below in a stack, else zero.
 
 import { clamp } from "../chart-units.ts";
-import { fillArea } from "../styles/area-fill.ts";
+import { fillArea, fillOrColor } from "../styles/area-fill.ts";
 import { applyLineStyle, resolveLineStyle } from "../styles/line-style.ts";
 import { clipToPlot, type PlotSpace } from "./plot-space.ts";
 import { areaPoints } from "./point-runs.ts";
@@ -28,8 +28,7 @@ export function paintArea(space: PlotSpace, area: PlottedSeries): void {
   };
   context.save();
   clipToPlot(space, scale / 2);
-  const fill = series.fill ?? ({ fillType: "solid", color } as const);
-  fillArea(space, fill, plot, trace);
+  fillArea(space, fillOrColor(series.fill, color), plot, trace);
   const line = resolveLineStyle(chart.chartexDataPointStyle, series, 0, color);
   if (!line.semanticFallback && applyLineStyle(context, line, scale, plot, rotation)) {
     context.lineJoin = "round";

@@ -13,13 +13,7 @@ import { categoryNumber } from "../category-text.ts";
 import { ELEMENT_BUDGET } from "../element-count.ts";
 import { dateScale } from "../scales/category-scale.ts";
 import { type CategorySource, categorySources, hasNumbersOnly } from "./category-source.ts";
-import {
-  isXyChart,
-  type SeriesRole,
-  type SeriesRoles,
-  seriesRoles,
-  xValue,
-} from "./series-roles.ts";
+import { type SeriesRole, type SeriesRoles, seriesRoles, xValue } from "./series-roles.ts";
 import { type PlottedSeries, stackSeries } from "./stacking.ts";
 import { type CurveAxis, type ValueExtent, valueExtent } from "./value-extents.ts";
 
@@ -49,8 +43,8 @@ export interface CartesianData {
 export function cartesianData(chart: ChartModel): CartesianData | undefined {
   const roles = seriesRoles(chart);
   const sources = categorySources(chart, roles);
-  const placesOf = ({ series: own, hasSecondaryCategories }: SeriesRole) => {
-    if (isXyChart(chart)) return own.values.length;
+  const placesOf = ({ series: own, kind, hasSecondaryCategories }: SeriesRole) => {
+    if (kind === "scatter") return own.values.length;
     return sources[hasSecondaryCategories ? "secondary" : "primary"].texts.length;
   };
   const hasOwnPlaces = roles.all.some((role) => role.hasSecondaryCategories);

@@ -2,6 +2,7 @@
 // in scatter charts, by number.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { ChartModel } from "../../chart-model.ts";
 import { categoryFont, labelLineHeight } from "../axes/category-labels.ts";
 import { formatAxisValue } from "../axes/value-axis.ts";
 import { categoryNumber } from "../category-text.ts";
@@ -14,6 +15,7 @@ import {
 import type { CartesianData, NamedAxis } from "./cartesian-data.ts";
 import { axisCategoryText, axisDateText, hasNumbersOnly } from "./category-source.ts";
 import { isXyChart, xValue } from "./series-roles.ts";
+import type { PlottedSeries } from "./stacking.ts";
 import { forecastsOf, placesOfForecasts, trendPath } from "./trend-paths.ts";
 import { BUBBLE_ROOM, endsOfErrorBar } from "./value-extents.ts";
 
@@ -21,13 +23,19 @@ import { BUBBLE_ROOM, endsOfErrorBar } from "./value-extents.ts";
 export function scaleOfCategories(
   context: Context2d,
   data: CartesianData,
-  { axis, source }: NamedAxis,
+  named: NamedAxis,
   length: number,
   scale: number,
 ): CategoryScale {
   const { chart, roles } = data;
+  const { axis, source } = named;
+  const own = data.series.filter(
+    ({ hasSecondaryCategories }) =>
+      named === ((hasSecondaryCategories && data.secondaryCategories) || data.categories),
+  );
+  const arePoints = own.length > 0 && own.every(({ kind }) => kind === "scatter");
+  if (isXyChart(chart) || arePoints) return xScale(chart, named, own, length / scale);
   const isReversed = axis.orientation === "maxMin";
-  if (isXyChart(chart)) return xScale(data, isReversed, length / scale);
 
   const isMidCategory =
     chart.valAxisCrossBetween === "midCat" && roles.all.every(({ kind }) => kind !== "bar");
@@ -54,13 +62,19 @@ export function scaleOfCategories(
   return categoryScale(count, textOf, options, isNumeric);
 }
 
-function xScale({ chart, categories, series }: CartesianData, reversed: boolean, lengthPt: number) {
+/** `all` are the series that go by the axis. */
+function xScale(
+  chart: ChartModel,
+  { axis }: NamedAxis,
+  all: readonly PlottedSeries[],
+  lengthPt: number,
+): CategoryScale {
   let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
   const join = (x: number) => {
     low = Math.min(low, x);
     high = Math.max(high, x);
   };
-  for (const own of series) {
+  for (const own of all) {
     const xOf = (index: number) => xValue(own.series, index);
     const bars = own.errorBars.filter(({ direction }) => direction === "x");
     for (const index of own.series.values.keys()) {
@@ -72,7 +86,7 @@ function xScale({ chart, categories, series }: CartesianData, reversed: boolean,
       for (const [x] of trendPath(own, trendLine, xOf).path) join(x);
   }
   const room = chart.chartType === "bubble" ? (high - low) * BUBBLE_ROOM : 0;
-  const { min, max, majorUnit, minorUnit, logBase } = chart.catAxisScale ?? {};
+  const { min, max, majorUnit, minorUnit, logBase } = axis.scale ?? {};
   const hasData = low <= high;
   const start = low < 0 ? low - room : Math.max(0, low - room);
   return numericScale(
@@ -85,11 +99,11 @@ function xScale({ chart, categories, series }: CartesianData, reversed: boolean,
       axisOrientation: "horizontal",
       majorUnit,
       minorUnit,
-      needMinor: chart.catAxisMinorTickMark !== undefined || chart.catAxisMinorGridlines === true,
+      needMinor: axis.minorTickMark !== undefined || axis.minorGridlines === true,
       mayLeaveZero: true,
       logBase,
-      reversed,
+      reversed: axis.orientation === "maxMin",
     },
-    (value) => formatAxisValue(chart, categories.axis, value, false),
+    (value) => formatAxisValue(chart, axis, value, false),
   );
 }

@@ -11,7 +11,7 @@ import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import type { CategoryAxis } from "../axes/axis-records.ts";
-import { categoryText } from "../category-text.ts";
+import { categoryText, seriesWithFormats } from "../category-text.ts";
 import { isNumericCategory } from "../statistics/category-side-data.ts";
 import type { SeriesRoles } from "./series-roles.ts";
 
@@ -27,14 +27,11 @@ export interface CategorySource {
 
 function chartSource(chart: ChartModel): CategorySource {
   const { categories, categoriesNumeric, categoryLevels = [] } = chart;
-  const formatted = chart.series.find(
-    ({ catFormatCode, catFormatBuiltinId }) => catFormatCode || catFormatBuiltinId !== undefined,
-  );
   return {
     texts: categories,
     levels: categoryLevels.slice(1),
     isNumeric: (index) => isNumericCategory(categories, index, categoriesNumeric),
-    series: formatted && { ...formatted, categories: undefined },
+    series: seriesWithFormats(chart),
   };
 }
 

@@ -6,7 +6,7 @@ import type { Fill } from "../../../drawingml/drawing-records.ts";
 import { squareAround } from "../../../drawingml/rect-bounds.ts";
 import type { ChartLine } from "../../look-model.ts";
 import type { ChartSeries, MarkerSymbol, PointOverride } from "../../series-model.ts";
-import { fillArea } from "../styles/area-fill.ts";
+import { fillArea, fillOrColor } from "../styles/area-fill.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 
 export interface Marker {
@@ -32,7 +32,7 @@ export function resolveMarker(
   return {
     symbol,
     size: override?.markerSize ?? series.markerSize ?? AUTOMATIC_SIZE,
-    fill: override?.markerFill ?? series.markerFill ?? { fillType: "solid", color },
+    fill: fillOrColor(override?.markerFill ?? series.markerFill, color),
     line: override?.markerLine ?? series.markerLine,
   };
 }

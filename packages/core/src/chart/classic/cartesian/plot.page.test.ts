@@ -543,6 +543,23 @@ test.each<[string, Partial<ChartModel>, -1 | 1]>([
   expect(Math.min(...texts.map(({ canvasY }) => canvasY))).toBeGreaterThan(0);
 });
 
+test("the columns of a data table stand below the dates that they belong to", () => {
+  const dates = ["45000", "45001", "45030"];
+  const { texts, pixel } = paint({
+    categories: dates,
+    categoriesNumeric: true,
+    catAxisDate: {},
+    series: [testSeries([7, 8, 9], { ...red, catFormatCodes: ["", "", '"last" d'] })],
+    varyColors: false,
+    dataTable: {},
+  });
+  // The grid is moved for each of its texts.
+  const columns = texts.filter(({ text }) => /^[789]$/.test(text)).map(({ canvasX }) => canvasX);
+  const table = columns.slice(-3);
+  expect(table.map((x) => pixel(Math.round(x), 200)[1])).toEqual([0, 0, 0]);
+  expect(texts.map(({ text }) => text)).toContain("last 14");
+});
+
 test("a picture stands on itself as often as the value counts", () => {
   const picture = new OffscreenCanvas(2, 2);
   const brush = picture.getContext("2d")!;

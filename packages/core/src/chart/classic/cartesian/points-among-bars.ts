@@ -9,7 +9,7 @@ import type { PlottedSeries } from "./stacking.ts";
 
 /** `points` are all series that share the space. */
 export function spaceOfPoints(space: PlotSpace, points: readonly PlottedSeries[]): PlotSpace {
-  if (isXyChart(space.chart)) return space;
+  if (isXyChart(space.chart) || points[0]?.hasSecondaryCategories) return space;
   let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
   for (const { series } of points) {
     for (const [index, value] of series.values.entries()) {

@@ -15,6 +15,7 @@ export interface SeriesRole {
   readonly isHorizontal: boolean;
   /** Measured on the secondary value axis. */
   readonly isSecondary: boolean;
+  /** Goes by the secondary category axis, or the second x axis. */
   readonly hasSecondaryCategories: boolean;
   /** The colour as six hexadecimal digits. */
   readonly color: string;
@@ -41,10 +42,8 @@ export function isXyChart({ chartType }: Pick<ChartModel, "chartType">): boolean
 export function seriesRoles(chart: ChartModel): SeriesRoles {
   const isHorizontal = horizontalTypes.has(chart.chartType);
   const groups = groupsBySeries(chart);
-  // A second x axis of points has no categories.
   const hasOwnCategories = (group: PlotGroup | undefined) =>
-    group?.categoryAxis === "secondary" &&
-    !(isHorizontal || group.kind === "scatter" || group.kind === "bubble");
+    group?.categoryAxis === "secondary" && !isHorizontal;
   const isOnSecondarySide = (series: ChartSeries, group: PlotGroup | undefined) =>
     series.useSecondaryAxis === true || hasOwnCategories(group);
   // Among bars that lie on their side there are no lines, and so no axis for them.

@@ -6,7 +6,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
-import { categoryText } from "../category-text.ts";
+import { categoryText, seriesWithFormats } from "../category-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { seriesColor } from "../styles/series-colors.ts";
@@ -98,11 +98,7 @@ export function measureDataTable(
 ): DataTableLayout | undefined {
   if (!room) return undefined;
   const { fontPx, lineHeight, rowHeight } = measureFont(context, chart, scale);
-  const formatted = chart.series.find(
-    ({ catFormatCode, catFormatBuiltinId }) => catFormatCode || catFormatBuiltinId !== undefined,
-  );
-  // The headers are the chart's categories, in whatever format a series gives them.
-  const format: ChartSeries = { ...formatted, values: [], categories: undefined };
+  const format = seriesWithFormats(chart);
   const headerWidth = Math.max(1, columnWidth - 4 * scale);
   const mostHeaderLines = 1 + Math.floor(room.spareHeight / lineHeight);
   const headerLines = chart.categories.map((_, index) =>

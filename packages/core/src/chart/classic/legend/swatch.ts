@@ -7,7 +7,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import type { ChartLine } from "../../look-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { type Marker, paintMarker, resolveMarker } from "../cartesian/markers.ts";
-import { fillArea, traceRect } from "../styles/area-fill.ts";
+import { fillArea, fillOrColor, traceRect } from "../styles/area-fill.ts";
 import { applyChartLine, resolveLineStyle } from "../styles/line-style.ts";
 import { pointFill } from "../styles/series-colors.ts";
 
@@ -26,7 +26,7 @@ export function pointSwatch(series: ChartSeries, index: number, automaticColor: 
 }
 
 export function seriesSwatch(chart: ChartModel, series: ChartSeries, color: string): Swatch {
-  const fillPaint = series.fill ?? { fillType: "solid", color };
+  const fillPaint = fillOrColor(series.fill, color);
   if (chart.chartType === "bubble") {
     const marker: Marker = { symbol: "circle", size: 7, fill: fillPaint };
     return { swatchStyle: "marker", fillPaint, marker };

@@ -76,6 +76,41 @@ describe("a picture fills the chart area", () => {
   });
 });
 
+test.each<[string, Partial<ChartModel>]>([
+  ["bars", {}],
+  ["slices", { chartType: "pie" }],
+  ["three-dimensional bars", { view3D: {} }],
+  [
+    "markers",
+    { chartType: "scatter", series: [{ values: [1], markerSize: 20, lineHidden: true }] },
+  ],
+])("%s whose picture can't be had keep their colour, as does the legend", (_name, fields) => {
+  const context = new OffscreenCanvas(400, 300).getContext("2d", { willReadFrequently: true })!;
+  const red = { color: "FF0000", markerFill: plain, fill: plain };
+  const [series = { values: [1] }] = fields.series ?? [];
+  const base = { categories: ["a"], varyColors: false, showLegend: true, ...fields };
+  const chart = testChart({ ...base, series: [{ ...series, ...red }] });
+  renderChart(
+    context,
+    chart,
+    { x: 0, y: 0, w: 400, h: 300 },
+    1,
+    0,
+    undefined,
+    undefined,
+    () => null,
+  );
+  const { data } = context.getImageData(0, 0, 400, 300);
+  const isRed = (x: number, y: number) =>
+    data[4 * (400 * y + x)]! > 200 && !data[4 * (400 * y + x) + 1];
+  const columns = Array.from({ length: 400 }, (_, x) =>
+    Array.from({ length: 300 }, (_, y) => y).some((y) => isRed(x, y)),
+  );
+  // What shows the value, and right of it the swatch.
+  const runs = columns.filter((is, x) => is && !columns[x - 1]).length;
+  expect(runs).toBe(2);
+});
+
 test("only pictures with effects are made ready for the sizes at which they show", () => {
   const sizes = (chartFill: ImageFill) =>
     collectChartFillRenderedSizes(testChart({ authoredWithoutSeries: true, chartFill }), rect, 2);

@@ -18,7 +18,7 @@ import { placeAtRim, radiusForLabel } from "../labels/outside-labels.ts";
 import { resolvePointLabel } from "../labels/point-label.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
-import { fillArea } from "../styles/area-fill.ts";
+import { fillArea, fillOrColor } from "../styles/area-fill.ts";
 import { applyChartLine, resolveLineStyle } from "../styles/line-style.ts";
 import { seriesColor } from "../styles/series-colors.ts";
 import { wrapLabel, writeLines } from "../texts/label-lines.ts";
@@ -194,9 +194,7 @@ function paintSeries(painting: ChartPainting, series: ChartSeries, color: string
     context.beginPath();
     traceAround(context, spans ? points.filter((point) => point !== undefined) : points);
   };
-  if (isFilled) {
-    fillArea(painting, series.fill ?? { fillType: "solid", color }, box, trace);
-  }
+  if (isFilled) fillArea(painting, fillOrColor(series.fill, color), box, trace);
   const hasLine = !series.lineHidden && (!isFilled || series.lineColor !== undefined);
   context.save();
   const role = chart.chartexDataPointLineStyle;

@@ -6,6 +6,7 @@ import type { Fill } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { pointOverride } from "../point-overrides.ts";
+import { fillOrColor } from "./area-fill.ts";
 
 const accents = ["4472C4", "ED7D31", "A5A5A5", "FFC000", "5B9BD5", "70AD47"];
 /** Numbers below 1 darken the accents, numbers above 1 lighten them. */
@@ -37,8 +38,7 @@ export function variesByPoint(chart: Pick<ChartModel, "varyColors" | "series">):
 /** The point's own fill, else its series', else a plain colour. */
 export function pointFill(series: ChartSeries, pointIndex: number, automaticColor: string): Fill {
   const override = pointOverride(series.dataPointOverrides, pointIndex);
-  if (override?.fill) return override.fill;
   const color = override?.color ?? series.dataPointColors?.[pointIndex];
-  if (color) return { fillType: "solid", color };
-  return series.fill ?? { fillType: "solid", color: series.color ?? automaticColor };
+  const fill = override?.fill ?? (color ? undefined : series.fill);
+  return fillOrColor(fill, color ?? series.color ?? automaticColor);
 }
