@@ -41,9 +41,12 @@ export function hasVerticalForm(codePoint: number): boolean {
   return changing.has(String.fromCodePoint(codePoint));
 }
 
+/** Turned, they would stand in the wrong corner of their cell. */
+const cornerMarks = "、。";
+
 /**
- * "vert": the face draws a vertical form; "nominal": only through its vrt2 feature. Faces that
- * nobody has looked into have those of East Asian signs that Unicode knows.
+ * "vert": the face draws a vertical form; "nominal": only through its vrt2 feature. A face that
+ * nobody has looked into has those that Unicode knows of marks that can't be turned.
  */
 export function verticalGlyphKind(
   family: string,
@@ -54,9 +57,7 @@ export function verticalGlyphKind(
   if (!hasVerticalForm(codePoint)) return undefined;
   const profile = metricProfileForFace(family, bold, italic);
   const character = String.fromCodePoint(codePoint);
-  const forms = profile?.stackedVerticalGlyphs;
-  const hasForm = forms?.includes(character) ?? (codePoint >= 0x3000 && verticalFormOf(codePoint));
-  if (hasForm) return "vert";
+  if ((profile?.stackedVerticalGlyphs ?? cornerMarks).includes(character)) return "vert";
   const isNominal = codePoint >= 128 && profile?.stackedVrt2OnlyGlyphs?.includes(character);
   return isNominal ? "nominal" : undefined;
 }

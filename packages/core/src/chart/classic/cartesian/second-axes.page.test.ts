@@ -25,7 +25,10 @@ test.each<[string, Partial<ChartModel>]>([
     series: [
       testSeries([1, 2], { seriesType: kind, categories: ["1", "2"], color: "00FF00" }),
       testSeries([1.5], {
-        ...{ seriesType: "scatter", categories: ["250"], color: "FF0000", markerSize: 9 },
+        seriesType: "scatter",
+        categories: ["250"],
+        color: "FF0000",
+        markerSize: 9,
         useSecondaryAxis: true,
       }),
     ],
