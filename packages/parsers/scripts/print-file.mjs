@@ -47,5 +47,7 @@ if (values.markdown) {
   /** @param {unknown} record */
   const print = (record) => console.log(JSON.stringify(record, null, 2));
   print(source.readFrame());
-  for (const piece of source.readPieces(Number(values.from) - 1)) print(piece);
+  const from = Number(values.from) - 1;
+  await source.prepareReading?.(from);
+  for (const piece of source.readPieces(from)) print(piece);
 }

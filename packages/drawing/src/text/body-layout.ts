@@ -15,6 +15,7 @@ import { type BodyLayout, type BodyLine, buildTextBodyLines } from "./body-lines
 import { freeRoom, type PlacedLine, placeLine } from "./line-placement.ts";
 import { ParagraphLayouts, type SharedParagraphLayouts } from "./paragraph-layouts.ts";
 import type { TextRuler } from "./text-ruler.ts";
+import type { TextSetting } from "./text-setting.ts";
 
 export interface BodyOptions {
   /** Pixels to an EMU. */
@@ -24,6 +25,8 @@ export interface BodyOptions {
   readonly color?: string | undefined;
   /** The number that fields show. */
   readonly slideNumber?: number | undefined;
+  /** The picture of a bullet; without it there are none. */
+  readonly bulletImage?: TextSetting["bulletImage"];
   /** Where lines are kept that several calls need. */
   readonly layouts?: SharedParagraphLayouts | undefined;
   /** Lines keep to the heights with which the body was measured. */
@@ -41,13 +44,14 @@ export function layOutBody(
   ruler: TextRuler,
   options: BodyOptions,
 ): LayOut {
-  const { scale, paint, slideNumber, paintedLineBox = false, sizeOnly = false } = options;
+  const { scale, paint, slideNumber, bulletImage } = options;
+  const { paintedLineBox = false, sizeOnly = false } = options;
   const layout: BodyLayout = {
     body,
     columnWidth: width,
     wraps: body.wrap !== "none",
     color: options.color ?? defaultColor,
-    setting: { ruler, paint, scale, slideNumber },
+    setting: { ruler, paint, scale, slideNumber, bulletImage },
     layouts: new ParagraphLayouts(options.layouts),
     sizeOnly,
     paintedLineBox,

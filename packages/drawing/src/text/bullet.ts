@@ -3,6 +3,7 @@
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { familyOfSigns, symbolFamily } from "@orvane/core/fonts/stand-in-fonts";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
+import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { BulletLook, SlideParagraph } from "@orvane/core/models/slide";
 import {
   type AutonumberCounters,
@@ -30,8 +31,10 @@ export type ResolvedBullet =
     }
   | {
       readonly kind: "picture";
-      readonly imagePath: string;
+      /** Absent as long as it isn't there. */
+      readonly image: DrawableImage | undefined;
       readonly sizePx: number;
+      readonly widthPx: number;
     };
 
 type BulletLabel = Extract<ResolvedBullet, { readonly kind: "label" }>;
@@ -50,8 +53,10 @@ export function resolveBullet(
 
   const sizePx = textPixels(bulletPoints(bullet, paragraph), setting);
   if (bullet.type === "blip") {
-    const { imagePath } = bullet;
-    return hasParagraphContent(paragraph) ? { kind: "picture", imagePath, sizePx } : undefined;
+    if (!hasParagraphContent(paragraph)) return undefined;
+    const image = setting.bulletImage?.(bullet.imagePath);
+    const widthPx = image?.height ? (sizePx * image.width) / image.height : sizePx;
+    return { kind: "picture", image, sizePx, widthPx };
   }
   if (label === "") return undefined;
 

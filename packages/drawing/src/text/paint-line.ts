@@ -4,7 +4,6 @@
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { mathLinearText } from "@orvane/core/equations/linear-text";
-import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { PlacedBullet, PlacedLine, PlacedPiece } from "./line-placement.ts";
 import {
   paintBlank,
@@ -34,8 +33,6 @@ export interface PaintedPart extends LetterSetting {
 }
 
 export interface LinePainting extends TextPainting {
-  /** Picture bullets stay away without it. */
-  readonly bulletImage?: ((imagePath: string) => DrawableImage | undefined) | undefined;
   /** Called for every text, with the part of the line that it fills. */
   readonly report?: ((part: PaintedPart, box: Rect) => void) | undefined;
 }
@@ -104,14 +101,11 @@ function textOf(piece: PlacedPiece): string {
 function paintBullet(
   { look, x, baseline, isRtl }: PlacedBullet,
   { pieces, spreadBox }: PlacedLine,
-  { context, scale, bulletImage, pictures }: LinePainting,
+  { context, scale, pictures }: LinePainting,
 ): void {
   if (look.kind === "picture") {
-    const image = bulletImage?.(look.imagePath);
-    if (!image) return;
-    const width = image.height > 0 ? (look.sizePx * image.width) / image.height : look.sizePx;
-    const left = isRtl ? x + look.sizePx - width : x;
-    context.drawImage(image, left, baseline - look.sizePx, width, look.sizePx);
+    const { image, sizePx, widthPx } = look;
+    if (image) context.drawImage(image, x, baseline - sizePx, widthPx, sizePx);
     return;
   }
   const style = pieces.find(({ kind }) => kind === "text")?.style;

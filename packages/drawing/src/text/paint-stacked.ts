@@ -34,8 +34,10 @@ export function paintStackedText(body: StackedBody, painting: StackedPainting): 
         : [];
     paintUnderlines(glyphs, column, painting);
     paintGlyphs(markers, glyphs, column, painting);
-    if (marker?.imagePath && column.prefixTop !== undefined) {
-      paintPicture(marker, column, column.prefixTop, painting);
+    if (marker?.picture && column.prefixTop !== undefined) {
+      const { image, sizePx, widthPx } = marker.picture;
+      const left = column.axisX - widthPx / 2;
+      if (image) context.drawImage(image, left, column.prefixTop, widthPx, sizePx);
     }
     for (const glyph of glyphs) {
       if (glyph.equation) continue;
@@ -70,18 +72,6 @@ function placeMarkers(
     cellTop += glyph.advance;
     return placed;
   });
-}
-
-function paintPicture(
-  { imagePath = "", advance }: StackedMarker,
-  { axisX }: PlacedColumn,
-  top: number,
-  { context, bulletImage }: StackedPainting,
-): void {
-  const image = bulletImage?.(imagePath);
-  if (!image) return;
-  const width = (advance * image.width) / image.height;
-  context.drawImage(image, axisX - width / 2, top, width, advance);
 }
 
 /** Underlines run down the left side of their column. */

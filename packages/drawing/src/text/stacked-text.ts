@@ -31,7 +31,7 @@ interface PreparedParagraph extends StackedParagraph<TextStyle, EquationBox> {
 export interface StackedMarker {
   readonly glyphs: readonly StackedTextGlyph[];
   /** A picture that stands in place of glyphs. */
-  readonly imagePath?: string;
+  readonly picture?: Extract<ResolvedBullet, { readonly kind: "picture" }>;
   readonly advance: number;
   readonly thickness: number;
 }
@@ -118,8 +118,8 @@ function markerOf(
   glyphs: GlyphSource,
 ): StackedMarker {
   if (bullet.kind === "picture") {
-    const { imagePath, sizePx } = bullet;
-    return { glyphs: [], imagePath, advance: sizePx, thickness: sizePx };
+    const { sizePx } = bullet;
+    return { glyphs: [], picture: bullet, advance: sizePx, thickness: sizePx };
   }
   const { font, sizePx, color, family, followsText } = bullet;
   const style: TextStyle = {

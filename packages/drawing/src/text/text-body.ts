@@ -8,7 +8,6 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { rectAround } from "@orvane/core/drawingml/rect-bounds";
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
-import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { SlideTextRun, TextBody } from "@orvane/core/models/slide";
 import { radians } from "@orvane/core/radians";
 import { textBodyRect } from "@orvane/core/text/body/body-geometry";
@@ -35,8 +34,6 @@ export interface TextBodyPainting extends BodyOptions, Pick<ShapePainting, "pict
   readonly rotation?: number | undefined;
   /** Called for every piece of text that is painted. */
   readonly onTextRun?: ((run: PaintedTextRun) => void) | undefined;
-  /** The picture of a bullet; without it there are none. */
-  readonly bulletImage?: ((imagePath: string) => DrawableImage | undefined) | undefined;
 }
 
 /** Where a piece of text stands, for selecting and finding it. */
@@ -244,7 +241,7 @@ function linePaintingOf(
   box: Rect,
   painting: TextBodyPainting,
 ): Omit<LinePainting, "letters"> {
-  const { scale, paint, bulletImage, pictureOf, onTextRun, rotation = 0 } = painting;
+  const { scale, paint, pictureOf, onTextRun, rotation = 0 } = painting;
   const report: LinePainting["report"] = (part, { x, y, w, h }) => {
     const { text, style, endsLine, paragraphIndex, letterSpacingPx, wordSpacingPx, isRtl } = part;
     onTextRun?.({
@@ -267,7 +264,7 @@ function linePaintingOf(
     });
   };
   const pictures = new LetterPictures(pictureOf);
-  return { context, scale, dpr: paint.dpr, bulletImage, pictures, report };
+  return { context, scale, dpr: paint.dpr, pictures, report };
 }
 
 function shapeBox({ x, y, w, h }: Rect) {

@@ -3,6 +3,7 @@
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
+import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { SlideParagraph } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { TextRuler } from "./text-ruler.ts";
@@ -15,6 +16,7 @@ export interface TextSetting {
   /** What autofit leaves of the text's size. */
   readonly fontScale: number;
   readonly slideNumber?: number | undefined;
+  readonly bulletImage?: ((imagePath: string) => DrawableImage | undefined) | undefined;
 }
 
 export interface ParagraphLook {
