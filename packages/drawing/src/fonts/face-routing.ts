@@ -4,6 +4,7 @@
 
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import { fontWeightFromName } from "@orvane/core/fonts/family-weight";
+import { isFamilyInstalled } from "@orvane/core/fonts/installed-family";
 import { localRouteKey } from "@orvane/core/fonts/local-font-faces";
 import { standInFamilies } from "@orvane/core/fonts/stand-in-fonts";
 import type { OfficeFontRoute, SlidePaintContext } from "../slide-paint-context.ts";
@@ -64,11 +65,15 @@ export function routeSlideFace(
   return { authoredFamily, embedded, officeRoute };
 }
 
-/** The fonts that come along for some of them are cut alike. */
+/** The fonts that come along for some of them are cut alike, as are those that machines have. */
 function isOfficeInstalledFamily(family: string, context: SlidePaintContext): boolean {
   const { officeInstalledFamilies: installed } = context;
   if (!installed) return false;
-  return installed.has(normalizeFamilyKey(family)) || standInFamilies(family).length > 0;
+  return (
+    installed.has(normalizeFamilyKey(family)) ||
+    standInFamilies(family).length > 0 ||
+    isFamilyInstalled(family)
+  );
 }
 
 /** Nothing for faces that must be measured on the canvas. */

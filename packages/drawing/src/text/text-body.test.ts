@@ -266,6 +266,20 @@ test("text that runs up its box is reported with its turn and the box of the sha
   ]);
 });
 
+test("text makes way for a picture that is too wide, too", () => {
+  const { context, drawn } = textCanvas();
+  const pictures: unknown[] = [];
+  Object.assign(context, { drawImage: (...[, ...place]: unknown[]) => pictures.push(place) });
+  const body = textBody([
+    paragraph("text", { bullet: { type: "blip", imagePath: "a.png", mimeType: "" } }),
+  ]);
+  const bulletImage = () => ({ width: 40, height: 10 }) as ImageBitmap;
+  const box = { x: 0, y: 0, w: 100, h: 100 };
+  paintTextBody(context, body, box, { ...pointScale, bulletImage });
+  expect(pictures).toEqual([[0, expect.any(Number), 40, 10]]);
+  expect(drawn).toMatchObject([{ text: "text", x: 40 }]);
+});
+
 test.each([
   ["l", "●", "8px"],
   ["v", "❖", "10px"],

@@ -5,6 +5,7 @@ import { buildCommentCards, type CardThread } from "@orvane/core/viewer/comments
 import type { CommentGeometry } from "@orvane/core/viewer/comments/comment-geometry";
 import {
   createCommentMarker,
+  MARKER_DIAMETER,
   placeCommentMarker,
 } from "@orvane/core/viewer/comments/comment-marker";
 import { measureComments, sharedRuntime } from "@orvane/core/viewer/comments/comment-runtime";
@@ -42,14 +43,19 @@ function buildPptxCommentMargin(
   installCommentUiStyles(wrapper.ownerDocument);
   markerLayer?.replaceChildren();
   const { clientWidth, clientHeight } = wrapper;
+  /** How many comments point at each place. Their marks stand side by side. */
+  const counts = new Map<string, number>();
   const threads = buildCommentThreads(comments)
     .filter(({ root }) => isShownComment(root, includeResolved))
     .map((thread) => {
       const { x, y } = commentTarget(thread.root, elements) ?? { x: 0, y: 0 };
+      const count = counts.get(`${x} ${y}`) ?? 0;
+      counts.set(`${x} ${y}`, count + 1);
+      const aside = count * MARKER_DIAMETER * look.zoom;
       return {
         ...thread,
         occurrenceKey: pptxCommentId(unit, comments.indexOf(thread.root)),
-        place: { x: (x / slideWidth) * clientWidth, y: (y / slideHeight) * clientHeight },
+        place: { x: (x / slideWidth) * clientWidth - aside, y: (y / slideHeight) * clientHeight },
       };
     });
   if (showsMarkers) {

@@ -61,6 +61,17 @@ test("comments stand beside what they are about, with their answers", async () =
   expect(corner.getBoundingClientRect().top).toBeCloseTo(top, 0);
 });
 
+test("the marks of comments on one shape stand side by side", async () => {
+  const anchors = [{ type: "drawingElement" as const, elementId: "7" }];
+  const three = ["a", "b", "c"].map((id) => comment(id, { anchors }));
+  await viewer.load(deckOf([{ elements: [textBox("Here")], comments: three }]));
+  const marks = () => [...container.querySelectorAll("[data-ooxml-comment-marker]")];
+  await expect.poll(() => marks().map(({ textContent }) => textContent)).toEqual(["1", "2", "3"]);
+  const [first, second, third] = marks().map((mark) => mark.getBoundingClientRect());
+  expect(second!.right).toBeLessThanOrEqual(first!.left + 1);
+  expect(third!.right).toBeLessThanOrEqual(second!.left + 1);
+});
+
 test("a comment is picked until the reader turns to something else", async () => {
   expect(await viewer.goToComment(9, 0)).toBe(true);
   expect(viewer.getSelectionContext()).toMatchObject({ kind: "comment", text: "below" });
