@@ -443,6 +443,12 @@ test("an agent's row leads to the topic in which somebody has begun to write", a
   expect(await listed()).toBe(newer);
   await write("And then");
   expect(await listed()).toBe(older);
+  await core.send(workspaceId, newer, "What is new?");
+  await core.until(async () => (await chat(newer)).messages.length === 4);
+  core.core.notificationOpened(newer);
+  expect(await listed()).toBe(newer);
+  await write("And then, too");
+  expect(await listed()).toBe(older);
   await write("");
   expect(await listed()).toBe(newer);
 });

@@ -54,9 +54,9 @@ export const open: Query<"inbox.open", { turns: Turns }> = (
 
 /**
  * An agent has one row: its latest session with something new, or else the one that waits for an
- * answer, or in which the reader has begun to write. It stands at the place of the latest that holds
- * messages; one that was only begun hides none of them. An agent that the reader made shows from the
- * start.
+ * answer, or in which the reader has begun to write since anything was said. It stands at the place of
+ * the latest that holds messages; one that was only begun hides none of them. An agent that the reader
+ * made shows from the start.
  */
 function inboxConversations(
   store: Store,
@@ -69,7 +69,7 @@ function inboxConversations(
         AND s.agent_id = a.id AND ${condition} ORDER BY s.place DESC, s.rowid DESC LIMIT 1)`;
   return store.values<string>(
     `WITH begun AS MATERIALIZED (
-       SELECT s.id, s.agent_id, s.place FROM drafts d JOIN conversations s ON s.id = d.stream_id
+       SELECT s.id, s.agent_id, s.place, d.saved_at FROM drafts d JOIN conversations s ON s.id = d.stream_id
        WHERE d.account_key = @me AND d.draft <> 'null' AND s.kind = 'session' AND s.owner_id = @me
      ), listed AS (
        SELECT c.id, c.id AS row_key, c.place, c.rowid AS born FROM participants p
@@ -81,7 +81,8 @@ function inboxConversations(
          (SELECT s.id FROM approvals q JOIN conversations s ON s.id = q.conversation_id
           WHERE q.status = 'pending' AND s.kind = 'session' AND s.owner_id = @me
             AND s.agent_id = a.id AND ${isAsking("s")} ORDER BY s.place DESC LIMIT 1),
-         (SELECT b.id FROM begun b WHERE b.agent_id = a.id ORDER BY b.place DESC LIMIT 1), c.id),
+         (SELECT b.id FROM begun b WHERE b.agent_id = a.id AND b.saved_at >= c.last_activity_at
+          ORDER BY b.place DESC LIMIT 1), c.id),
          'agent:' || a.id, c.place, c.rowid
        FROM agents a JOIN conversations c ON c.id = coalesce(${latestSession("s.last_seq > 0")},
          ${latestSession(hasContent("s"))},
