@@ -102,6 +102,7 @@ export class LocalCore extends CoreBase {
         folder: config.v2DataDir,
         localPorts: config.modelPorts,
         isTrustedPort,
+        isOnline: () => this.#isOnline,
         changed: () => this.#modelsChanged(),
       });
       this.connectors = new Connectors(join(config.v2DataDir, "connectors"), (owner) =>
@@ -350,6 +351,8 @@ export class LocalCore extends CoreBase {
   }
 
   networkChanged(online: boolean): void {
+    // Another network may reach what the last one didn't.
+    if (online) void this.models.search().then(() => this.models.tellNews());
     if (online === this.#isOnline) return;
     this.#isOnline = online;
     this.announce((changes) => changes.tell("network", "network_changed", { online }));

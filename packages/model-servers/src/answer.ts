@@ -82,7 +82,7 @@ export class Answer {
     for (const piece of listOf(delta.tool_calls)) this.#addPiece(fieldsOf(piece));
     if (typeof choice.finish_reason === "string") this.ending = choice.finish_reason;
     if (this.#characters > MOST_CHARACTERS)
-      throw new ModelTrouble("endless", "The answer did not come to an end");
+      throw new ModelTrouble("model_endless", "The answer did not come to an end");
   }
 
   /** Called once nothing more comes. */
@@ -160,7 +160,7 @@ export async function* chunksOf(
     yield whole;
   } else if (/\bhtml\b/.test(type))
     throw new ModelTrouble(
-      "broken",
+      "model_failed",
       "The address answers with a web page, and not as a model server",
     );
   else yield* data;

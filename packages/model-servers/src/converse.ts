@@ -108,7 +108,7 @@ export async function converse(
     checkEnding(answer);
     if (calls.length === 0 || (question.isLast && answer.text.trim() !== "")) return;
     if (question.isLast)
-      throw new ModelTrouble("endless", `The model has used its tools ${step} times`);
+      throw new ModelTrouble("model_endless", `The model has used its tools ${step} times`);
     const inputs = calls.map(({ input }) => readInput(input));
     messages.push({
       role: "assistant",
@@ -181,11 +181,14 @@ const toldId = (place: number, index: number) =>
 
 function checkEnding({ ending, toolCalls }: Answer): void {
   if (ending === "content_filter")
-    throw new ModelTrouble("blocked", "The server does not let the model answer this");
+    throw new ModelTrouble("content_blocked", "The server does not let the model answer this");
   // A tool whose input was cut off says so to the model.
   if (ending === "length" && toolCalls.length === 0)
-    throw new ModelTrouble("cut_short", "The answer reached the longest that the server allows");
-  if (ending === null) throw new ModelTrouble("broken", "The answer was cut off");
+    throw new ModelTrouble(
+      "model_cut_short",
+      "The answer reached the longest that the server allows",
+    );
+  if (ending === null) throw new ModelTrouble("model_failed", "The answer was cut off");
 }
 
 /** Leaves out what the server refuses, and tells in short what is too long for the model. */
@@ -196,8 +199,9 @@ async function askFitting(question: Question): Promise<Answer> {
       return await askPatiently(question);
     } catch (error) {
       if (!(error instanceof ModelTrouble)) throw error;
-      if (error.kind === "too_long") question.refusals.memory ??= memoryIn(error.quoted ?? "");
-      const isRefused = error.kind === "broken";
+      if (error.kind === "request_too_large")
+        question.refusals.memory ??= memoryIn(error.quoted ?? "");
+      const isRefused = error.kind === "model_refused" || error.kind === "model_failed";
       const hasTools = !refused.has("tools") && tries < MOST_REFUSED_TOOLS;
       const tools = isRefused && hasTools && takenTools(question.tools, error);
       const extra = isRefused && refusedExtra(error, refused);
@@ -206,7 +210,7 @@ async function askFitting(question: Question): Promise<Answer> {
         refused.add(extra);
         const told = extra === "tools" && !hasActed(messages) && (await talk.withoutTools?.());
         if (told) messages.splice(0, messages.length, ...told.flatMap(toldMessages));
-      } else if (error.kind !== "too_long" || !shortenToolAnswers(messages)) throw error;
+      } else if (error.kind !== "request_too_large" || !shortenToolAnswers(messages)) throw error;
     }
   }
 }

@@ -21,7 +21,7 @@ export function limitedFetch(
   return async (address, init) => {
     const silence = new AbortController();
     const fail = () =>
-      silence.abort(new ModelTrouble("silent", "The server has not answered for a while"));
+      silence.abort(new ModelTrouble("model_silent", "The server has not answered for a while"));
     const begun = Date.now();
     let timer = setTimeout(fail, silenceMs).unref();
     const signal = AbortSignal.any([silence.signal, ...(init?.signal ? [init.signal] : [])]);
@@ -35,12 +35,15 @@ export function limitedFetch(
             clearTimeout(timer);
             timer = setTimeout(fail, silenceMs).unref();
             if (Date.now() - begun > LONGEST_MS)
-              throw new ModelTrouble("endless", "The answer did not come to an end");
+              throw new ModelTrouble("model_endless", "The answer did not come to an end");
             size += chunk.length;
             const end = chunk.lastIndexOf(LINE_FEED);
             line = end < 0 ? line + chunk.length : chunk.length - end;
             if (size > mostBytes || line > mostLineBytes)
-              throw new ModelTrouble("broken", "The server sends more than an answer can hold");
+              throw new ModelTrouble(
+                "model_failed",
+                "The server sends more than an answer can hold",
+              );
             controller.enqueue(chunk);
           },
           flush: () => clearTimeout(timer),

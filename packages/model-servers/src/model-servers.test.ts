@@ -197,37 +197,37 @@ const endless =
   };
 
 test.each<[string, string, TestAnswer]>([
-  ["is cut off", "broken", (response) => response.writeHead(200).end("")],
-  ["is cut off in its words", "broken", stream(piece({ content: "So" }))],
-  ["has a line without an end", "broken", endless("x".repeat(1_000_000))],
+  ["is cut off", "model_failed", (response) => response.writeHead(200).end("")],
+  ["is cut off in its words", "model_failed", stream(piece({ content: "So" }))],
+  ["has a line without an end", "model_failed", endless("x".repeat(1_000_000))],
   [
     "has words without an end",
-    "endless",
+    "model_endless",
     endless(`data: ${JSON.stringify(piece({ content: "so ".repeat(9000) }))}\n\n`),
   ],
   [
     "is a page of the web",
-    "broken",
+    "model_failed",
     (response) => response.writeHead(200, { "content-type": "text/html" }).end("<p>Hello"),
   ],
   [
     "is something else",
-    "broken",
+    "model_failed",
     stream({ choices: "none", usage: 7 }, [], piece({ tool_calls: 5 })),
   ],
   [
     "tells of an error half-way",
-    "broken",
+    "model_failed",
     stream(piece({ content: "So" }), { error: { message: "Out of memory" } }),
   ],
-  ["reaches its longest", "cut_short", stream(piece({ content: "So" }, "length"))],
+  ["reaches its longest", "model_cut_short", stream(piece({ content: "So" }, "length"))],
   [
     "is refused",
-    "refused_key",
+    "model_key_refused",
     (response) => response.writeHead(401).end('{"error":{"message":"very-secret is no key"}}'),
   ],
-  ["is for no such model", "unknown_model", (response) => response.writeHead(404).end("{}")],
-  ["never uses its tools to an end", "endless", { tools: [{ name: "none", input: {} }] }],
+  ["is for no such model", "model_missing", (response) => response.writeHead(404).end("{}")],
+  ["never uses its tools to an end", "model_endless", { tools: [{ name: "none", input: {} }] }],
 ])("an answer that %s ends with its reason", async (_name, kind, answer) => {
   const { end, words } = await ask([answer]);
   expect(end).toBe(kind);
@@ -255,7 +255,7 @@ test.each([
 ])("how much a model can be told is known once its server has said it: %s", async (message) => {
   const refusal: TestAnswer = (response) =>
     response.writeHead(400).end(JSON.stringify({ error: { message } }));
-  expect(await ask([refusal])).toMatchObject({ end: "too_long", memory: 8192 });
+  expect(await ask([refusal])).toMatchObject({ end: "request_too_large", memory: 8192 });
 });
 
 test("servers with habits of their own are understood", async () => {
@@ -282,7 +282,7 @@ test("servers with habits of their own are understood", async () => {
   const look = { tools: [{ name: "sun", input: {} }] };
   expect(await ask([look, full, { text: "Shorter." }], [long])).toMatchObject({ text: "Shorter." });
   expect(told()[0]).toHaveLength(600);
-  expect(await ask([look, full], [long])).toMatchObject({ end: "too_long" });
+  expect(await ask([look, full], [long])).toMatchObject({ end: "request_too_large" });
 
   // Some models have no use for tools.
   const plain: TestAnswer = (response) =>
@@ -320,9 +320,10 @@ test("servers with habits of their own are understood", async () => {
   expect(input + output).toBeLessThan(1_000_000);
 });
 
-test.each<[string, TestAnswer]>([
+test.each<[string, string, TestAnswer]>([
   [
     "has no money left",
+    "model_used_up",
     (response) =>
       response
         .writeHead(429, { "content-type": "application/json", "retry-after": "0" })
@@ -330,14 +331,15 @@ test.each<[string, TestAnswer]>([
   ],
   [
     "calls its failure a success",
+    "model_failed",
     (response) =>
       response
         .writeHead(200, { "content-type": "application/json" })
         .end('{"error":{"message":"Check your plan"}}'),
   ],
-])("a server that %s is quoted, and not asked again", async (_name, answer) => {
+])("a server that %s is quoted, and not asked again", async (_name, kind, answer) => {
   const { end, words, retrying } = await ask([answer, { text: "Yes." }]);
-  expect([end, retrying.mock.calls]).toEqual(["broken", []]);
+  expect([end, retrying.mock.calls]).toEqual([kind, []]);
   expect(words).toContain("Check your plan");
 });
 
@@ -360,7 +362,7 @@ test.each([
   const sent = server.requests.at(-1)?.tools?.map(({ function: { name } }) => name.slice(-1));
   expect(sent?.join("")).toBe(left);
   const never = await ask([refusal], tools);
-  expect(never.end).toBe("broken");
+  expect(never.end).toBe("model_refused");
 });
 
 test("a key that its server repeats is shown to nobody", async () => {
@@ -377,7 +379,7 @@ test("a key that its server repeats is shown to nobody", async () => {
   const trouble = await servers
     .converse({ ...talk, modelId: servers.find(null)?.id ?? "", hear: vi.fn(), used: vi.fn() })
     .catch((error) => error);
-  expect(trouble).toMatchObject({ kind: "refused_key", quoted: "401 Wrong API key: …" });
+  expect(trouble).toMatchObject({ kind: "model_key_refused", quoted: "401 Wrong API key: …" });
   expect(inspect(trouble, { depth: 9 })).not.toContain("very-secret");
 });
 
@@ -409,7 +411,7 @@ test("somebody else who took the port of a model hears nothing", async () => {
     language: "en",
     stopped: new AbortController().signal,
   });
-  await expect(recording).rejects.toMatchObject({ kind: "unreachable" });
+  await expect(recording).rejects.toMatchObject({ kind: "model_unreachable" });
   const others = new ModelServers({ ...options, isTrustedPort: () => isTrusted });
   await others.refresh();
   expect(others.models).toEqual([]);
@@ -434,6 +436,7 @@ test("servers that the person named come first, and their keys stay with their o
       thinks: undefined,
       price: { input: 2, output: 8 },
       memory: null,
+      isOut: false,
     },
   ]);
   expect(warning).toHaveBeenCalledWith(expect.stringContaining("far.example"));
@@ -490,7 +493,7 @@ test("an answer goes on with the key that the file has by then, and never with o
     hear: () => undefined,
     used: () => undefined,
   });
-  await expect(answer).rejects.toMatchObject({ kind: "unknown_model" });
+  await expect(answer).rejects.toMatchObject({ kind: "model_missing" });
   expect(keys).toEqual(["Bearer first", "Bearer second"]);
 });
 

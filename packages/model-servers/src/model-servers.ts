@@ -3,6 +3,8 @@
 
 import { rmSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import type { ModelTroubleKind } from "@orvane/protocol/answer-troubles";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
 import { strikeServer, writeServer } from "./change-settings.ts";
 import type { Refusals } from "./converse.ts";
@@ -52,6 +54,8 @@ export interface ModelServersOptions {
   readonly localPorts?: readonly number[] | undefined;
   /** Whether those who answer there may hear what is said. */
   readonly isTrustedPort?: (port: number) => boolean;
+  /** Without a network, only models of this computer are in reach. */
+  readonly isOnline?: () => boolean;
   /** There are others than before. */
   readonly changed?: () => void;
 }
@@ -61,6 +65,8 @@ const REFUSED_MS = 15 * 60_000;
 const FRESH_MS = 30_000;
 /** While there is none, somebody may be starting one. */
 const FRESH_EMPTY_MS = 3000;
+/** Nobody tells when a server has less to do, or a program of this computer has started. */
+const NO_NEWS_MS = 60_000;
 
 export class ModelServers {
   readonly #options: ModelServersOptions;
@@ -81,6 +87,10 @@ export class ModelServers {
   #search: Promise<void> | undefined;
   #searchedAt = 0;
   readonly #refused = new Map<string, Refusals & { readonly until: number }>();
+  /** Keys that a question was refused with. Many servers list their models all the same. */
+  readonly #refusedKeys = new Set<string>();
+  /** Aborted with the next news. */
+  #news = new AbortController();
 
   constructor(options: ModelServersOptions) {
     this.#options = options;
@@ -203,6 +213,41 @@ export class ModelServers {
     return this.#search;
   }
 
+  /** There is a reason to ask again what no model has answered. */
+  tellNews(): void {
+    const news = this.#news;
+    this.#news = new AbortController();
+    news.abort();
+  }
+
+  /** Waits for a reason to ask again. False where there was none for a minute. */
+  nextNews(stopped: AbortSignal): Promise<boolean> {
+    const signal = AbortSignal.any([stopped, this.#news.signal]);
+    return pause(NO_NEWS_MS, false, { signal, ref: false }).catch(() => true);
+  }
+
+  /** Why there is no such model: its server may be out of reach, or refuse its key. */
+  whyMissing(id: string | null): ModelTrouble {
+    const named = this.#asked.filter(({ from }) => from !== "here");
+    const own = named.find(({ name }) => id?.startsWith(`${name}/`));
+    const server = own ?? named.find(({ trouble }) => trouble !== undefined);
+    if (server?.trouble === "refused_key")
+      return new ModelTrouble("model_key_refused", `${server.name} does not accept its key`);
+    if (server?.trouble === "unreachable") return this.#outOfReach(server);
+    // Its program may only have to be started.
+    const isHere = id === null || (id.startsWith("local/") && this.#asked.length === named.length);
+    return isHere
+      ? new ModelTrouble("model_unreachable", "No model program answers")
+      : new ModelTrouble("model_missing", `${id} is not there any more`);
+  }
+
+  #outOfReach({ name, url }: Pick<ServerSettings, "name" | "url">): ModelTrouble {
+    const isHere = isLoopbackHost(new URL(url).hostname);
+    return isHere || this.#options.isOnline?.() !== false
+      ? new ModelTrouble("model_unreachable", `${name} does not answer`)
+      : new ModelTrouble("model_offline", `There is no network to reach ${name}`);
+  }
+
   /** Ends when the answer is whole, or was stopped; throws a `ModelTrouble`. */
   async converse(talk: Talk): Promise<void> {
     const model =
@@ -217,7 +262,25 @@ export class ModelServers {
       this.#requireTrust(server);
       return server;
     };
-    await converse(currentServer, model.ownName, talk, this.#refusedBy(model));
+    try {
+      await converse(currentServer, model.ownName, talk, this.#refusedBy(model));
+    } catch (error) {
+      const kind = error instanceof ModelTrouble ? error.kind : undefined;
+      if (kind) this.#noteAnswer(model.server, kind);
+      throw kind === "model_unreachable" ? this.#outOfReach(model.server) : error;
+    }
+    if (!talk.stopped.aborted) this.#noteAnswer(model.server);
+  }
+
+  /** Questions show more of a server than its list does. */
+  #noteAnswer(asked: ServerSettings, trouble?: ModelTroubleKind): void {
+    const key = keyOf(this.#namedAs(asked) ?? asked);
+    const isRefused = trouble === "model_key_refused";
+    if (isRefused) this.#refusedKeys.add(key);
+    else if (!trouble) this.#refusedKeys.delete(key);
+    const isOut = isRefused || trouble === "model_unreachable";
+    const known = this.#asked.find(({ url }) => url === asked.url);
+    if (isOut !== (known?.trouble !== undefined)) void this.search();
   }
 
   /** What the person says of it by now; undefined for one that they don't name. */
@@ -256,7 +319,10 @@ export class ModelServers {
   /** A program may have ended since it was found, and somebody else have taken its port. */
   #requireTrust(server: ServerSettings): void {
     if (!this.#isTrusted(server))
-      throw new ModelTrouble("unreachable", `Somebody else answers in place of ${server.name}`);
+      throw new ModelTrouble(
+        "model_unreachable",
+        `Somebody else answers in place of ${server.name}`,
+      );
   }
 
   #isTrusted({ url }: ServerSettings): boolean {
@@ -287,20 +353,23 @@ export class ModelServers {
         // A server that was named is still meant while it doesn't answer.
         const known = listed ?? (isLocal ? undefined : this.#listed.get(server.url));
         const isEmpty = listed?.models.length === 0 && listed.listener === undefined;
-        const trouble = typeof answer === "string" ? answer : isEmpty ? "empty" : undefined;
+        const isRefused = this.#refusedKeys.has(keyOf(server));
+        const shown = isRefused ? "refused_key" : isEmpty ? "empty" : undefined;
+        const trouble = typeof answer === "string" ? answer : shown;
         return { server, isLocal, trouble, ...(known ?? { models: [], listener: undefined }) };
       }),
     );
     const priceOf = (name: string, isLocal: boolean) => (isLocal ? null : (prices[name] ?? null));
     const models = new Map<string, KnownModel>();
-    for (const { server, isLocal, models: listed } of found) {
+    for (const { server, isLocal, trouble, models: listed } of found) {
       for (const { name: ownName, thinks, memory } of listed) {
         const listedAs = ownName.replace(/^models\//, "");
         const id = listedAs.includes("/") ? listedAs : `${server.name}/${listedAs}`;
         if (models.has(id)) continue;
         const name = ownName.split("/").at(-1) ?? ownName;
         const price = priceOf(ownName, isLocal);
-        models.set(id, { id, name, thinks, price, memory, server, ownName });
+        const isOut = trouble !== undefined;
+        models.set(id, { id, name, thinks, price, memory, isOut, server, ownName });
       }
     }
     const before = JSON.stringify([this.#models, this.#listener, this.#troubles]);
@@ -319,10 +388,20 @@ export class ModelServers {
       model === undefined ? [] : [{ server, model, price: priceOf(model, isLocal) }],
     )[0];
     this.#hasLocal ||= found.some(({ isLocal, models: listed }) => isLocal && listed.length > 0);
-    if (JSON.stringify([this.#models, this.#listener, this.#troubles]) !== before) changed?.();
+    if (JSON.stringify([this.#models, this.#listener, this.#troubles]) === before) return;
+    // Whoever runs a service reads its log, and no page.
+    for (const { kind, server } of this.#troubles)
+      if (kind === "refused_key")
+        console.warn(
+          `[Models] ${server} does not accept its key. A new one belongs into ${this.path}`,
+        );
+    this.tellNews();
+    changed?.();
   }
 }
 
+const keyOf = ({ url, key }: ServerSettings) => `${url} ${key}`;
+
 function fail(message: string): never {
-  throw new ModelTrouble("unknown_model", message);
+  throw new ModelTrouble("model_missing", message);
 }

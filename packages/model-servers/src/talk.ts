@@ -1,5 +1,7 @@
 // What is said between a model and whoever uses it.
 
+import type { ModelTroubleKind } from "@orvane/protocol/answer-troubles";
+
 export interface Model {
   /** Vendor or server, "/", model name. */
   readonly id: string;
@@ -10,6 +12,8 @@ export interface Model {
   readonly price: Price | null;
   /** How many tokens it can be told, where its server says so. */
   readonly memory: number | null;
+  /** Its server is out of reach, or refuses its key. */
+  readonly isOut: boolean;
 }
 
 export interface Price {
@@ -91,19 +95,6 @@ export interface Talk {
   /** The server is busy, and is asked once more after a pause. */
   retrying?(): void;
 }
-
-export type ModelTroubleKind =
-  | "unknown_model"
-  | "unreachable"
-  | "refused_key"
-  | "busy"
-  | "overloaded"
-  | "too_long"
-  | "cut_short"
-  | "endless"
-  | "silent"
-  | "blocked"
-  | "broken";
 
 export class ModelTrouble extends Error {
   readonly kind: ModelTroubleKind;

@@ -54,6 +54,7 @@ export interface TestModelServer {
 
 export async function startTestModelServer(
   models: readonly string[] = ["small", "embed-1", "whisper-1"],
+  wantedPort = 0,
 ): Promise<TestModelServer> {
   const requests: ModelRequest[] = [];
   const recordings: string[] = [];
@@ -95,7 +96,7 @@ export async function startTestModelServer(
       else say(response, next);
     });
   });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  await new Promise<void>((resolve) => server.listen(wantedPort, "127.0.0.1", resolve));
   const { port } = server.address() as AddressInfo;
   return Object.assign(state, {
     url: `http://127.0.0.1:${port}/v1`,

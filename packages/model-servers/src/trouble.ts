@@ -1,48 +1,62 @@
 // What went wrong with a server, in words that can be shown: they hold no key.
 
+import { type ModelTroubleKind, remedyFor } from "@orvane/protocol/answer-troubles";
 import OpenAI from "openai";
 import type { ServerSettings } from "./settings.ts";
-import { ModelTrouble, type ModelTroubleKind } from "./talk.ts";
+import { ModelTrouble } from "./talk.ts";
 
 const WORDS_LENGTH = 1000;
 
 const kinds: Readonly<Record<number, ModelTroubleKind>> = {
-  401: "refused_key",
-  403: "refused_key",
-  404: "unknown_model",
-  429: "busy",
+  401: "model_key_refused",
+  402: "model_used_up",
+  403: "model_key_refused",
+  404: "model_missing",
+  408: "model_failed",
+  429: "rate_limited",
   503: "overloaded",
   529: "overloaded",
 };
 
 const messages: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
-  refused_key: "The server does not accept its key",
-  unknown_model: "The server does not have this model",
-  busy: "The server has too much to do",
-  overloaded: "The server has too much to do",
-  too_long: "The server says that this is too long",
+  model_key_refused: "does not accept its key",
+  model_missing: "does not have this model",
+  model_unreachable: "does not answer",
+  model_used_up: "wants to be paid first",
+  overloaded: "has too much to do",
+  rate_limited: "has too much to do",
+  request_too_large: "says that this is too long",
 };
 
 /** Errors that are not the server's come back as they are. */
 export function serverTrouble(error: unknown, { name, key }: ServerSettings): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause)
     if (cause instanceof ModelTrouble) return cause;
-  if (error instanceof OpenAI.APIConnectionError)
-    return new ModelTrouble("unreachable", `The server "${name}" does not answer`);
-  if (isLostConnection(error))
-    return new ModelTrouble("broken", `The server "${name}" broke off in the middle of its answer`);
-  if (!(error instanceof OpenAI.APIError)) return error;
+  const kind = kindOf(error);
+  if (!(error instanceof Error) || !kind) return error;
   const told = key === null ? error.message : error.message.replaceAll(key, "…");
-  const words = told.slice(0, WORDS_LENGTH);
+  const hasWords = error instanceof OpenAI.APIError && !isConnection(error);
+  const words = hasWords ? told.slice(0, WORDS_LENGTH) : null;
+  return new ModelTrouble(kind, `The server "${name}" ${messages[kind] ?? "has failed"}`, words);
+}
+
+function kindOf(error: unknown): ModelTroubleKind | undefined {
+  if (error instanceof OpenAI.APIConnectionError) return "model_unreachable";
+  if (isLostConnection(error)) return "model_failed";
+  if (!(error instanceof OpenAI.APIError)) return undefined;
+  const { message, status = 500 } = error;
+  if (isUsedUp(error)) return "model_used_up";
   // A list of tools that is too long isn't mended by telling less.
   const isTooLong =
-    !/'tools\b/.test(words) &&
-    (error.status === 413 ||
-      /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(words));
-  const known = isUsedUp(error) ? undefined : kinds[error.status ?? 0];
-  const kind = isTooLong ? "too_long" : (known ?? "broken");
-  return new ModelTrouble(kind, messages[kind] ?? "The server reports a failure", words);
+    !/'tools\b/.test(message) &&
+    (status === 413 ||
+      /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(message));
+  if (isTooLong) return "request_too_large";
+  return kinds[status] ?? (status < 500 ? "model_refused" : "model_failed");
 }
+
+const isConnection = (error: unknown) =>
+  error instanceof OpenAI.APIConnectionError || isLostConnection(error);
 
 /** Servers tell it with the code of a passing rush, and no wait brings the money back. */
 const isUsedUp = ({ code, type }: { readonly code?: unknown; readonly type?: unknown }): boolean =>
@@ -57,6 +71,14 @@ function isLostConnection(error: unknown): boolean {
   return isSo || isLostConnection(error.cause);
 }
 
+/** The server has heard nothing of what it was asked. */
+function isUnheard(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  const { code } = error as NodeJS.ErrnoException;
+  const isSo = /^(?:ECONNREFUSED|ENOTFOUND|EAI_AGAIN|E(?:NET|HOST)UNREACH|ENETDOWN)$/;
+  return isSo.test(code ?? "") || isUnheard(error.cause);
+}
+
 const MOST_ATTEMPTS = 3;
 const LONGEST_PAUSE_MS = 60_000;
 
@@ -69,13 +91,10 @@ export function pauseBeforeRetry(
   attempt: number,
   repetition: "harmless" | "costly" = "costly",
 ): number | undefined {
-  if (attempt >= MOST_ATTEMPTS) return undefined;
-  const isBroken = error instanceof OpenAI.APIConnectionError || isLostConnection(error);
-  if (isBroken && repetition === "harmless") return pauseAfter(attempt);
-  if (!(error instanceof OpenAI.APIError) || isUsedUp(error)) return undefined;
-  const { status = 0, headers } = error;
-  const isPassing = status === 408 || status === 429 || status >= 500;
-  if (!isPassing) return undefined;
+  const kind = kindOf(error);
+  if (attempt >= MOST_ATTEMPTS || !kind || remedyFor(kind) !== "time") return undefined;
+  const { status, headers } = error instanceof OpenAI.APIError ? error : {};
+  if (status === undefined && repetition === "costly" && !isUnheard(error)) return undefined;
   const wanted = Number(headers?.get("retry-after") ?? Number.NaN) * 1000;
   if (wanted > LONGEST_PAUSE_MS) return undefined;
   return wanted >= 0 ? wanted : pauseAfter(attempt);

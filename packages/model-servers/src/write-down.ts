@@ -42,7 +42,8 @@ export async function writeDown(
       const { text, usage: said } = await speech.transcriptions.create(recording, {
         signal: stopped,
       });
-      if (typeof text !== "string") throw new ModelTrouble("broken", "The answer holds no text");
+      if (typeof text !== "string")
+        throw new ModelTrouble("model_failed", "The answer holds no text");
       const { input_tokens: input, output_tokens: output, seconds } = fieldsOf(said);
       const counted = { input: countOf(input), output: countOf(output) };
       // Some count the seconds instead, or nothing.

@@ -10,6 +10,7 @@ import type { ShortcutId } from "@orvane/protocol/shortcuts";
 import {
   Bot,
   CalendarClock,
+  Cpu,
   Keyboard,
   MessagesSquare,
   Monitor,
@@ -22,6 +23,7 @@ import {
   Wallet,
 } from "lucide-react";
 import { type ReactNode, useEffect, useMemo } from "react";
+import { useModelLending } from "../cards/models/lend-model.tsx";
 import { useCoreQuery } from "../data/hooks.ts";
 import { rowTitle } from "../data/inbox-rows.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
@@ -130,6 +132,7 @@ function useFacts(isSearched: boolean) {
   const startSession = useStartAgentSession();
   const openDirect = useOpenDirect();
   const clearName = useClearNames();
+  const lendModel = useModelLending()?.open;
   return useMemo(
     () => ({
       t,
@@ -145,6 +148,7 @@ function useFacts(isSearched: boolean) {
       startTopic: (agent: WorkspaceAgent, words = "") => startSession(agent.id, words),
       openDirect,
       clearName,
+      lendModel,
     }),
     [
       t,
@@ -161,6 +165,7 @@ function useFacts(isSearched: boolean) {
       startSession,
       openDirect,
       clearName,
+      lendModel,
     ],
   );
 }
@@ -304,7 +309,18 @@ function rowLead(row: InboxRow): ReactNode {
 }
 
 function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff): PaletteGroup[] {
-  const { t, workbench, goTo, agents, rows, others, current, startTopic, canSeeCredits } = facts;
+  const {
+    t,
+    workbench,
+    goTo,
+    agents,
+    rows,
+    others,
+    current,
+    startTopic,
+    canSeeCredits,
+    lendModel,
+  } = facts;
   const topics = (facts.topics ?? []).flatMap(({ id, title, agent }) => {
     const label = stripPreviewMarkup(title ?? "");
     const item = {
@@ -381,6 +397,14 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
       words: t("desktop.palette.preferences_words"),
     },
     ...(canSeeCredits ? [creditActivity] : []),
+    ...(lendModel
+      ? [
+          {
+            ...place("lend-model", "desktop.models.lend", <Cpu className="size-4" />, lendModel),
+            words: t("desktop.palette.models_words"),
+          },
+        ]
+      : []),
     place("settings-host", "settings.computers.title", <Monitor className="size-4" />, () =>
       openers.settings("computers"),
     ),

@@ -2,12 +2,8 @@
 // draft in the composer. Without such a server there is no microphone.
 
 import { readFile, stat } from "node:fs/promises";
-import {
-  type ModelServers,
-  ModelTrouble,
-  type ModelTroubleKind,
-  mostUsageOfSpeech,
-} from "@orvane/model-servers";
+import { type ModelServers, ModelTrouble, mostUsageOfSpeech } from "@orvane/model-servers";
+import type { ModelTroubleKind } from "@orvane/protocol/answer-troubles";
 import type { CoreErrorCode } from "@orvane/protocol/error-codes";
 import type { SpeechCapabilities, SpokenDraft } from "@orvane/protocol/records/speech";
 import type { Call, Command, LastingCommand, Query } from "../call.ts";
@@ -181,9 +177,9 @@ async function draftFrom(
 }
 
 const codes: Readonly<Partial<Record<ModelTroubleKind, CoreErrorCode>>> = {
-  busy: "speech_rate_limited",
+  rate_limited: "speech_rate_limited",
   overloaded: "speech_rate_limited",
-  too_long: "speech_audio_too_large",
+  request_too_large: "speech_audio_too_large",
 };
 
 function failWith(error: unknown): never {

@@ -331,9 +331,13 @@ export const agentRoutes = {
     void models.refresh();
     const isLent =
       workspaceId === "" ? !call.core.config.isShared : isOfHouse(call.store, workspaceId);
-    const lent = (isLent ? models.models : []).map(({ id, name, thinks }) => {
+    const lent = (isLent ? models.models : []).map(({ id, name, thinks, isOut }) => {
       const isUnknown = thinks === undefined;
-      return { id, name, reasoning: isUnknown || thinks, ...(isUnknown && { picks_level: true }) };
+      const more = {
+        ...(isUnknown && { picks_level: true }),
+        ...(isOut && { is_out: true as const }),
+      };
+      return { id, name, reasoning: isUnknown || thinks, ...more };
     });
     return {
       models: [...lent, { id: SCRIPTED_MODEL, name: "Scripted", reasoning: false }],

@@ -22,7 +22,7 @@ import { findEntry } from "./catalogue.ts";
 import { colleaguesFor } from "./errands.ts";
 import { type Asking, placeOfAccount } from "./grants.ts";
 import { readersOf } from "./group-posts.ts";
-import { whenText } from "./when-text.ts";
+import { jobTimes } from "./when-text.ts";
 import type { BeyondWish, ComputerWish, RequestWish, ToolWish, Wish } from "./wish.ts";
 
 /** What pages read of a question, by its kind. */
@@ -196,9 +196,8 @@ export function callOf(store: Store, wish: BeyondWish, { agent, ownerId }: Askin
       };
     }
     case "job": {
-      const { title, prompt, locale, repeat } = wish.job;
-      const when = whenText(wish.job, { locale, timeZone: timeZoneOf(store, ownerId) }, Date.now());
-      const time = repeat === undefined ? when : `${when} · ${repeat}×`;
+      const { title, prompt, locale } = wish.job;
+      const time = jobTimes(wish.job, { locale, timeZone: timeZoneOf(store, ownerId) }, Date.now());
       const tool = wish.ends ? "end_task" : "schedule_task";
       return { tool, input: { title, time, content: prompt } };
     }

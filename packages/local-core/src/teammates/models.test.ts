@@ -246,7 +246,10 @@ test("a failure is told with its reason and a way to go on", async () => {
   server.answers = [{ text: "There it is." }];
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
   await core.until(async () => (await chat()).pending === null);
-  expect((await answers()).at(-1)?.blocks).toMatchObject([{ type: "text", text: "There it is." }]);
+  expect((await answers()).slice(-2).map(({ blocks }) => blocks)).toMatchObject([
+    [{ text: "One moment" }],
+    [{ type: "text", text: "There it is." }],
+  ]);
   expect(await ask({ text: "" })).toEqual([{ type: "notice", key: "silent_turn" }]);
   // A colleague with another model could take over.
   core.core.store.run("UPDATE agents SET model = 'local/other' WHERE callsign = 'Ines'");
@@ -972,6 +975,16 @@ test("a group gets no card that waits for an answer", async () => {
   );
 });
 
+test("a choice reaches the teammate that named no field to send", async () => {
+  const options = ["S", "L"].map((value) => ({ value, label: value }));
+  const children = [
+    { type: "choice", bind: "size", options },
+    { type: "button", label: "Send", action: "send" },
+  ];
+  const [card] = await ask(using("show_card", { state: { size: "S" }, children }), { text: "" });
+  expect(card).toMatchObject({ spec: { children: [{}, { include: ["size"] }] } });
+});
+
 test("a teammate goes on knowing all that it offered in a card", async () => {
   const options = ["Noon", "Evening"];
   const children = [{ type: "select", bind: "time", label: "Time", options }];
@@ -1475,7 +1488,7 @@ test("a model plans by the clock of the person", async () => {
       ...["failed", "done", "done", "done", "failed", "failed", "failed"].map((status) => ({
         status,
       })),
-      { text: "Schedule task: Trees · Every minute" },
+      { text: "Schedule task: Trees · Every minute · 3×" },
     ],
   });
   const path = "/api/app/scheduled-tasks";

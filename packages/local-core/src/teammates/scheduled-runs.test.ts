@@ -401,3 +401,68 @@ test("a reminder that was booked moves and ends by the cards below it, each time
   await change("off");
   expect(await tasks()).toMatchObject([{ enabled: false, next_run_at: null }]);
 }, 60_000);
+
+/** The model's program ends, and a job comes round. Answers what was said in its conversation. */
+async function comeRoundWithoutModel(): Promise<() => Promise<readonly string[]>> {
+  await plan({ title: "Trees", prompt: "Count them", schedule: "0 9 * * *" });
+  await server.close();
+  await core.restart();
+  comeRound();
+  await core.until(isWaiting);
+  const session = core.core.store.value<string>("SELECT session_id FROM task_runs");
+  return async () => {
+    const place = { workspaceId, convStreamId: `session:${session}` };
+    const { messages } = await core.get<{ messages: ChatMessage[] }>("conv.open", place);
+    return messages.flatMap(({ blocks }) => blocks.map((block) => JSON.stringify(block)));
+  };
+}
+
+const isWaiting = () => core.core.turns.all.some(({ draft }) => draft?.stage === "retrying");
+const states = () => core.core.store.values("SELECT state FROM task_runs ORDER BY id");
+
+test("a job that is due before its model is there is done as soon as it is, once", async () => {
+  const said = await comeRoundWithoutModel();
+  await core.restart();
+  await core.until(isWaiting);
+  server = await startTestModelServer(undefined, server.port);
+  server.answers = [{ text: "Seven trees." }];
+  core.core.networkChanged(true);
+  await idle();
+  expect(await said()).toEqual([
+    expect.stringContaining("Count them"),
+    expect.stringContaining("Seven trees."),
+  ]);
+  expect(states()).toEqual(["done"]);
+  expect(await tasks()).toMatchObject([{ run_count: 1, last_status: "ok" }]);
+});
+
+test("whose model stays away hears what is due, and in the end that it failed", async () => {
+  const said = await comeRoundWithoutModel();
+  vi.spyOn(core.core.models, "nextNews").mockResolvedValue(false);
+  core.core.models.tellNews();
+  await idle();
+  expect(await said()).toEqual([
+    expect.stringContaining("Count them"),
+    expect.stringContaining("My model is out of reach"),
+    expect.stringContaining("I can't do more"),
+    expect.stringContaining("model_unreachable"),
+  ]);
+  expect(states()).toEqual(["failed"]);
+});
+
+test("what waits for a model ends with its job, its person's question, or the next day's run", async () => {
+  const said = await comeRoundWithoutModel();
+  core.core.store.run("UPDATE task_runs SET created_at = created_at - ?", day);
+  comeRound();
+  await core.until(() => states().join() === "stopped,working" && isWaiting());
+  const session = core.core.store.value<string>("SELECT session_id FROM task_runs");
+  await core.send(workspaceId, `session:${session}`, "How many?");
+  await idle();
+  expect((await said()).join()).toContain("model_unreachable");
+  comeRound();
+  await core.until(isWaiting);
+  const before = await said();
+  await core.call("DELETE", `${path}/${(await tasks())[0]?.id}`);
+  await idle();
+  expect(await said()).toEqual(before);
+});

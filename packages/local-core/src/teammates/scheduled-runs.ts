@@ -74,6 +74,23 @@ export const questionsOfRuns = (store: Store, taskId: string): readonly Approval
     taskId,
   );
 
+/** Whether a run that began by then waits for its model, which was out of reach all the time. */
+export const waitsSince = (
+  { store, turns }: CoreWith<{ turns: Turns }>,
+  taskId: string,
+  time: number,
+): boolean =>
+  turns.all.some(
+    ({ note, draft }) =>
+      draft?.stage === "retrying" &&
+      store.value(
+        "SELECT 1 FROM task_runs WHERE id = ? AND task_id = ? AND created_at <= ?",
+        note?.runId ?? null,
+        taskId,
+        time,
+      ) === 1,
+  );
+
 /** Somebody ended the job: its answer stops, and nobody can say yes to what it asked. */
 export function stopRuns(
   { store, turns }: CoreWith<{ turns: Turns }>,

@@ -13,7 +13,9 @@ import { clockText, timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
 import { conversationById, placeIn } from "../conversation/access.ts";
 import { addSession } from "../conversation/beginnings.ts";
+import { tellNewMessage } from "../conversation/message-news.ts";
 import { addMessage } from "../conversation/messages.ts";
+import { tellReaders } from "../conversation/notices.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
 import { hasRoomForJobs, mostOfOne } from "../house-rules.ts";
@@ -24,7 +26,8 @@ import { plainly } from "./answers/reminder.ts";
 import { reminderText } from "./answers/reminder-texts.ts";
 import type { Reply } from "./answers/reply.ts";
 import { headings } from "./minds/alone-with-owner.ts";
-import { thinks } from "./minds/who-thinks.ts";
+import type { TaskNote } from "./minds/mind.ts";
+import { mayThink } from "./minds/who-thinks.ts";
 import { nextTime } from "./schedule.ts";
 import {
   beginRun,
@@ -36,6 +39,7 @@ import {
   questionsOfRuns,
   type RunRow,
   stopRuns,
+  waitsSince,
 } from "./scheduled-runs.ts";
 import {
   dueTime,
@@ -48,7 +52,7 @@ import {
   type TaskTimes,
   type When,
 } from "./task-times.ts";
-import type { Turns } from "./turns.ts";
+import type { Turn, Turns } from "./turns.ts";
 import { endLateQuestions, endUnanswered, type UnansweredNeeds } from "./unanswered.ts";
 import { whenText } from "./when-text.ts";
 import type { PlannedTask } from "./wish.ts";
@@ -362,7 +366,7 @@ export class ScheduledTasks {
       conversationId,
     );
     if (!run) return false;
-    changes.afterwards(() => this.run(run.task_id, run.due_at, `${headings.again}\n\n`));
+    changes.afterwards(() => this.run(run.task_id, run.due_at, { again: `${headings.again}\n\n` }));
     return true;
   }
 
@@ -441,7 +445,10 @@ export class ScheduledTasks {
       core.change((changes) => {
         for (const question of old) endUnanswered(core, question, "late", changes);
       });
-    if (isWanted && !isBusy(core.store, task.id)) this.run(task.id, due);
+    // Nor does a model that yesterday's run still waits for.
+    if (isWanted && waitsSince(core, task.id, now - GIVES_WAY_MS))
+      core.change((changes) => stopRuns(core, task.id, changes));
+    if (isWanted && !isBusy(core.store, task.id)) this.run(task.id, due, { due: "untold" });
     else
       core.change((changes) => {
         this.#leaveOut(task, due, now);
@@ -450,7 +457,11 @@ export class ScheduledTasks {
   }
 
   /** Each task keeps to one conversation of its own. `again`: why a run is tried once more. */
-  run(id: string, due = Date.now(), again = ""): void {
+  run(
+    id: string,
+    due = Date.now(),
+    { again = "", ...more }: Pick<TaskNote, "due"> & { readonly again?: string } = {},
+  ): void {
     const core = this.#core;
     const { store } = core;
     core.change((changes) => {
@@ -469,9 +480,9 @@ export class ScheduledTasks {
       const runId = beginRun(store, { task_id: id, session_id: sessionId, due_at: due });
       const about = {
         answersId: null,
-        note: { text: again + orderOf(task, due, now), runId, noticeId },
+        note: { ...more, text: again + orderOf(task, due, now), runId, noticeId },
       };
-      const isSaid = task.is_reminder === 1 || !thinks(core, agent);
+      const isSaid = task.is_reminder === 1 || !mayThink(core, agent);
       if (isSaid)
         core.teammates.speak(place, agent, { text: reminderOf(task, due, now) }, changes, about);
       else core.teammates.think(place, agent, about, changes);
@@ -506,16 +517,36 @@ export class ScheduledTasks {
 
   /** Where a run fails before a word was said, its person hears at least what it was about. */
   atLeastNamed(runId: number, reply: Reply): Reply {
-    const { store } = this.#core;
-    const task = store.get<TaskRow>(
+    const text = reply.text === "" && errorOf(reply) && this.#named(runId, "due_failed");
+    if (!text) return reply;
+    const { isCutOff: _, ...failed } = reply;
+    return { ...failed, text };
+  }
+
+  /** What nobody has said a word of yet. */
+  #named(runId: number | undefined, key: "due_failed" | "due_waiting"): string | undefined {
+    const task = this.#core.store.get<TaskRow>(
       `SELECT t.* FROM scheduled_tasks t JOIN task_runs r ON r.task_id = t.id
        WHERE r.id = ? AND r.preview = ''`,
-      runId,
+      runId ?? null,
     );
-    if (!task || reply.text !== "" || !errorOf(reply)) return reply;
-    const { isCutOff: _, ...failed } = reply;
-    const what = plainly(task.title || task.prompt);
-    return { ...failed, text: reminderText(task.locale, "due_failed", { what }) };
+    return task && reminderText(task.locale, key, { what: plainly(task.title || task.prompt) });
+  }
+
+  /** A run waits for its model, and its person may have to know now what it is about. */
+  tellDue(turn: Turn): void {
+    const core = this.#core;
+    const text = this.#named(turn.note?.runId, "due_waiting");
+    if (!text || !turn.note) return;
+    turn.note = { ...turn.note, due: "told" };
+    const { place, agent } = turn;
+    core.change((changes) => {
+      const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
+      const body = { blocks: [{ type: "text", text }] } as const;
+      const message = addMessage(core.store, place, { author, body, now: Date.now() });
+      tellNewMessage(core.store, place.conversation, message, changes);
+      tellReaders(core, place.conversation, message, changes);
+    });
   }
 
   /** The first of its messages stands for the run. */

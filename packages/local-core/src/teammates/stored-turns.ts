@@ -39,13 +39,16 @@ export function keepTurn(store: Store, turn: NewTurn): void {
   );
 }
 
-/** A draft is written anew every few seconds. */
+/** A draft is written anew every few seconds. Nothing has begun while its model is out of reach. */
 const MOST_BYTES_OF_DRAFT = 2 * 1024 * 1024;
 
 export function keepDraft(store: Store, { id, draft, note, cutOff }: Turn): void {
   const { files = [], ...reply } = cutOff?.() ?? draft?.reply ?? { text: "" };
+  const hasBegun = draft?.stage !== "retrying" || reply.text !== "" || reply.uses?.length;
   const size = files.reduce((sum, { bytes }) => sum + bytes.length, 0);
-  const text = storedReply(size > MOST_BYTES_OF_DRAFT ? reply : { ...reply, files });
+  const text = hasBegun
+    ? storedReply(size > MOST_BYTES_OF_DRAFT ? reply : { ...reply, files })
+    : null;
   const noted = note && JSON.stringify(note);
   store.run("UPDATE turns SET draft = ?, note = ? WHERE id = ?", text, noted, id);
 }

@@ -5,6 +5,7 @@
 import { randomUUID } from "node:crypto";
 import type { Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
+import { remedyFor } from "@orvane/protocol/answer-troubles";
 import { firstNameOf } from "../account/accounts.ts";
 import { timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
@@ -57,6 +58,10 @@ import { isUnseen, type NewTurn, type Turn, type Turns } from "./turns.ts";
 
 /** Programs of this computer answer at once, or not at all. */
 const LOOKING_MS = 400;
+/** It may be something that its person has to see to. */
+const MINUTES_UNTOLD = 5;
+/** Whoever finds nothing by then is to know why. Without a network, they do. */
+const MOST_MINUTES = 30;
 
 type Needs = ModelMindNeeds &
   ProgramMindNeeds &
@@ -197,6 +202,8 @@ export class Teammates implements Answering {
       this.#core.announce((changes) => tellWork(turns, turn.place, changes));
     // One at a time where two people talk; all at once where many do.
     if (conversation.kind === "group" || isFirst) void this.#run(turn);
+    else if (turns.in(conversation.id)[0]?.draft?.stage === "retrying")
+      this.#core.models.tellNews();
   }
 
   async #run(turn: Turn): Promise<void> {
@@ -218,7 +225,7 @@ export class Teammates implements Answering {
     let reply: Reply;
     try {
       const isWanted = runId === undefined || core.tasks.begins(runId);
-      reply = isWanted ? await (await this.#mindOf(turn)).answer(turn, sheet) : { text: "" };
+      reply = isWanted ? await this.#answer(turn, sheet) : { text: "" };
     } catch (error) {
       if (core.isClosed) return;
       console.error("[Core] a teammate could not answer:", error);
@@ -236,6 +243,29 @@ export class Teammates implements Answering {
       ? say(personLocale(core, askerOf(core.store, turn) ?? ""), "done.silent")
       : heard.text;
     this.#finish(turn, { ...heard, text });
+  }
+
+  /**
+   * Whoever asks hears at once what went wrong. What came due by itself waits until that has passed,
+   * unless somebody asks for more in its conversation.
+   */
+  async #answer(turn: Turn, sheet: AnswerSheet): Promise<Reply> {
+    const core = this.#core;
+    const { stop, place } = turn;
+    for (let minutes = 0, minutesOnline = 0; ; ) {
+      const reply = await (await this.#mindOf(turn)).answer(turn, sheet);
+      const { text, uses = [], error = "" } = reply;
+      const mayPass = remedyFor(error) === "time" && text === "" && uses.length === 0;
+      const isAlone = core.turns.in(place.conversation.id).length === 1;
+      if (!turn.note?.due || !mayPass || !isAlone || minutesOnline >= MOST_MINUTES) return reply;
+      showStage(core, turn, "retrying");
+      const hasNews = await core.models.nextNews(stop.signal);
+      if (stop.signal.aborted) return { text: "" };
+      if (hasNews) continue;
+      minutes += 1;
+      if (error !== "model_offline") minutesOnline += 1;
+      if (minutes >= MINUTES_UNTOLD && turn.note.due === "untold") core.tasks.tellDue(turn);
+    }
   }
 
   async #mindOf(turn: Turn): Promise<Mind> {

@@ -11,6 +11,16 @@ export interface Reader {
   readonly timeZone: string;
 }
 
+/** A job's time, and how often it comes where it has an end: "every minute · 2×". */
+export function jobTimes(
+  job: When & { readonly repeat?: number | undefined },
+  reader: Reader,
+  now: number,
+): string {
+  const when = whenText(job, reader, now);
+  return job.repeat === undefined ? when : `${when} · ${job.repeat}×`;
+}
+
 /** Until then, "tomorrow" is for many the day that has already begun. */
 const FIRST_HOUR_OF_DAY = 4;
 

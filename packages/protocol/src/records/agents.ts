@@ -115,4 +115,6 @@ export interface ModelEntry {
   readonly reasoning: boolean;
   /** How hard it thinks is its own affair, unless somebody chooses a level. */
   readonly picks_level?: boolean;
+  /** Its server is out of reach, or refuses its key. */
+  readonly is_out?: true;
 }

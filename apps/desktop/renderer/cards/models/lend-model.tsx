@@ -4,6 +4,7 @@
 import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import { Check, Cpu } from "lucide-react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useLatest } from "../../data/latest.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -12,6 +13,8 @@ import { CardFrame } from "../actions/card-frame.tsx";
 
 interface LendModelProps {
   readonly workspaceId: string;
+  /** It goes once there is a model: what it stands below remains. */
+  readonly isUntilFound?: boolean;
 }
 
 export function ModelSetupCard({ workspaceId }: LendModelProps) {
@@ -23,31 +26,42 @@ export function ModelSetupCard({ workspaceId }: LendModelProps) {
   );
 }
 
-export function LendModel({ workspaceId }: LendModelProps) {
+/** Undefined at a service: nobody lends it a model from here. */
+export function useModelLending() {
+  const { t } = useI18n();
+  const isAtService = useWorkspaceIdentity()?.at_service === true;
+  const { execute, pending } = useCoreCommand("host.openModelPage");
+  const toast = useToast();
+  const open = useLatest(async () => {
+    const { ok } = await execute({});
+    if (ok) toast.message(t("desktop.link.opened_behind"));
+  });
+  return isAtService ? undefined : { open, pending };
+}
+
+export function LendModel({ workspaceId, isUntilFound = false }: LendModelProps) {
   const { t } = useI18n();
   const { data: catalogue } = useApiQuery("GET /api/app/models", { workspaceId });
-  const isAtService = useWorkspaceIdentity()?.at_service === true;
   const search = useCoreCommand("host.findModels");
-  const lend = useCoreCommand("host.openModelPage");
-  const toast = useToast();
+  const lending = useModelLending();
   // What is below keeps its place while model programs are looked for.
   if (!catalogue) return <div className="h-17" />;
   const { models, default_model_id: usual, troubles = [] } = catalogue;
-  const found = models.find(({ id }) => id === usual && id !== SCRIPTED_MODEL);
+  const found = models.find(({ id, is_out }) => id === usual && id !== SCRIPTED_MODEL && !is_out);
+  if (isUntilFound && found) return null;
   const foundNote = found && (
     <p className="flex items-center gap-1.5 text-success">
       <Check className="size-4 shrink-0" /> {t("desktop.models.found", { model: found.name })}
     </p>
   );
-  if (isAtService)
+  if (!lending)
     return foundNote ?? <p className="text-muted-foreground">{t("desktop.models.at_service")}</p>;
-  const open = async () => {
-    const { ok } = await lend.execute({});
-    if (ok) toast.message(t("desktop.link.opened_behind"));
-  };
   return (
     <div className="wrap-anywhere flex flex-col gap-2.5">
-      {foundNote ?? <p className="text-muted-foreground">{t("desktop.models.missing")}</p>}
+      {foundNote}
+      {!found && troubles.length === 0 && (
+        <p className="text-muted-foreground">{t("desktop.models.missing")}</p>
+      )}
       {troubles.map(({ kind, server }) => (
         <p key={`${kind} ${server}`} role="alert" className="text-warning">
           {t(`desktop.models.trouble_${kind}`, { server })}
@@ -57,8 +71,8 @@ export function LendModel({ workspaceId }: LendModelProps) {
         <Button
           size="sm"
           variant={found ? "outline" : "default"}
-          loading={lend.pending}
-          onClick={() => void open()}
+          loading={lending.pending}
+          onClick={() => void lending.open()}
         >
           {t("desktop.models.lend")}
         </Button>

@@ -151,7 +151,8 @@ function MessageBlockView({
   agentName,
   htmlSrc,
 }: MessageBlockProps) {
-  const { currentWorkspaceId, convStreamId, onNavigateLink } = rows;
+  const { currentWorkspaceId, convStreamId, onNavigateLink, onOpenAgentProfile } = rows;
+  const agentId = rows.lookupAgent(null, agentName)?.id;
   switch (block.type) {
     case "text":
       if (block.billingNotice) {
@@ -197,6 +198,7 @@ function MessageBlockView({
       ) : (
         <NoticeBlockView
           isLatest={isLatest}
+          onOpenProfile={agentId ? () => onOpenAgentProfile?.(agentId) : undefined}
           block={block}
           currentWorkspaceId={currentWorkspaceId}
           onNavigateLink={onNavigateLink}

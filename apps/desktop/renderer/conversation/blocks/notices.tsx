@@ -1,7 +1,9 @@
+import { remedyFor } from "@orvane/protocol/answer-troubles";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { CircleAlert, Info, UsersRound } from "lucide-react";
 import { type MouseEvent, type ReactNode, useContext } from "react";
 import type { CardNotice } from "../../cards/chat-card-switch.tsx";
+import { LendModel } from "../../cards/models/lend-model.tsx";
 import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
 import { resolveLink } from "../../data/web-origin.ts";
 import { Button } from "../../design/button.tsx";
@@ -44,16 +46,16 @@ interface NoticeProps {
   readonly onNavigateLink?: ((link: LinkNavigation) => void) | undefined;
   /** Nothing was said after it. */
   readonly isLatest?: boolean;
+  /** Leads to the agent's profile. */
+  readonly onOpenProfile?: (() => void) | undefined;
 }
-
-/** The same question would fail the same way. */
-const lastingErrors = ["limit_reached", "credits_depleted", "request_too_large", "content_blocked"];
 
 export function NoticeBlockView({
   block,
   currentWorkspaceId,
   onNavigateLink,
   isLatest = false,
+  onOpenProfile,
 }: NoticeProps) {
   const { answerAgain } = useContext(UiSubmitContext);
   const { t } = useI18n();
@@ -102,21 +104,31 @@ export function NoticeBlockView({
           {block.text}
         </p>
       );
-    case "turn_error":
+    case "turn_error": {
+      const remedy = remedyFor(block.code);
       return (
         <div className="flex flex-col gap-2">
           <p className={mergeClassNames(line, "flex-nowrap items-start")}>
             <CircleAlert className="mt-0.5 text-warning" />
             {text}
           </p>
-          {isLatest && answerAgain && !lastingErrors.includes(block.code) && (
-            <Button size="sm" variant="outline" className="w-fit" onClick={answerAgain}>
-              {t("common.error_pages.error_retry")}
-            </Button>
-          )}
+          {isLatest && remedy === "lender" && <LendModel workspaceId={currentWorkspaceId} />}
+          <div className="flex gap-2 empty:hidden">
+            {isLatest && remedy === "profile" && onOpenProfile && (
+              <Button size="sm" onClick={onOpenProfile}>
+                {t("settings.scheduled.view_profile")}
+              </Button>
+            )}
+            {isLatest && remedy !== "none" && answerAgain && (
+              <Button size="sm" variant="outline" onClick={answerAgain}>
+                {t("common.error_pages.error_retry")}
+              </Button>
+            )}
+          </div>
           {block.recoveryHint && <ErrorRecoveryHint surface="direct" />}
         </div>
       );
+    }
     case "silent_turn":
       return <p className="text-muted-foreground text-ui italic">{text}</p>;
     default:

@@ -1,5 +1,6 @@
 // The flat rows of groups.
 
+import { remedyFor } from "@orvane/protocol/answer-troubles";
 import { specHasRoute } from "@orvane/protocol/cards/spec/contents";
 import { lineBeginning } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
@@ -7,6 +8,7 @@ import type { AnsweredMessage, GroupMessage } from "@orvane/protocol/records/mes
 import { MessageSquareText, Reply, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
+import { LendModel } from "../../cards/models/lend-model.tsx";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { clearName } from "../../data/unclear-names.ts";
@@ -354,6 +356,9 @@ function GroupBody({ message, name, rows }: GroupPartProps) {
       )}
       {message.is_cut_off && !message.has_failed && text && !error && <StoppedNote />}
       {isAgent && !error && !specHasRoute(message.ui) && <MapsPlaceEmbed text={text} />}
+      {isAgent && error && remedyFor(error.code) === "lender" && (
+        <LendModel workspaceId={currentWorkspaceId} isUntilFound />
+      )}
       {isAgent && error?.recovery_hint && <ErrorRecoveryHint surface="group" />}
     </>
   );

@@ -27,6 +27,8 @@ const english = {
   due: "It's time: **{what}**.",
   due_late: "This was due {when}: **{what}**.",
   due_failed: "It's time: **{what}**. I can't do more about it right now.",
+  due_waiting:
+    "It's time: **{what}**. My model is out of reach. I'll see to this as soon as it answers.",
   day_time: "{day} {time}",
   date_time: "on {day} {time}",
 } as const;
@@ -59,6 +61,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "Es la hora: **{what}**.",
     due_late: "Esto era para {when}: **{what}**.",
     due_failed: "Es la hora: **{what}**. Ahora mismo no puedo hacer más.",
+    due_waiting:
+      "Es la hora: **{what}**. No puedo acceder a mi modelo. Me ocuparé en cuanto responda.",
     day_time: "{day} {time}",
     date_time: "el {day} {time}",
   },
@@ -86,6 +90,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "Está na hora: **{what}**.",
     due_late: "Isto era para {when}: **{what}**.",
     due_failed: "Está na hora: **{what}**. Agora não consigo fazer mais do que avisar.",
+    due_waiting:
+      "Está na hora: **{what}**. Meu modelo está fora de alcance. Cuido disso assim que ele responder.",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -112,6 +118,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "时间到了：**{what}**。",
     due_late: "这原定于{when}：**{what}**。",
     due_failed: "时间到了：**{what}**。我现在只能提醒你，没能做更多。",
+    due_waiting: "时间到了：**{what}**。我暂时连不上模型，等它有响应后就处理。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -138,6 +145,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "時間到了：**{what}**。",
     due_late: "這原定於{when}：**{what}**。",
     due_failed: "時間到了：**{what}**。我現在只能提醒你，未能做更多。",
+    due_waiting: "時間到了：**{what}**。我暫時連不上模型，等它有回應後就處理。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -165,6 +173,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "時間です：**{what}**。",
     due_late: "{when}の予定でした：**{what}**。",
     due_failed: "時間です：**{what}**。今はお知らせすることしかできません。",
+    due_waiting:
+      "時間です：**{what}**。今はモデルにつながりません。応答があり次第、取りかかります。",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -192,6 +202,8 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "시간이 됐어요: **{what}**.",
     due_late: "{when}에 예정됐던 일이에요: **{what}**.",
     due_failed: "시간이 됐어요: **{what}**. 지금은 알려 드리는 것밖에 할 수 없어요.",
+    due_waiting:
+      "시간이 됐어요: **{what}**. 지금은 모델에 연결할 수 없어요. 응답이 오는 대로 처리할게요.",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },
@@ -218,6 +230,7 @@ const catalogs: Readonly<Record<string, Readonly<Record<ReminderTextKey, string>
     due: "ถึงเวลาแล้ว: **{what}**",
     due_late: "เรื่องนี้กำหนดไว้{when}: **{what}**",
     due_failed: "ถึงเวลาแล้ว: **{what}** ตอนนี้ฉันทำได้แค่เตือน",
+    due_waiting: "ถึงเวลาแล้ว: **{what}** ตอนนี้ฉันเชื่อมต่อกับโมเดลไม่ได้ จะจัดการทันทีที่โมเดลตอบ",
     day_time: "{day} {time}",
     date_time: "{day} {time}",
   },

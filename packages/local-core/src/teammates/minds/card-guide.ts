@@ -27,7 +27,7 @@ const nodes: Readonly<Record<UiNodeKind, string>> = {
   choice: "{bind, options: [{label, value}], label?}",
   toggle: "{bind, label}",
   button:
-    '{label, action: "send", include?: [names]} or {label, action: "set", set: {name: expression}}, both with variant?: secondary and disabled?: expression',
+    '{label, action: "send", include?: names that it tells you, all by default} or {label, action: "set", set: {name: expression}}, both with variant?: secondary and disabled?: expression',
   route:
     "{origin, destination, mode: transit|drive|motorcycle|walk|bicycle, routes: [{minutes, km, steps: [{kind: ride|walk|turn, text, minutes?, meters?, line?, from?, to?}]}]}: a way, only as a tool told you of it",
   html: "{html, height?, title?}: a page of its own, without a network",

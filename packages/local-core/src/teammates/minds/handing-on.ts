@@ -13,7 +13,7 @@ import { plainName } from "../names.ts";
 import { comesOftenADay, isFrequent, momentOf, nextTime } from "../schedule.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../task-times.ts";
-import { type Reader, whenText } from "../when-text.ts";
+import { jobTimes, type Reader, whenText } from "../when-text.ts";
 import type { PlannedTask } from "../wish.ts";
 import { filesToHandOn } from "./attachments.ts";
 import { colleaguesOf } from "./colleagues.ts";
@@ -34,8 +34,8 @@ export const scheduleGuide =
   'For once, the schedule is the moment, as in "2027-03-05T08:00". For again and again it has five fields: minute, hour, day of the month, month, weekday, as in "0 9 * * 1" or "*/30 * * * *"; "0 9 L * *" is the last day of each month.';
 
 /** What was planned is shown in the person's words for times, whatever the model says of it. */
-export const plannedFor = (title: string, when: When, reader: Reader): string =>
-  `${title} · ${whenText(when, reader, Date.now())}`;
+export const plannedFor = (job: PlannedTask, reader: Reader): string =>
+  `${job.title} · ${jobTimes(job, reader, Date.now())}`;
 
 export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool {
   const { store } = core;
@@ -74,7 +74,7 @@ export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool 
       const first = isOnce ? "" : "first ";
       const told = done(
         `It is planned, ${first}for ${clockText(next, timeZone)}. ${heardBy} They can pause or delete it under [Your scheduled jobs](/app/scheduled).`,
-        plannedFor(planned.title, planned, { locale, timeZone }),
+        plannedFor(planned, { locale, timeZone }),
       );
       const outcome = await beyond({ kind: "job", job: planned }, told);
       known.push(planned);

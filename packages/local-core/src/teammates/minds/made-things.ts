@@ -3,11 +3,13 @@
 
 import { extname } from "node:path";
 import type { Tool } from "@orvane/model-servers";
+import { collectUiInputs } from "@orvane/protocol/cards/form-fields";
 import {
   answersOnCard,
   hasVisibleUiContent,
   listsCutShort,
 } from "@orvane/protocol/cards/spec/contents";
+import type { UiSpec } from "@orvane/protocol/cards/spec/nodes";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import type { MadeFile, Reply } from "../answers/reply.ts";
@@ -117,12 +119,20 @@ export class MadeThings {
             throw new Error(
               "The card is not shown: in a group, nobody can send from it. Leave out what sends, and ask in words",
             );
-          this.#card = spec;
+          this.#card = withFieldsSent(spec);
           return "The card is shown below your answer.";
         },
       },
     ];
   }
+}
+
+/** Many models name no fields, and would hear of a choice only that it was sent. */
+function withFieldsSent(card: UiSpec): unknown {
+  const include = [...collectUiInputs(card.children).keys()];
+  return JSON.parse(JSON.stringify(card), (_name, part) =>
+    part?.type === "button" && part.action === "send" ? { include, ...part } : part,
+  );
 }
 
 const plainText = /\.(?:csv|tsv|txt|md|json|xml|ya?ml|ics|vcf|css|js|ts|py|sql|sh)$/i;

@@ -34,6 +34,11 @@ export interface TaskNote {
   readonly uses?: readonly ToolUse[];
   /** The run of a scheduled task that this answer belongs to. */
   readonly runId?: number | undefined;
+  /**
+   * It came due by itself, and waits for a model that is out of reach. Where that takes longer, its
+   * person is told what was due.
+   */
+  readonly due?: "untold" | "told";
   /** The message that tells people of that run. The note says it better. */
   readonly noticeId?: string | undefined;
   /** The approval by which the person said yes. */

@@ -1,26 +1,12 @@
-// Why a model gave no answer, or not all of it, as its message tells: by a code that pages have
-// a text for, and in the server's own words where those tell more.
+// Why a model gave no answer, or not all of it, as its message tells: by its kind, for which pages
+// have a text, and in the server's own words where those tell more.
 
-import { ModelTrouble, type ModelTroubleKind } from "@orvane/model-servers";
+import { ModelTrouble } from "@orvane/model-servers";
+import { type ModelTroubleKind, remedyFor } from "@orvane/protocol/answer-troubles";
 import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import type { CoreBase } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
 import type { Task } from "./mind.ts";
-
-/** What the pages call it. They have a text for each, which says what can be done. */
-const codes: Readonly<Record<ModelTroubleKind, string>> = {
-  unknown_model: "model_missing",
-  unreachable: "model_unreachable",
-  refused_key: "model_key_refused",
-  busy: "rate_limited",
-  overloaded: "overloaded",
-  too_long: "request_too_large",
-  cut_short: "model_cut_short",
-  endless: "model_endless",
-  silent: "model_silent",
-  blocked: "content_blocked",
-  broken: "model_failed",
-};
 
 /** There is a text for all there is to say. */
 export class TurnEnded extends Error {
@@ -31,9 +17,6 @@ export class TurnEnded extends Error {
     this.code = code;
   }
 }
-
-/** Another model may answer meanwhile. */
-const passing: readonly ModelTroubleKind[] = ["busy", "overloaded", "silent", "broken"];
 
 /** Somebody here who thinks with another model, or a program. */
 function hasOtherMinds({ store }: CoreBase, { agent }: Task): boolean {
@@ -49,15 +32,22 @@ function hasOtherMinds({ store }: CoreBase, { agent }: Task): boolean {
 }
 
 /** Where the server's own words tell what to mend. */
-const saysMore: readonly ModelTroubleKind[] = ["unknown_model", "refused_key", "broken"];
+const saysMore: readonly ModelTroubleKind[] = [
+  "model_failed",
+  "model_key_refused",
+  "model_missing",
+  "model_refused",
+  "model_used_up",
+];
 
 export function troubleOf(core: CoreBase, task: Task, error: unknown): Partial<Reply> {
   if (error instanceof TurnEnded) return { error: error.code };
   if (!(error instanceof ModelTrouble)) throw error;
   const { kind, quoted } = error;
   return {
-    error: codes[kind],
-    ...(passing.includes(kind) && hasOtherMinds(core, task) && { recoveryHint: true }),
+    error: kind,
+    // Another model may answer meanwhile.
+    ...(remedyFor(kind) === "time" && hasOtherMinds(core, task) && { recoveryHint: true }),
     // It is shown as it stands, and never read as markup.
     ...(quoted && saysMore.includes(kind) && { blocks: [{ type: "quote", text: quoted }] }),
   };

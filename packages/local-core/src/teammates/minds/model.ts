@@ -87,11 +87,11 @@ async function converse(
       return await tell(memory);
     } catch (error) {
       // It may remember less than its server says. Nothing is done twice.
-      const canTellLess = error instanceof ModelTrouble && error.kind === "too_long";
+      const canTellLess = error instanceof ModelTrouble && error.kind === "request_too_large";
       if (!canTellLess || !draft.isEmpty || tools.hasActed) throw error;
     }
   }
-  throw new ModelTrouble("too_long", "The question alone is too long for this model");
+  throw new ModelTrouble("request_too_large", "The question alone is too long for this model");
 }
 
 async function modelFor({ models }: CoreWith<ModelMindNeeds>, { agent }: Task): Promise<Model> {
@@ -102,11 +102,7 @@ async function modelFor({ models }: CoreWith<ModelMindNeeds>, { agent }: Task): 
   else await search;
   const model = models.find(agent.model);
   if (model) return model;
-  // The turn comes from an earlier run, in which there was a model.
-  if (agent.model === null && !models.isLent) throw new TurnEnded("interrupted");
-  throw agent.model === null
-    ? new ModelTrouble("unreachable", "The model server does not answer")
-    : new ModelTrouble("unknown_model", `${agent.model} is not there any more`);
+  throw models.whyMissing(agent.model);
 }
 
 type Common = Omit<Talk, "messages" | "tools" | "hear"> & Pick<Model, "memory">;

@@ -77,16 +77,13 @@ export function plannedJobs(
         const { when, next } = timeFrom(schedule, timeZone);
         const left = moment === null && !isDone(job) && repeat !== null ? repeat - count : null;
         requireEnd(when, left, reader);
-        const moved = { ...known, ...when };
+        const isCounted = when.kind === "often" && left !== null;
+        const moved = { ...known, ...when, ...(isCounted && { repeat: left }) };
         return beyond(
-          {
-            kind: "job",
-            job: when.kind === "often" && left !== null ? { ...moved, repeat: left } : moved,
-            movedId: job.id,
-          },
+          { kind: "job", job: moved, movedId: job.id },
           done(
             `“${title}” comes at ${clockText(next, timeZone)} instead.`,
-            plannedFor(title, when, reader),
+            plannedFor(moved, reader),
           ),
         );
       },

@@ -305,7 +305,8 @@ export const desktopEnglish = {
   "desktop.message.file": "File: {name}",
   "desktop.message.sending": "Sending",
   "desktop.message.waiting": "Waits until the service has room",
-  "desktop.models.at_service": "Whoever runs this space's service can lend the agents a model.",
+  "desktop.models.at_service":
+    "Whoever runs this space's service can lend the agents a model, or give it a new key: in models.json, in the service's folder.",
   "desktop.models.found": "The agents think with {model}.",
   "desktop.models.lend": "Lend a model",
   "desktop.models.missing": "No model found. Lend one, or start a model program on this computer.",
@@ -358,6 +359,7 @@ export const desktopEnglish = {
   "desktop.palette.key_search": "Search messages",
   "desktop.palette.kind_direct": "Direct",
   "desktop.palette.members_words": "people colleagues team invite",
+  "desktop.palette.models_words": "models key API AI server",
   "desktop.palette.new_placeholder": "New topic with an agent, or create…",
   "desktop.palette.new_topic_with": "New topic ({name})",
   "desktop.palette.no_results": "Nothing is called “{query}”",
@@ -590,9 +592,15 @@ export const desktopEnglish = {
     "The model's server does not accept its key. Whoever lent it can do so again with another one.",
   "desktop.turn_error.model_missing":
     "This agent's model is not there any more. Choose another one in its profile.",
+  "desktop.turn_error.model_offline":
+    "There is no network, so the model can't be reached. Try again once there is one.",
+  "desktop.turn_error.model_refused":
+    "The model's server refused this question. Ask in another way, or choose another model in this agent's profile.",
   "desktop.turn_error.model_silent": "The model has fallen silent, so the answer was stopped.",
   "desktop.turn_error.model_unreachable":
-    "The model does not answer. Start its program or server, or choose another model in this agent's profile.",
+    "No answer from the model. You may be offline, or its program or server isn't running.",
+  "desktop.turn_error.model_used_up":
+    "The model's service wants to be paid first. Top it up there, or lend a model with another key.",
   "desktop.turn_error.unanswered": "Not done: nobody confirmed this.",
   "desktop.ui.resize_hint": "Drag to resize. Double-click to reset.",
   "desktop.ui.select_placeholder": "Select…",

@@ -312,7 +312,7 @@ export const spanish: DesktopTranslation = {
   "desktop.message.sending": "Enviando",
   "desktop.message.waiting": "Espera a que el servicio tenga espacio",
   "desktop.models.at_service":
-    "Quien gestiona el servicio de este espacio puede dar un modelo a los agentes.",
+    "Quien gestiona el servicio de este espacio puede dar a los agentes un modelo o una clave nueva: en models.json, en la carpeta del servicio.",
   "desktop.models.found": "Los agentes piensan con {model}.",
   "desktop.models.lend": "Conectar un modelo",
   "desktop.models.missing":
@@ -365,6 +365,7 @@ export const spanish: DesktopTranslation = {
   "desktop.palette.key_search": "Buscar mensajes",
   "desktop.palette.kind_direct": "Directo",
   "desktop.palette.members_words": "personas compañeros equipo invitar",
+  "desktop.palette.models_words": "modelos clave API IA servidor",
   "desktop.palette.new_placeholder": "Tema nuevo con un agente, o crear…",
   "desktop.palette.new_topic_with": "Tema nuevo ({name})",
   "desktop.palette.no_results": "Nada se llama «{query}»",
@@ -603,10 +604,16 @@ export const spanish: DesktopTranslation = {
     "El servidor del modelo no acepta su clave. Quien lo conectó puede hacerlo de nuevo con otra.",
   "desktop.turn_error.model_missing":
     "El modelo de este agente ya no está. Elige otro en su perfil.",
+  "desktop.turn_error.model_offline":
+    "No hay red, así que no se puede acceder al modelo. Inténtalo de nuevo cuando la haya.",
+  "desktop.turn_error.model_refused":
+    "El servidor del modelo ha rechazado esta pregunta. Hazla de otra manera o elige otro modelo en el perfil de este agente.",
   "desktop.turn_error.model_silent":
     "El modelo se ha quedado en silencio, así que la respuesta se ha detenido.",
   "desktop.turn_error.model_unreachable":
-    "El modelo no responde. Inicia su programa o servidor, o elige otro modelo en el perfil de este agente.",
+    "El modelo no responde. Puede que no tengas conexión o que su programa o servidor no esté en marcha.",
+  "desktop.turn_error.model_used_up":
+    "El servicio del modelo no tiene saldo. Recárgalo allí o conecta un modelo con otra clave.",
   "desktop.turn_error.unanswered": "No se ha hecho: nadie lo confirmó.",
   "desktop.ui.resize_hint": "Arrastra para cambiar el tamaño. Haz doble clic para restablecerlo.",
   "desktop.ui.select_placeholder": "Elegir…",

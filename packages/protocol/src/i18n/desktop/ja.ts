@@ -313,7 +313,7 @@ export const japanese: DesktopTranslation = {
   "desktop.message.sending": "送信中",
   "desktop.message.waiting": "サービスに空きができるのを待っています",
   "desktop.models.at_service":
-    "このスペースのサービスを運営している人が、エージェントにモデルを用意できます。",
+    "このスペースのサービスを運営している人が、エージェントにモデルや新しいキーを用意できます（サービスのフォルダーの models.json）。",
   "desktop.models.found": "エージェントは {model} を使って考えています。",
   "desktop.models.lend": "モデルを接続",
   "desktop.models.missing":
@@ -367,6 +367,7 @@ export const japanese: DesktopTranslation = {
   "desktop.palette.key_search": "メッセージを検索",
   "desktop.palette.kind_direct": "ダイレクト",
   "desktop.palette.members_words": "人 チーム 同僚 招待",
+  "desktop.palette.models_words": "モデル キー API AI サーバー",
   "desktop.palette.new_placeholder": "エージェントと新しいトピックを始めるか、作成…",
   "desktop.palette.new_topic_with": "新しいトピック（{name}）",
   "desktop.palette.no_results": "「{query}」という名前のものはありません",
@@ -606,9 +607,15 @@ export const japanese: DesktopTranslation = {
     "モデルのサーバーがキーを受け付けません。モデルを接続した人が、別のキーで接続し直せます。",
   "desktop.turn_error.model_missing":
     "このエージェントのモデルは、もうありません。プロフィールで別のモデルを選んでください。",
+  "desktop.turn_error.model_offline":
+    "ネットワークがないため、モデルにつながりません。つながったら、もう一度お試しください。",
+  "desktop.turn_error.model_refused":
+    "モデルのサーバーがこの質問を受け付けませんでした。聞き方を変えるか、このエージェントのプロフィールで別のモデルを選んでください。",
   "desktop.turn_error.model_silent": "モデルから応答がなくなったため、回答を止めました。",
   "desktop.turn_error.model_unreachable":
-    "モデルが応答しません。プログラムかサーバーを起動するか、このエージェントのプロフィールで別のモデルを選んでください。",
+    "モデルが応答しません。オフラインか、モデルのプログラムやサーバーが動いていないのかもしれません。",
+  "desktop.turn_error.model_used_up":
+    "モデルのサービスの残高がありません。サービス側でチャージするか、別のキーでモデルを接続してください。",
   "desktop.turn_error.unanswered": "実行されていません。確認がなかったためです。",
   "desktop.ui.resize_hint": "ドラッグでサイズを変更、ダブルクリックで元に戻します。",
   "desktop.ui.select_placeholder": "選択…",

@@ -303,7 +303,7 @@ export const korean: DesktopTranslation = {
   "desktop.message.sending": "보내는 중",
   "desktop.message.waiting": "서비스에 공간이 생기기를 기다려요",
   "desktop.models.at_service":
-    "이 스페이스의 서비스를 운영하는 사람이 에이전트에 모델을 연결할 수 있어요.",
+    "이 스페이스의 서비스를 운영하는 사람이 에이전트에 모델이나 새 키를 연결할 수 있어요. 서비스 폴더의 models.json에 적으면 돼요.",
   "desktop.models.found": "에이전트가 {model} 모델로 생각하고 있어요.",
   "desktop.models.lend": "모델 연결",
   "desktop.models.missing":
@@ -357,6 +357,7 @@ export const korean: DesktopTranslation = {
   "desktop.palette.key_search": "메시지 검색",
   "desktop.palette.kind_direct": "개인",
   "desktop.palette.members_words": "사람 팀 동료 초대",
+  "desktop.palette.models_words": "모델 키 API AI 서버",
   "desktop.palette.new_placeholder": "에이전트와 새 주제를 시작하거나 만들기…",
   "desktop.palette.new_topic_with": "새 주제({name})",
   "desktop.palette.no_results": "이름에 ‘{query}’이(가) 들어간 항목이 없어요",
@@ -587,9 +588,15 @@ export const korean: DesktopTranslation = {
     "모델 서버에서 키를 받아들이지 않아요. 모델을 연결한 사람이 다른 키로 다시 연결할 수 있어요.",
   "desktop.turn_error.model_missing":
     "이 에이전트의 모델이 더 이상 없어요. 프로필에서 다른 모델을 선택하세요.",
+  "desktop.turn_error.model_offline":
+    "네트워크가 없어 모델에 연결할 수 없어요. 연결되면 다시 시도하세요.",
+  "desktop.turn_error.model_refused":
+    "모델 서버에서 이 질문을 거부했어요. 다르게 물어보거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
   "desktop.turn_error.model_silent": "모델이 한동안 응답하지 않아 답변을 멈췄어요.",
   "desktop.turn_error.model_unreachable":
-    "모델이 응답하지 않아요. 모델 프로그램이나 서버를 시작하거나 이 에이전트의 프로필에서 다른 모델을 선택하세요.",
+    "모델이 응답하지 않아요. 오프라인이거나 모델 프로그램이나 서버가 실행 중이 아닐 수 있어요.",
+  "desktop.turn_error.model_used_up":
+    "모델 서비스의 잔액이 없어요. 서비스에서 충전하거나 다른 키로 모델을 연결하세요.",
   "desktop.turn_error.unanswered": "실행되지 않았습니다. 아무도 확인하지 않았습니다.",
   "desktop.ui.resize_hint": "드래그하여 크기를 조절하고, 두 번 클릭하여 되돌리세요.",
   "desktop.ui.select_placeholder": "선택…",

@@ -312,7 +312,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.message.file": "Arquivo: {name}",
   "desktop.message.sending": "A enviar",
   "desktop.message.waiting": "Espera até o serviço ter espaço",
-  "desktop.models.at_service": "Quem cuida do serviço deste espaço pode dar um modelo aos agentes.",
+  "desktop.models.at_service":
+    "Quem cuida do serviço deste espaço pode dar um modelo ou uma nova chave aos agentes: em models.json, na pasta do serviço.",
   "desktop.models.found": "Os agentes pensam com {model}.",
   "desktop.models.lend": "Conectar um modelo",
   "desktop.models.missing":
@@ -365,6 +366,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.palette.key_search": "Pesquisar mensagens",
   "desktop.palette.kind_direct": "Direto",
   "desktop.palette.members_words": "pessoas colegas equipe convidar",
+  "desktop.palette.models_words": "modelos chave API IA servidor",
   "desktop.palette.new_placeholder": "Novo tópico com um agente, ou criar…",
   "desktop.palette.new_topic_with": "Novo tópico ({name})",
   "desktop.palette.no_results": "Nada se chama “{query}”",
@@ -603,10 +605,16 @@ export const portuguese: DesktopTranslation = {
     "O servidor do modelo não aceita a chave. Quem o conectou pode fazer isso de novo com outra.",
   "desktop.turn_error.model_missing":
     "O modelo deste agente não existe mais. Escolha outro no perfil dele.",
+  "desktop.turn_error.model_offline":
+    "Não há rede, e por isso o modelo está fora de alcance. Tente de novo quando houver.",
+  "desktop.turn_error.model_refused":
+    "O servidor do modelo recusou esta pergunta. Pergunte de outra forma ou escolha outro modelo no perfil deste agente.",
   "desktop.turn_error.model_silent":
     "O modelo ficou em silêncio, por isso a resposta foi interrompida.",
   "desktop.turn_error.model_unreachable":
-    "O modelo não responde. Inicie o programa ou servidor dele, ou escolha outro modelo no perfil deste agente.",
+    "O modelo não responde. Talvez você esteja off-line, ou o programa ou servidor dele não esteja em execução.",
+  "desktop.turn_error.model_used_up":
+    "O serviço do modelo está sem saldo. Recarregue lá ou conecte um modelo com outra chave.",
   "desktop.turn_error.unanswered": "Não foi feito: ninguém confirmou isto.",
   "desktop.ui.resize_hint": "Arraste para redimensionar. Clique duas vezes para redefinir.",
   "desktop.ui.select_placeholder": "Escolher…",

@@ -289,7 +289,8 @@ export const thai: DesktopTranslation = {
   "desktop.message.file": "ไฟล์: {name}",
   "desktop.message.sending": "กำลังส่ง",
   "desktop.message.waiting": "รอจนกว่าบริการจะมีพื้นที่ว่าง",
-  "desktop.models.at_service": "ผู้ที่ดูแลบริการของสเปซนี้เป็นผู้ให้โมเดลแก่เอเจนต์ได้",
+  "desktop.models.at_service":
+    "ผู้ที่ดูแลบริการของสเปซนี้ให้โมเดลหรือคีย์ใหม่แก่เอเจนต์ได้ โดยเขียนใน models.json ในโฟลเดอร์ของบริการ",
   "desktop.models.found": "เอเจนต์คิดด้วย {model}",
   "desktop.models.lend": "เชื่อมต่อโมเดล",
   "desktop.models.missing": "ไม่พบโมเดล เชื่อมต่อโมเดล หรือเปิดโปรแกรมโมเดลบนคอมพิวเตอร์เครื่องนี้",
@@ -335,6 +336,7 @@ export const thai: DesktopTranslation = {
   "desktop.palette.key_search": "ค้นหาข้อความ",
   "desktop.palette.kind_direct": "ส่วนตัว",
   "desktop.palette.members_words": "คน ทีม เพื่อนร่วมงาน เชิญ",
+  "desktop.palette.models_words": "โมเดล คีย์ API AI เซิร์ฟเวอร์",
   "desktop.palette.new_placeholder": "เริ่มหัวข้อใหม่กับเอเจนต์ หรือสร้าง…",
   "desktop.palette.new_topic_with": "หัวข้อใหม่ ({name})",
   "desktop.palette.no_results": "ไม่มีอะไรชื่อ “{query}”",
@@ -542,9 +544,14 @@ export const thai: DesktopTranslation = {
   "desktop.turn_error.model_key_refused":
     "เซิร์ฟเวอร์ของโมเดลไม่ยอมรับคีย์ ผู้ที่เชื่อมต่อโมเดลเชื่อมต่อใหม่ด้วยคีย์อื่นได้",
   "desktop.turn_error.model_missing": "โมเดลของเอเจนต์นี้ไม่มีแล้ว เลือกโมเดลอื่นในโปรไฟล์",
+  "desktop.turn_error.model_offline": "ไม่มีเครือข่าย จึงเชื่อมต่อกับโมเดลไม่ได้ ลองอีกครั้งเมื่อมีเครือข่าย",
+  "desktop.turn_error.model_refused":
+    "เซิร์ฟเวอร์ของโมเดลปฏิเสธคำถามนี้ ลองถามด้วยวิธีอื่น หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
   "desktop.turn_error.model_silent": "โมเดลเงียบไปนาน จึงหยุดคำตอบไว้",
   "desktop.turn_error.model_unreachable":
-    "โมเดลไม่ตอบกลับ เปิดโปรแกรมหรือเซิร์ฟเวอร์ของโมเดล หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
+    "โมเดลไม่ตอบกลับ คุณอาจออฟไลน์อยู่ หรือโปรแกรมหรือเซิร์ฟเวอร์ของโมเดลไม่ได้ทำงาน",
+  "desktop.turn_error.model_used_up":
+    "ยอดเงินในบริการของโมเดลหมดแล้ว เติมเงินที่บริการนั้น หรือเชื่อมต่อโมเดลด้วยคีย์อื่น",
   "desktop.turn_error.unanswered": "ยังไม่ได้ทำ เพราะไม่มีใครยืนยัน",
   "desktop.ui.resize_hint": "ลากเพื่อปรับขนาด ดับเบิลคลิกเพื่อรีเซ็ต",
   "desktop.ui.select_placeholder": "เลือก…",

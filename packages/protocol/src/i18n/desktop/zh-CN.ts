@@ -285,7 +285,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.message.file": "文件：{name}",
   "desktop.message.sending": "正在发送",
   "desktop.message.waiting": "等待服务腾出空间",
-  "desktop.models.at_service": "运行此空间服务的人可以为智能体提供模型。",
+  "desktop.models.at_service":
+    "运行此空间服务的人可以为智能体提供模型或新的密钥：写在服务文件夹的 models.json 中。",
   "desktop.models.found": "智能体正在使用 {model} 思考。",
   "desktop.models.lend": "连接模型",
   "desktop.models.missing": "没有找到模型。请连接一个，或在这台电脑上启动一个模型程序。",
@@ -332,6 +333,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.palette.key_search": "搜索消息",
   "desktop.palette.kind_direct": "私聊",
   "desktop.palette.members_words": "人员 团队 同事 邀请",
+  "desktop.palette.models_words": "模型 密钥 API AI 服务器",
   "desktop.palette.new_placeholder": "与智能体开始新话题，或创建…",
   "desktop.palette.new_topic_with": "新话题（{name}）",
   "desktop.palette.no_results": "没有名称包含「{query}」的内容",
@@ -537,9 +539,14 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.turn_error.model_key_refused":
     "模型服务器不接受所填的密钥。连接模型的人可以换一个密钥重新连接。",
   "desktop.turn_error.model_missing": "此智能体所用的模型已经不在了。请在它的资料中换一个。",
+  "desktop.turn_error.model_offline": "没有网络，无法连接模型。有网络后请重试。",
+  "desktop.turn_error.model_refused":
+    "模型服务器拒绝了这个问题。请换一种问法，或在此智能体的资料中换一个模型。",
   "desktop.turn_error.model_silent": "模型很久没有响应，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
-    "模型没有响应。请启动它的程序或服务器，或在此智能体的资料中换一个模型。",
+    "模型没有响应。你可能没有联网，或者它的程序或服务器没有运行。",
+  "desktop.turn_error.model_used_up":
+    "模型服务的余额已用完。请在该服务充值，或用另一个密钥连接模型。",
   "desktop.turn_error.unanswered": "没有执行：没有人确认。",
   "desktop.ui.resize_hint": "拖动以调整大小。双击恢复默认。",
   "desktop.ui.select_placeholder": "选择…",

@@ -286,7 +286,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.message.file": "檔案：{name}",
   "desktop.message.sending": "正在傳送",
   "desktop.message.waiting": "等待服務騰出空間",
-  "desktop.models.at_service": "運行此空間服務的人可以為智能體提供模型。",
+  "desktop.models.at_service":
+    "運行此空間服務的人可以為智能體提供模型或新的金鑰：寫在服務資料夾的 models.json 中。",
   "desktop.models.found": "智能體正在使用 {model} 思考。",
   "desktop.models.lend": "連接模型",
   "desktop.models.missing": "找不到模型。請連接一個，或在這部電腦上啟動一個模型程式。",
@@ -333,6 +334,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.palette.key_search": "搜尋訊息",
   "desktop.palette.kind_direct": "私訊",
   "desktop.palette.members_words": "人員 團隊 同事 邀請",
+  "desktop.palette.models_words": "模型 金鑰 API AI 伺服器",
   "desktop.palette.new_placeholder": "與智能體開始新話題，或建立…",
   "desktop.palette.new_topic_with": "新話題（{name}）",
   "desktop.palette.no_results": "沒有名稱包含「{query}」的內容",
@@ -541,9 +543,14 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.turn_error.model_key_refused":
     "模型伺服器不接受所填的金鑰。連接模型的人可以換一個金鑰重新連接。",
   "desktop.turn_error.model_missing": "此智能體所用的模型已經不在了。請在它的資料中換一個。",
+  "desktop.turn_error.model_offline": "沒有網絡，無法連接模型。有網絡後請重試。",
+  "desktop.turn_error.model_refused":
+    "模型伺服器拒絕了這個問題。請換一種問法，或在此智能體的檔案中換一個模型。",
   "desktop.turn_error.model_silent": "模型很久沒有回應，因此回答已停止。",
   "desktop.turn_error.model_unreachable":
-    "模型沒有回應。請啟動它的程式或伺服器，或在此智能體的資料中換一個模型。",
+    "模型沒有回應。你可能未連線，或者它的程式或伺服器沒有運行。",
+  "desktop.turn_error.model_used_up":
+    "模型服務的餘額已用完。請在該服務增值，或用另一個金鑰連接模型。",
   "desktop.turn_error.unanswered": "沒有執行：沒有人確認。",
   "desktop.ui.resize_hint": "拖曳以調整大小。雙擊恢復預設。",
   "desktop.ui.select_placeholder": "選擇…",
