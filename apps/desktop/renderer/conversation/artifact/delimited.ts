@@ -50,7 +50,7 @@ export interface DelimitedTable {
 }
 
 const NARROWEST = 3;
-const WIDEST = 44;
+export const WIDEST = 44;
 /** Their places take 64 MB. */
 const MOST_CELLS = 16_000_000;
 const MOST_COLUMNS = 100_000;

@@ -98,7 +98,9 @@ export function RowsArea({
     const isAside = leftPx < left || rightPx > left + width;
     if (area.current && isAside) area.current.scrollLeft = leftPx - EDGE_PX;
     const place = headPx + row * rowPx;
-    if (place >= top + headPx && place + rowPx <= top + height) return;
+    // The first row of a table stays in sight, above the others.
+    const keptPx = headPx === 0 ? 0 : headPx + rowPx;
+    if (place >= top + keptPx && place + rowPx <= top + height) return;
     const goal = Math.max(0, place - height / 2);
     const scale = wholePx > drawnPx ? (drawnPx - height) / (wholePx - height) : 1;
     if (area.current) area.current.scrollTop = goal * scale;

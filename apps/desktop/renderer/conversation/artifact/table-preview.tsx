@@ -2,7 +2,7 @@
 
 import { memo, useEffect, useMemo, useState } from "react";
 import { rowAt } from "../timeline/virtual-rows.ts";
-import { cellAt, cellCount, columnAt, type DelimitedTable } from "./delimited.ts";
+import { cellAt, cellCount, columnAt, type DelimitedTable, WIDEST } from "./delimited.ts";
 import type { FoundText } from "./place-search.ts";
 import type { SelectedRows } from "./row-selection.ts";
 import { MOST_PX, RowsArea, type RowsInSight } from "./rows-area.tsx";
@@ -11,6 +11,8 @@ import { lastAtMost } from "./text-rows.ts";
 import { useTextSearch } from "./text-search.ts";
 
 const ROW_PX = 31;
+/** Room for three lines: all rows have it where some cells are longer than the widest column. */
+const HIGH_ROW_PX = 67;
 const HEAD_PX = 36;
 const GAP_PX = 24;
 const EDGE_PX = 12;
@@ -48,6 +50,7 @@ interface DelimitedTablePreviewProps {
 export function DelimitedTablePreview({ label, text, table }: DelimitedTablePreviewProps) {
   const [digitPx, setDigitPx] = useState(8);
   const edges = useMemo(() => columnEdges(table, digitPx), [table, digitPx]);
+  const rowPx = table.columnWidths.includes(WIDEST) ? HIGH_ROW_PX : ROW_PX;
   const { found, shown, sawRow } = useTextSearch(text, table.rowStarts);
   const shownCell = useMemo(() => {
     if (!shown) return undefined;
@@ -77,8 +80,8 @@ export function DelimitedTablePreview({ label, text, table }: DelimitedTablePrev
     <RowsArea
       label={label}
       rowCount={table.rowStarts.length}
-      rowPx={ROW_PX}
-      headPx={HEAD_PX - ROW_PX}
+      rowPx={rowPx}
+      headPx={HEAD_PX - rowPx}
       widthPx={edges.at(-1) ?? 0}
       onMeasure={(_width, digit) => setDigitPx(digit)}
       copyText={copyText}
@@ -87,7 +90,7 @@ export function DelimitedTablePreview({ label, text, table }: DelimitedTablePrev
     >
       {(inSight) => {
         sawRow(inSight.first);
-        return <Cells text={text} table={table} edges={edges} inSight={inSight} found={found} />;
+        return <Cells {...{ text, table, edges, rowPx, inSight, found }} />;
       }}
     </RowsArea>
   );
@@ -101,11 +104,12 @@ interface CellsProps {
   readonly text: TextReader;
   readonly table: DelimitedTable;
   readonly edges: Float64Array;
+  readonly rowPx: number;
   readonly inSight: RowsInSight;
   readonly found: FoundText | undefined;
 }
 
-function Cells({ text, table, edges, inSight, found }: CellsProps) {
+function Cells({ text, table, edges, rowPx, inSight, found }: CellsProps) {
   const { rows, left, width, selected } = inSight;
   const first = rowAt(edges, left);
   const last = rowAt(edges, left + width);
@@ -118,7 +122,7 @@ function Cells({ text, table, edges, inSight, found }: CellsProps) {
     for (let column = first; column <= last; column += 1) drawn.push(column);
     return drawn.sort((one, other) => one - other);
   }, [first, last, key]);
-  const shared = { text, table, edges, columns };
+  const shared = { text, table, edges, rowPx, columns };
   return (
     <table
       aria-rowcount={table.rowStarts.length}
@@ -162,14 +166,15 @@ interface RowProps extends Omit<CellsProps, "inSight" | "found"> {
   readonly marks: string;
 }
 
-const Row = memo(function Row({ text, table, edges, columns, row, top, marks }: RowProps) {
+const Row = memo(function Row({ text, table, edges, rowPx, columns, row, top, marks }: RowProps) {
   const isHeader = top === undefined;
+  const lines = isHeader || rowPx === ROW_PX ? "truncate" : "line-clamp-3 wrap-anywhere";
   const Cell = isHeader ? "th" : "td";
   return (
     <tr
       data-row={row}
       aria-rowindex={row + 1}
-      style={{ top, height: isHeader ? HEAD_PX : ROW_PX }}
+      style={{ top, height: isHeader ? HEAD_PX : rowPx }}
       className={`${isHeader ? "relative" : "absolute"} block w-full border-b *:absolute *:inset-y-0 *:flex *:items-center`}
     >
       <td
@@ -190,7 +195,7 @@ const Row = memo(function Row({ text, table, edges, columns, row, top, marks }: 
             style={{ left, width: (edges[column + 1] ?? left) - left }}
             className={`px-3 ${groundOf(marks, column)} ${table.hasWords[column] ? "" : "justify-end tabular-nums"}`}
           >
-            <span dir="auto" className="truncate">
+            <span dir="auto" className={lines}>
               {cell.slice(0, DRAWN_LETTERS)}
             </span>
           </Cell>

@@ -71,6 +71,17 @@ test("All of a table is selected and copied, also what isn't drawn", async () =>
   expect([all.length, all[0], all.at(-1)]).toEqual([3001, "name\tsize", "tree 2999\t2999,5"]);
 });
 
+test("A long cell shows up to three lines, and no row lies over the next", async () => {
+  const long = "An old oak beside the road. ".repeat(20);
+  await openFile("trees.csv", `tree,notes\nOak,${long}\nElm,young\nYew,${long}`);
+  const table = await area("trees.csv");
+  const boxOf = (row: number) =>
+    table.querySelector(`[data-row="${row}"] [data-column="1"] span`)!.getBoundingClientRect();
+  expect(boxOf(1).height).toBeCloseTo(3 * boxOf(2).height, 0);
+  expect(boxOf(2).top).toBeGreaterThan(boxOf(1).bottom);
+  expect(boxOf(3).top).toBeGreaterThan(boxOf(2).bottom);
+});
+
 test("What is copied of a table from the middle of a row on keeps its columns", async () => {
   await openFile("trees.csv", "tree,size,count\nOak,3,1\nElm,4,2\nYew,5,3");
   const table = await area("trees.csv");
