@@ -1,35 +1,109 @@
 // For some characters, such as small kana, fonts have a second glyph that stands elsewhere
-// in its cell where text runs down the page. A canvas draws it if the style of its element
-// asks for it, which counts only while the element is in a document.
+// in its cell where text runs down the page. A canvas can't be told to draw it, but a face
+// can: families are there a second time, with those glyphs in place of the usual ones.
 
+import { cssFamilyName, cssString } from "../fonts/css-family.ts";
+import { type FaceSource, sourceOfFace, waitForFace } from "../fonts/face-registry.ts";
+import { normalizeFamilyKey, unquoteFamily } from "../fonts/family-key.ts";
+import { parseFontFamilyList } from "../fonts/family-list.ts";
+import { canCreateFontFaces, defaultFontSet } from "../fonts/font-set.ts";
+import { localFaceRequest, presenceLocalNames } from "../fonts/installed-fonts.ts";
 import type { Context2d } from "./context-2d.ts";
 
-/** Text is drawn with the glyphs that it has anyway where there is no such element. */
+/** Text is painted all the same when a machine is too busy to find its fonts. */
+const MOST_MS = 2000;
+const BOLD = 600;
+
+/** By family and weight. Most families of a list are on no machine. */
+const asked = new Map<string, Promise<unknown>>();
+/** Families that have a face here, and the lists in which they stand. */
+const found = new Set<string>();
+const lists = new Map<string, string>();
+/** Of faces that documents bring along. They go with their documents. */
+const copies = new Map<FontFace, { readonly copy: FontFace; readonly key: string }>();
+
+/** Called before text is painted that asks for such glyphs. */
+export async function prepareVerticalGlyphs(
+  texts: Iterable<{
+    readonly fontRoute: { readonly familyList: string };
+    readonly fontWeight: number;
+  }>,
+): Promise<void> {
+  const fontSet = defaultFontSet();
+  if (!fontSet || !canCreateFontFaces()) return;
+  for (const [origin, { copy, key }] of copies) {
+    if (fontSet.has(origin)) continue;
+    fontSet.delete(copy);
+    copies.delete(origin);
+    asked.delete(key);
+  }
+  const faces: Promise<unknown>[] = [];
+  // A family without a bold face is drawn with its regular one, made bolder.
+  for (const { fontRoute, fontWeight } of texts)
+    for (const { name, generic } of parseFontFamilyList(fontRoute.familyList) ?? [])
+      for (const own of generic ? [] : fontWeight < BOLD ? [400] : [400, 700]) {
+        const key = `${normalizeFamilyKey(name)} ${own}`;
+        const loading = asked.get(key) ?? load(name, own, key, fontSet);
+        asked.set(key, loading);
+        faces.push(loading);
+      }
+  await Promise.all(faces);
+}
+
+/** Draws with the fonts that the context has, and their glyphs for vertical lines. */
 export function withVerticalGlyphs(context: Context2d, draw: () => void): void {
-  const { canvas, font } = context;
-  if (!("style" in canvas) || (canvas.parentNode && !canvas.isConnected)) {
-    draw();
-    return;
-  }
-  const { ownerDocument, style } = canvas;
-  const host = canvas.isConnected ? undefined : ownerDocument.createElement("div");
-  if (host) {
-    host.style.cssText = "position:fixed;visibility:hidden;contain:strict";
-    host.append(canvas);
-    ownerDocument.body.append(host);
-  }
-  const ask = (settings: string) => {
-    style.fontFeatureSettings = settings;
-    // The same font again would be passed over.
-    context.font = "1px serif";
-    context.font = font;
-  };
-  ask('"vert"');
+  const { font } = context;
+  const end = font.indexOf("px ") + 3;
+  context.font = font.slice(0, end) + verticalList(font.slice(end));
   try {
     draw();
   } finally {
-    ask("");
-    if (host) canvas.remove();
-    host?.remove();
+    context.font = font;
   }
+}
+
+function verticalList(list: string): string {
+  const known = lists.get(list);
+  if (known !== undefined) return known;
+  const items = (parseFontFamilyList(list) ?? []).flatMap(({ text, name }) =>
+    found.has(normalizeFamilyKey(name)) ? [cssFamilyName(verticalName(name)), text] : [text],
+  );
+  const made = items.join(", ") || list;
+  lists.set(list, made);
+  return made;
+}
+
+function verticalName(family: string): string {
+  return `__vertical_${normalizeFamilyKey(family)}`;
+}
+
+async function load(
+  family: string,
+  weight: number,
+  key: string,
+  fontSet: FontFaceSet,
+): Promise<void> {
+  const add = async (source: FaceSource, ownWeight: string): Promise<FontFace | undefined> => {
+    const file = source instanceof Blob ? await source.arrayBuffer() : source;
+    const descriptors = { weight: ownWeight, featureSettings: '"vert"' };
+    const face = new FontFace(verticalName(family), file, descriptors);
+    if ((await waitForFace(face.load(), { ms: MOST_MS })) !== "loaded") return undefined;
+    fontSet.add(face);
+    found.add(normalizeFamilyKey(family));
+    lists.clear();
+    return face;
+  };
+  const origins = Array.from(fontSet).filter(
+    (face) => unquoteFamily(face.family) === family && sourceOfFace(face),
+  );
+  for (const origin of origins) {
+    const copy = copies.has(origin) ? undefined : await add(sourceOfFace(origin)!, origin.weight);
+    if (copy) copies.set(origin, { copy, key });
+  }
+  if (origins.length > 0) return;
+  const names =
+    weight === 400
+      ? presenceLocalNames(family)
+      : (localFaceRequest({ family, weight })?.localNames ?? [`${family} Bold`]);
+  await add(names.map((name) => `local(${cssString(name)})`).join(", "), String(weight));
 }

@@ -12,10 +12,12 @@ export interface FaceDescription {
   readonly descriptors?: FontFaceDescriptors;
 }
 
+export type FaceSource = FaceDescription["source"] | Blob;
+
 /** A face as it is handed to workers. */
 export interface SharedFace extends Pick<FaceDescription, "family" | "descriptors"> {
   readonly id: number;
-  readonly source: FaceDescription["source"] | Blob;
+  readonly source: FaceSource;
 }
 
 /**
@@ -42,6 +44,7 @@ const SMALL_FILE = 10_000;
 const registries = new WeakMap<FontFaceSet, Map<string, Registration>>();
 const registrations = new WeakMap<FontFace, Registration>();
 const followers = new Map<FaceFollower, FontFaceSet>();
+const sources = new WeakMap<FontFace, FaceSource>();
 let lastId = 0;
 
 /** Takes a hold on the key's face, which is made and added to the set if it isn't there. */
@@ -64,6 +67,7 @@ export function acquireRegisteredFace(
     registration = { face, key, fontSet, shared, isLoaded: false, holds: 0 };
     registry.set(key, registration);
     registrations.set(face, registration);
+    keepSource(face, shared.source);
     // Followers hear of it before whoever waits for the face goes on.
     face.loaded.then(
       () => tellOfLoaded(face),
@@ -87,6 +91,15 @@ function tellOfLoaded(face: FontFace): void {
   if (!registration) return;
   registration.isLoaded = true;
   for (const follower of followersOf(registration.fontSet)) follower.add(registration.shared);
+}
+
+/** The browser does not tell what a face was made of. */
+export function keepSource(face: FontFace, source: FaceSource): void {
+  sources.set(face, source);
+}
+
+export function sourceOfFace(face: FontFace): FaceSource | undefined {
+  return sources.get(face);
 }
 
 /** Drops one hold of each face. */

@@ -1,7 +1,7 @@
 // The page's registered faces in a worker, under the same names, so that it measures and
 // draws text as the page does.
 
-import { type FaceFollower, type SharedFace, waitForFace } from "./face-registry.ts";
+import { type FaceFollower, keepSource, type SharedFace, waitForFace } from "./face-registry.ts";
 import { defaultFontSet } from "./font-set.ts";
 
 /** The page has loaded the same face already; only a machine that is busy takes longer. */
@@ -20,6 +20,7 @@ export class MirroredFaces implements FaceFollower {
     const create = async () => {
       const own = source instanceof Blob ? await source.arrayBuffer() : source;
       const face = new FontFace(family, own, descriptors);
+      keepSource(face, source);
       defaultFontSet()?.add(face);
       return face.load();
     };

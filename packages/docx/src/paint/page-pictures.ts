@@ -2,6 +2,7 @@
 // shows its placeholder, and the rest of the page is painted all the same.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { prepareVerticalGlyphs } from "@orvane/core/canvas/vertical-glyphs";
 import { prepareChart } from "@orvane/core/chart/late-chart";
 import type { ChartPainter, ChartRenderers } from "@orvane/core/chart/prepare-chart";
 import { colorToCss } from "@orvane/core/drawingml/colours";
@@ -25,6 +26,7 @@ import type { PaintedWords } from "@orvane/core/painted-words";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
+import type { TextPaintOp, TextPlacement } from "../text/placement/placement-records.ts";
 import type { RectPt } from "../text/rects.ts";
 import { placeBrush } from "./place-brush.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
@@ -52,7 +54,8 @@ export async function preparePageResources(
   const charts = new Map<string, ChartPainter>();
   const shownFormulas: EquationSvg[] = [];
   const prepared: Promise<void>[] = [];
-  for (const [shown, { rect, turn }] of shownResources(page)) {
+  const { places: shownPlaces, verticalFonts } = shownResources(page);
+  for (const [shown, { rect, turn }] of shownPlaces) {
     const size = { width: rect.widthPt, height: rect.heightPt };
     if (typeof shown !== "string") {
       places.push(...placesOfFill(shown, size, pixelsPerPt, hostOf(turn)));
@@ -74,6 +77,7 @@ export async function preparePageResources(
     decodePictures(places, sources, onFailure),
     Promise.all(prepared),
     readMathSvgs(shownFormulas),
+    prepareVerticalGlyphs(verticalFonts),
   ]);
   return {
     paint(key, { xPt: x, yPt: y, widthPt: w, heightPt: h }, context, turn) {
@@ -110,8 +114,21 @@ interface Place {
   readonly turn?: ShapeTransform | undefined;
 }
 
-/** Resource keys, and pictures that fill something, with the largest place of each on the page. */
-function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Place> {
+type VerticalFont = Pick<TextPlacement, "fontRoute" | "fontWeight">;
+
+interface ShownResources {
+  /** Resource keys, and pictures that fill something, with the largest place of each. */
+  readonly places: ReadonlyMap<string | ImageFill, Place>;
+  /** Of text that asks for their glyphs for vertical lines. */
+  readonly verticalFonts: Iterable<VerticalFont>;
+}
+
+function shownResources(page: LaidOutPage): ShownResources {
+  const verticalFonts = new Map<string, VerticalFont>();
+  const findFont = (font: VerticalFont, ops: readonly Pick<TextPaintOp, "verticalFeature">[]) => {
+    if (ops.some(({ verticalFeature }) => verticalFeature))
+      verticalFonts.set(`${font.fontWeight} ${font.fontRoute.familyList}`, font);
+  };
   const shown = new Map<string | ImageFill, Place>();
   const show = (key: string | ImageFill, place: Place) => {
     const known = shown.get(key);
@@ -119,8 +136,12 @@ function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Plac
   };
   walkPage(page, {
     placements: (placements) => {
-      for (const item of placements)
+      for (const item of placements) {
         if (item.kind === "resource") show(item.resourceKey, { rect: item.bounds });
+        if (item.kind !== "text") continue;
+        findFont(item, item.paintOps);
+        for (const op of item.ruby?.paintOps ?? []) findFont(op, [op]);
+      }
     },
     drawing: ({ commands }) => {
       for (const command of commands) {
@@ -131,7 +152,7 @@ function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Plac
       }
     },
   });
-  return shown;
+  return { places: shown, verticalFonts: verticalFonts.values() };
 }
 
 function fillsOf(command: DrawingCommand): readonly (Place & { fill?: Fill | undefined })[] {

@@ -144,7 +144,7 @@ export function paintGlyph(pen: TextPen, glyph: PositionedGlyph, ground: TextGro
   const { text, origin, color, fontRoute, fontSizePt, fontWeight, fontStyle } = glyph;
   pen.context.fillStyle = colorOf(color, ground);
   setFont(pen, fontRoute, fontSizePt, fontWeight, fontStyle);
-  drawTurned(pen, text, origin.xPt, origin.yPt, glyph.glyphOrientation, 1, 1);
+  drawTurned(pen, text, origin.xPt, origin.yPt, glyph.glyphOrientation);
 }
 
 export function paintDecoration(context: Context2d, line: DecorationLine, textColor: string): void {
@@ -175,16 +175,25 @@ function paintOp(pen: TextPen, op: TextPaintOp, xPt: number, yPt: number, stroke
   if (own === "") return;
   const { context } = pen;
   const text = withJoiners(own, op);
-  const { offset, glyphOffsetPt, scaleX, scaleY = 1, letterSpacingPt } = op;
+  const { offset, glyphOffsetPt, scaleX, letterSpacingPt } = op;
   const x = xPt + offset.xPt + (glyphOffsetPt?.xPt ?? 0);
   const y = yPt + offset.yPt + (glyphOffsetPt?.yPt ?? 0);
   pen.set("direction", op.direction);
   pen.set("fontKerning", op.kerning);
   if (letterSpacingPt !== 0) context.letterSpacing = `${letterSpacingPt / scaleX}px`;
   drawGlyphs(context, text, op, (orientation) =>
-    drawTurned(pen, text, x, y, orientation, scaleX, scaleY, stroke),
+    drawTurned(pen, text, x, y, orientation, scalesOf(op, orientation), stroke),
   );
   if (letterSpacingPt !== 0) context.letterSpacing = "0px";
+}
+
+/** Letters are widened along their line, which for upright ones is their height. */
+function scalesOf(
+  { writingMode, scaleX, scaleY = 1 }: Pick<TextPaintOp, "writingMode" | "scaleX" | "scaleY">,
+  orientation: Orientation,
+): readonly [number, number] {
+  const isAlong = orientation === "upright" && writingMode !== "horizontal-tb";
+  return isAlong ? [scaleY, scaleX] : [scaleX, scaleY];
 }
 
 /** Upright characters of vertical text hang on their middle; the line itself is turned. */
@@ -194,8 +203,7 @@ function drawTurned(
   x: number,
   y: number,
   orientation: Orientation,
-  scaleX: number,
-  scaleY: number,
+  [scaleX, scaleY]: readonly [number, number] = unscaled,
   stroke: Stroke = "fillText",
 ): void {
   const shown = inFullCells(text);
@@ -220,11 +228,12 @@ function paintRuby(pen: TextPen, op: RubyPaintOp): void {
   pen.set("fontKerning", op.kerning);
   const { xPt, yPt } = op.origin;
   drawGlyphs(pen.context, op.text, op, (orientation) =>
-    drawTurned(pen, op.text, xPt, yPt, orientation, op.scaleX, op.scaleY ?? 1),
+    drawTurned(pen, op.text, xPt, yPt, orientation, scalesOf(op, orientation)),
   );
 }
 
 type Orientation = TextPaintOp["glyphOrientation"];
+const unscaled = [1, 1] as const;
 
 /** Marks that a font has a second time for vertical text need not be turned. */
 function drawGlyphs(

@@ -27,12 +27,13 @@ test("ideographs stand, Latin text lies as one piece, and marks take their verti
 });
 
 test("small kana and long vowels are the font's own in vertical text", () => {
-  const cells = plan("ちょー。");
+  const cells = plan("ちょー。！");
   expect(cells.map(({ text, verticalFeature = false }) => [text, verticalFeature])).toEqual([
     ["ち", false],
     ["ょ", true],
     ["ー", true],
     ["︒", false],
+    ["！", true],
   ]);
 });
 

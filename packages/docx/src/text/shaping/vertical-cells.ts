@@ -254,13 +254,18 @@ function centringShift(ruler: Ruler): number {
 
 /** Fonts keep it to themselves: no character stands for it. */
 function hasVerticalGlyph(grapheme: string): boolean {
-  const codePoint = grapheme.codePointAt(0)!;
-  return verticalOrientationOf(codePoint) === "Tu" && !verticalFormOf(codePoint);
+  return (
+    verticalOrientationOf(grapheme.codePointAt(0)!) === "Tu" &&
+    inVerticalForm(grapheme) === grapheme
+  );
 }
+
+/** Their vertical forms are made for Chinese, and stand beside the middle of the line. */
+const inTheMiddle: ReadonlySet<string> = new Set("！？");
 
 function inVerticalForm(grapheme: string): string {
   const codePoint = grapheme.codePointAt(0)!;
-  const form = verticalFormOf(codePoint);
+  const form = inTheMiddle.has(grapheme) ? undefined : verticalFormOf(codePoint);
   if (!form) return grapheme;
   return String.fromCodePoint(form) + grapheme.slice(codePoint > 0xffff ? 2 : 1);
 }
