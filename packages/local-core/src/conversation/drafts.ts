@@ -38,6 +38,8 @@ export interface WrittenDraft {
   /** The words that these went on from. Without them, the draft becomes what is said. */
   readonly from?: StoredDraft | undefined;
   readonly isTold?: boolean;
+  /** Where a service says when that was. */
+  readonly savedAt?: number | undefined;
 }
 
 interface Needs {
@@ -52,7 +54,10 @@ export const getDraft: Query<"conv.getDraft", Needs> = (call, args) => {
   const own = caller.signIn;
   return {
     draft: latestDraft(store, account.id, streamId, { except: own }),
-    ...(own !== null && { emptied: emptiedVersion(store, account.id, streamId, own) }),
+    ...(own !== null && {
+      emptied: emptiedVersion(store, account.id, streamId, own),
+      changed_at: changedElsewhere(store, account.id, streamId, own),
+    }),
     staged: core.staged.beside(account.id, streamId),
   };
 };
@@ -121,6 +126,15 @@ const emptiedVersion = (store: Store, accountKey: string, streamId: string, comp
     streamId,
     computer,
   ) ?? null;
+
+const changedElsewhere = (store: Store, accountKey: string, streamId: string, computer: string) =>
+  store.value<number>(
+    `SELECT coalesce(max(saved_at), 0) FROM drafts
+     WHERE account_key = ? AND stream_id = ? AND computer <> ?`,
+    accountKey,
+    streamId,
+    computer,
+  ) ?? 0;
 
 export const saveDraft: Command<"conv.saveDraft", Needs> = (call, args, changes) => {
   const { store, account } = call;
@@ -249,7 +263,7 @@ export function writeDraft(store: Store, place: WritingPlace, written: WrittenDr
     computer,
     isBesideOthers ? `${JOINED} ${version}` : version,
     words,
-    Date.now(),
+    written.savedAt ?? Date.now(),
     replaced > 0 ? replaces : null,
     Number(isTold),
   );

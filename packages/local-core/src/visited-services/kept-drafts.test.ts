@@ -33,6 +33,22 @@ test("what a service told wrong of a draft is put right, and what was replaced h
   expect(drafts.untold).toMatchObject([{ text: "", replaces: "1" }]);
 });
 
+test("words from elsewhere go when they are deleted there, and not because a service forgot them", () => {
+  const drafts = new KeptDrafts(emptyStore(), "a");
+  const place = { workspaceId: "w", convStreamId: "session:s" };
+  const words = { text: "Dear Ben", entities: [], quote: null, reply_to: null, version: "2" };
+  const older = { ...words, text: "Yesterday's", version: "1" };
+  for (const [draft, changed_at, shown] of [
+    [words, 20, "Dear Ben"],
+    [null, 0, "Dear Ben"],
+    [older, 10, "Dear Ben"],
+    [null, 30, undefined],
+  ] as const) {
+    drafts.hear(place, { draft, staged: [], changed_at });
+    expect(drafts.of("session:s")?.text).toBe(shown);
+  }
+});
+
 test("the list shows the words with which a message box begins, also those from before an update", () => {
   const store = emptyStore();
   const drafts = new KeptDrafts(store, "a");

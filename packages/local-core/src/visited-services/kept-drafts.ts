@@ -20,6 +20,12 @@ interface KeptRow {
   readonly replaces: string | null;
 }
 
+interface HeardRow {
+  readonly version: string;
+  readonly draft: string;
+  readonly saved_at: number;
+}
+
 export class KeptDrafts {
   readonly #store: Store;
   readonly #accountKey: string;
@@ -44,25 +50,28 @@ export class KeptDrafts {
   }
 
   /** What the service tells. Answers whether pages have to know. */
-  hear(place: Arguments, { draft, emptied = null }: DraftData): boolean {
+  hear(place: Arguments, { draft, emptied = null, changed_at }: DraftData): boolean {
     const { streamId } = this.#placeOf(place);
     const before = JSON.stringify(this.of(streamId));
     dropWords(this.#store, this.#accountKey, streamId, emptied, ELSEWHERE);
     const { version = "", ...words } = draft ?? {};
-    const known = this.#store.get<{ readonly version: string; readonly draft: string }>(
-      "SELECT version, draft FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
+    const known = this.#store.get<HeardRow>(
+      "SELECT * FROM drafts WHERE account_key = ? AND stream_id = ? AND computer = ?",
       this.#accountKey,
       streamId,
       ELSEWHERE,
     );
+    // Nobody deleted them: the service goes on from a copy that was made before they were written.
+    const isOlder = known && changed_at !== undefined && changed_at < known.saved_at;
     // An answer may be older than what was written here in place of these words.
     const isKnown = known?.draft === "null" || known?.draft === JSON.stringify(words);
-    if ((known?.version ?? "") !== version || (known && !isKnown))
+    if (!isOlder && ((known?.version ?? "") !== version || (known && !isKnown)))
       writeDraft(this.#store, this.#placeOf(place), {
         computer: ELSEWHERE,
         version,
         draft: draft && (words as StoredDraft),
         replaces: null,
+        savedAt: changed_at,
       });
     return JSON.stringify(this.of(streamId)) !== before;
   }

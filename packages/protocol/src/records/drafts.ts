@@ -44,6 +44,8 @@ export interface DraftData {
   readonly staged: readonly StagedAttachment[];
   /** Another computer's own words of this version were replaced, sent or deleted. */
   readonly emptied?: string | null;
+  /** When another computer last wrote or deleted something there; 0 where none did. */
+  readonly changed_at?: number;
 }
 
 /** A file in the composer that no message has taken along yet. */
