@@ -129,6 +129,8 @@ interface OutgoingMessage extends InConversation, GoingOn {
   readonly threadRootId?: string | null;
   readonly hasVoiceInput?: boolean;
   readonly clearDraft?: true;
+  /** The version of the draft that it was. Another computer may have sent these words meanwhile. */
+  readonly draftVersion?: string;
   /** Those that come from another computer beside the message, each by its handle. */
   readonly files?: readonly UploadSource[];
 }

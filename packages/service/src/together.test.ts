@@ -503,6 +503,41 @@ test("a draft goes on at another computer, and what is written at both stays apa
   expect((await contents(ann, place)).said).toEqual(["From home, too", "Dear Ben, from the train"]);
 });
 
+test("words that were sent in a train, and then from the other computer, arrive once", async () => {
+  const train = await begin("Ann");
+  const { code: _code, ...place } = await shareGroup(train);
+  const home = await begin("Ann", house.service.entrance.makeLink("ann@x.y"));
+  const draft = async (application: TestCore) =>
+    (await application.get<DraftData>("conv.getDraft", place)).draft;
+  const send = async (application: TestCore, content: string) => {
+    const { version, isElsewhere } = (await draft(application)) ?? {};
+    const goesOn = isElsewhere && { replaces: version };
+    await application.send(place.workspaceId, place.convStreamId, content, {
+      clearDraft: true,
+      ...goesOn,
+    });
+  };
+  await contents(train, place);
+  await train.run("conv.saveDraft", { ...place, text: "I'm late", entities: [] });
+  await home.until(async () => (await draft(home))?.text === "I'm late");
+  const { link } = train.core.services?.active ?? {};
+  const connect = vi.spyOn(Object.getPrototypeOf(link), "connect").mockReturnValue(undefined);
+  link?.renew();
+  await train.until(() => link?.state !== "connected");
+  await send(train, "I'm late");
+  await send(train, "Start without me");
+  await send(home, "I'm late");
+  await settled(home, place);
+  connect.mockRestore();
+  link?.connect();
+  await settled(train, place);
+  expect((await contents(home, place)).said).toEqual(["I'm late", "Start without me"]);
+  // The same words may be meant twice.
+  await send(train, "I'm late");
+  await settled(train, place);
+  expect((await contents(home, place)).said).toHaveLength(3);
+});
+
 test("somebody has accounts at this computer and at a service, and goes between them", async () => {
   const ann = await begin("Ann");
   const application = new TestCore();

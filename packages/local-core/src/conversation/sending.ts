@@ -8,7 +8,7 @@ import type { Call, Command, LastingCommand } from "../call.ts";
 import { diskTrouble, fail, notFound } from "../failure.ts";
 import { type Arguments, flag, optionalText, record, text, texts } from "../input.ts";
 import type { Turns } from "../teammates/turns.ts";
-import { findPlace } from "./access.ts";
+import { type ConversationPlace, findPlace } from "./access.ts";
 import type { Outgoing } from "./delivery.ts";
 import { keepDraft, tellDraft, type WritingPlace } from "./drafts.ts";
 import { deliverNext, isPosted, post, type Sending } from "./outbox.ts";
@@ -28,6 +28,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage", Sending> = async (c
   };
   const keys = [...new Set(texts(args, "attachmentIds"))];
   const sources = caller.isHere || !Array.isArray(args.files) ? [] : args.files.map(record);
+  if (keys.length + sources.length === 0 && wentElsewhere(call, place, args)) return {};
   if (keys.length + sources.length > ATTACHMENT_LIMIT)
     fail("validation", "too_many_attachments", `A message takes at most ${ATTACHMENT_LIMIT} files`);
   if (message.content.trim() === "" && keys.length + sources.length === 0)
@@ -95,6 +96,35 @@ function isKnown({ store, account }: Call, id: string): boolean {
   if (authorId !== undefined && authorId !== account.id)
     fail("validation", "invalid_argument", "That names another message");
   return authorId !== undefined;
+}
+
+/**
+ * Whoever sends a draft without a connection finds it at their other computers, as if it were still to
+ * be sent. From there it may have gone first, word for word.
+ */
+function wentElsewhere(
+  { store, account, caller }: Call,
+  { streamId, conversation, threadRootId }: ConversationPlace,
+  args: Arguments,
+): boolean {
+  const sent = store.value(
+    `SELECT 1 FROM drafts d JOIN messages m ON m.conversation_id = @conversationId
+       AND m.thread_root_id IS @threadRootId AND m.author_id = d.account_key
+       AND m.created_at >= d.saved_at
+     WHERE d.account_key = @accountKey AND d.stream_id = @streamId AND d.computer = @computer
+       AND d.version = @version AND d.draft = 'null'
+       AND coalesce(m.body ->> '$.content', m.body ->> '$.blocks[0].text') = @content`,
+    {
+      conversationId: conversation.id,
+      threadRootId,
+      accountKey: account.id,
+      streamId,
+      computer: caller.signIn,
+      version: optionalText(args, "draftVersion"),
+      content: text(args, "content"),
+    },
+  );
+  return sent !== undefined;
 }
 
 export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (

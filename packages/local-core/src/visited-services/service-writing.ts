@@ -133,8 +133,10 @@ export class ServiceWriting {
     const { messageId, ...message } = rest;
     this.#needs.store.transaction(() => {
       const id = typeof messageId === "string" ? messageId : randomUUID();
-      this.#outbox.post(message, id, texts(args, "attachmentIds"));
       const { workspaceId, convStreamId } = args;
+      const { version: draftVersion } = this.#drafts.of(String(convStreamId)) ?? {};
+      const sent = clearDraft === true ? { ...message, draftVersion } : message;
+      this.#outbox.post(sent, id, texts(args, "attachmentIds"));
       if (clearDraft === true) {
         const goesOn = { replaces, version, from };
         this.#drafts.keep({ workspaceId, convStreamId, text: "", ...goesOn });
