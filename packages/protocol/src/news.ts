@@ -28,7 +28,7 @@ const putIn = {
 /** The queries whose answers news are put into. */
 export type QueryWithNews = keyof typeof putIn;
 
-export const hasNews = (name: string): name is QueryWithNews => Object.hasOwn(putIn, name);
+const hasNews = (name: string): name is QueryWithNews => Object.hasOwn(putIn, name);
 
 /** Undefined when the event doesn't say it all: then the query has to be asked again. */
 export function withNews(name: string, data: unknown, event: DomainEvent): unknown {

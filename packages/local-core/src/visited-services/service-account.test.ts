@@ -159,7 +159,7 @@ test("it speaks of shared work alone, and nonsense costs it its connection", asy
   expect(warned).toHaveBeenCalledTimes(4);
 });
 
-test("people are told when it is connected, and doesn't answer", async () => {
+test("who gets no answer is told, sees what is kept, and then what is new", async () => {
   account.link.connect();
   const socket = await connected();
   const asked = new Promise<string>((resolve) =>
@@ -168,16 +168,19 @@ test("people are told when it is connected, and doesn't answer", async () => {
     }),
   );
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const answer = account.query("{}", "agents.get", "{}");
+  const answer = account.query("{}", "agents.get", '{"workspaceId":"w"}');
   vi.advanceTimersByTime(9000);
   expect(account.currentShell?.online).toBe(true);
   vi.advanceTimersByTime(1000);
   expect(account.currentShell?.online).toBe(false);
   vi.useRealTimers();
+  expect(JSON.parse(await answer).data).toEqual(agents("a", "b"));
+  told.mockClear();
   const { id } = JSON.parse(await asked) as { readonly id: number };
-  socket.send(JSON.stringify({ kind: "answer", id, value: '{"ok":true,"rev":1}' }));
-  await answer;
-  expect(account.currentShell?.online).toBe(true);
+  const value = JSON.stringify({ ok: true, rev: 1, data: agents("a", "b", "c") });
+  socket.send(JSON.stringify({ kind: "answer", id, value }));
+  await vi.waitFor(() => expect(account.currentShell?.online).toBe(true));
+  expect(told.mock.lastCall).toEqual([account, expect.objectContaining({ topic: "resync" })]);
 });
 
 test("what was never seen says at once that there is no connection", async () => {

@@ -14,13 +14,14 @@ import {
 import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
-import { hasNews, type QueryWithNews, withNews } from "@orvane/protocol/news";
+import { type QueryWithNews, withNews } from "@orvane/protocol/news";
 import { readEvent } from "@orvane/protocol/reading";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { KnownAccount, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import type { ToldLanguage } from "../account/person-language.ts";
 import type { StagedFile, StagedFiles } from "../conversation/staged-files.ts";
+import { deferred } from "../deferred.ts";
 import type { FileStore } from "../files/file-store.ts";
 import { type Arguments, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
@@ -35,6 +36,7 @@ import type { SeenAnswers } from "./seen-answers.ts";
 import { SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
 import { ServiceWriting } from "./service-writing.ts";
+import { isSharedNews } from "./shared-work.ts";
 import { ToldConversations } from "./told-conversations.ts";
 import { readShell } from "./told-shell.ts";
 
@@ -68,53 +70,42 @@ type Context = string;
 
 /** Longer than that, people aren't left without a word about what is missing. */
 const PATIENCE_MS = 10_000;
+/** While one answer is overdue, nobody waits as long for the next. */
+const SHORT_PATIENCE_MS = 500;
 /** So many answers may be on a screen, and one of them be what can't be drawn. */
 const MOST_FORGOTTEN = 20;
 /** The language that the service was told to be chosen here. */
 const TOLD_CHOICE = "told choice";
 const AGENT = /^\/api\/app\/agents\/([^/?]+)(\/resources\/)?/;
 const DELETED_CONVERSATION = /^\/api\/app\/(?:sessions|groups)\/([^/]+)$/;
-/** What a service has to say about. All else is about this computer, and its own core's. */
-const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
-  auth_state_changed: false,
-  window_wanted: false,
-  invite_code_changed: false,
-  language_changed: false,
-  appearance_changed: false,
-  person_moved: true,
-  network_changed: false,
-  shell_updated: true,
-  host_status_changed: false,
-  computer_status_changed: false,
-  update_state_changed: false,
-  navigate_to: false,
-  badge_changed: true,
-  files_moved: false,
-  notification_due: true,
-  notification_over: true,
-  conversation_changed: true,
-  preview_snapshot: true,
-  draft_changed: true,
-  outbox_changed: true,
-  typed_changed: false,
-  drafts_changed: false,
-  inbox_changed: true,
-  topics_changed: true,
-  members_changed: true,
-  agents_changed: true,
-  billing_changed: true,
-  speech_changed: true,
-  connectors_changed: true,
-  list_changed: true,
-  work_changed: false,
-  core_restarted: false,
-  connected: false,
-};
-/** Where these answers' news are told. They are put into what was seen, for the time without a connection. */
-const newsTopics: { readonly [Name in QueryWithNews]: (args: Arguments) => CoreTopic } = {
-  "conv.open": ({ convStreamId }) => `conv:${convStreamId}`,
-  "inbox.open": ({ workspaceId }) => `inbox:${workspaceId}`,
-  "members.get": ({ workspaceId }) => `members:${workspaceId}`,
+interface Answered {
+  readonly args: Arguments;
+  readonly saidAnswer: string;
+  /** Without what makes no sense in it. */
+  readonly checkedAnswer: string;
+  /** What it said last time. */
+  readonly keptAnswer: string | undefined;
+  /** A page shows the answer to its person. */
+  readonly isShown: boolean;
+}
+
+/** What is special about a question. Most are just asked, and their answers kept. */
+interface Question {
+  /** Only this computer can say. */
+  answerHere?(args: Arguments): unknown;
+  /** Where news of the answer are told: they are put into the kept one. */
+  newsTopic?(args: Arguments): CoreTopic;
+  /** False for an answer that would mislead people who have no connection. */
+  isToKeep?(checkedAnswer: string): boolean;
+  /** What follows from a new answer. */
+  learn?(answered: Answered): void;
+  /** Serves without a connection, where nothing is kept. */
+  standIn?(args: Arguments): object | null | undefined;
+  /** Adds to the answer what only this computer knows. */
+  complete?(args: Arguments): ((data: unknown) => unknown) | undefined;
+}
+type Questions = {
+  readonly [Name in QueryWithNews]: Question & Required<Pick<Question, "newsTopic">>;
 };
 
 export class ServiceAccount {
@@ -139,8 +130,43 @@ export class ServiceAccount {
     );
     return this.link.state === "connected";
   });
+  /** Where the service itself has told of something on this connection. */
+  readonly #toldSince = new Set<ConvStreamId | undefined>();
   /** What has been asked, by the topic whose events say how the answer goes on. */
   readonly #asked = new Map<string, Set<string>>();
+  readonly #questions: Questions & Readonly<Record<string, Question | undefined>> = {
+    "conv.getDraft": { answerHere: (args) => this.#writing.draftFor(args) },
+    "drafts.get": { answerHere: (args) => this.#writing.allDrafts(args) },
+    "workspace.getShell": {
+      // It has a place of its own, which events renew.
+      isToKeep: () => false,
+      standIn: () => this.#shell,
+      complete: () => (said) => {
+        const shell = this.#readShell(said);
+        this.#keepShell(shell);
+        return this.#withState(shell);
+      },
+    },
+    "conv.open": {
+      newsTopic: ({ convStreamId }) => `conv:${convStreamId}`,
+      // Without a connection, people are to find the latest messages.
+      isToKeep: (checkedAnswer) => !showsOlder(checkedAnswer),
+      learn: ({ args, checkedAnswer, isShown }) => {
+        if (!isShown) return;
+        this.#noteAgent(args, checkedAnswer);
+        this.#writing.follow(args);
+      },
+      standIn: (args) => this.#writing.threadBegunHere(args),
+      complete: (args) => this.#writing.additionToConversation(args),
+    },
+    "inbox.open": {
+      newsTopic: ({ workspaceId }) => `inbox:${workspaceId}`,
+      learn: (answered) => this.#askForUnlisted(answered),
+      complete: (args) => this.#writing.additionToInbox(args),
+    },
+    "members.get": { newsTopic: ({ workspaceId }) => `members:${workspaceId}` },
+    "agents.get": { learn: (answered) => this.#forgetUnlistedAgents(answered) },
+  };
 
   readonly row: ServiceAccountRow;
   readonly #watch: ServiceAccountWatch;
@@ -243,7 +269,10 @@ export class ServiceAccount {
       this.#keepShell(news.payload);
       told = { ...news, payload: this.#withState(news.payload) };
     }
-    if (news.kind === "notification_due") this.#toldOf.keep(news.payload);
+    if (news.kind === "notification_due") {
+      this.#toldOf.keep(news.payload);
+      this.#toldSince.add(news.payload.convStreamId);
+    }
     if (news.kind === "notification_due" || news.kind === "notification_over")
       told = { ...news, payload: { ...news.payload, accountKey: this.row.key } } as CoreNews;
     if (news.kind === "draft_changed") {
@@ -267,6 +296,7 @@ export class ServiceAccount {
 
   #enter(state: LinkState): void {
     if (state === "connected") {
+      this.#toldSince.clear();
       for (const [name, facts] of this.#untold) void this.#tellWhere(name, facts);
       void this.tellLanguage();
       this.#watch.follow(this);
@@ -287,18 +317,21 @@ export class ServiceAccount {
     const places = (this.#shell?.workspaces ?? []).flatMap(({ id: workspaceId }) => {
       const place = JSON.stringify({ workspaceId });
       // Pages ask for it, too, and then it is known.
-      const known = this.#seenAnswer("inbox.open", place);
+      const known = this.#keptAnswer("inbox.open", place);
       return known === undefined ? [] : [{ workspaceId, place, known: inboxIn(known) }];
     });
     const inboxes = await Promise.all(
       places.map(async ({ place, ...before }) => {
-        const now = inboxIn(await this.query(ownContext(), "inbox.open", place));
-        return { ...before, now };
+        const answer = await this.#checkedAnswer(ownContext(), "inbox.open", place);
+        return { ...before, now: answer === undefined ? [] : inboxIn(this.keptWords.tell(answer)) };
       }),
     );
     for (const inbox of inboxes)
       for (const id of readMeanwhile(inbox)) this.#noticesOver(inbox.workspaceId, id);
-    const notice = missedNotice(inboxes, (id) => this.#watch.isInSight(id));
+    const notice = missedNotice(
+      inboxes,
+      (id) => this.#toldSince.has(id) || this.#watch.isInSight(id),
+    );
     const { key: accountKey } = this.row;
     if (!notice) return;
     this.#toldOf.keep(notice);
@@ -314,62 +347,75 @@ export class ServiceAccount {
     if (this.#shell) this.#tell("shell", "shell_updated", this.#withState(this.#shell));
   }
 
-  /** A connection may hold while nothing comes through it: to people, that is none. */
-  async #watched(answer: Promise<string>): Promise<string> {
+  /**
+   * A connection may hold while nothing comes through it: to people, that is none. They see what is
+   * kept, and what is new once it comes. Undefined until then.
+   */
+  async #patiently<Answer>(asking: Promise<Answer>): Promise<Answer | undefined> {
+    const overdue = deferred<undefined>();
+    const patience = this.#overdue.size > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS;
     const timer = setTimeout(() => {
       this.#overdue.add(timer);
       this.#tellState();
-    }, PATIENCE_MS).unref();
-    try {
-      return await answer;
-    } finally {
+      overdue.resolve(undefined);
+    }, patience).unref();
+    const answer = asking.finally(() => {
       clearTimeout(timer);
-      if (this.#overdue.delete(timer)) this.#tellState();
-    }
+      if (!this.#overdue.delete(timer)) return;
+      this.#tellState();
+      if (this.#overdue.size === 0 && this.link.state === "connected") this.askAgain();
+    });
+    return Promise.race([answer, overdue.promise]);
   }
 
-  /** `isShown`: a page shows the answer to its person. */
   async query(context: Context, name: string, argsText: string, isShown = true): Promise<string> {
     const args = record(JSON.parse(argsText));
-    if (name === "conv.getDraft") return this.#success(this.#writing.draftFor(args));
-    if (name === "drafts.get") return this.#success(this.#writing.allDrafts(args));
-    const question = `${name} ${argsText}`;
-    const { key } = this.row;
-    const { seen } = this.#watch;
-    if (this.link.state === "connecting" && this.#seenAnswer(name, argsText) === undefined)
+    const question = this.#questions[name];
+    if (question?.answerHere) return this.#success(question.answerHere(args));
+    if (this.link.state === "connecting" && this.#keptAnswer(name, argsText) === undefined)
       await this.link.tried;
     // An answer is as new as its question: pages put in what they hear meanwhile.
     const rev = this.#watch.revision();
-    let answer: string | undefined;
-    try {
-      const known = seen.get(key, question);
-      this.#follow(name, args, question);
-      const asked = withKnown(context, known);
-      const said = await this.#watched(this.link.call("query", asked, name, argsText));
-      const whole = withKnownAnswer(String(said), known);
-      const told = this.#read(name, argsText, whole);
-      if (SUCCESS.test(told)) {
-        // The shell has a place of its own, which events renew.
-        if (name !== "workspace.getShell" && !showsOlder(name, told))
-          seen.keep(key, question, told);
-        if (name === "conv.open" && isShown) {
-          this.#noteAgent(args, told);
-          this.#writing.follow(args);
-        }
-        if (name === "inbox.open" && known) this.#askForUnlisted(args, known, told);
-        if (name === "agents.get" && known) this.#forgetUnlistedAgents(known, whole);
-      } else if (isGone((JSON.parse(told) as CoreFailure).error)) this.#forgetConversation(args);
-      answer = told;
-    } catch (error) {
-      if (!(error instanceof ConnectionLost)) throw error;
-      answer = this.#seenAnswer(name, argsText);
-      const thread = name === "conv.open" && this.#writing.threadBegunHere(args);
-      if (thread) answer ??= this.#success(thread);
+    const answer =
+      (await this.#patiently(this.#checkedAnswer(context, name, argsText, isShown))) ??
+      this.#keptAnswer(name, argsText);
+    if (answer === undefined) return noAnswer(this.link.state);
+    this.#noteAnswered(`${name} ${argsText}`);
+    return this.#complete(name, args, this.keptWords.tell(atRevision(rev, answer)));
+  }
+
+  /** Undefined without a connection. */
+  async #checkedAnswer(
+    context: Context,
+    name: string,
+    argsText: string,
+    isShown = false,
+  ): Promise<string | undefined> {
+    const args = record(JSON.parse(argsText));
+    const { newsTopic, isToKeep, learn } = this.#questions[name] ?? {};
+    const asked = `${name} ${argsText}`;
+    const { key } = this.row;
+    const { seen } = this.#watch;
+    const keptAnswer = seen.get(key, asked);
+    // Pages ask but once for what events tell, and it is to be there without a connection.
+    if (newsTopic) {
+      const topic = newsTopic(args);
+      this.#asked.set(topic, (this.#asked.get(topic) ?? new Set()).add(asked));
     }
-    if (answer !== undefined) this.#noteAnswered(question);
-    return answer === undefined
-      ? noAnswer(this.link.state)
-      : this.#complete(name, args, this.keptWords.tell(atRevision(rev, answer)));
+    try {
+      const said = await this.link.call("query", withKnown(context, keptAnswer), name, argsText);
+      const saidAnswer = withKnownAnswer(String(said), keptAnswer);
+      const checkedAnswer = this.#read(name, argsText, saidAnswer);
+      if (SUCCESS.test(checkedAnswer)) {
+        if (isToKeep?.(checkedAnswer) ?? true) seen.keep(key, asked, checkedAnswer);
+        learn?.({ args, saidAnswer, checkedAnswer, keptAnswer, isShown });
+      } else if (isGone((JSON.parse(checkedAnswer) as CoreFailure).error))
+        this.#forgetConversation(args);
+      return checkedAnswer;
+    } catch (error) {
+      if (error instanceof ConnectionLost) return undefined;
+      throw error;
+    }
   }
 
   /** Whatever else it says in the place of an answer costs it its connection. */
@@ -383,14 +429,13 @@ export class ServiceAccount {
   }
 
   /** An earlier release may have kept what this one can't read. */
-  #seenAnswer(name: string, argsText: string): string | undefined {
-    if (name === "workspace.getShell" && this.#shell) return this.#success(this.#shell);
-    const seen = this.#watch.seen.get(this.row.key, `${name} ${argsText}`);
+  #keptAnswer(name: string, argsText: string): string | undefined {
+    const kept = this.#watch.seen.get(this.row.key, `${name} ${argsText}`);
     try {
-      return seen && readSaid(name, argsText, seen);
-    } catch {
-      return undefined;
-    }
+      if (kept) return readSaid(name, argsText, kept);
+    } catch {}
+    const standIn = this.#questions[name]?.standIn?.(record(JSON.parse(argsText)));
+    return standIn ? this.#success(standIn) : undefined;
   }
 
   #noteAnswered(question: string): void {
@@ -407,8 +452,9 @@ export class ServiceAccount {
   }
 
   /** A conversation that nobody has open may have been deleted, also while this computer was off. */
-  #askForUnlisted({ workspaceId }: Arguments, before: string, now: string): void {
-    const [known, listed] = [before, now].map((answer) => {
+  #askForUnlisted({ args: { workspaceId }, keptAnswer, checkedAnswer }: Answered): void {
+    if (keptAnswer === undefined) return;
+    const [known, listed] = [keptAnswer, checkedAnswer].map((answer) => {
       const { rows } = record(record(JSON.parse(answer)).data);
       // Services may answer anything, and what one said last time is kept.
       if (!Array.isArray(rows)) return new Set<string>();
@@ -419,9 +465,9 @@ export class ServiceAccount {
   }
 
   /** A question is for the agent whose name stands above it. */
-  #noteAgent({ convStreamId }: Arguments, told: string): void {
+  #noteAgent({ convStreamId }: Arguments, answer: string): void {
     if (!isPrivate(String(convStreamId))) return;
-    const { meta } = record(record(JSON.parse(told)).data);
+    const { meta } = record(record(JSON.parse(answer)).data);
     const { id } = record(record(meta).agent);
     if (typeof id === "string") this.ownQuestions.showAgent(String(convStreamId), id);
   }
@@ -447,9 +493,11 @@ export class ServiceAccount {
     this.#forgetCopies();
   }
 
-  #forgetUnlistedAgents(before: string, now: string): void {
-    const listed = agentsIn(now);
-    if (listed) for (const id of agentsIn(before) ?? []) if (!listed.has(id)) this.#forgetAbout(id);
+  #forgetUnlistedAgents({ keptAnswer, saidAnswer }: Answered): void {
+    const listed = keptAnswer === undefined ? undefined : agentsIn(saidAnswer);
+    if (listed)
+      for (const id of agentsIn(keptAnswer ?? "{}") ?? [])
+        if (!listed.has(id)) this.#forgetAbout(id);
   }
 
   /** An agent, or a whole workspace. */
@@ -465,25 +513,10 @@ export class ServiceAccount {
     files.forgetCopiesOf(this.row.key, (file) => seen.names(this.row.key, file));
   }
 
-  /** Pages ask but once for what events tell, and it is to be there without a connection. */
-  #follow(name: string, args: Arguments, question: string): void {
-    if (!hasNews(name)) return;
-    const topic = newsTopics[name](args);
-    const questions = this.#asked.get(topic) ?? new Set();
-    this.#asked.set(topic, questions.add(question));
-  }
-
   /** The answer is completed with what only this computer knows. */
   #complete(name: string, args: Arguments, answer: string): string {
     if (!SUCCESS.test(answer)) return answer;
-    const addition =
-      name === "workspace.getShell"
-        ? (said: unknown) => {
-            const shell = this.#readShell(said);
-            this.#keepShell(shell);
-            return this.#withState(shell);
-          }
-        : this.#writing.additionTo(name, args);
+    const addition = this.#questions[name]?.complete?.(args);
     if (!addition) return answer;
     const result = JSON.parse(answer) as { readonly data: unknown };
     return JSON.stringify({ ...result, data: addition(result.data) });
@@ -666,13 +699,8 @@ function agentsIn(answer: string): ReadonlySet<string> | undefined {
   return ids.every(isNamed) ? new Set(ids) : undefined;
 }
 
-/** Without a connection, people are to find the latest messages. */
-function showsOlder(name: string, answer: string): boolean {
-  return (
-    name === "conv.open" &&
-    answer.includes('"newer":{') &&
-    (JSON.parse(answer) as { readonly data: ConversationSnapshot }).data.newer !== undefined
-  );
-}
+const showsOlder = (answer: string) =>
+  answer.includes('"newer":{') &&
+  (JSON.parse(answer) as { readonly data: ConversationSnapshot }).data.newer !== undefined;
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });

@@ -337,18 +337,18 @@ export class ServiceWriting {
     return name ?? this.#needs.workspaceName(workspaceId);
   }
 
-  /** What waits here belongs into this answer of the service. Undefined where nothing does. */
-  additionTo(name: string, args: Arguments): ((data: unknown) => unknown) | undefined {
-    if (name === "conv.open") {
-      const streamId = text(args, "convStreamId");
-      if (this.#outbox.of(streamId, new Set()).length === 0) return undefined;
-      return (data) => {
-        const { outbox, ...snapshot } = data as GroupSnapshot;
-        const waiting = this.#outbox.of(streamId, idsIn(snapshot.messages));
-        return { ...snapshot, outbox: [...outbox, ...waiting] };
-      };
-    }
-    if (name !== "inbox.open") return undefined;
+  /** What waits here belongs into the service's answers. Undefined where nothing does. */
+  additionToConversation(args: Arguments): ((data: unknown) => unknown) | undefined {
+    const streamId = text(args, "convStreamId");
+    if (this.#outbox.of(streamId, new Set()).length === 0) return undefined;
+    return (data) => {
+      const { outbox, ...snapshot } = data as GroupSnapshot;
+      const waiting = this.#outbox.of(streamId, idsIn(snapshot.messages));
+      return { ...snapshot, outbox: [...outbox, ...waiting] };
+    };
+  }
+
+  additionToInbox(args: Arguments): ((data: unknown) => unknown) | undefined {
     const workspaceId = text(args, "workspaceId");
     const refused = this.#outbox.refused(workspaceId);
     const drafts = this.#drafts.textsIn(workspaceId);

@@ -1,6 +1,7 @@
 // What is about a workspace, and so about its service when it has one. All else is about
 // this computer, and its own core answers.
 
+import type { CoreEventKind } from "@orvane/protocol/core-events";
 import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations";
 import type { Arguments } from "../input.ts";
 import { sharedCommands, sharedQueries, sharedRoutes } from "../reach.ts";
@@ -34,3 +35,40 @@ function isSharedRoute(args: Arguments, method: string): boolean {
   const found = findRoute(args, method);
   return found !== undefined && sharedRoutes.has(found.route.name);
 }
+
+/** What a service has to say about. All else is about this computer, and its own core's. */
+export const isSharedNews: Readonly<Record<CoreEventKind, boolean>> = {
+  auth_state_changed: false,
+  window_wanted: false,
+  invite_code_changed: false,
+  language_changed: false,
+  appearance_changed: false,
+  person_moved: true,
+  network_changed: false,
+  shell_updated: true,
+  host_status_changed: false,
+  computer_status_changed: false,
+  update_state_changed: false,
+  navigate_to: false,
+  badge_changed: true,
+  files_moved: false,
+  notification_due: true,
+  notification_over: true,
+  conversation_changed: true,
+  preview_snapshot: true,
+  draft_changed: true,
+  outbox_changed: true,
+  typed_changed: false,
+  drafts_changed: false,
+  inbox_changed: true,
+  topics_changed: true,
+  members_changed: true,
+  agents_changed: true,
+  billing_changed: true,
+  speech_changed: true,
+  connectors_changed: true,
+  list_changed: true,
+  work_changed: false,
+  core_restarted: false,
+  connected: false,
+};
