@@ -92,10 +92,10 @@ export function useSignOut(me: WorkspaceIdentity | null) {
           </span>
         </span>
       </label>
-      {!keepsWayBack && (
+      {(hasUnsent || !keepsWayBack) && (
         <p role="alert">
-          {t("desktop.accounts.sign_out_forgotten")}{" "}
-          {hasUnsent && t("desktop.accounts.sign_out_unsent")}
+          {!keepsWayBack && `${t("desktop.accounts.sign_out_forgotten")} `}
+          {hasUnsent && t(`desktop.accounts.sign_out_${keepsWayBack ? "waits" : "unsent"}`)}
         </p>
       )}
     </ConfirmDialog>

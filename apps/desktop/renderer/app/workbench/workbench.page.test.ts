@@ -251,7 +251,7 @@ test("Being offline is told after two seconds, an expired sign-in at once and al
   expect(core.called("auth.startBrowserSignIn")).toEqual([{ origin: "https://orvane.app" }]);
   const identity = { ...orchardShell.identity, at_service: true };
   tell({ identity, auth_state: "reauth_required" });
-  await shown("Ask whoever runs it for a new sign-in link");
+  await shown("Make a sign-in link under Settings → Security on another computer");
   tell({ online: false, service_version: "older" });
   const outdated = page.getByText(/orvane.app runs an older version/);
   await expect.element(outdated).toBeVisible();

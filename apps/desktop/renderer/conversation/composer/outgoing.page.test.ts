@@ -274,8 +274,9 @@ test("Whoever is asked before signing out, and stays, has taken nothing back", a
   await vi.waitFor(() => expect(said(core)).toEqual([["See here", "late.png"]]));
   expect(core.called("auth.signOut")).toEqual([]);
   await signOut();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("until you come back");
   await page.getByRole("checkbox").click();
-  await expect.element(page.getByRole("alert")).toHaveTextContent("hasn't been sent");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("deletes it from this computer");
   await page.getByRole("button", { name: "Sign Out" }).click();
   await vi.waitFor(() =>
     expect(core.called("auth.signOut")).toEqual([{ accountKey: "a1", keepsWayBack: false }]),

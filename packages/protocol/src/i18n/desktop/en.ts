@@ -38,6 +38,8 @@ export const desktopEnglish = {
   "desktop.accounts.sign_out_title": "Sign out of {place}?",
   "desktop.accounts.sign_out_unsent":
     "Some of what you wrote hasn't been sent. Signing out deletes it from this computer.",
+  "desktop.accounts.sign_out_waits":
+    "Some of what you wrote hasn't been sent. It waits on this computer until you come back.",
   "desktop.accounts.signed_out": "Signed out",
   "desktop.accounts.switch": "Switch to this account",
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
@@ -483,7 +485,7 @@ export const desktopEnglish = {
   "desktop.shell.reauth_message":
     "Your sign-in has expired. Sign in again to continue; unsent messages stay.",
   "desktop.shell.reauth_service":
-    "Your sign-in at {host} has expired. Ask whoever runs it for a new sign-in link, then sign in again; unsent messages stay.",
+    "Your sign-in at {host} has expired. Make a sign-in link under Settings → Security on another computer of yours, or ask whoever runs the service for one; unsent messages stay.",
   "desktop.shell.service_newer":
     "{host} runs a newer version of Orvane. Update this application to go on.",
   "desktop.shell.service_older":

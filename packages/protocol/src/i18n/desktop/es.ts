@@ -37,6 +37,8 @@ export const spanish: DesktopTranslation = {
   "desktop.accounts.sign_out_title": "¿Cerrar sesión en {place}?",
   "desktop.accounts.sign_out_unsent":
     "Parte de lo que escribiste no se ha enviado. Si cierras la sesión, se eliminará de este equipo.",
+  "desktop.accounts.sign_out_waits":
+    "Parte de lo que escribiste no se ha enviado. Esperará en este equipo hasta que vuelvas.",
   "desktop.accounts.signed_out": "Sesión cerrada",
   "desktop.accounts.switch": "Cambiar a esta cuenta",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
@@ -491,7 +493,7 @@ export const spanish: DesktopTranslation = {
   "desktop.shell.reauth_message":
     "Tu sesión ha caducado. Vuelve a iniciarla para continuar; los mensajes sin enviar se conservan.",
   "desktop.shell.reauth_service":
-    "Tu sesión en {host} ha caducado. Pide un enlace de acceso nuevo a quien lo administra y vuelve a iniciarla; los mensajes sin enviar se conservan.",
+    "Tu sesión en {host} ha caducado. Crea un enlace de acceso en Configuración → Seguridad en otro de tus equipos o pídelo a quien administra el servicio; los mensajes sin enviar se conservan.",
   "desktop.shell.service_newer":
     "{host} usa una versión más nueva de Orvane. Actualiza esta aplicación para continuar.",
   "desktop.shell.service_older":

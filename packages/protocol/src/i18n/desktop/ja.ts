@@ -37,6 +37,8 @@ export const japanese: DesktopTranslation = {
   "desktop.accounts.sign_out_title": "{place} からログアウトしますか？",
   "desktop.accounts.sign_out_unsent":
     "まだ送信されていない文章があります。ログアウトすると、このコンピューターから削除されます。",
+  "desktop.accounts.sign_out_waits":
+    "まだ送信されていない文章があります。戻ってくるまで、このコンピューターで待っています。",
   "desktop.accounts.signed_out": "ログアウト済み",
   "desktop.accounts.switch": "このアカウントに切り替える",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
@@ -493,7 +495,7 @@ export const japanese: DesktopTranslation = {
   "desktop.shell.reauth_message":
     "ログインの期限が切れました。続けるにはもう一度ログインしてください。未送信のメッセージは残ります。",
   "desktop.shell.reauth_service":
-    "{host} でのログインの期限が切れました。管理者に新しいログイン用リンクをもらい、もう一度ログインしてください。未送信のメッセージは残ります。",
+    "{host} でのログインの期限が切れました。お使いの別のコンピューターの「設定 → セキュリティ」でログイン用リンクを作成するか、サービスの管理者にもらってください。未送信のメッセージは残ります。",
   "desktop.shell.service_newer":
     "{host} の Orvane はより新しいバージョンです。続けるにはこのアプリを更新してください。",
   "desktop.shell.service_older":

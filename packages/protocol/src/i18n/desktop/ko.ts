@@ -36,6 +36,8 @@ export const korean: DesktopTranslation = {
   "desktop.accounts.sign_out_title": "{place}에서 로그아웃할까요?",
   "desktop.accounts.sign_out_unsent":
     "아직 보내지 않은 글이 있어요. 로그아웃하면 이 컴퓨터에서 삭제돼요.",
+  "desktop.accounts.sign_out_waits":
+    "아직 보내지 않은 글이 있어요. 돌아올 때까지 이 컴퓨터에서 기다려요.",
   "desktop.accounts.signed_out": "로그아웃됨",
   "desktop.accounts.switch": "이 계정으로 전환",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊어요.",
@@ -477,7 +479,7 @@ export const korean: DesktopTranslation = {
   "desktop.shell.reauth_message":
     "로그인이 만료되었어요. 계속하려면 다시 로그인하세요. 보내지 않은 메시지는 유지돼요.",
   "desktop.shell.reauth_service":
-    "{host}의 로그인이 만료되었어요. 운영하는 사람에게 새 로그인 링크를 요청한 뒤 다시 로그인하세요. 보내지 않은 메시지는 유지돼요.",
+    "{host}의 로그인이 만료되었어요. 내 다른 컴퓨터의 설정 → 보안에서 로그인 링크를 만들거나 서비스를 운영하는 사람에게 요청하세요. 보내지 않은 메시지는 유지돼요.",
   "desktop.shell.service_newer":
     "{host}의 Orvane이 더 새로운 버전이에요. 계속하려면 이 앱을 업데이트하세요.",
   "desktop.shell.service_older":

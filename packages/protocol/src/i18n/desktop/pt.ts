@@ -37,6 +37,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.accounts.sign_out_title": "Sair de {place}?",
   "desktop.accounts.sign_out_unsent":
     "Parte do que você escreveu não foi enviada. Se você sair, ela será excluída deste computador.",
+  "desktop.accounts.sign_out_waits":
+    "Parte do que você escreveu não foi enviada. Ela espera neste computador até você voltar.",
   "desktop.accounts.signed_out": "Sessão encerrada",
   "desktop.accounts.switch": "Mudar para esta conta",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
@@ -492,7 +494,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.shell.reauth_message":
     "Sua sessão expirou. Entre novamente para continuar; as mensagens não enviadas são mantidas.",
   "desktop.shell.reauth_service":
-    "Sua sessão em {host} expirou. Peça um novo link de acesso a quem o administra e entre novamente; as mensagens não enviadas são mantidas.",
+    "Sua sessão em {host} expirou. Crie um link de acesso em Configurações → Segurança em outro computador seu ou peça a quem administra o serviço; as mensagens não enviadas são mantidas.",
   "desktop.shell.service_newer":
     "{host} usa uma versão mais nova do Orvane. Atualize este aplicativo para continuar.",
   "desktop.shell.service_older":

@@ -35,6 +35,7 @@ export const simplifiedChinese: DesktopTranslation = {
     "你的账号会留在登录页面，你写的一切都在，点一下即可打开。使用这台电脑的任何人都能这样做，所以不要在别人的电脑上保留。",
   "desktop.accounts.sign_out_title": "退出 {place}？",
   "desktop.accounts.sign_out_unsent": "你写的一些内容还没有发出。退出登录会将其从这台电脑上删除。",
+  "desktop.accounts.sign_out_waits": "你写的一些内容还没有发出，会在这台电脑上等你回来。",
   "desktop.accounts.signed_out": "已退出登录",
   "desktop.accounts.switch": "切换到此账号",
   "desktop.agent.delete_log_body": "智能体会永久忘记其中的内容。",
@@ -443,7 +444,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shell.reauth_action": "重新登录",
   "desktop.shell.reauth_message": "登录已过期。重新登录以继续；未发送的消息会保留。",
   "desktop.shell.reauth_service":
-    "你在 {host} 的登录已过期。请向其管理者索取新的登录链接，然后重新登录；未发送的消息会保留。",
+    "你在 {host} 的登录已过期。请在你的另一台电脑上的“设置 → 安全”中创建登录链接，或向运行该服务的人索取；未发送的消息会保留。",
   "desktop.shell.service_newer": "{host} 运行的是较新版本的 Orvane。请更新此应用后继续。",
   "desktop.shell.service_older": "{host} 运行的是较旧版本的 Orvane，需要先更新才能继续。",
   "desktop.shell.service_unclear":

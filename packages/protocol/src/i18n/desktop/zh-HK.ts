@@ -35,6 +35,7 @@ export const traditionalChinese: DesktopTranslation = {
     "你的帳戶會留在登入頁面，你寫的一切都在，按一下即可開啟。任何使用這部電腦的人都能這樣做，所以不要在別人的電腦上保留。",
   "desktop.accounts.sign_out_title": "登出 {place}？",
   "desktop.accounts.sign_out_unsent": "你寫的部分內容尚未傳送。登出後，這些內容會從這部電腦刪除。",
+  "desktop.accounts.sign_out_waits": "你寫的部分內容尚未傳送，會在這部電腦上等你回來。",
   "desktop.accounts.signed_out": "已登出",
   "desktop.accounts.switch": "切換至此帳戶",
   "desktop.agent.delete_log_body": "智能體會永久忘記其中的內容。",
@@ -446,7 +447,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shell.reauth_action": "重新登入",
   "desktop.shell.reauth_message": "登入已過期。重新登入以繼續；未傳送的訊息會保留。",
   "desktop.shell.reauth_service":
-    "你在 {host} 的登入已過期。請向其管理者索取新的登入連結，然後重新登入；未傳送的訊息會保留。",
+    "你在 {host} 的登入已過期。請在你的另一部電腦的「設定 → 安全」中建立登入連結，或向運行該服務的人索取；未傳送的訊息會保留。",
   "desktop.shell.service_newer": "{host} 使用的是較新版本的 Orvane。請更新此應用程式後繼續。",
   "desktop.shell.service_older": "{host} 使用的是較舊版本的 Orvane，需要先更新才能繼續。",
   "desktop.shell.service_unclear":
