@@ -71,8 +71,8 @@ type Nothing = Readonly<Record<string, never>>;
 /** The payload of each kind of event. */
 export interface CoreEvents {
   readonly auth_state_changed: { readonly state: "signed_in" | "signed_out" };
-  /** Somebody comes back from the browser: the main window is to come forward. */
-  readonly window_wanted: Nothing;
+  /** Somebody comes back from the browser: the main window is to come forward, and show the place. */
+  readonly window_wanted: { readonly place?: NavigateToPayload };
   readonly invite_code_changed: Nothing;
   readonly language_changed: LanguageState;
   readonly appearance_changed: { readonly theme: string };

@@ -19,7 +19,7 @@ import type {
   UploadSource,
 } from "./records/drafts.ts";
 import type { InboxSnapshot, SearchHit, TopicSession } from "./records/inbox.ts";
-import type { InviteRefusal, JoinedPlace } from "./records/members.ts";
+import type { InviteCheck, JoinedPlace } from "./records/members.ts";
 import type { SpeechCapabilities, SpokenDraft } from "./records/speech.ts";
 import type { TypedText } from "./records/typed-texts.ts";
 import type { UpdateState } from "./records/updates.ts";
@@ -180,8 +180,7 @@ export type CoreCommands = Operations<{
   };
   "auth.checkInviteCode": {
     params: { readonly code: string };
-    /** Null when it cannot be told. */
-    answer: { readonly valid: boolean | null; readonly refusal?: InviteRefusal };
+    answer: InviteCheck;
   };
   "auth.useAccount": { params: { readonly accountKey: string }; answer: Done };
   "auth.signOut": {

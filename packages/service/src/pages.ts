@@ -27,11 +27,14 @@ export function invitationPage({ locale, admission, link, appLink }: InvitationF
   const title =
     admission.kind === "invited"
       ? translate(serviceTexts, locale, "invite_title", { name: admission.workspace })
-      : translate(serviceTexts, locale, "entry_title");
+      : admission.kind === "known"
+        ? translate(serviceTexts, locale, "known_title", { email: admission.person.email })
+        : translate(serviceTexts, locale, "entry_title");
+  const whose = admission.kind === "known" ? `<p>${t("known", { ...admission.person })}</p>` : "";
   return page(
     locale,
     title,
-    `${openFirst(locale, appLink)}<label>${t("link")}<input readonly value="${escapeHtml(link)}"><small>${t("paste")}</small></label>`,
+    `${whose}${openFirst(locale, appLink)}<label>${t("link")}<input readonly value="${escapeHtml(link)}"><small>${t("paste")}</small></label>`,
   );
 }
 
@@ -63,19 +66,25 @@ const openButton = (locale: string, appLink: string) =>
 export interface EntryFacts {
   readonly locale: string;
   readonly admission: Exclude<Admission, { kind: "refused" }>;
+  /** The addresses under which the application has accounts here. */
+  readonly accounts: readonly string[];
   /** What was typed, and why that wasn't enough. */
   readonly typed?: Person;
   readonly problem?: "invalid" | "has_account" | undefined;
 }
 
-export function entryPage({ locale, admission, typed, problem }: EntryFacts): string {
+export function entryPage({ locale, admission, accounts, typed, problem }: EntryFacts): string {
   const own = ownText(locale);
   const t = signInText(locale);
   if (admission.kind === "known") {
-    const { name } = admission.person;
-    const title = translate(serviceTexts, locale, "known_title", { name });
+    const { name, email } = admission.person;
+    const title = translate(serviceTexts, locale, "known_title", { email });
+    const isOther = accounts.length > 0 && !accounts.includes(email);
+    const beside = isOther
+      ? `<div class="note">${own("known_beside", { own: accounts.join(", "), email })}</div>`
+      : "";
     const form = `<form method="post"><button>${t("continue")}</button></form>`;
-    return page(locale, title, `<p>${own("known")}</p>${form}`);
+    return page(locale, title, `<p>${own("known", { name })}</p>${beside}${form}`);
   }
   const invitation =
     admission.kind === "invited"

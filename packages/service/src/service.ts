@@ -30,6 +30,7 @@ import { type WebSocket, WebSocketServer } from "ws";
 import { serveClient } from "./client.ts";
 import { closeWished } from "./closing.ts";
 import { Entrance, type SignIn } from "./entrance.ts";
+import { codeFrom, keepLink } from "./kept-links.ts";
 import type { ServiceOptions } from "./options.ts";
 import { codePage, entryPage, invitationPage, placePage } from "./pages.ts";
 import { createSecureServer } from "./secure-server.ts";
@@ -215,8 +216,10 @@ export class Service {
     const [, checked] = /^\/api\/invites\/([\w-]{3,64})$/.exec(pathname) ?? [];
     if (checked) {
       const admission = this.entrance.look(checked, this.#signInOf(request)?.accountId);
-      const refusal = admission.kind === "refused" ? admission.refusal : undefined;
-      return sendJson(response, 200, refusal ? { valid: false, refusal } : { valid: true });
+      if (admission.kind === "refused")
+        return sendJson(response, 200, { valid: false, refusal: admission.refusal });
+      const signsIn = admission.kind === "known" && { signs_in: admission.person.email };
+      return sendJson(response, 200, { valid: true, ...signsIn });
     }
     return this.#showPage(request, response, address);
   }
@@ -236,7 +239,8 @@ export class Service {
     if (invited) {
       const admission = this.entrance.look(invited);
       const link = invitationLink(this.origin, invited);
-      const appLink = `${appScheme}://app/join/${invited}?service=${encodeURIComponent(this.origin)}`;
+      const kept = keepLink(response, invited, this.origin);
+      const appLink = `${appScheme}://app/join/${kept}?service=${encodeURIComponent(this.origin)}`;
       const status = admission.kind === "refused" ? 410 : 200;
       return show(status, invitationPage({ locale, admission, link, appLink }));
     }
@@ -247,18 +251,24 @@ export class Service {
     if (pathname !== "/app/sign-in" || !state || !challenge || !returnPort)
       return show(404, expiredPage(locale));
 
-    const entry = /[\w-]*$/.exec(searchParams.get("invite")?.trim() ?? "")?.[0] ?? "";
+    const given = /[\w-]*$/.exec(searchParams.get("invite")?.trim() ?? "")?.[0] ?? "";
+    const entry = codeFrom(request, given);
     if (entry === "") return show(200, codePage(locale, searchParams));
     const admission = this.entrance.look(entry);
+    const returnTo = (answer: Record<string, string>) =>
+      `http://127.0.0.1:${returnPort}/signed-in?${new URLSearchParams({ ...answer, state })}`;
+    // The addresses that the application has accounts under: one of those may follow the invitation.
+    const accounts = searchParams.getAll("account");
+    const isInvitation = admission.kind === "invited" || admission.kind === "refused";
+    if (request.method === "GET" && isInvitation && accounts.length > 0)
+      return show(303, "", returnTo({ invite: entry }));
     if (admission.kind === "refused")
       return show(410, codePage(locale, searchParams, admission.refusal));
-    if (request.method !== "POST") return show(200, entryPage({ locale, admission }));
+    if (request.method !== "POST") return show(200, entryPage({ locale, admission, accounts }));
     const typed = personFrom(await readForm(request));
     const problem = this.entrance.refusalOf(entry, typed);
-    if (problem) return show(422, entryPage({ locale, admission, typed, problem }));
-    const code = this.entrance.grant(entry, typed, challenge);
-    const answer = new URLSearchParams({ code, state });
-    return show(303, "", `http://127.0.0.1:${returnPort}/signed-in?${answer}`);
+    if (problem) return show(422, entryPage({ locale, admission, accounts, typed, problem }));
+    return show(303, "", returnTo({ code: this.entrance.grant(entry, typed, challenge) }));
   }
 
   async #giveToken(request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -9,8 +9,10 @@ const english = {
   email_shared: "Those you work with see it beside your name.",
   has_account:
     "This address has an account here already. If you signed out, it may still wait where you sign in to Orvane. Otherwise you need a sign-in link: make one under Settings → Security where you are signed in, or ask whoever runs this service.",
-  known_title: "Welcome back, {name}",
-  known: "This link signs you in on one more computer.",
+  known_title: "Sign in as {email}?",
+  known:
+    "This is no invitation: it signs you in to the account of {name}. Go on only if that is you. Whoever else has this account reads what you write in it.",
+  known_beside: "On this computer, you are {own} here. Do you want to be {email}, too?",
   code_title: "Which link did you get?",
   code: "Paste your invitation, or your sign-in link. You make one under Settings → Security where you are signed in, or get it from whoever runs this service.",
   unknown: "This link belongs to no invitation here.",
@@ -28,8 +30,10 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     email_shared: "与你共事的人会在你的名字旁看到它。",
     has_account:
       "此邮箱在这里已有账号。如果你退出过登录，账号可能仍在 Orvane 的登录页面等着你。否则你需要登录链接：在已登录的电脑上通过“设置 → 安全”创建，或向运行此服务的人索取。",
-    known_title: "欢迎回来，{name}",
-    known: "此链接可让你在另一台电脑上登录。",
+    known_title: "以 {email} 的身份登录？",
+    known:
+      "这不是邀请：此链接会登录 {name} 的账号。只有这是你本人的账号时才继续。其他拥有此账号的人能看到你在其中写的内容。",
+    known_beside: "你在这台电脑上已用 {own} 登录此服务。还要以 {email} 的身份登录吗？",
     code_title: "你收到的是哪个链接？",
     code: "请粘贴你的邀请或登录链接。登录链接可在已登录的电脑上通过“设置 → 安全”创建，或向运行此服务的人索取。",
     unknown: "这里没有与此链接对应的邀请。",
@@ -44,8 +48,10 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     email_shared: "與你共事的人會在你的名字旁看到它。",
     has_account:
       "此電郵在這裡已有帳戶。如果你曾登出，帳戶可能仍在 Orvane 的登入頁面等着你。否則你需要登入連結：在已登入的電腦透過「設定 → 安全」建立，或向運行此服務的人索取。",
-    known_title: "歡迎回來，{name}",
-    known: "此連結可讓你在另一部電腦上登入。",
+    known_title: "以 {email} 的身份登入？",
+    known:
+      "這不是邀請：此連結會登入 {name} 的帳戶。只有這是你本人的帳戶時才繼續。其他擁有此帳戶的人能看到你在其中寫的內容。",
+    known_beside: "你在這部電腦已用 {own} 登入此服務。還要以 {email} 的身份登入嗎？",
     code_title: "你收到的是哪個連結？",
     code: "請貼上你的邀請或登入連結。登入連結可在已登入的電腦透過「設定 → 安全」建立，或向運行此服務的人索取。",
     unknown: "這裡沒有與此連結對應的邀請。",
@@ -61,8 +67,11 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     email_shared: "一緒に働く人には、お名前の横に表示されます。",
     has_account:
       "このアドレスのアカウントはすでにあります。ログアウトしただけなら、Orvane のログイン画面に残っているかもしれません。なければログイン用リンクが必要です。ログイン中のコンピューターの「設定 → セキュリティ」で作成するか、このサービスの管理者にもらってください。",
-    known_title: "{name}さん、おかえりなさい",
-    known: "このリンクで、もう 1 台のコンピューターにログインできます。",
+    known_title: "{email} としてログインしますか？",
+    known:
+      "これは招待ではなく、{name}さんのアカウントにログインするリンクです。ご本人の場合だけ続けてください。このアカウントを使うほかの人は、あなたがそこに書いた内容を読めます。",
+    known_beside:
+      "このコンピューターでは、すでに {own} としてここを利用しています。{email} としてもログインしますか？",
     code_title: "どのリンクを受け取りましたか？",
     code: "招待、またはログイン用リンクを貼り付けてください。ログイン用リンクは、ログイン中のコンピューターの「設定 → セキュリティ」で作成するか、このサービスの管理者にもらえます。",
     unknown: "このリンクに対応する招待はここにはありません。",
@@ -77,8 +86,11 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     email_shared: "함께 일하는 사람들에게 이름 옆에 표시됩니다.",
     has_account:
       "이 주소의 계정이 이미 있습니다. 로그아웃했다면 Orvane 로그인 화면에 계정이 남아 있을 수 있습니다. 없으면 로그인 링크가 필요합니다. 로그인된 컴퓨터의 설정 → 보안에서 만들거나 이 서비스를 운영하는 사람에게 요청하세요.",
-    known_title: "{name}님, 다시 오셨군요",
-    known: "이 링크로 다른 컴퓨터에서 한 번 더 로그인할 수 있습니다.",
+    known_title: "{email} 계정으로 로그인할까요?",
+    known:
+      "이 링크는 초대가 아니라 {name}님의 계정에 로그인하는 링크입니다. 본인일 때만 계속하세요. 이 계정을 쓰는 다른 사람은 여기에 쓴 내용을 읽을 수 있습니다.",
+    known_beside:
+      "이 컴퓨터에서는 이미 {own} 계정으로 이곳을 쓰고 있습니다. {email} 계정으로도 로그인할까요?",
     code_title: "어떤 링크를 받으셨나요?",
     code: "초대 또는 로그인 링크를 붙여 넣으세요. 로그인 링크는 로그인된 컴퓨터의 설정 → 보안에서 만들거나 이 서비스를 운영하는 사람에게 받을 수 있습니다.",
     unknown: "이 링크에 해당하는 초대가 여기에 없습니다.",
@@ -93,8 +105,10 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     email_shared: "คนที่ทำงานกับคุณจะเห็นข้างชื่อของคุณ",
     has_account:
       "อีเมลนี้มีบัญชีที่นี่แล้ว หากคุณออกจากระบบไป บัญชีอาจยังรออยู่ที่หน้าลงชื่อเข้าใช้ของ Orvane หากไม่มี คุณต้องใช้ลิงก์ลงชื่อเข้าใช้ ซึ่งสร้างได้ที่ การตั้งค่า → ความปลอดภัย บนเครื่องที่ลงชื่อเข้าใช้อยู่ หรือขอจากผู้ดูแลบริการนี้",
-    known_title: "ยินดีต้อนรับกลับมา {name}",
-    known: "ลิงก์นี้ให้คุณลงชื่อเข้าใช้บนคอมพิวเตอร์อีกเครื่องหนึ่ง",
+    known_title: "ลงชื่อเข้าใช้เป็น {email} ใช่ไหม",
+    known:
+      "ลิงก์นี้ไม่ใช่คำเชิญ แต่จะลงชื่อเข้าใช้บัญชีของ {name} ดำเนินการต่อเฉพาะเมื่อเป็นบัญชีของคุณ คนอื่นที่มีบัญชีนี้จะอ่านสิ่งที่คุณเขียนในนั้นได้",
+    known_beside: "ในคอมพิวเตอร์เครื่องนี้ คุณใช้ที่นี่เป็น {own} อยู่แล้ว ต้องการลงชื่อเข้าใช้เป็น {email} ด้วยไหม",
     code_title: "คุณได้รับลิงก์ใด",
     code: "วางคำเชิญหรือลิงก์ลงชื่อเข้าใช้ของคุณ สร้างลิงก์ได้ที่ การตั้งค่า → ความปลอดภัย บนเครื่องที่ลงชื่อเข้าใช้อยู่ หรือขอจากผู้ดูแลบริการนี้",
     unknown: "ที่นี่ไม่มีคำเชิญที่ตรงกับลิงก์นี้",
@@ -110,8 +124,10 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     email_shared: "Quienes trabajan contigo la ven junto a tu nombre.",
     has_account:
       "Esta dirección ya tiene una cuenta aquí. Si cerraste la sesión, quizá te espere todavía en la página de inicio de sesión de Orvane. Si no, necesitas un enlace de acceso: créalo en Configuración → Seguridad donde tengas la sesión abierta o pídelo a quien administra este servicio.",
-    known_title: "Qué bien verte de nuevo, {name}",
-    known: "Este enlace inicia tu sesión en un equipo más.",
+    known_title: "¿Iniciar sesión como {email}?",
+    known:
+      "Esto no es una invitación: inicia sesión en la cuenta de {name}. Continúa solo si es la tuya. Quien más tenga esta cuenta leerá lo que escribas en ella.",
+    known_beside: "En este equipo, aquí ya eres {own}. ¿Quieres ser también {email}?",
     code_title: "¿Qué enlace recibiste?",
     code: "Pega tu invitación o tu enlace de acceso. Se crea en Configuración → Seguridad donde tengas la sesión abierta, o te lo da quien administra este servicio.",
     unknown: "Este enlace no corresponde a ninguna invitación de aquí.",
@@ -126,8 +142,10 @@ export const serviceTexts: Readonly<Record<string, TranslationOf<typeof english>
     email_shared: "Quem trabalha com você o vê ao lado do seu nome.",
     has_account:
       "Este endereço já tem uma conta aqui. Se você saiu, talvez ela ainda espere na página de entrada do Orvane. Se não, você precisa de um link de acesso: crie um em Configurações → Segurança onde você já entrou ou peça a quem administra este serviço.",
-    known_title: "Que bom ver você de novo, {name}",
-    known: "Este link faz você entrar em mais um computador.",
+    known_title: "Entrar como {email}?",
+    known:
+      "Isto não é um convite: o link entra na conta de {name}. Continue apenas se ela for sua. Quem mais tiver esta conta lê o que você escrever nela.",
+    known_beside: "Neste computador, você já é {own} aqui. Quer ser também {email}?",
     code_title: "Qual link você recebeu?",
     code: "Cole seu convite ou seu link de acesso. Você o cria em Configurações → Segurança onde já entrou ou o recebe de quem administra este serviço.",
     unknown: "Este link não corresponde a nenhum convite daqui.",

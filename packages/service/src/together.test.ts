@@ -581,6 +581,57 @@ test("somebody has accounts at this computer and at a service, and goes between 
   await vi.waitFor(() => expect(knowing()).toEqual([]), 5000);
 });
 
+/** What a browser does that opened the link at its service, and was sent on by the application. */
+async function follow(application: TestCore, link: string) {
+  const opened = await fetch(link);
+  const [cookie = ""] = opened.headers.getSetCookie()[0]?.split(";") ?? [];
+  const appLink = /orvane-desktop[^"]+/.exec(await opened.text())?.[0] ?? "";
+  const inviteCode = house.origin + new URL(appLink).pathname.replace("/join/", "/app/join/");
+  let address = await application.addressFor(() =>
+    application.run("auth.startBrowserSignIn", { inviteCode }),
+  );
+  for (;;) {
+    const headers = { cookie: address.startsWith(house.origin) ? cookie : "" };
+    const page = await withoutPrograms(() => fetch(address, { headers, redirect: "manual" }));
+    const next = page.headers.get("location");
+    if (next === null) return { told: appLink, html: await page.text(), address, cookie };
+    address = next;
+  }
+}
+
+test("the browser keeps a link to itself, and whoever has an account goes on with that", async () => {
+  const ann = await begin("Ann");
+  const first = await shareGroup(ann);
+  const ben = await begin("Ben", first.code);
+  const { code, ...place } = await shareGroup(ann);
+  ben.events.length = 0;
+  const joined = await follow(ben, `${house.origin}/app/join/${code}`);
+  expect(joined.told).not.toContain(code);
+  expect(joined.html).toContain("Hello, Ben");
+  expect(ben.events.find(({ kind }) => kind === "window_wanted")?.payload).toEqual({ place });
+  expect((await contents(ben, place)).said).toEqual([]);
+
+  // A colleague sends a link to an account of their own.
+  const trap = house.service.entrance.makeLink("ann@x.y");
+  const link = `${house.origin}/app/join/${trap}`;
+  expect(await ben.run("auth.checkInviteCode", { code: link })).toMatchObject({
+    signs_in: "ann@x.y",
+  });
+  const asked = await follow(ben, link);
+  expect(asked.told).not.toContain(trap);
+  expect(asked.html).toMatch(/Sign in as ann@x\.y\?.*you are ben@x\.y here/s);
+  // Another browser knows nothing of it.
+  expect(await (await fetch(asked.address)).text()).toContain("Which link did you get?");
+  // Nor does a page elsewhere get it sent to a port of its own choice.
+  const headers = { cookie: asked.cookie, "sec-fetch-site": "cross-site" };
+  const led = await fetch(asked.address, { headers });
+  expect(await led.text()).toContain("Which link did you get?");
+  const newcomer = new TestCore();
+  applications.push(newcomer);
+  const met = await follow(newcomer, `${house.origin}/app/join/${first.code}`);
+  expect(met.html).toContain('name="email"');
+});
+
 test("an ended sign-in says so, and a new link brings back the account with what waited", async () => {
   const ann = await begin("Ann");
   const { code: _, ...place } = await shareGroup(ann);
@@ -598,7 +649,7 @@ test("an ended sign-in says so, and a new link brings back the account with what
   expect(await (await fetch(address)).text()).toContain("Which link did you get?");
   const link = `${house.origin}/app/join/${house.service.entrance.makeLink("ann@x.y")}`;
   const pasted = `${address}&${new URLSearchParams({ invite: link })}`;
-  expect(await (await fetch(pasted)).text()).toContain("Welcome back, Ann");
+  expect(await (await fetch(pasted)).text()).toContain("Sign in as ann@x.y?");
   const done = await withoutPrograms(() => fetch(pasted, { method: "POST" }));
   expect(await done.text()).toContain("Hello, Ann");
   await ann.until(async () => (await contents(ann, place)).waiting.length === 0);

@@ -125,7 +125,7 @@ export function joinDesktop(
     void refreshSignedInUser();
     if (state === "signed_out") notices.closeAll();
   });
-  events.on("window_wanted", () => void windowManager.openOrFocusMain());
+  events.on("window_wanted", ({ place }) => navigateMain(place));
   events.on("language_changed", ({ locale }) => {
     setShellLocale(locale);
     crashReports.setLocale(locale);

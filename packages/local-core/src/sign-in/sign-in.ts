@@ -5,6 +5,7 @@
 
 import type { ModelServers } from "@orvane/model-servers";
 import { linkScheme } from "@orvane/protocol/app-links";
+import type { NavigateToPayload } from "@orvane/protocol/core-protocol";
 import { firstNameOf } from "../account/accounts.ts";
 import {
   isSameSecret,
@@ -41,11 +42,17 @@ interface Attempt {
   person?: Person;
 }
 
+/** Whoever came from the page of a service, and the place that they came for. */
+export interface Comer {
+  readonly name: string;
+  readonly place?: NavigateToPayload;
+}
+
 /**
- * Somebody comes from the page of a service. Gives their name, or null where the service can't
- * be reached, unless nobody waited for them.
+ * Somebody comes from the page of a service. Gives the address of its next page where there is one,
+ * and null where the service can't be reached. Undefined when nobody waited for them.
  */
-type ComeBack = (answer: URLSearchParams) => Promise<string | null | undefined> | undefined;
+type ComeBack = (answer: URLSearchParams) => Promise<Comer | URL | null | undefined> | undefined;
 
 export class SignIn {
   readonly #pages = new PageServer(
@@ -158,11 +165,12 @@ export class SignIn {
         : { status: 303, html: "", location: this.#begin(invited) };
     }
     if (address.pathname === "/signed-in") {
-      const name = await this.#comeBack(address.searchParams);
-      if (name === null) return { status: 502, html: expiredPage(locale, "unreached") };
-      if (name === undefined) return expired;
-      this.#comeForward();
-      return { status: 200, html: donePage(locale, firstNameOf({ name })) };
+      const comer = await this.#comeBack(address.searchParams);
+      if (comer === null) return { status: 502, html: expiredPage(locale, "unreached") };
+      if (comer === undefined) return expired;
+      if (comer instanceof URL) return { status: 303, html: "", location: comer.href };
+      this.#comeForward(comer.place);
+      return { status: 200, html: donePage(locale, firstNameOf(comer)) };
     }
     const attempt = this.#attempt;
     const isOpen =
@@ -188,8 +196,8 @@ export class SignIn {
   }
 
   /** The person is done in the browser, and goes on in the application. */
-  #comeForward(): void {
-    this.#core.change((changes) => changes.tell("auth", "window_wanted"));
+  #comeForward(place?: NavigateToPayload): void {
+    this.#core.change((changes) => changes.tell("auth", "window_wanted", place && { place }));
   }
 
   #invitation({ inviteCode }: Attempt): Pick<SignInPageFacts, "invitedTo" | "refusal"> {

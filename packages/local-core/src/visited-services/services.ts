@@ -6,7 +6,7 @@ import { createHash } from "node:crypto";
 import type { CoreNews } from "@orvane/protocol/core-events";
 import { readInvitation, serviceOrigin } from "@orvane/protocol/invitation";
 import { LEFT_WORDS } from "@orvane/protocol/records/left-words";
-import type { InviteRefusal, JoinedPlace } from "@orvane/protocol/records/members";
+import type { InviteCheck, JoinedPlace } from "@orvane/protocol/records/members";
 import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { localTimeZone } from "@orvane/protocol/time-zones";
@@ -21,7 +21,7 @@ import type { CopyUse } from "../files/local-copies.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { deviceName } from "../sign-in/device.ts";
-import type { SignIn } from "../sign-in/sign-in.ts";
+import type { Comer, SignIn } from "../sign-in/sign-in.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { type LendingNeeds, LentComputer } from "./lent-computer.ts";
 import { failOutOfReach } from "./out-of-reach.ts";
@@ -44,11 +44,6 @@ interface Attempt {
 interface ServiceNeeds extends LendingNeeds {
   readonly signIn: SignIn;
   readonly staged: StagedFiles;
-}
-
-export interface InviteCheck {
-  readonly valid: boolean | null;
-  readonly refusal?: InviteRefusal;
 }
 
 export class Services {
@@ -206,6 +201,15 @@ export class Services {
       serviceOrigin(given) ?? fail("validation", "invalid_argument", "A service needs https");
     const joined = code === null ? undefined : await this.#joinWithAccount(origin, code);
     if (joined !== undefined) return { joined };
+    const accounts = [...this.records, ...this.left].filter((one) => one.origin === origin);
+    const addresses = accounts.flatMap(({ email }) => email || []);
+    const address = await this.#entryOf(origin, code, addresses);
+    await this.#core.signIn.showOutside(address);
+    return { address };
+  }
+
+  /** Its page asks whoever has accounts there which one they mean. */
+  async #entryOf(origin: string, code: string | null, accounts: readonly string[]) {
     const back = new URL(await this.#core.signIn.listen());
     const [state, verifier] = [oneTimeSecret(), oneTimeSecret()];
     this.#attempt = { origin, state, verifier, endsAt: Date.now() + LIFE_MS };
@@ -215,9 +219,8 @@ export class Services {
       port: back.port,
       ...(code !== null && { invite: code }),
     });
-    const address = `${origin}/app/sign-in?${query}`;
-    await this.#core.signIn.showOutside(address);
-    return { address };
+    for (const account of accounts) query.append("account", account);
+    return `${origin}/app/sign-in?${query}`;
   }
 
   async #joinWithAccount(origin: string, code: string): Promise<JoinedPlace | undefined> {
@@ -237,12 +240,19 @@ export class Services {
    * The browser comes back. Undefined when it brings nothing that was waited for; null when only
    * the browser reaches the service: it may know more certificates.
    */
-  async comeBack(answer: URLSearchParams): Promise<string | null | undefined> {
+  async comeBack(answer: URLSearchParams): Promise<Comer | URL | null | undefined> {
     const attempt = this.#attempt;
     if (!attempt || Date.now() > attempt.endsAt) return undefined;
     if (!isSameSecret(answer.get("state"), attempt.state)) return undefined;
     this.#attempt = undefined;
     const { origin, verifier } = attempt;
+    const invite = answer.get("invite");
+    if (invite !== null) {
+      const joined = await this.#joinWithAccount(origin, invite);
+      // Their account may not be in use. The page says what is to be done then.
+      if (!joined) return new URL(await this.#entryOf(origin, invite, []));
+      return { name: this.active?.record.name ?? "", place: joined };
+    }
     const { locale, choice, choiceAgeMs } = this.#core.preferences.toldLanguage;
     const body = new URLSearchParams({
       code: answer.get("code") ?? "",
@@ -276,7 +286,7 @@ export class Services {
     let account = await this.#open(key);
     if (this.#takeUpFormer(account)) account = await this.#open(key);
     this.#use(account);
-    return account.record.name;
+    return { name: account.record.name ?? "" };
   }
 
   async #open(key: string): Promise<ServiceAccount> {

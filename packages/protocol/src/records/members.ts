@@ -33,6 +33,14 @@ export interface WorkspaceInvite {
 /** Why an invitation lets nobody in. */
 export type InviteRefusal = "unknown" | "revoked" | "expired" | "used_up";
 
+export interface InviteCheck {
+  /** Null when it cannot be told. */
+  readonly valid: boolean | null;
+  readonly refusal?: InviteRefusal;
+  /** The address of the account that it opens, for a link that is no invitation. */
+  readonly signs_in?: string;
+}
+
 /** Where an invitation leads whoever follows it. */
 export interface JoinedPlace {
   readonly workspaceId: string;

@@ -19,16 +19,22 @@ function codeFrom(text: string): string {
   return /^\s*https?:/i.test(text) ? text.trim() : text.slice(0, CODE_LENGTH);
 }
 
+interface Checked {
+  readonly status: Status;
+  /** Whose account it opens. */
+  readonly signsIn?: string | undefined;
+}
+
 type Status = "idle" | "checking" | "valid" | "invalid" | Exclude<InviteRefusal, "unknown">;
 
 function useInviteCheck(
   code: string,
   edited: boolean,
   keep: InviteCodeEntryProps["onKeep"],
-): Status {
+): Checked {
   // What can't be told leaves the field as it is.
   const { execute: check } = useCoreCommand("auth.checkInviteCode", { shownHere: true });
-  const [checked, setChecked] = useState<{ readonly code: string; readonly status: Status }>();
+  const [checked, setChecked] = useState<Checked & { readonly code: string }>();
   const latest = useRef(code);
   const isEdited = useRef(edited);
   isEdited.current = edited;
@@ -45,18 +51,23 @@ function useInviteCheck(
     const timer = setTimeout(async () => {
       const result = await check({ code: wanted });
       if (latest.current !== wanted) return;
-      const { valid, refusal = "unknown" } = result.ok ? result.data : { valid: null };
+      const {
+        valid,
+        refusal = "unknown",
+        signs_in: signsIn,
+      } = result.ok ? result.data : { valid: null };
       if (valid === false) store(null);
       const refused = refusal === "unknown" ? "invalid" : refusal;
-      setChecked({ code: wanted, status: valid === null ? "idle" : valid ? "valid" : refused });
+      const status = valid === null ? "idle" : valid ? "valid" : refused;
+      setChecked({ code: wanted, status, signsIn });
     }, INVITE_CHECK_DELAY_MS);
     return () => clearTimeout(timer);
   }, [keep, check, code]);
   // No letter sets a state of its own: typed quickly, they would pass for an endless loop.
   const invitation = readInvitation(code);
-  if (!invitation) return code.trim() === "" ? "idle" : "invalid";
-  if (isHandedOver(invitation, edited)) return "idle";
-  return checked?.code === code.trim() ? checked.status : "checking";
+  if (!invitation) return { status: code.trim() === "" ? "idle" : "invalid" };
+  if (isHandedOver(invitation, edited)) return { status: "idle" };
+  return checked?.code === code.trim() ? checked : { status: "checking" };
 }
 
 /** Anybody can have a link opened. Its service hears of that once the person goes there. */
@@ -77,7 +88,7 @@ export function InviteCodeEntry({ code, onChange, onKeep, open = false }: Invite
   const [wanted, setWanted] = useState<boolean>();
   const expanded = wanted ?? (startedExpanded || open);
   const [edited, setEdited] = useState(false);
-  const status = useInviteCheck(code, edited, onKeep);
+  const { status, signsIn } = useInviteCheck(code, edited, onKeep);
   return (
     <div className="mt-4">
       <button
@@ -109,7 +120,8 @@ export function InviteCodeEntry({ code, onChange, onKeep, open = false }: Invite
           />
           <div aria-live="polite" className="mt-2 flex min-h-5 items-center gap-1.5 text-xs">
             {status === "checking" && <Spinner size={12} />}
-            {status === "valid" && (
+            {signsIn && t("desktop.sign.signs_in", { email: signsIn })}
+            {status === "valid" && !signsIn && (
               <span className="flex items-center gap-1 text-success">
                 <Check className="size-3.5" /> {t("common.sign.invite_valid")}
               </span>

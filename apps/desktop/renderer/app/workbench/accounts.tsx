@@ -156,6 +156,9 @@ export function AccountItems({ others, left, onJoin }: AccountItemsProps) {
           <EntityAvatar kind="person" name={name || email} src={null} />
           <span className="min-w-0">
             <span className="block truncate">{name || email}</span>
+            {name && email && (
+              <span className="block truncate text-muted-foreground text-xs">{email}</span>
+            )}
             <span className="block truncate text-muted-foreground text-xs">
               {here ? t("desktop.accounts.here") : new URL(origin).host}
               {left.some((one) => one.account_key === account_key) &&

@@ -538,8 +538,9 @@ export const desktopEnglish = {
   "desktop.sign.waiting_body":
     "The sign-in page has opened there, perhaps behind this window. If it hasn't, copy its address into any browser on this computer.",
   "desktop.sign.waiting_title": "Continue in your browser",
+  "desktop.sign.signs_in": "This is no invitation: it signs you in as {email}.",
   "desktop.sign.whose_service":
-    "You will join a workspace at {host}. Whoever runs it can read what you write there.",
+    "This leads to {host}. Whoever runs it can read what you write there.",
   "desktop.startup.changing_body": "This can take some minutes. Please leave Orvane running.",
   "desktop.startup.changing_title": "Getting your data ready…",
   "desktop.startup.disk_full": "The disk is full. Make some room, then open Orvane again.",

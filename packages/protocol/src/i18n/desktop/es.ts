@@ -548,8 +548,9 @@ export const spanish: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "La página de inicio de sesión se ha abierto allí, quizá detrás de esta ventana. Si no es así, copia su dirección en cualquier navegador de este equipo.",
   "desktop.sign.waiting_title": "Continúa en tu navegador",
+  "desktop.sign.signs_in": "Esto no es una invitación: inicia sesión como {email}.",
   "desktop.sign.whose_service":
-    "Te unirás a un espacio en {host}. Quien lo administra puede leer lo que escribas allí.",
+    "Esto lleva a {host}. Quien lo administra puede leer lo que escribas allí.",
   "desktop.startup.changing_body": "Puede tardar unos minutos. No cierres Orvane.",
   "desktop.startup.changing_title": "Preparando tus datos…",
   "desktop.startup.disk_full": "El disco está lleno. Libera espacio y vuelve a abrir Orvane.",

@@ -549,8 +549,9 @@ export const japanese: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "ログインページがブラウザで開きます。このウィンドウの後ろにあるかもしれません。開かない場合は、アドレスをコピーしてこのコンピューターのブラウザに貼り付けてください。",
   "desktop.sign.waiting_title": "ブラウザで続けてください",
+  "desktop.sign.signs_in": "これは招待ではなく、{email} としてログインするリンクです。",
   "desktop.sign.whose_service":
-    "{host} のスペースに参加します。そこに書いた内容は、運営者が読むことができます。",
+    "{host} に移動します。そこに書いた内容は、運営者が読むことができます。",
   "desktop.startup.changing_body": "数分かかることがあります。Orvane を終了せずにお待ちください。",
   "desktop.startup.changing_title": "データを準備しています…",
   "desktop.startup.disk_full":

@@ -533,8 +533,9 @@ export const korean: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "로그인 페이지가 브라우저에서 열려요. 이 창 뒤에 있을 수 있어요. 열리지 않으면 주소를 복사해 이 컴퓨터의 브라우저에 붙여 넣으세요.",
   "desktop.sign.waiting_title": "브라우저에서 계속하세요",
+  "desktop.sign.signs_in": "초대가 아니라 {email} 계정으로 로그인하는 링크예요.",
   "desktop.sign.whose_service":
-    "{host}의 스페이스에 참여합니다. 그곳에 쓰는 내용은 운영자가 읽을 수 있어요.",
+    "{host}(으)로 이어집니다. 그곳에 쓰는 내용은 운영자가 읽을 수 있어요.",
   "desktop.startup.changing_body": "몇 분 걸릴 수 있으니 Orvane을 끄지 마세요.",
   "desktop.startup.changing_title": "데이터를 준비하는 중…",
   "desktop.startup.disk_full": "디스크가 가득 찼어요. 공간을 확보한 뒤 Orvane을 다시 여세요.",

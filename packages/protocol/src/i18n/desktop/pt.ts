@@ -548,8 +548,9 @@ export const portuguese: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "A página de login foi aberta lá, talvez atrás desta janela. Se não abriu, copie o endereço para qualquer navegador deste computador.",
   "desktop.sign.waiting_title": "Continue no navegador",
+  "desktop.sign.signs_in": "Isto não é um convite: você entra como {email}.",
   "desktop.sign.whose_service":
-    "Você vai entrar em um espaço em {host}. Quem o administra pode ler o que você escrever lá.",
+    "Isto leva a {host}. Quem o administra pode ler o que você escrever lá.",
   "desktop.startup.changing_body": "Isso pode levar alguns minutos. Não feche o Orvane.",
   "desktop.startup.changing_title": "Preparando seus dados…",
   "desktop.startup.disk_full": "O disco está cheio. Libere espaço e abra o Orvane de novo.",

@@ -500,7 +500,8 @@ export const thai: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "หน้าลงชื่อเข้าใช้เปิดขึ้นในเบราว์เซอร์แล้ว ซึ่งอาจอยู่หลังหน้าต่างนี้ หากไม่เปิด ให้คัดลอกที่อยู่ไปวางในเบราว์เซอร์ใดก็ได้บนคอมพิวเตอร์เครื่องนี้",
   "desktop.sign.waiting_title": "ดำเนินการต่อในเบราว์เซอร์",
-  "desktop.sign.whose_service": "คุณกำลังจะเข้าร่วมสเปซที่ {host} ผู้ดูแลสามารถอ่านสิ่งที่คุณเขียนที่นั่นได้",
+  "desktop.sign.signs_in": "นี่ไม่ใช่คำเชิญ แต่จะลงชื่อเข้าใช้เป็น {email}",
+  "desktop.sign.whose_service": "ลิงก์นี้นำไปที่ {host} ผู้ดูแลสามารถอ่านสิ่งที่คุณเขียนที่นั่นได้",
   "desktop.startup.changing_body": "อาจใช้เวลาสักครู่ โปรดอย่าปิด Orvane",
   "desktop.startup.changing_title": "กำลังเตรียมข้อมูลของคุณ…",
   "desktop.startup.disk_full": "ดิสก์เต็ม เพิ่มพื้นที่ว่างแล้วเปิด Orvane อีกครั้ง",

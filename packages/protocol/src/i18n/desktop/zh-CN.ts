@@ -494,7 +494,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "登录页面已在浏览器中打开，可能在此窗口后面。如果没有打开，请将地址复制到这台电脑上的任一浏览器。",
   "desktop.sign.waiting_title": "请在浏览器中继续",
-  "desktop.sign.whose_service": "你将加入 {host} 上的空间。其运营者可以看到你在那里写的内容。",
+  "desktop.sign.signs_in": "这不是邀请：它会以 {email} 的身份登录。",
+  "desktop.sign.whose_service": "这会带你前往 {host}。其运营者可以看到你在那里写的内容。",
   "desktop.startup.changing_body": "这可能需要几分钟，请不要关闭 Orvane。",
   "desktop.startup.changing_title": "正在准备数据…",
   "desktop.startup.disk_full": "磁盘已满。请腾出一些空间，然后重新打开 Orvane。",

@@ -498,7 +498,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.sign.waiting_body":
     "登入頁面已在瀏覽器中開啟，可能在此視窗後面。如果沒有開啟，請將地址複製到這部電腦上的任何瀏覽器。",
   "desktop.sign.waiting_title": "請在瀏覽器中繼續",
-  "desktop.sign.whose_service": "你將加入 {host} 上的空間。其營運者可以看到你在那裏寫的內容。",
+  "desktop.sign.signs_in": "這不是邀請：它會以 {email} 的身份登入。",
+  "desktop.sign.whose_service": "這會帶你前往 {host}。其營運者可以看到你在那裏寫的內容。",
   "desktop.startup.changing_body": "這可能需要幾分鐘，請不要關閉 Orvane。",
   "desktop.startup.changing_title": "正在準備資料…",
   "desktop.startup.disk_full": "磁碟已滿。請騰出一些空間，然後重新開啟 Orvane。",
