@@ -132,9 +132,9 @@ test("a program that another speaks for tells its models once that one is there"
     (await computers())[0]?.capabilities.agents.find(({ id }) => id === "codex");
   await core.until(async () => (await codex()) !== undefined);
   expect(await codex()).toMatchObject({ models: [{ id: "__default__" }] });
-  const [computer] = await computers();
-  if (!computer) throw new Error("The computer is not connected");
-  await newAgent(computer, { local_agent_driver: "codex", model: "__default__" });
+  const refresh = async () =>
+    core.call("POST", `/api/app/computers/${(await computers())[0]?.id}/refresh`);
+  await refresh();
   await core.until(async () => (await codex())?.models.length === 2);
   const known = [{ id: "small", supported_reasoning_efforts: ["low", "high"] }, { id: "large" }];
   expect(await codex()).toMatchObject({ models: known, default_model_id: "small" });
@@ -142,7 +142,7 @@ test("a program that another speaks for tells its models once that one is there"
   // Without a connection it can't be asked.
   fetchWith("exit 1");
   await core.restart();
-  await core.call("POST", `/api/app/computers/${computer.id}/refresh`);
+  await refresh();
   expect(await codex()).toMatchObject({ models: known, error: null });
 });
 

@@ -22,6 +22,8 @@ export class LocalPrograms {
   #looking: Promise<void> | undefined;
   #firstLook: NodeJS.Timeout | undefined;
   readonly #fetching = new Set<string>();
+  /** What speaks for these is yet to be fetched. */
+  readonly #unasked = new Set<string>();
   #lastFound: readonly LocalAgentProgram[] | undefined;
   #access = new AbortController();
   readonly #links = new Map<string, AbortController>();
@@ -84,6 +86,7 @@ export class LocalPrograms {
 
   /** An agent works with it from now on. What fails is told by the first question. */
   prepare(id: string): void {
+    this.#unasked.delete(id);
     this.#prepare(id).catch((error) => console.warn("[Core] a program isn't ready:", error));
   }
 
@@ -107,6 +110,12 @@ export class LocalPrograms {
     return this.#looking;
   }
 
+  /** Whoever wants a new look is about to choose, also among the models of what nobody uses yet. */
+  async refresh(): Promise<void> {
+    await this.look();
+    for (const id of this.#unasked) this.prepare(id);
+  }
+
   async #findAll(): Promise<void> {
     const found = await this.host.find();
     if (this.#core.isClosed) return;
@@ -119,7 +128,10 @@ export class LocalPrograms {
        WHERE program IS NOT NULL AND folder IS NOT NULL AND archived_at IS NULL
        UNION SELECT value FROM lent_computers, json_each(programs)`,
     );
-    for (const { id, isUnasked } of found) if (isUnasked && inUse.includes(id)) this.prepare(id);
+    for (const { id, isUnasked } of found) {
+      if (isUnasked) this.#unasked.add(id);
+      if (isUnasked && inUse.includes(id)) this.prepare(id);
+    }
   }
 
   /** What a program can't tell today, it told before. */

@@ -106,7 +106,7 @@ export const computerRoutes = {
   "POST /api/app/computers/{id}/refresh": {
     lasts: async ({ call, params }) => {
       const link = linkToChange(call, params.id);
-      await call.core.programs.look();
+      await call.core.programs.refresh();
       return { computer: computerRecord(call, linkById(call, link.id)) };
     },
   },

@@ -90,7 +90,7 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
 
   "GET /api/app/computers": async (asked) => JSON.stringify(await listComputers(asked)),
   "POST /api/app/computers/{id}/refresh": async (asked) => {
-    await asked.core.programs.look();
+    await asked.core.programs.refresh();
     await asked.computer.follow();
     const result = await listComputers(asked);
     if (!result.ok) return JSON.stringify(result);
