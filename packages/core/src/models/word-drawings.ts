@@ -164,6 +164,8 @@ export interface WrapPolygon {
 
 export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
   readonly type: "shape";
+  /** A picture with an outline, a shadow or a form of its own. */
+  readonly isPicture?: true;
   readonly inline?: boolean;
   /** The shape takes the room of the objects that are anchored right before it. */
   readonly holdsRoom?: true;

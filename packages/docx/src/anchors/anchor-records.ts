@@ -15,6 +15,8 @@ export interface PageAnchorFrames {
   readonly pageParity: "odd" | "even";
   /** Leads from lying text to its page. Objects are placed on the page and stand upright. */
   readonly standUp?: Affine;
+  /** The page is a cell or box that turns its text. Its objects know no other, and move with it. */
+  readonly isTurnedRoom?: true;
   readonly pageBandDistances?: { readonly headerPt: number; readonly footerPt: number };
 }
 

@@ -155,7 +155,9 @@ function layoutObject(
   );
   const { occurrenceId, behavior, wrap } = anchor;
   const { lineIndex: hostLineIndex } = host;
-  const cellHeightPt = Math.max(request.cell?.heightPt ?? 0, anchor.extent.heightPt);
+  const { widthPt: acrossPt, heightPt: downPt } = anchor.extent;
+  const ownHeightPt = request.anchorFrames?.standUp ? acrossPt : downPt;
+  const cellHeightPt = Math.max(request.cell?.heightPt ?? 0, ownHeightPt);
   const frames = anchorFrames(anchor, request, measured, host, cellHeightPt);
   const found = resolvePlace(anchor, frames);
   if ("problem" in found) {
@@ -183,7 +185,8 @@ function layoutObject(
     painted = paintMembers(ordered, settled, request);
   }
   const { commands, textBoxes, shared } = painted;
-  const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
+  const isOwn = (axis: ResolvedAnchorAxis) =>
+    isInCell || isHosted(axis) || frames.isTurnedRoom === true;
   // Headers and footers are laid out before it is known how far down they stand.
   const keepsToPage = risen !== undefined && ["header", "footer"].includes(request.source.story);
   const ownership: AnchorOwnership = {
@@ -274,10 +277,10 @@ function reportOf(
 
 /** In a table, the cell stands for the page, unless the object asks for the page itself. */
 function cellOf(
-  { cell }: ParagraphLayoutRequest,
+  { cell, anchorFrames: around }: ParagraphLayoutRequest,
   { layoutInCell }: AnchorAcquisition["behavior"],
 ): RectPt | undefined {
-  return layoutInCell ? cell : undefined;
+  return layoutInCell || around?.isTurnedRoom ? cell : undefined;
 }
 
 function anchorFrames(

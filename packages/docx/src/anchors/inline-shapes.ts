@@ -1,10 +1,13 @@
 // Shapes that stand in the text like a large letter. Their lines hold only their places.
 
+import { rotationAbout } from "@orvane/core/canvas/affine";
 import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
+import { type RectPt, withinLine } from "../text/rects.ts";
 import type { ParagraphRun, ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
+import type { ResourceOrientation } from "../text/runs/text-environment.ts";
 import type { DrawingNode } from "./drawing-node.ts";
 import { effectsWithText, layoutTextBoxStory, planShapePaint } from "./late-shapes.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
@@ -56,7 +59,9 @@ export function inlineShapes(
     const index = item.sourceRunIndex ?? -1;
     const run = runs[index];
     if (item.kind !== "drawing" || run?.type !== "shape") continue;
-    const { drawingId: id, bounds: rect } = item;
+    const { drawingId: id, bounds, orientation, lineClip } = item;
+    const upright = orientation && uprightIn(bounds, orientation);
+    const rect = upright?.bounds ?? bounds;
     const source = { ...request.source, path: [...request.source.path, index] };
     const box = layoutTextBoxStory(run, { rect }, `${id}:textbox`, source, request);
     if (box) textBoxes.push(box);
@@ -68,8 +73,10 @@ export function inlineShapes(
       id,
       source,
       flowDomainId: request.flowDomainId,
-      flowBounds: rect,
-      inkBounds: rect,
+      flowBounds: bounds,
+      inkBounds: bounds,
+      ...(lineClip && { clipBounds: withinLine(bounds, lineClip) }),
+      ...(upright && { upright }),
       advancePt: 0,
       commands,
       textBoxIds: box ? [box.id] : [],
@@ -77,4 +84,22 @@ export function inlineShapes(
     });
   }
   return { drawings, textBoxes };
+}
+
+/** Where a picture is painted that keeps its middle, and how it comes into the lying line. */
+function uprightIn(
+  { xPt, yPt, widthPt, heightPt }: RectPt,
+  orientation: ResourceOrientation,
+): NonNullable<DrawingNode["upright"]> {
+  const middle = { x: xPt + widthPt / 2, y: yPt + heightPt / 2 };
+  const quarter = orientation === "upright-physical" ? -Math.PI / 2 : Math.PI / 2;
+  return {
+    transform: rotationAbout(middle, quarter),
+    bounds: {
+      xPt: middle.x - heightPt / 2,
+      yPt: middle.y - widthPt / 2,
+      widthPt: heightPt,
+      heightPt: widthPt,
+    },
+  };
 }

@@ -6,6 +6,7 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../paragraph/paragraph-node.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
+import type { TurnedLines } from "../prepare/line-direction.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { TextPlace } from "./seen-from-text.ts";
 
@@ -43,9 +44,10 @@ export interface TextBoxStoryRequest {
   /** Other boxes show the text that they have room for. */
   readonly earlierRooms?: readonly Pick<RectPt, "widthPt" | "heightPt">[];
   readonly linkedText?: string;
-  readonly verticalFrameLines?: "upright" | "rotated";
+  /** Absent where the lines run across the box. */
+  readonly lines?: TurnedLines;
   readonly noWrap?: true;
-  /** Whatever the direction of the lines around the shape. */
+  /** The shape stands upright, whatever the direction of the lines around it. */
   readonly isUpright?: true;
   readonly unplaced?: TextPlace["unplaced"];
 }

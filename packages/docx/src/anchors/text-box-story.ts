@@ -13,6 +13,7 @@ import { sourceKey } from "../paragraph/resource-keys.ts";
 import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
+import { turnedLines } from "../prepare/line-direction.ts";
 import { greatest } from "../text/extremes.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { type RectPt, rectOf, unionBounds } from "../text/rects.ts";
@@ -52,9 +53,7 @@ export function layoutTextBoxStory(
     blocks,
     containerId: id,
     bounds,
-    ...(isVertical && {
-      verticalFrameLines: textVert === "vert" || textVert === "vert270" ? "rotated" : "upright",
-    }),
+    ...(isVertical && { lines: turnedLines("box", textVert) }),
     ...(textWrap === "none" && { noWrap: true }),
     ...(earlierRooms && { earlierRooms }),
     ...(linkedText !== undefined && { linkedText }),

@@ -56,7 +56,7 @@ function hasSameLines(one: BoxPlace, other: BoxPlace): boolean {
     one.scene.section === other.scene.section &&
     one.request.bounds.widthPt === other.request.bounds.widthPt &&
     one.request.noWrap === other.request.noWrap &&
-    one.request.verticalFrameLines === other.request.verticalFrameLines
+    one.request.lines === other.request.lines
   );
 }
 

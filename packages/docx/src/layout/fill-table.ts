@@ -36,9 +36,10 @@ export function fillTable(
   const { blockIndex } = cursor;
   const { context, scene } = flow;
   const source = sourceAt(flow, blockIndex);
-  const { bandTranslationPt: originPt } = flow.options;
+  const { bandTranslationPt: originPt, lines } = flow.options;
   const { widthPt } = flow.bounds;
-  const acquired = memory.tables.acquire({ table, source, widthPt, scene, context, originPt });
+  const asked = { table, source, widthPt, scene, context, originPt, lines };
+  const acquired = memory.tables.acquire(asked);
   const position = cursor.table ? undefined : placeInStory(table, context);
   const float = position && floatTable(flow, state, acquired, position, room);
   if (float) {

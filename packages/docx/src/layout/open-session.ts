@@ -8,7 +8,8 @@ import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts
 import { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
 import { collectStories, storyKey } from "../prepare/document-stories.ts";
 import { groupFrameParagraphs } from "../prepare/frame-groups.ts";
-import type { SectionLayout, StoryContext } from "../prepare/section-layout.ts";
+import { linesOfPage } from "../prepare/line-direction.ts";
+import type { StoryContext } from "../prepare/section-layout.ts";
 import { BandStories } from "./band-stories.ts";
 import { FrameContents } from "./frame-contents.ts";
 import type {
@@ -87,7 +88,7 @@ export function openLayoutSession(
       const { pageIndex, pageNumber, notePages, section, isInBand = false } = scene;
       const { sectionOccurrenceId, sectionNumber } = scene;
       const { displayNumber, format, chapter } = pageNumber;
-      const lines = lineDirection(section);
+      const lines = linesOfPage(section);
       const before = known.find(
         (one) =>
           one.isInBand === isInBand &&
@@ -177,19 +178,5 @@ export function openLayoutSession(
         return bands.of({ request, scene, cut, environment: environmentOf(scene) }, layOut);
       },
     };
-  };
-}
-
-/** Lines that run up the page are set like any others, and only turned. */
-function lineDirection({ vertical }: SectionLayout): Partial<LayoutEnvironment> {
-  if (!vertical) return {};
-  const { writingMode } = vertical;
-  if (writingMode === "sideways-lr")
-    return { uprightResourceOrientation: "upright-physical-counter-clockwise" };
-  return {
-    pageWritingMode: writingMode,
-    verticalPageFrame: true,
-    verticalCJK: true,
-    uprightResourceOrientation: "upright-physical",
   };
 }

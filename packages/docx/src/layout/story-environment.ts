@@ -1,6 +1,7 @@
 // The environment of a page, as the text of its stories sees it.
 
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
+import { linesInside } from "../prepare/line-direction.ts";
 import type { FlowOptions } from "./story-flow.ts";
 
 export class StoryEnvironments {
@@ -8,8 +9,7 @@ export class StoryEnvironments {
   readonly #known = new WeakMap<LayoutEnvironment, LayoutEnvironment>();
 
   of(page: LayoutEnvironment, options: FlowOptions = {}): LayoutEnvironment {
-    const environment = insideFlow(this.#outsideBody(page), options);
-    return options.isUpright ? { ...environment, verticalCJK: true } : environment;
+    return insideFlow(this.#outsideBody(page), options);
   }
 
   #outsideBody(page: LayoutEnvironment): LayoutEnvironment {
@@ -23,10 +23,9 @@ export class StoryEnvironments {
 
 function insideFlow(
   environment: LayoutEnvironment,
-  { note, verticalFrameLines }: FlowOptions,
+  { note, lines }: FlowOptions,
 ): LayoutEnvironment {
-  if (verticalFrameLines)
-    return { ...environment, verticalFrameLines, nonHorizontalContainerFlow: true };
+  if (lines) return { ...environment, ...linesInside(lines) };
   if (!note) return environment;
   const { kind, id } = note;
   const { noteNumbers, noteNumbering } = environment;

@@ -12,6 +12,7 @@ import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { FrameGroup } from "../prepare/frame-groups.ts";
+import { standUpAmong } from "../prepare/line-direction.ts";
 import type { StoryContext } from "../prepare/section-layout.ts";
 import type { PointPt, RectPt } from "../text/rects.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
@@ -25,12 +26,7 @@ import type { StoryTables } from "./story-tables.ts";
 import { measureFrameMember } from "./text-frame.ts";
 
 export interface FlowOptions
-  extends Pick<
-    StoryLayoutRequest,
-    "note" | "noWrap" | "verticalFrameLines" | "bandTranslationPt" | "unplaced"
-  > {
-  /** East Asian characters stand upright in lines that run downwards. */
-  readonly isUpright?: boolean;
+  extends Pick<StoryLayoutRequest, "note" | "noWrap" | "lines" | "bandTranslationPt" | "unplaced"> {
   readonly cell?: RectPt;
   /** Where the cell's text begins on the page. */
   readonly cellPt?: PointPt | undefined;
@@ -82,8 +78,14 @@ export function anchorFramesOf({
   scene,
   options,
 }: Pick<Flow, "bounds" | "scene" | "options">): PageAnchorFrames {
-  const { bandTranslationPt: originPt, cell } = options;
+  const { bandTranslationPt: originPt, cell, lines } = options;
   const ofPage = pageAnchorFrames(scene);
+  if (lines) {
+    const room = cell ?? bounds;
+    const { pageParity } = ofPage;
+    const standUp = standUpAmong(lines);
+    return { page: room, margin: room, column: room, pageParity, standUp, isTurnedRoom: true };
+  }
   const frames = originPt ? anchorFramesFrom(ofPage, originPt) : ofPage;
   const { xPt, widthPt } = bounds;
   return cell ? frames : { ...frames, column: { ...frames.column, xPt, widthPt } };

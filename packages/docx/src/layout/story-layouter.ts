@@ -207,13 +207,14 @@ export class StoryLayouter {
     return fillFlow(flow, environment, start, room, this.#memory);
   }
 
-  #fillCell({ blocks, at, context, scene, originPt }: CellFlow, start: FlowCursor, room: FlowRoom) {
-    const { source, widthPt, heightPt, isUpright } = at;
+  #fillCell(cell: CellFlow, start: FlowCursor, room: FlowRoom) {
+    const { blocks, at, context, scene, originPt, lines } = cell;
+    const { source, widthPt, heightPt } = at;
     const bounds = { xPt: 0, yPt: 0, widthPt, heightPt: 0 };
     const flowDomainId = sourceKey(source);
     const options: FlowOptions = {
       unplaced: "anywhere",
-      isUpright,
+      ...(lines && { lines }),
       cell: { ...bounds, heightPt },
       cellPt: this.#cellPlaces.of(flowDomainId),
       ...(originPt && { bandTranslationPt: originPt }),

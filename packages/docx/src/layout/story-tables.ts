@@ -12,6 +12,7 @@ import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts
 import type { StorySource } from "../paragraph/story-source.ts";
 import { paragraphAcquisitionInput } from "../prepare/acquire-paragraph-input.ts";
 import type { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
+import type { TurnedLines } from "../prepare/line-direction.ts";
 import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
 import {
   type AcquiredTable,
@@ -38,9 +39,10 @@ export interface AskedTable {
   readonly context: StoryContext;
   /** Where the header or footer around the table begins on the page. */
   readonly originPt?: PointPt | undefined;
+  readonly lines?: TurnedLines | undefined;
 }
 
-export interface CellFlow extends Pick<AskedTable, "scene" | "context" | "originPt"> {
+export interface CellFlow extends Pick<AskedTable, "scene" | "context" | "originPt" | "lines"> {
   readonly blocks: readonly Block[];
   readonly at: CellBox;
 }
@@ -121,7 +123,14 @@ export class StoryTables {
     return page;
   }
 
-  #host({ source, widthPt, scene, context: outer, originPt }: AskedTable): TableHost {
+  #host({
+    source,
+    widthPt,
+    scene,
+    context: outer,
+    originPt,
+    lines: around,
+  }: AskedTable): TableHost {
     const {
       alike,
       contexts,
@@ -140,7 +149,7 @@ export class StoryTables {
       ...(isBesideMargins && { besidePt: { left: marginLeft, right: marginRight } }),
       isNested: outer.containers.some(({ kind }) => kind === "tableCell"),
       fillCell: (blocks, at, start, room) =>
-        fillCell({ blocks, at, scene, context, originPt }, start, room),
+        fillCell({ blocks, at, scene, context, originPt, lines: at.lines ?? around }, start, room),
       measureParagraph: (paragraph, own, availablePt) => {
         const first = alike.firstOf(paragraph);
         const lines = resolveParagraphLineContext(first, options, section, context);
@@ -159,6 +168,7 @@ function isSamePlace(one: AskedTable, other: AskedTable): boolean {
   return (
     one.scene.section === other.scene.section &&
     one.widthPt === other.widthPt &&
+    one.lines === other.lines &&
     isSamePoint(one.originPt, other.originPt)
   );
 }

@@ -9,7 +9,7 @@ import { paintCommand, paintMissingResource, paintTogether } from "../anchors/la
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { greatest, least } from "../text/extremes.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
-import type { RectPt } from "../text/rects.ts";
+import { type RectPt, withinLine } from "../text/rects.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
@@ -74,14 +74,12 @@ function standUpright({ bounds, orientation }: ResourcePlacement, context: Conte
 
 function clipToLine(
   context: Context2d,
-  { xPt, yPt, widthPt, heightPt }: RectPt,
-  { topPt, bottomPt }: NonNullable<ResourcePlacement["lineClip"]>,
+  bounds: RectPt,
+  lineClip: NonNullable<ResourcePlacement["lineClip"]>,
 ): void {
-  // A turned picture may reach out sideways, as far as its diagonal.
-  const reachPt = Math.hypot(widthPt, heightPt);
-  const leftPt = xPt + widthPt / 2 - reachPt;
+  const { xPt, yPt, widthPt, heightPt } = withinLine(bounds, lineClip);
   context.beginPath();
-  context.rect(leftPt, yPt + topPt, 2 * reachPt, Math.max(0, bottomPt - topPt));
+  context.rect(xPt, yPt, widthPt, heightPt);
   context.clip();
 }
 

@@ -180,8 +180,9 @@ class PageWalk {
     if (borders.length > 0) this.#visitor.borders?.(borders, frame);
   }
 
-  #drawing({ drawing, textBoxes, frame }: PlacedDrawing): void {
-    const { commands, upright, shared } = drawing;
+  #drawing({ drawing, textBoxes, frame: outer }: PlacedDrawing): void {
+    const { commands, upright, shared, clipBounds } = drawing;
+    const frame = clipBounds ? clipped(outer, clipBounds) : outer;
     const flowBounds = upright?.bounds ?? drawing.flowBounds;
     const own = upright ? turned(frame, upright.transform) : frame;
     const paint = () => {

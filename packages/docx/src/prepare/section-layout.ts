@@ -38,7 +38,6 @@ export interface StoryContext {
   readonly containers: readonly StoryContainer[];
   /** A header or footer is around it, however deep. */
   readonly headerFooterHosted?: true;
-  readonly verticalFrameLines?: "upright" | "rotated";
   readonly mainBodyFlow?: true;
 }
 export interface StoryContainer {

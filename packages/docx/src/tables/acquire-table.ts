@@ -13,6 +13,7 @@ import {
 } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
+import { type TurnedLines, turnedLines } from "../prepare/line-direction.ts";
 import { cellMargins, type SideLengths, standsApart } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
 import { hangsOnHeight } from "./reaches-page.ts";
@@ -41,8 +42,8 @@ export interface CellBox {
   readonly widthPt: number;
   /** Objects in the cell may stand at its foot. */
   readonly heightPt: number;
-  /** The lines run downwards, with East Asian characters upright. */
-  readonly isUpright: boolean;
+  /** Absent where they run as those around the table do. */
+  readonly lines?: TurnedLines | undefined;
 }
 
 export interface AcquiredCell extends GridCell {
@@ -156,14 +157,15 @@ function acquireCell(
       (rowShiftsPt?.[rowIndex] ?? 0) + (table.bidiVisual ? columnEdgesPt.at(-1)! - endPt : startPt),
   };
   if (mergedInto) return { ...acquired, fill: () => ({ blocks: [], heightPt: 0 }) };
-  const isUpright = mode === "eaVert";
+  const lines = mode && turnedLines("cell", mode);
   const authoredPt = authoredHeight(table.rows[rowIndex]) - margins.top - margins.bottom;
-  const leastHeightPt = mode || place.rowSpan > 1 ? 0 : Math.max(0, authoredPt);
+  const leastHeightPt = place.rowSpan > 1 ? 0 : Math.max(0, authoredPt);
   const fillAt =
     (atPt: number): FillCell =>
     (start, { cellHeightPt = 0, ...room }) => {
-      const heightPt = Math.max(leastHeightPt, cellHeightPt);
-      const at = { source: own, widthPt: atPt, heightPt, isUpright };
+      // Turned lines follow each other across the cell.
+      const heightPt = mode ? widthPt : Math.max(leastHeightPt, cellHeightPt);
+      const at = { source: own, widthPt: atPt, heightPt, lines };
       const part = host.fillCell(blocks, at, start, room);
       // Text that makes room for what its cell holds keeps its place beside it.
       return { ...part, heightPt: Math.max(part.heightPt, cellHeightPt) };

@@ -61,3 +61,18 @@ export function transformedBounds(rect: RectPt, transform: Affine): RectPt {
   );
   return unionBounds(corners.map(({ x, y }) => ({ xPt: x, yPt: y, widthPt: 0, heightPt: 0 })));
 }
+
+/** The part of its line that an object may be seen in. Heights count from the object's top. */
+export function withinLine(
+  { xPt, yPt, widthPt, heightPt }: RectPt,
+  { topPt, bottomPt }: { readonly topPt: number; readonly bottomPt: number },
+): RectPt {
+  // A turned picture may reach out sideways, as far as its diagonal.
+  const reachPt = Math.hypot(widthPt, heightPt);
+  return {
+    xPt: xPt + widthPt / 2 - reachPt,
+    yPt: yPt + topPt,
+    widthPt: 2 * reachPt,
+    heightPt: Math.max(0, bottomPt - topPt),
+  };
+}

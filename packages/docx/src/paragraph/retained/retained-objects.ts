@@ -116,9 +116,19 @@ export function retainPicture(
     leftOffsetPt: isMarker ? MARKER_INSET_PT : leftPt,
   };
   const drawingId = `${request.paragraphId}:drawing:${sourceRunIndex ?? 0}`;
-  if (content === "shape") return { kind: "drawing", drawingId, ...common };
-
   const run = request.paragraph.runs[sourceRunIndex ?? -1];
+  const orientation = request.environment.uprightResourceOrientation;
+  if (content === "shape") {
+    const isUpright = run?.type === "shape" && run.isPicture;
+    const clipToLine = clips ? (true as const) : undefined;
+    return {
+      kind: "drawing",
+      drawingId,
+      ...common,
+      clipToLine,
+      ...(isUpright && { orientation }),
+    };
+  }
   const isOfOlderMarkup = run?.type === "image" && !run.inlineObjectOrigin;
   const clipping = {
     clipToLine: clips || segment.clipToLine ? (true as const) : undefined,
@@ -133,7 +143,7 @@ export function retainPicture(
     kind: "resource",
     resourceKey,
     resourceKind: content === "chart" ? "chart" : "image",
-    orientation: request.environment.uprightResourceOrientation,
+    orientation,
     rotationDeg: content === "image" && rotation % 360 !== 0 ? rotation : undefined,
     ...common,
     ...clipping,
@@ -147,6 +157,7 @@ function clipsWithLine(
 ): boolean {
   if (content === "chart") return clipsCharts;
   const run = paragraph.runs[sourceRunIndex ?? -1];
+  if (run?.type === "shape") return run.isPicture === true;
   return run?.type === "image" && run.inlineObjectOrigin === "drawingml";
 }
 

@@ -87,6 +87,7 @@ export interface ResourcePlacement extends PlacementBase, ClippedObject {
 interface DrawingPlacement extends PlacementBase, ClippedObject {
   readonly kind: "drawing";
   readonly drawingId: string;
+  readonly orientation?: ResourceOrientation;
   readonly unavailableResourceKind?: "image" | "chart";
   readonly advancePt: number;
 }

@@ -64,6 +64,11 @@ function isDrawingML(run: ObjectRun): boolean {
   return run.type === "unavailableDrawing" || run.inlineObjectOrigin === "drawingml";
 }
 
+/** Other shapes lie in their line, as their text does. */
+function isPicture(run: ObjectRun): boolean {
+  return run.type !== "shape" || run.isPicture === true;
+}
+
 function isTurned({ rotation = 0 }: ObjectRun): boolean {
   return rotation % 360 !== 0;
 }
@@ -74,7 +79,7 @@ function inlineBox(
   isChart: boolean,
   orientation: ResourceOrientation | undefined,
 ): Pick<PictureSegment, "widthPt" | "heightPt" | "effectExtent" | "objectSizePt"> {
-  const isUpright = orientation !== undefined && run.type !== "shape";
+  const isUpright = orientation !== undefined && isPicture(run);
   const widthPt = isUpright ? run.heightPt : run.widthPt;
   const heightPt = isUpright ? run.widthPt : run.heightPt;
   const isQuarterTurned = isDrawingML(run) && liesOnSide(run.rotation ?? 0);

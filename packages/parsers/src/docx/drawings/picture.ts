@@ -36,6 +36,7 @@ export function readPicture(
   const fill = readImageFill(source, context);
   return {
     type: "shape",
+    isPicture: true,
     ...size,
     ...turn,
     ...geometry,
