@@ -16,7 +16,7 @@ import type {
 import { ConnectorFailure } from "./failure.ts";
 import { guardedFetch } from "./guarded-fetch.ts";
 import type { Challenge } from "./remote-session.ts";
-import { addressesFor } from "./server-address.ts";
+import type { FindAddresses } from "./server-address.ts";
 import type { Credentials } from "./vault.ts";
 
 const LARGEST_RECORD = 256 * 1024;
@@ -30,9 +30,17 @@ export class Authorization implements OAuthClientProvider {
   readonly redirectUrl: string;
   readonly #secret: string;
   readonly #challenge: Challenge;
+  readonly #find: FindAddresses;
 
-  constructor(home: URL, redirectUrl: string, secret: string, challenge: Challenge) {
+  constructor(
+    home: URL,
+    find: FindAddresses,
+    redirectUrl: string,
+    secret: string,
+    challenge: Challenge,
+  ) {
     this.#home = home;
+    this.#find = find;
     this.redirectUrl = redirectUrl;
     this.#secret = secret;
     this.#challenge = challenge;
@@ -57,7 +65,7 @@ export class Authorization implements OAuthClientProvider {
     }
     if (!this.#address) throw this.#explain(new Error("No address to authorise at"));
     // The browser follows it wherever it leads.
-    await addressesFor(this.#address, this.#home);
+    await this.#find(this.#address, this.#home);
     return this.#address;
   }
 
@@ -90,7 +98,7 @@ export class Authorization implements OAuthClientProvider {
     const { resourceMetadataUrl, scope } = this.#challenge;
     return auth(this, {
       serverUrl: this.#home,
-      fetchFn: guardedFetch(this.#home, { mostBytes: LARGEST_RECORD }),
+      fetchFn: guardedFetch(this.#home, this.#find, { mostBytes: LARGEST_RECORD }),
       ...(resourceMetadataUrl && { resourceMetadataUrl }),
       ...(scope && { scope }),
       ...(authorizationCode !== undefined && { authorizationCode }),
@@ -139,6 +147,7 @@ export class Authorization implements OAuthClientProvider {
 /** New tokens for old ones. Undefined when the person has to authorise us again. */
 export async function renewTokens(
   home: URL,
+  find: FindAddresses,
   { client, tokens, discovery }: Credentials,
 ): Promise<OAuthTokens | undefined> {
   if (!client || !tokens?.refresh_token || !discovery) return undefined;
@@ -147,7 +156,7 @@ export async function renewTokens(
     const renewed = await refreshAuthorization(discovery.authorizationServerUrl, {
       clientInformation: client,
       refreshToken: tokens.refresh_token,
-      fetchFn: guardedFetch(home, { mostBytes: LARGEST_RECORD }),
+      fetchFn: guardedFetch(home, find, { mostBytes: LARGEST_RECORD }),
       ...(discovery.authorizationServerMetadata && {
         metadata: discovery.authorizationServerMetadata,
       }),
@@ -165,6 +174,7 @@ export async function renewTokens(
 /** Whether the server knows now that the tokens are worth nothing any more. */
 export async function revokeTokens(
   home: URL,
+  find: FindAddresses,
   { client, tokens, discovery }: Credentials,
 ): Promise<boolean> {
   if (!tokens) return true;
@@ -184,7 +194,7 @@ export async function revokeTokens(
         client_id: client.client_id,
         ...(client.client_secret && { client_secret: client.client_secret }),
       });
-      const answer = await guardedFetch(home, { mostBytes: LARGEST_RECORD })(endpoint, {
+      const answer = await guardedFetch(home, find, { mostBytes: LARGEST_RECORD })(endpoint, {
         method: "POST",
         body,
       });

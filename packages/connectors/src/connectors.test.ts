@@ -1,11 +1,12 @@
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Account, Connectors } from "./connectors.ts";
-import { addressesFor, readServerAddress } from "./server-address.ts";
+import { Seal } from "./seal.ts";
+import { addressesFor, publicAddresses, readServerAddress } from "./server-address.ts";
 import { TestToolServer } from "./test-tool-server.ts";
 import { readTools } from "./tool-list.ts";
 
@@ -38,9 +39,11 @@ afterEach(async () => {
   rmSync(folder, { recursive: true });
 });
 
+const ada = { owner: "ada", signIn: null };
+
 const begin = (accountId?: string, typed = server.address) => {
   const address = readServerAddress(typed);
-  const choice = { owner: "ada", connector: "mcp_test", title: "Test", name: "", address };
+  const choice = { ...ada, connector: "mcp_test", title: "Test", name: "", address };
   return connectors.begin({ ...choice, accountId }, "http://127.0.0.1:9/connected");
 };
 
@@ -50,7 +53,7 @@ async function connect(accountId?: string): Promise<Account> {
   if (beginning.kind === "connected") return beginning.account;
   const answer = await fetch(beginning.address, { redirect: "manual" });
   const back = new URL(answer.headers.get("location") ?? "").searchParams;
-  return connectors.finish(back.get("state") ?? "", back.get("code") ?? "");
+  return connectors.finish(ada, back.get("state") ?? "", back.get("code") ?? "");
 }
 
 const call = (account: Account, title = "Tea") =>
@@ -91,13 +94,16 @@ test("an authorisation that has ended is asked for anew, and the account stays i
 test("a code works once, for the one who asked for it", async () => {
   const beginning = await begin();
   const state = beginning.kind === "authorize" ? beginning.state : "";
-  await expect(connectors.finish("another", "x")).rejects.toMatchObject({
-    code: "connector_link_expired",
-  });
-  await expect(connectors.finish(state, "x")).rejects.toThrow();
-  await expect(connectors.finish(state, "x")).rejects.toMatchObject({
-    code: "connector_link_expired",
-  });
+  const expired = { code: "connector_link_expired" };
+  await expect(connectors.finish(ada, "another", "x")).rejects.toMatchObject(expired);
+  const others = [
+    { owner: "eve", signIn: null },
+    { owner: "ada", signIn: "elsewhere" },
+  ];
+  for (const other of others)
+    await expect(connectors.finish(other, state, "x")).rejects.toMatchObject(expired);
+  await expect(connectors.finish(ada, state, "x")).rejects.not.toMatchObject(expired);
+  await expect(connectors.finish(ada, state, "x")).rejects.toMatchObject(expired);
   expect(connectors.accounts("ada")).toEqual([]);
 });
 
@@ -260,4 +266,112 @@ test.each([
     () => false,
   );
   expect(await found).toBe(isAllowed);
+});
+
+test.each([
+  ["https://203.0.113.1/", true],
+  ["https://203.0.113.1:8443/", true],
+  ["http://203.0.113.1/", false],
+  ["https://127.0.0.1/", false],
+  ["http://127.0.0.1:9/", false],
+  ["https://10.1.2.3/", false],
+  ["https://169.254.169.254/latest", false],
+  ["https://[::ffff:10.1.2.3]/", false],
+  ["https://[::ffff:7f00:1]/", false],
+  ["https://[64:ff9b::a01:203]/", false],
+  ["https://[fd00::1]/", false],
+  ["https://0x7f.1/", false],
+  ["https://inwards.example/", false],
+  ["https://outwards.example/", true],
+  ["https://198.51.100.5/", false],
+  ["https://198.51.100.9/", false],
+  ["https://tools.lan/", true],
+  ["https://tools.lan:8443/", false],
+  ["http://127.0.0.1:8080/mcp", true],
+])("a member sends a service to %s: %s", async (target, isAllowed) => {
+  names.set("inwards.example", "10.0.0.7");
+  names.set("outwards.example", "203.0.113.9");
+  names.set("tools.lan", "10.0.0.8");
+  const find = publicAddresses(["tools.lan", "127.0.0.1:8080"]);
+  const address = new URL(target);
+  const found = find(address, address).then(
+    () => true,
+    ({ code }) => code !== "connector_server_not_public",
+  );
+  expect(await found).toBe(isAllowed);
+});
+
+test("whatever a server leads to is as far away: its sign-in, and what comes after it", async () => {
+  const reached = [new URL(server.origin).host];
+  const find: typeof addressesFor = (target, home) => publicAddresses(reached)(target, home);
+  connectors = new Connectors(folder, undefined, { find });
+  const account = await connect();
+  const inside = await TestToolServer.start();
+  // Not even told of its token's end does it go there.
+  server.metadata = { token_endpoint: `${inside.origin}/token` };
+  await expect(connect()).rejects.toMatchObject({ code: "connector_server_not_public" });
+  server.intercept = ({ url }, response) =>
+    url === "/mcp" && !!response.writeHead(307, { Location: inside.address }).end();
+  await expect(call(account)).rejects.toThrow();
+  server.intercept = () => false;
+  reached.pop();
+  await expect(call(account)).rejects.toMatchObject({ code: "connector_server_not_public" });
+  expect([...inside.steps, ...inside.calls]).toEqual([]);
+  await inside.stop();
+});
+
+test("a copy of the folder opens no account without the key that lies elsewhere", async () => {
+  const keys = mkdtempSync(join(tmpdir(), "orvane-keys-"));
+  const open = (key: string) =>
+    new Connectors(folder, undefined, { seal: new Seal(join(keys, "made", key)) });
+  connectors = open("key");
+  const account = await connect();
+  const [name = ""] = readdirSync(folder);
+  const closed = readFileSync(join(folder, name), "utf8");
+  for (const secret of [...server.accessTokens, account.address]) {
+    expect(closed).not.toContain(secret);
+    expect(Buffer.from(closed, "base64").toString("latin1")).not.toContain(secret);
+  }
+  expect(open("key").accounts("ada")).toMatchObject([{ id: account.id }]);
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  expect(open("another").accounts("ada")).toEqual([]);
+  // Nor does one account's file pass for another's.
+  const other = "00000000-0000-4000-8000-000000000000";
+  writeFileSync(join(folder, `${other}.json`), closed);
+  expect(open("key").accounts("ada")).toMatchObject([{ id: account.id }]);
+  vi.restoreAllMocks();
+  rmSync(keys, { recursive: true });
+});
+
+test("one owner's requests wait for each other, and another's don't wait for them", async () => {
+  const held: (() => void)[] = [];
+  server.needsSignIn = false;
+  server.intercept = (_request, response) => {
+    held.push(() => response.writeHead(503).end());
+    return true;
+  };
+  const all = Promise.allSettled(Array.from({ length: 30 }, () => begin()));
+  await vi.waitFor(() => expect(held).toHaveLength(5));
+  const address = new URL(server.address);
+  const eve = { owner: "eve", signIn: null, connector: "x", title: "x", name: "", address };
+  const other = connectors.begin(eve, "http://127.0.0.1:9/connected").catch(() => undefined);
+  await vi.waitFor(() => expect(held).toHaveLength(6));
+  server.intercept = (_request, response) => !!response.writeHead(503).end();
+  for (const release of held) release();
+  expect((await all).every(({ status }) => status === "rejected")).toBe(true);
+  await other;
+});
+
+test("tools take no more room than their person has", async () => {
+  server.needsSignIn = false;
+  const inputSchema = { type: "object", description: "x".repeat(30_000) };
+  server.tools = Array.from({ length: 200 }, (_, index) => ({ name: `tool_${index}`, inputSchema }));
+  const { tools } = await connect();
+  expect(JSON.stringify(tools).length).toBeLessThan(512 * 1024);
+  for (const path of ["a", "b", "c", "d"])
+    await begin(undefined, `${server.address}?${path}`).catch(() => undefined);
+  await expect(begin(undefined, `${server.address}?e`)).rejects.toMatchObject({
+    code: "connector_server_limit",
+  });
+  expect(JSON.stringify(connectors.accounts("ada")).length).toBeLessThan(3 * 1024 * 1024);
 });

@@ -4,18 +4,33 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import type { Authorization } from "./authorization.ts";
 import { ConnectorFailure } from "./failure.ts";
+import { Line } from "./line.ts";
 import type { Challenge, ServerFacts } from "./remote-session.ts";
+import type { Seal } from "./seal.ts";
+import { addressesFor, type FindAddresses } from "./server-address.ts";
 import type { ToolAnswer } from "./tool-answer.ts";
 import type { RemoteTool } from "./tool-list.ts";
 import { type SavedAccount, Vault } from "./vault.ts";
 
 const ATTEMPT_MS = 10 * 60_000;
 const MOST_ACCOUNTS = 50;
+/** Of one owner's accounts together, with all their tools. */
+const MOST_CHARACTERS = 2 * 1024 * 1024;
+/** Of one owner. Some servers keep silent for minutes, and others answer with megabytes. */
+const MOST_AT_ONCE = 5;
+/** Those of one owner that wait for the browser to come back. The oldest give way. */
+const MOST_ATTEMPTS = 10;
 
 export type Account = Omit<SavedAccount, "credentials">;
 
-export interface ServerChoice {
+/** Whoever begins to connect an account, and alone can finish that. */
+export interface Beginner {
   readonly owner: string;
+  /** Null at this computer. */
+  readonly signIn: string | null;
+}
+
+export interface ServerChoice extends Beginner {
   readonly connector: string;
   readonly title: string;
   readonly address: URL;
@@ -29,10 +44,18 @@ export type Beginning =
   | { readonly kind: "connected"; readonly account: Account }
   | { readonly kind: "authorize"; readonly address: URL; readonly state: string };
 
+type ServerStep<T> = Parameters<typeof import("./remote-session.ts").withServer<T>>[3];
+
 interface Attempt {
   readonly choice: ServerChoice;
   readonly authorization: Authorization;
   readonly endsAt: number;
+}
+
+/** What differs where the accounts are many people's. */
+export interface Surroundings {
+  readonly find?: FindAddresses;
+  readonly seal?: Seal;
 }
 
 /** Most people connect nothing, and shall not wait for the protocol's library to load. */
@@ -49,13 +72,20 @@ export class Connectors {
   readonly #lacking = new Map<string, Challenge>();
   /** One at a time: a refresh token often works once. */
   readonly #renewals = new Map<string, Promise<boolean>>();
+  readonly #line = new Line(MOST_AT_ONCE);
+  readonly #find: FindAddresses;
 
   /** Hears of accounts that came, went or need their person. */
   readonly #onChange: (owner: string) => void;
 
-  constructor(folder: string, onChange: (owner: string) => void = () => undefined) {
+  constructor(
+    folder: string,
+    onChange: (owner: string) => void = () => undefined,
+    { find = addressesFor, seal }: Surroundings = {},
+  ) {
     this.#onChange = onChange;
-    this.#vault = new Vault(folder);
+    this.#find = find;
+    this.#vault = new Vault(folder, seal);
   }
 
   accounts(owner: string): readonly Account[] {
@@ -70,14 +100,19 @@ export class Connectors {
     return this.#vault.find(id);
   }
 
-  async begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
-    if (!choice.accountId && this.accounts(choice.owner).length >= MOST_ACCOUNTS)
-      throw new ConnectorFailure("connector_server_limit", `There are ${MOST_ACCOUNTS} accounts`);
+  begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
+    return this.#line.wait(choice.owner, () => this.#begin(choice, redirectUrl));
+  }
+
+  async #begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
+    const accounts = this.accounts(choice.owner);
+    if (!choice.accountId && (accounts.length >= MOST_ACCOUNTS || !hasRoom(accounts)))
+      throw new ConnectorFailure("connector_server_limit", `There are ${accounts.length} accounts`);
     const { withServer, lookAround, NotAuthorized, Authorization } = await protocol();
     let challenge = this.#moreFor(choice.accountId);
     try {
       if (!challenge) {
-        const facts = await withServer(choice.address, undefined, lookAround);
+        const facts = await withServer(choice.address, this.#find, undefined, lookAround);
         return { kind: "connected", account: this.#keep(choice, facts, {}) };
       }
     } catch (error) {
@@ -85,9 +120,15 @@ export class Connectors {
       challenge = error.challenge;
     }
     const state = randomBytes(24).toString("base64url");
-    const authorization = new Authorization(choice.address, redirectUrl, state, challenge);
+    const authorization = new Authorization(
+      choice.address,
+      this.#find,
+      redirectUrl,
+      state,
+      challenge,
+    );
     const address = await authorization.begin();
-    this.#forgetOldAttempts();
+    this.#forgetOldAttempts(choice.owner);
     this.#attempts.set(state, { choice, authorization, endsAt: Date.now() + ATTEMPT_MS });
     return { kind: "authorize", address, state };
   }
@@ -102,18 +143,31 @@ export class Connectors {
   }
 
   /** The browser has brought this back. A state works once. */
-  async finish(state: string, code: string, issuers: readonly string[] = []): Promise<Account> {
-    this.#forgetOldAttempts();
+  async finish(
+    { owner, signIn }: Beginner,
+    state: string,
+    code: string,
+    issuers: readonly string[] = [],
+  ): Promise<Account> {
+    this.#forgetOldAttempts(owner);
     const attempt = this.#attempts.get(state);
-    this.#attempts.delete(state);
-    if (!attempt)
+    const isTheirs = attempt?.choice.owner === owner && attempt.choice.signIn === signIn;
+    if (!attempt || !isTheirs)
       throw new ConnectorFailure("connector_link_expired", "Nobody waits for this code");
+    this.#attempts.delete(state);
+    return this.#line.wait(owner, () => this.#finish(attempt, code, issuers));
+  }
+
+  async #finish(
+    { choice, authorization }: Attempt,
+    code: string,
+    issuers: readonly string[],
+  ): Promise<Account> {
     const { withServer, lookAround, NotAuthorized } = await protocol();
-    const { choice, authorization } = attempt;
     const credentials = await authorization.finish(code, issuers);
     try {
       const token = credentials.tokens?.access_token;
-      const facts = await withServer(choice.address, token, lookAround);
+      const facts = await withServer(choice.address, this.#find, token, lookAround);
       return this.#keep(choice, facts, credentials);
     } catch (error) {
       if (!(error instanceof NotAuthorized)) throw error;
@@ -121,9 +175,13 @@ export class Connectors {
     }
   }
 
-  #forgetOldAttempts(): void {
-    for (const [state, { endsAt }] of this.#attempts)
-      if (Date.now() > endsAt) this.#attempts.delete(state);
+  /** Leaves room for one more of this owner's. */
+  #forgetOldAttempts(owner: string): void {
+    const all = [...this.#attempts];
+    const kept = all.filter(([, { endsAt }]) => Date.now() <= endsAt);
+    const own = kept.filter(([, { choice }]) => choice.owner === owner);
+    const spare = own.slice(0, Math.max(0, own.length - MOST_ATTEMPTS + 1));
+    for (const one of all) if (!kept.includes(one) || spare.includes(one)) this.#attempts.delete(one[0]);
   }
 
   #keep(
@@ -201,17 +259,20 @@ export class Connectors {
     // It may just be starting. Without any tool, nothing would ever ask it for its list again.
     if (tools.length === 0) return;
     const printed = (list: readonly RemoteTool[]) => list.map(({ print }) => print).join();
-    if (printed(tools) !== printed(account.tools)) this.#change({ ...account, tools });
+    if (printed(tools) === printed(account.tools)) return;
+    const others = this.accounts(account.owner).filter((one) => one.id !== id);
+    if (hasRoom([...others, { tools }])) this.#change({ ...account, tools });
   }
 
-  async #withAccount<T>(
-    id: string,
-    step: Parameters<typeof import("./remote-session.ts").withServer<T>>[2],
-  ): Promise<T> {
+  #withAccount<T>(id: string, step: ServerStep<T>): Promise<T> {
+    return this.#line.wait(this.#require(id).owner, () => this.#ask(id, step));
+  }
+
+  async #ask<T>(id: string, step: ServerStep<T>): Promise<T> {
     const { withServer, NotAuthorized } = await protocol();
     const tryOnce = () => {
       const { address, credentials } = this.#require(id);
-      return withServer(new URL(address), credentials.tokens?.access_token, step);
+      return withServer(new URL(address), this.#find, credentials.tokens?.access_token, step);
     };
     try {
       return await tryOnce();
@@ -238,7 +299,7 @@ export class Connectors {
   async #renewNow(id: string): Promise<boolean> {
     const { renewTokens } = await protocol();
     const { address, credentials } = this.#require(id);
-    const tokens = await renewTokens(new URL(address), credentials);
+    const tokens = await renewTokens(new URL(address), this.#find, credentials);
     if (tokens) this.#vault.save({ ...this.#require(id), credentials: { ...credentials, tokens } });
     return tokens !== undefined;
   }
@@ -255,6 +316,9 @@ export class Connectors {
     this.#vault.remove(id);
     this.#onChange(owner);
     const { revokeTokens } = await protocol();
-    return revokeTokens(new URL(address), credentials);
+    return revokeTokens(new URL(address), this.#find, credentials);
   }
 }
+
+const hasRoom = (accounts: readonly Pick<Account, "tools">[]) =>
+  JSON.stringify(accounts.map(({ tools }) => tools)).length < MOST_CHARACTERS;

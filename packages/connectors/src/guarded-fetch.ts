@@ -7,7 +7,7 @@ import { Readable } from "node:stream";
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { valueLimit } from "@orvane/protocol/limited-json";
 import { ConnectorFailure } from "./failure.ts";
-import { addressesFor, type ResolvedAddress } from "./server-address.ts";
+import type { FindAddresses, ResolvedAddress } from "./server-address.ts";
 
 const MOST_ANSWER_BYTES = 8 * 1024 * 1024;
 /** Most requests are made while somebody looks at a page. */
@@ -22,11 +22,11 @@ export interface AnswerLimits {
 }
 
 /** `home` is the server that the person named; whatever else is asked, it led to. */
-export function guardedFetch(home: URL, limits: AnswerLimits): FetchLike {
+export function guardedFetch(home: URL, find: FindAddresses, limits: AnswerLimits): FetchLike {
   return async (address, init) => {
     const request = new Request(address, init);
     const url = new URL(request.url);
-    const addresses = await addressesFor(url, home);
+    const addresses = await find(url, home);
     const body = Buffer.from(await request.arrayBuffer());
     return send(url, addresses, { request, body, ...limits });
   };

@@ -17,6 +17,7 @@ import manifest from "../package.json" with { type: "json" };
 import { ConnectorFailure } from "./failure.ts";
 import { guardedFetch } from "./guarded-fetch.ts";
 import { harmlessText } from "./plain-text.ts";
+import type { FindAddresses } from "./server-address.ts";
 import { type ListedTool, type RemoteTool, readTools } from "./tool-list.ts";
 
 const GREETING_MS = 20_000;
@@ -56,13 +57,14 @@ const unchecked: jsonSchemaValidator = {
 
 export async function withServer<T>(
   home: URL,
+  find: FindAddresses,
   accessToken: string | undefined,
   step: (client: Client) => Promise<T>,
 ): Promise<T> {
   // What goes wrong while an answer is read is told here, and nowhere else.
   let broken: Error | undefined;
   const refusal: { status?: number; challenge?: Challenge } = {};
-  const ask = guardedFetch(home, {
+  const ask = guardedFetch(home, find, {
     silenceMs: CALL_MS,
     onFlood(failure) {
       broken = failure;

@@ -1,6 +1,7 @@
-// Where a server may be. A person may name any secure address, and a program on this
+// Where a server may be. At home, a person may name any secure address, and a program on this
 // very computer. What a server names in turn may lie no nearer than the server itself:
-// one from the internet never leads into the network that we stand in.
+// one from the internet never leads into the network that we stand in. Members of a service
+// reach only what is public from its computer, whoever named it.
 
 import { lookup } from "node:dns/promises";
 import { isIP } from "node:net";
@@ -20,6 +21,12 @@ export interface ResolvedAddress {
   readonly address: string;
   readonly family: number;
 }
+
+/**
+ * Finds the very addresses to connect to, for each request anew: a name could lead elsewhere at the
+ * next look. `home` is the server that the person named; it led to the target.
+ */
+export type FindAddresses = (target: URL, home: URL) => Promise<readonly ResolvedAddress[]>;
 
 export function readServerAddress(typed: string): URL {
   const text = typed.trim();
@@ -44,8 +51,7 @@ function refuse(): never {
 /** A name that led to the internet once, and into our network later, was made to do so. */
 const publicHosts = new Set<string>();
 
-/** The very addresses to connect to: a name could lead elsewhere at the next look. */
-export async function addressesFor(target: URL, home: URL): Promise<readonly ResolvedAddress[]> {
+export const addressesFor: FindAddresses = async (target, home) => {
   const isHome = target.origin === home.origin;
   if (
     !isHome &&
@@ -70,7 +76,20 @@ export async function addressesFor(target: URL, home: URL): Promise<readonly Res
   if (found.some(({ address }) => isOwnAddress(address, interfaces))) return tooNear(target);
   if (found.some(isNear) && !(await isHomeNear())) return tooNear(target);
   return found;
-}
+};
+
+/** `opened`: what whoever runs the service lets its members reach besides, as hosts with ports. */
+export const publicAddresses =
+  (opened: readonly string[]): FindAddresses =>
+  async (target) => {
+    const isOpened = opened.includes(target.host);
+    if (!isOpened && target.protocol !== "https:") return tooNear(target);
+    const found = await resolve(target);
+    const own = ownNetworks(networkInterfaces());
+    if (!isOpened && found.some(({ address }) => isPrivateAddress(address, own)))
+      return tooNear(target);
+    return found;
+  };
 
 async function resolve({ hostname }: URL): Promise<readonly ResolvedAddress[]> {
   const literal = withoutBrackets(hostname);

@@ -9,6 +9,8 @@ import { harmlessText } from "./plain-text.ts";
 const MOST_TOOLS = 200;
 const LONGEST_DESCRIPTION = 2000;
 const LARGEST_SCHEMA = 32 * 1024;
+/** Of all tools together: each question to a teammate looks through them. */
+const MOST_CHARACTERS = 512 * 1024;
 
 export interface RemoteTool {
   readonly name: string;
@@ -27,10 +29,14 @@ export interface ListedTool {
 
 export function readTools(listed: readonly ListedTool[]): readonly RemoteTool[] {
   const tools = new Map<string, RemoteTool>();
+  let left = MOST_CHARACTERS;
   for (const one of listed) {
     if (tools.size === MOST_TOOLS) break;
     const tool = readTool(one);
-    if (tool && !tools.has(tool.name)) tools.set(tool.name, tool);
+    if (!tool || tools.has(tool.name)) continue;
+    left -= JSON.stringify(tool).length;
+    if (left < 0) break;
+    tools.set(tool.name, tool);
   }
   return [...tools.values()];
 }

@@ -1,5 +1,5 @@
-// Accounts with their tokens, one file each, which only their owner can read. They are
-// in no store, copy or log of the core.
+// Accounts with their tokens, one file each, which only the owner of the folder can read. They are
+// in no store, copy or log of the core. A service seals them, as they are many people's.
 
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -9,6 +9,7 @@ import type {
   OAuthTokens,
 } from "@modelcontextprotocol/sdk/shared/auth.js";
 import { isRecord } from "@orvane/protocol/raw-record";
+import type { Seal } from "./seal.ts";
 import type { RemoteTool } from "./tool-list.ts";
 
 export interface Credentials {
@@ -39,10 +40,12 @@ export class Vault {
   readonly #accounts: Map<string, SavedAccount>;
 
   readonly #folder: string;
+  readonly #seal: Seal | undefined;
 
-  constructor(folder: string) {
+  constructor(folder: string, seal?: Seal) {
     this.#folder = folder;
-    this.#accounts = new Map(readAll(folder).map((account) => [account.id, account]));
+    this.#seal = seal;
+    this.#accounts = new Map(readAll(folder, seal).map((account) => [account.id, account]));
   }
 
   all(): readonly SavedAccount[] {
@@ -56,8 +59,10 @@ export class Vault {
   save(account: SavedAccount): void {
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
     const path = this.#pathOf(account.id);
+    const text = JSON.stringify(account);
+    const kept = this.#seal ? this.#seal.close(account.id, text) : text;
     // The old file stays until the new one is whole.
-    writeFileSync(`${path}.new`, JSON.stringify(account), { mode: 0o600, flush: true });
+    writeFileSync(`${path}.new`, kept, { mode: 0o600, flush: true });
     renameSync(`${path}.new`, path);
     this.#accounts.set(account.id, account);
   }
@@ -72,7 +77,7 @@ export class Vault {
   }
 }
 
-function readAll(folder: string): SavedAccount[] {
+function readAll(folder: string, seal: Seal | undefined): SavedAccount[] {
   let names: string[];
   try {
     names = readdirSync(folder).filter((name) => name.endsWith(".json"));
@@ -81,7 +86,8 @@ function readAll(folder: string): SavedAccount[] {
   }
   return names.flatMap((name) => {
     try {
-      const found: unknown = JSON.parse(readFileSync(join(folder, name), "utf8"));
+      const kept = readFileSync(join(folder, name), "utf8");
+      const found: unknown = JSON.parse(seal ? seal.open(name.slice(0, -".json".length), kept) : kept);
       if (isRecord(found) && name === `${found.id}.json`) return [found as unknown as SavedAccount];
     } catch {
       // The log tells of it below: one unreadable account must not take the others along.

@@ -4,6 +4,8 @@
 import { SERVICE_ORIGIN } from "./service.ts";
 
 export interface ConnectPage {
+  /** The service whose page it is. */
+  readonly origin: string;
   readonly workspaceId: string;
   /** What to connect; without it, the person chooses there. */
   readonly connector?: string;
@@ -12,7 +14,7 @@ export interface ConnectPage {
 }
 
 export function connectPageAddress(
-  { workspaceId, ...query }: ConnectPage,
+  { workspaceId, ...query }: Omit<ConnectPage, "origin">,
   origin = SERVICE_ORIGIN,
 ): string {
   const place = `${origin.replace(/\/+$/, "")}/app/w/${encodeURIComponent(workspaceId)}`;
@@ -23,7 +25,12 @@ export function readConnectPage(address: string): ConnectPage | undefined {
   if (!URL.canParse(address)) return undefined;
   const { origin, pathname, searchParams } = new URL(address);
   const [, workspace] = /^\/app\/w\/([^/%]+)\/connectors\/open$/.exec(pathname) ?? [];
-  if (origin !== new URL(SERVICE_ORIGIN).origin || workspace === undefined) return undefined;
+  if (workspace === undefined) return undefined;
   const [connector, request] = [searchParams.get("connector"), searchParams.get("request")];
-  return { workspaceId: workspace, ...(connector && { connector }), ...(request && { request }) };
+  return {
+    origin,
+    workspaceId: workspace,
+    ...(connector && { connector }),
+    ...(request && { request }),
+  };
 }

@@ -163,8 +163,11 @@ type SpeechErrors =
 type HostErrors = "in_use" | "host_not_running" | "host_unresponsive";
 
 export type CoreCommands = Operations<{
-  /** Shows the person's browser where to connect an account. */
-  "connectors.openPage": { params: ConnectPage; answer: Done };
+  /**
+   * Shows the person's browser where to connect an account, unless the page is of a service that
+   * isn't in use.
+   */
+  "connectors.openPage": { params: ConnectPage; answer: { readonly is_ours: boolean } };
   "auth.startBrowserSignIn": {
     params: { readonly origin: string; readonly inviteCode?: string | null };
     /** Where the browser was sent, for those whose browser did not open. */

@@ -32,6 +32,11 @@ import type {
   UserComputer,
 } from "./records/computers.ts";
 import type {
+  ConnectionAnswer,
+  ConnectionBeginning,
+  ConnectionOffer,
+  ConnectionReason,
+  ConnectionWish,
   ConnectorAccount,
   ConnectorCatalogue,
   ConnectorServer,
@@ -62,6 +67,19 @@ interface Route {
   readonly answer: unknown;
   readonly errors?: string;
 }
+
+/** Why a server could not be connected. */
+type ConnectionErrors =
+  | "connector_failed"
+  | "connector_server_url_invalid"
+  | "connector_server_not_public"
+  | "connector_server_unreachable"
+  | "connector_server_not_mcp"
+  | "connector_server_auth_unsupported"
+  | "connector_server_registration_unsupported"
+  | "connector_server_registration_failed"
+  | "connector_server_led_on"
+  | "connector_server_limit";
 
 type Routes<Table extends Record<string, Route>> = Table;
 
@@ -377,6 +395,24 @@ export type WebRoutes = Routes<{
     answer: { readonly servers: readonly ConnectorServer[] };
   };
   "DELETE /api/app/connector-grants/{id}": { workspace: true; answer: Done };
+  "GET /api/app/connection": {
+    workspace: true;
+    query: ConnectionReason;
+    answer: ConnectionOffer;
+  };
+  "POST /api/app/connection": {
+    workspace: true;
+    body: ConnectionWish;
+    answer: ConnectionBeginning;
+    errors: ConnectionErrors;
+  };
+  /** A state works once, for the sign-in that began with it. */
+  "POST /api/app/connection/finish": {
+    workspace: true;
+    body: ConnectionAnswer;
+    answer: Done;
+    errors: ConnectionErrors;
+  };
 
   "GET /api/app/billing/ledger": {
     workspace: true;

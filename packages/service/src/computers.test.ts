@@ -826,7 +826,7 @@ test("it uses its owner's accounts for her alone, and she is asked on her comput
     name: "",
     address: new URL(tools.address),
   };
-  await core.connectors.begin({ owner, ...server }, "");
+  await core.connectors.begin({ owner, signIn: null, ...server }, "");
   await ann.run("auth.useAccount", { accountKey: atService });
 
   const { workspaceId } = place;

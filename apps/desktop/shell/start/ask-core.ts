@@ -16,18 +16,20 @@ export async function askCore<Data>(
   }
 }
 
-/** The shell's own order, which nobody waits for. */
-export async function orderCore(
+/** The shell's own order. Undefined when the core didn't carry it out, which the log tells. */
+export async function orderCore<Data>(
   core: Pick<CoreHost, "command">,
   name: string,
   params: object,
-): Promise<void> {
+): Promise<Data | undefined> {
   try {
     const result = await core.command(ownContext(), name, params);
-    if (!result.ok) console.error(`[Main] ${name} failed:`, result.error.message);
+    if (result.ok) return result.data as Data;
+    console.error(`[Main] ${name} failed:`, result.error.message);
   } catch (error) {
     console.error(`[Main] ${name} failed:`, error);
   }
+  return undefined;
 }
 
 function ownContext(): CallerContext {

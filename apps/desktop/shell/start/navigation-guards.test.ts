@@ -55,12 +55,13 @@ test("an address that nobody could read opens nothing, and holds up no window", 
 
 test("a link in a card waits for a yes, and one of our own page doesn't", async () => {
   const host = new MemoryHost();
-  installNavigationGuards(host, new TrustedUrls(), () => false);
+  installNavigationGuards(host, new TrustedUrls(), async () => false);
   host.messageAnswer = { button: 1, checked: false };
   host.windows.create(options);
   const page = host.opened[0]?.page;
   page?.cardLink.fire(told);
   page?.newWindow.fire("https://seen.example/");
-  await Promise.resolve();
-  expect([host.asked.length, host.handedOver]).toEqual([1, ["https://seen.example/"]]);
+  await vi.waitFor(() =>
+    expect([host.asked.length, host.handedOver]).toEqual([1, ["https://seen.example/"]]),
+  );
 });

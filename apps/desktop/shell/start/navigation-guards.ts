@@ -11,7 +11,7 @@ export function installNavigationGuards(
   host: Pick<WindowHost, "app" | "windows" | "dialogs" | "system">,
   trusted: TrustedUrls,
   /** Whether the address stands for something that the core shows itself. */
-  openOwn: (url: string) => boolean,
+  openOwn: (url: string) => Promise<boolean>,
 ): void {
   const { app, windows, system } = host;
   app.onPageCreated((page: Page) => {
@@ -20,11 +20,11 @@ export function installNavigationGuards(
       event.cancel();
       openExternalSafe(system, event.url);
     });
-    page.onNewWindow((url) => {
-      if (!openOwn(url)) openExternalSafe(system, url);
+    page.onNewWindow(async (url) => {
+      if (!(await openOwn(url))) openExternalSafe(system, url);
     });
-    page.onCardLink((url) => {
-      if (!openOwn(url)) void openGuestLink(host, windows.fromPage(page), "card", url);
+    page.onCardLink(async (url) => {
+      if (!(await openOwn(url))) void openGuestLink(host, windows.fromPage(page), "card", url);
     });
   });
 }

@@ -30,12 +30,12 @@ export function guardPages(host: WindowHost, core: CoreHost, trusted: TrustedUrl
   }
 }
 
-/** The core stands in for the service here, and asks where to connect an account. */
-function openConnectPage(core: CoreHost, url: string): boolean {
+/** The core stands in for the service in use, and asks where to connect an account. */
+async function openConnectPage(core: CoreHost, url: string): Promise<boolean> {
   const page = readConnectPage(url);
   if (!page) return false;
-  void orderCore(core, "connectors.openPage", page);
-  return true;
+  const opened = await orderCore<{ is_ours: boolean }>(core, "connectors.openPage", page);
+  return opened?.is_ours !== false;
 }
 
 export function serveOwnOrigins(

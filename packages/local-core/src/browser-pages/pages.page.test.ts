@@ -1,4 +1,3 @@
-import type { Account } from "@orvane/connectors";
 import axe from "axe-core";
 import { expect, test } from "vitest";
 import { connectPage, leavingPage } from "../connect-pages/page.ts";
@@ -15,18 +14,8 @@ const ada = {
   last_sign_in: null,
 };
 const address = "https://tools.example/mcp";
-const chosen = { connector: "mcp_tools", title: "Tools", address: new URL(address) };
-const account: Account = {
-  id: "1",
-  owner: "a",
-  connector: "mcp_tools",
-  title: "Tools",
-  address,
-  name: "Work",
-  createdAt: 0,
-  isExpired: true,
-  tools: [],
-};
+const server = { connector: "mcp_tools", title: "Tools", url: address };
+const account = { id: "1", title: "Tools", name: "Work", is_expired: true };
 const failed = { locale: "th", note: "connector_server_not_mcp", typed: address };
 const lending = { locale: "en", nonce: "n", thinking: "large", path: "/home/ada/models.json" };
 const ours = { name: "Ours", url: "https://models.example/v1", models: ["large"] };
@@ -65,16 +54,16 @@ test.each([
   ["the way back", returningPage("th", "orvane-desktop://auth/callback?code=c", "n")],
   ["the end", donePage("ko", "Ada")],
   ["an expired page", expiredPage("pt")],
-  ["a choice of services", connectPage({ locale: "en", chosen: undefined, accounts: [] })],
-  ["a service with an account", connectPage({ locale: "es", chosen, accounts: [account] })],
-  ["a server that failed", connectPage({ ...failed, chosen: undefined, accounts: [account] })],
-  ["a service that failed", connectPage({ ...failed, chosen, accounts: [account] })],
+  ["a choice of services", connectPage({ locale: "en", accounts: [] })],
+  ["a service with an account", connectPage({ locale: "es", server, accounts: [account] })],
+  ["a server that failed", connectPage({ ...failed, accounts: [account] })],
+  ["a service that failed", connectPage({ ...failed, server, accounts: [account] })],
   ["a model to lend", modelPage({ ...lending, servers: [] })],
   ["a refused key", modelPage({ ...lending, locale: "th", servers, note: "refused_key", typed })],
   ["a wrong address", modelPage({ ...lending, locale: "es", servers, note: "insecure", typed })],
   ["an unreadable file", modelPage({ ...lending, locale: "ja", servers: [], note: "unreadable" })],
   ["a lent model", modelPage({ ...lending, locale: "pt", servers, note: "lent" })],
-  ["the way to a server", leavingPage("ja", new URL("https://elsewhere.example/"), "n", chosen)],
+  ["the way to a server", leavingPage("ja", new URL("https://elsewhere.example/"), "n", new URL(address))],
 ])("%s can be read and used by everybody, in light and dark", async (_name, html) => {
   const backgrounds = new Set<string>();
   for (const isDark of [false, true]) {

@@ -1,53 +1,63 @@
-// Connecting an account: the core shows the person's browser a page, where they name a
-// server or pick one, and the server's own page has the browser come back to us.
+// Where a person connects accounts: a page in their own browser, from this computer, whichever core
+// keeps the account. They name a server there or pick one, and its own page has the browser come
+// back to this one. Nobody else's browser can bring an answer here.
 
+import { randomUUID } from "node:crypto";
+import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
+import { isLoopbackHost } from "@orvane/protocol/private-address";
+import type { ConnectionReason } from "@orvane/protocol/records/connectors";
 import {
-  type Account,
-  ConnectorFailure,
-  knownServers,
-  readServerAddress,
-  type ServerChoice,
-} from "@orvane/connectors";
-import type { ConnectPage } from "@orvane/protocol/connect-page";
-import { cutText } from "@orvane/protocol/cut-text";
-import type { Done } from "@orvane/protocol/web-routes";
+  apiRequest,
+  type RouteAnswer,
+  type RouteArguments,
+  type WebRouteName,
+} from "@orvane/protocol/web-routes";
+import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import type { PageAnswer, PageRequest } from "../browser-pages/page-server.ts";
 import { Visits } from "../browser-pages/visits.ts";
-import type { Call, LastingCommand } from "../call.ts";
-import type { CoreWith } from "../core-base.ts";
+import type { LastingCommand } from "../call.ts";
+import type { CoreBase } from "../core-base.ts";
 import { optionalText, text } from "../input.ts";
-import { findApproval } from "../teammates/approvals.ts";
-import { endRequests, failRequest, type RequestNeeds } from "../teammates/requests.ts";
-import type { RequestWish } from "../teammates/wish.ts";
-import { requireRole } from "../workspace/access.ts";
-import { ownerKey } from "../workspace/owner-key.ts";
+import type { Services } from "../visited-services/services.ts";
 import { connectPage, endPage, leavingPage } from "./page.ts";
-import { type Chosen, serverAt } from "./server-choice.ts";
+import { connectTexts } from "./texts.ts";
 
 /** All servers that the catalogue doesn't know have this place in it. */
 export const OWN_SERVER = "mcp_";
 
-interface Visit {
-  readonly owner: string;
-  readonly chosen: Chosen | undefined;
-  /** They come to name a server of their own. */
-  readonly isOwnServer: boolean;
-  /** The teammate's request that waits for it. */
-  readonly requestId: string | undefined;
+interface Visit extends ConnectionReason {
+  readonly accountKey: string;
+  readonly workspaceId: string;
 }
 
-export const openConnectPage: LastingCommand<
-  "connectors.openPage",
-  { connectPages: ConnectPages }
-> = async (call, args): Promise<Done> => {
-  const [connector, request] = [optionalText(args, "connector"), optionalText(args, "request")];
-  await call.core.connectPages.open(call, {
-    workspaceId: text(args, "workspaceId"),
-    ...(connector && { connector }),
-    ...(request && { request }),
-  });
-  return {};
+interface PageNeeds {
+  readonly connectPages: ConnectPages;
+  readonly services: Services | undefined;
+}
+
+export const openConnectPage: LastingCommand<"connectors.openPage", PageNeeds> = async (
+  { core, accountKey },
+  args,
+) => {
+  const own = core.services?.find(accountKey)?.row.origin;
+  const isOurs = args.origin === new URL(ACCOUNT_ORIGIN).origin || args.origin === own;
+  if (isOurs) {
+    const [connector, request] = [optionalText(args, "connector"), optionalText(args, "request")];
+    await core.connectPages.open({
+      accountKey,
+      workspaceId: text(args, "workspaceId"),
+      ...(connector && { connector }),
+      ...(request && { request }),
+    });
+  }
+  return { is_ours: isOurs };
 };
+
+/** The core, as pages of the application ask it. */
+type AskedCore = CoreBase &
+  Readonly<
+    Record<"query" | "command", (context: string, name: string, args: string) => Promise<string>>
+  >;
 
 export class ConnectPages {
   readonly #visits = new Visits<Visit>(
@@ -57,39 +67,30 @@ export class ConnectPages {
   /** Visits by what the server's page sends back. */
   readonly #leaving = new Map<string, Visit>();
 
-  readonly #core: CoreWith<RequestNeeds>;
+  readonly #core: AskedCore;
 
-  constructor(core: CoreWith<RequestNeeds>) {
+  constructor(core: AskedCore) {
     this.#core = core;
   }
 
-  async open(call: Call, { workspaceId, connector, request }: ConnectPage): Promise<void> {
-    requireRole(call.store, workspaceId, call.account.id);
-    const owner = ownerKey(workspaceId, call.account.id);
-    const wish = request && (findApproval(call, "request", request).kept.wish as RequestWish);
-    const chosen = wish ? this.#chosenFor(wish) : this.#chosenBy(owner, connector);
-    const isOwnServer = connector === OWN_SERVER;
-    await this.#visits.begin("/connect", { owner, chosen, isOwnServer, requestId: request });
+  open(visit: Visit): Promise<void> {
+    return this.#visits.begin("/connect", visit);
   }
 
   stop(): void {
     this.#visits.stop();
   }
 
-  #chosenFor({ accountId, address, connector, title }: RequestWish): Chosen | undefined {
-    const account = accountId === undefined ? undefined : this.#core.connectors.find(accountId);
-    if (account) return { ...chosenAgain(account), accountId };
-    return address ? { connector, title, address: new URL(address) } : undefined;
-  }
-
-  #chosenBy(owner: string, connector: string | undefined): Chosen | undefined {
-    const known = knownServers.find(({ name }) => name === connector);
-    if (known)
-      return { connector: known.name, title: known.title, address: new URL(known.address) };
-    const account = this.#core.connectors
-      .accounts(owner)
-      .find((one) => one.connector === connector);
-    return account && chosenAgain(account);
+  /** In the name of whoever opened the page, also when another account is in use by now. */
+  async #ask<Name extends WebRouteName>(
+    { accountKey: forAccount, workspaceId }: Visit,
+    name: Name,
+    args: Omit<RouteArguments<Name>, "workspaceId">,
+  ): Promise<CoreResult<RouteAnswer<Name>>> {
+    const request = apiRequest(name, { ...args, workspaceId } as RouteArguments<Name>);
+    const context = JSON.stringify({ windowId: "connect", traceId: randomUUID(), forAccount });
+    const kind = request.method === "GET" ? "query" : "command";
+    return JSON.parse(await this.#core[kind](context, "api.request", JSON.stringify(request)));
   }
 
   async #answer(request: PageRequest): Promise<PageAnswer> {
@@ -97,58 +98,42 @@ export class ConnectPages {
     if (address.pathname === "/connected") return this.#comeBack(address.searchParams);
     const visit = this.#visits.find(address);
     if (address.pathname !== "/connect" || !visit) return this.#expired();
-    if (!form) return this.#show(visit, 200);
-    const account = this.#accountsOf(visit).find(({ id }) => id === form.get("account"));
-    switch (form.get("do")) {
-      case "disconnect": {
-        const isTold = account && (await this.#core.connectors.disconnect(account.id));
-        return this.#show(visit, 200, { note: isTold === false ? "not_told" : "disconnected" });
-      }
-      case "reconnect":
-        return account
-          ? this.#connect(visit, { ...chosenAgain(account), accountId: account.id }, request)
-          : this.#show(visit, 422);
-      default:
-        return this.#connect(visit, this.#pickedBy(visit, form), request);
-    }
+    if (!form) return this.#show(visit);
+    if (form.get("do") !== "disconnect") return this.#connect(visit, request, form);
+    const id = form.get("account") ?? "";
+    const told = await this.#ask(visit, "DELETE /api/app/connector-accounts/{id}", { id });
+    const note = !told.ok ? "failed" : told.data.told ? "disconnected" : "not_told";
+    return this.#show(visit, note);
   }
 
-  #pickedBy({ chosen, owner }: Visit, form: URLSearchParams): Chosen | undefined {
-    return chosen ?? this.#chosenBy(owner, form.get("server") ?? "");
-  }
-
-  /** Addresses change: where one fails, the person can put it right. */
   async #connect(
     visit: Visit,
-    picked: Chosen | undefined,
-    { address, form, nonce }: PageRequest,
+    { address, nonce }: PageRequest,
+    form: URLSearchParams,
   ): Promise<PageAnswer> {
-    const typed = form?.get("address") ?? undefined;
-    try {
-      const chosen =
-        picked && typed !== undefined
-          ? { ...picked, address: readServerAddress(typed) }
-          : (picked ?? serverAt(typed ?? ""));
-      return await this.#begin(visit, chosen, form?.get("name") ?? "", address, nonce);
-    } catch (error) {
-      const shown = { ...visit, chosen: picked };
-      return this.#show(shown, 422, { note: noteOf(error), typed: typed ?? picked?.address.href });
-    }
-  }
-
-  async #begin(
-    visit: Visit,
-    chosen: Chosen,
-    name: string,
-    { origin }: URL,
-    nonce: string,
-  ): Promise<PageAnswer> {
-    const choice: ServerChoice = { ...chosen, owner: visit.owner, name: cutText(name.trim(), 60) };
-    const beginning = await this.#core.connectors.begin(choice, `${origin}/connected`);
-    if (beginning.kind === "connected") return this.#done(visit, beginning.account);
-    this.#leaving.set(beginning.state, visit);
+    const [typed, account] = [form.get("address"), form.get("account")];
+    const connector = form.get("server") ?? visit.connector;
+    const { request } = visit;
+    const picked = { ...(connector && { connector }), ...(request && { request }) };
+    const begun = await this.#ask(visit, "POST /api/app/connection", {
+      body: {
+        ...picked,
+        ...(typed !== null && { address: typed }),
+        ...(account !== null && { account }),
+        name: form.get("name") ?? "",
+        port: Number(address.port),
+      },
+    });
+    if (!begun.ok) return this.#show({ ...visit, ...picked }, wordsFor(begun.error), { typed });
+    const { leave } = begun.data;
+    if (!leave) return this.#done(visit);
+    const url = URL.parse(leave.url);
+    const isSafe =
+      url?.protocol === "https:" || (url?.protocol === "http:" && isLoopbackHost(url.hostname));
+    if (!url || !isSafe) return this.#end("failed_title", "failed");
+    this.#leaving.set(leave.state, visit);
     const { locale } = this.#core.preferences;
-    return { status: 200, html: leavingPage(locale, beginning.address, nonce, chosen) };
+    return { status: 200, html: leavingPage(locale, url, nonce, new URL(leave.server.url)) };
   }
 
   async #comeBack(answer: URLSearchParams): Promise<PageAnswer> {
@@ -156,52 +141,42 @@ export class ConnectPages {
     const visit = this.#leaving.get(state);
     this.#leaving.delete(state);
     if (!visit) return this.#expired();
+    const { request } = visit;
     const error = answer.get("error");
-    if (error) {
-      this.#tellRequest(visit, error);
-      return this.#end("failed_title", error === "access_denied" ? "cancelled" : "failed");
-    }
-    try {
-      const code = answer.get("code") ?? "";
-      const account = await this.#core.connectors.finish(state, code, answer.getAll("iss"));
-      return this.#done(visit, account);
-    } catch (failure) {
-      this.#tellRequest(visit, "failed");
-      return this.#end("failed_title", noteOf(failure));
-    }
+    const finished = await this.#ask(visit, "POST /api/app/connection/finish", {
+      body: {
+        state,
+        code: answer.get("code") ?? "",
+        issuers: answer.getAll("iss"),
+        ...(error && { error }),
+        ...(request && { request }),
+      },
+    });
+    if (error) return this.#end("failed_title", error === "access_denied" ? "cancelled" : "failed");
+    return finished.ok ? this.#done(visit) : this.#end("failed_title", wordsFor(finished.error));
   }
 
-  #done(visit: Visit, account: Account): PageAnswer {
+  #done(visit: Visit): PageAnswer {
     this.#visits.end(visit);
-    this.#core.attempt(() =>
-      this.#core.change((changes) => endRequests(this.#core, account, visit.requestId, changes)),
-    );
     return this.#end("done_title", "done");
   }
 
-  #tellRequest({ requestId }: Visit, reason: string): void {
-    if (requestId === undefined) return;
-    this.#core.attempt(() =>
-      this.#core.change((changes) => failRequest(this.#core, requestId, reason, changes)),
-    );
-  }
-
-  #accountsOf({ owner, chosen }: Visit): readonly Account[] {
-    const all = this.#core.connectors.accounts(owner);
-    return chosen ? all.filter(({ connector }) => connector === chosen.connector) : all;
-  }
-
-  #show(
+  /** `failed`: what was typed, to be put right. */
+  async #show(
     visit: Visit,
-    status: number,
-    more: { readonly note?: string; readonly typed?: string | undefined } = {},
-  ): PageAnswer {
+    note?: string,
+    failed?: { readonly typed: string | null },
+  ): Promise<PageAnswer> {
+    const { connector, request } = visit;
+    const query = { ...(connector && { connector }), ...(request && { request }) };
+    const offer = await this.#ask(visit, "GET /api/app/connection", { query });
+    if (!offer.ok) return this.#end("failed_title", wordsFor(offer.error));
+    const first = connector === OWN_SERVER ? "" : undefined;
+    const typed = failed ? (failed.typed ?? offer.data.server?.url) : first;
     const { locale } = this.#core.preferences;
-    const { chosen, isOwnServer } = visit;
-    const accounts = this.#accountsOf(visit);
     return {
-      status,
-      html: connectPage({ locale, chosen, accounts, ...(isOwnServer && { typed: "" }), ...more }),
+      status: failed ? 422 : 200,
+      html: connectPage({ locale, ...offer.data, note, typed }),
     };
   }
 
@@ -214,14 +189,5 @@ export class ConnectPages {
   }
 }
 
-const chosenAgain = ({ connector, title, address }: Account): Chosen => ({
-  connector,
-  title,
-  address: new URL(address),
-});
-
-function noteOf(error: unknown): string {
-  const isKnown = error instanceof ConnectorFailure && error.code.startsWith("connector_server_");
-  if (!isKnown) console.error("[Core] an account could not be connected:", error);
-  return isKnown ? error.code : "failed";
-}
+const wordsFor = ({ code }: CoreError): string =>
+  Object.hasOwn(connectTexts.en ?? {}, code) ? code : "failed";

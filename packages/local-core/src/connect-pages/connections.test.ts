@@ -6,6 +6,7 @@ import { readConnectPage } from "@orvane/protocol/connect-page";
 import type { GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
 import { TestCore } from "../test-core.ts";
 
 let core: TestCore;
@@ -22,7 +23,7 @@ afterEach(async () => {
 });
 
 const openPage = (more: object = {}) =>
-  core.addressFor(() => core.run("connectors.openPage", { workspaceId, ...more }));
+  core.addressFor(() => core.run("connectors.openPage", { origin: ACCOUNT_ORIGIN, workspaceId, ...more }));
 const submit = async (page: string, fields: Record<string, string>) =>
   (await fetch(page, { method: "POST", body: new URLSearchParams(fields) })).text();
 

@@ -1,20 +1,19 @@
 // Where a person connects an account, and withdraws one.
 
-import type { Account } from "@orvane/connectors";
 import { knownServers } from "@orvane/connectors/known-servers";
 import { translate } from "@orvane/protocol/i18n/messages";
+import type {
+  ChosenServer,
+  ConnectionOffer,
+  OwnAccount,
+} from "@orvane/protocol/records/connectors";
 import { escapeHtml, page, textsOf } from "../browser-pages/layout.ts";
-import type { Chosen } from "./server-choice.ts";
 import { connectTexts } from "./texts.ts";
 
 const textIn = textsOf(connectTexts);
 
-export interface ConnectPageFacts {
+export interface ConnectPageFacts extends ConnectionOffer {
   readonly locale: string;
-  /** Undefined where the person names a server, or picks one. */
-  readonly chosen: Chosen | undefined;
-  /** The accounts of the chosen server, or of all where none was chosen. */
-  readonly accounts: readonly Account[];
   /** The key of what there is to say first. */
   readonly note?: string | undefined;
   /**
@@ -24,30 +23,30 @@ export interface ConnectPageFacts {
   readonly typed?: string | undefined;
 }
 
-export function connectPage({ locale, chosen, accounts, note, typed }: ConnectPageFacts): string {
+export function connectPage({ locale, server, accounts, note, typed }: ConnectPageFacts): string {
   const t = textIn(locale);
   const alert = note ? `<div class="note" role="alert">${t(note)}</div>` : "";
   const intro = `<p>${t("intro")}</p>`;
-  const title = chosen
-    ? translate(connectTexts, locale, "title", { title: chosen.title })
+  const title = server
+    ? translate(connectTexts, locale, "title", { title: server.title })
     : translate(connectTexts, locale, "title_any");
-  const form = chosen ? chosenForm(locale, chosen, accounts, typed) : anyServer(locale, typed);
-  return page(locale, title, `${intro}${alert}${form}${accountList(locale, accounts, chosen)}`);
+  const form = server ? chosenForm(locale, server, accounts, typed) : anyServer(locale, typed);
+  return page(locale, title, `${intro}${alert}${form}${accountList(locale, accounts, server)}`);
 }
 
 function chosenForm(
   locale: string,
-  { connector, address, accountId }: Chosen,
-  accounts: readonly Account[],
+  { connector, url, account_id }: ChosenServer,
+  accounts: readonly OwnAccount[],
   typed: string | undefined,
 ) {
   const t = textIn(locale);
-  const host = `<p>${t("leads_to", { host: address.host })}</p>`;
+  const host = `<p>${t("leads_to", { host: new URL(url).host })}</p>`;
   const place =
     typed === undefined
       ? ""
       : `<input type="hidden" name="server" value="${escapeHtml(connector)}">${addressField(locale, typed)}`;
-  const isFurther = accounts.length > 0 && accountId === undefined;
+  const isFurther = accounts.length > 0 && account_id === undefined;
   const name = isFurther
     ? `<label>${t("name")}<input name="name" required maxlength="60" aria-describedby="why"><small id="why">${t("name_hint")}</small></label>`
     : "";
@@ -70,14 +69,18 @@ function anyServer(locale: string, typed: string | undefined): string {
   return `${known}<details${typed === undefined ? "" : " open"}><summary>${t("own")}</summary><form method="post">${addressField(locale, typed ?? "")}<button name="do" value="connect">${t("continue")}</button></form></details>`;
 }
 
-function accountList(locale: string, accounts: readonly Account[], chosen: Chosen | undefined) {
+function accountList(
+  locale: string,
+  accounts: readonly OwnAccount[],
+  server: ChosenServer | undefined,
+) {
   if (accounts.length === 0) return "";
   const t = textIn(locale);
-  const rows = accounts.map(({ id, title, name, isExpired }) => {
+  const rows = accounts.map(({ id, title, name, is_expired: isExpired }) => {
     const shown = escapeHtml(name || title);
     const button = (action: string) =>
       `<button name="do" value="${action}" aria-label="${t(action)}: ${shown}">${t(action)}</button>`;
-    const again = isExpired && chosen?.accountId !== id ? button("reconnect") : "";
+    const again = isExpired && server?.account_id !== id ? button("reconnect") : "";
     return `<li><span>${shown}</span><form method="post"><input type="hidden" name="account" value="${id}">${again}${button("disconnect")}</form></li>`;
   });
   return `<section class="list"><h2>${t("accounts")}</h2><ul>${rows.join("")}</ul></section>`;
@@ -91,7 +94,7 @@ export function leavingPage(
   locale: string,
   address: URL,
   nonce: string,
-  { address: { href, host: server } }: Chosen,
+  { href, host: server }: URL,
 ): string {
   const { host } = address;
   const t = textIn(locale);

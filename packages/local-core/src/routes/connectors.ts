@@ -1,40 +1,39 @@
 // The servers that somebody can connect, their accounts, and what those are allowed for.
 
-import { type Account, type Connectors, knownServers } from "@orvane/connectors";
+import { type Account, knownServers } from "@orvane/connectors";
 import { connectPageAddress } from "@orvane/protocol/connect-page";
 import { translate } from "@orvane/protocol/i18n/messages";
 import type { ConnectorServer } from "@orvane/protocol/records/connectors";
 import { OWN_SERVER } from "../connect-pages/connect-pages.ts";
+import {
+  beginConnection,
+  finishConnection,
+  offerConnection,
+} from "../connect-pages/connections.ts";
 import { connectTexts } from "../connect-pages/texts.ts";
 import { takesPart } from "../conversation/access.ts";
 import { notFound } from "../failure.ts";
-import type { Answering } from "../teammates/answering.ts";
 import { findApproval, openQuestions, openRequest } from "../teammates/approvals.ts";
 import { cancelRequest } from "../teammates/decisions.ts";
 import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
-import type { Services } from "../visited-services/services.ts";
+import type { RequestNeeds } from "../teammates/requests.ts";
+import { personLocale } from "../teammates/spoken/person-locale.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
-
-export interface ConnectorRouteNeeds {
-  readonly connectors: Connectors;
-  readonly services: Services | undefined;
-  readonly teammates: Answering;
-}
 
 const readRequest = ({ call, params }: WebRequest<"id">) =>
   findApproval(call, "request", params.id).record;
 
-const accountsOf = ({ call, workspaceId }: WebRequest<never, ConnectorRouteNeeds>) =>
+const accountsOf = ({ call, workspaceId }: WebRequest<never, RequestNeeds>) =>
   call.core.connectors.accounts(ownerKey(workspaceId, call.account.id));
 
 export const connectorRoutes = {
   "GET /api/app/connectors": ({ call }) => {
-    const text = (key: string) => translate(connectTexts, call.core.preferences.locale, key);
+    const locale = personLocale(call.core, call.account.id);
+    const text = (key: string) => translate(connectTexts, locale, key);
     const own = { name: OWN_SERVER, title: text("own"), description: text("own_hint") };
     return {
-      // Accounts of other services are connected where the workspace's own core runs.
-      configured: call.core.services?.active === undefined,
+      configured: true,
       connectors: [...knownServers.map(({ name, title }) => ({ name, title })), own],
       categories: [],
     };
@@ -70,7 +69,15 @@ export const connectorRoutes = {
   }),
   "POST /api/app/connector-requests/{id}/cancel": ({ call, params, changes }) =>
     cancelRequest(call, params.id, changes),
-} satisfies Partial<WebHandlers<ConnectorRouteNeeds>>;
+  "GET /api/app/connection": ({ query: fields, ...request }) =>
+    offerConnection({ ...request, fields }),
+  "POST /api/app/connection": {
+    lasts: ({ body: fields, ...request }) => beginConnection({ ...request, fields }),
+  },
+  "POST /api/app/connection/finish": {
+    lasts: ({ body: fields, ...request }) => finishConnection({ ...request, fields }),
+  },
+} satisfies Partial<WebHandlers<RequestNeeds>>;
 
 /** What a server calls itself could be anybody's name: its host stands below it. */
 function serverRecord({ connector, title, toldName, address }: Account): ConnectorServer {

@@ -327,7 +327,7 @@ async function connectTools(): Promise<TestToolServer> {
   tools.needsSignIn = false;
   const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
   const place = { connector: "mcp_test", title: "Test", name: "", address: new URL(tools.address) };
-  await core.core.connectors.begin({ owner, ...place }, "");
+  await core.core.connectors.begin({ owner, signIn: null, ...place }, "");
   return tools;
 }
 

@@ -33,7 +33,7 @@ beforeEach(async () => {
     name: "",
     address: new URL(tools.address),
   };
-  await core.core.connectors.begin({ owner, ...account }, "");
+  await core.core.connectors.begin({ owner, signIn: null, ...account }, "");
   convStreamId = await core.session(workspaceId, "Milo");
 });
 afterEach(async () => {

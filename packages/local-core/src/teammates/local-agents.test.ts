@@ -502,8 +502,8 @@ test("it uses the tools of accounts that the person connected, after a yes", asy
   server.needsSignIn = false;
   const owner = ownerKey(workspaceId, core.core.activeAccount?.id ?? "");
   const address = new URL(server.address);
-  const choice = { owner, connector: "mcp_test", title: "Test", name: "", address };
-  await core.core.connectors.begin(choice, "");
+  const account = { connector: "mcp_test", title: "Test", name: "", address };
+  await core.core.connectors.begin({ owner, signIn: null, ...account }, "");
   await core.send(workspaceId, convStreamId, 'tool local_create_page {"title":"Tea"}');
   const asked = () => core.core.store.value<string>("SELECT id FROM approvals");
   await core.until(() => asked() !== undefined);

@@ -1,0 +1,61 @@
+// Closes what is kept of an account, so that a copy of its folder opens nothing: the key lies in
+// another place. Each text belongs to its account, and can't be put in the place of another one.
+
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname } from "node:path";
+
+const CIPHER = "aes-256-gcm";
+const KEY_BYTES = 32;
+const NONCE_BYTES = 12;
+const TAG_BYTES = 16;
+
+export class Seal {
+  readonly #keyFile: string;
+  #key: Buffer | undefined;
+
+  constructor(keyFile: string) {
+    this.#keyFile = keyFile;
+    this.#key = readKey(keyFile);
+  }
+
+  /** The first one makes the key. */
+  close(accountId: string, text: string): string {
+    this.#key ??= makeKey(this.#keyFile);
+    const nonce = randomBytes(NONCE_BYTES);
+    const cipher = createCipheriv(CIPHER, this.#key, nonce).setAAD(Buffer.from(accountId));
+    const closed = [nonce, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()];
+    return Buffer.concat(closed).toString("base64");
+  }
+
+  open(accountId: string, closed: string): string {
+    if (!this.#key) throw new Error(`The key is not in ${this.#keyFile}`);
+    const bytes = Buffer.from(closed, "base64");
+    const decipher = createDecipheriv(CIPHER, this.#key, bytes.subarray(0, NONCE_BYTES))
+      .setAAD(Buffer.from(accountId))
+      .setAuthTag(bytes.subarray(-TAG_BYTES));
+    const text = decipher.update(bytes.subarray(NONCE_BYTES, -TAG_BYTES));
+    return Buffer.concat([text, decipher.final()]).toString("utf8");
+  }
+}
+
+/** Without it, the service runs, and nobody's account opens until it is back. */
+function readKey(path: string): Buffer | undefined {
+  try {
+    const key = Buffer.from(readFileSync(path, "utf8"), "base64");
+    if (key.length === KEY_BYTES) return key;
+    console.error(`[Connectors] ${path} holds no key of accounts`);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT")
+      console.error("[Connectors] the key of accounts can't be read:", error);
+  }
+  return undefined;
+}
+
+/** Never in the place of another one, which may only be unreadable for now. */
+function makeKey(path: string): Buffer {
+  const key = randomBytes(KEY_BYTES);
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  writeFileSync(path, `${key.toString("base64")}\n`, { mode: 0o600, flag: "wx", flush: true });
+  return key;
+}
