@@ -365,7 +365,10 @@ test("one owner's requests wait for each other, and another's don't wait for the
 test("tools take no more room than their person has", async () => {
   server.needsSignIn = false;
   const inputSchema = { type: "object", description: "x".repeat(30_000) };
-  server.tools = Array.from({ length: 200 }, (_, index) => ({ name: `tool_${index}`, inputSchema }));
+  server.tools = Array.from({ length: 200 }, (_, index) => ({
+    name: `tool_${index}`,
+    inputSchema,
+  }));
   const { tools } = await connect();
   expect(JSON.stringify(tools).length).toBeLessThan(512 * 1024);
   for (const path of ["a", "b", "c", "d"])

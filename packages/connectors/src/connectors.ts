@@ -181,7 +181,8 @@ export class Connectors {
     const kept = all.filter(([, { endsAt }]) => Date.now() <= endsAt);
     const own = kept.filter(([, { choice }]) => choice.owner === owner);
     const spare = own.slice(0, Math.max(0, own.length - MOST_ATTEMPTS + 1));
-    for (const one of all) if (!kept.includes(one) || spare.includes(one)) this.#attempts.delete(one[0]);
+    for (const one of all)
+      if (!kept.includes(one) || spare.includes(one)) this.#attempts.delete(one[0]);
   }
 
   #keep(

@@ -87,7 +87,9 @@ function readAll(folder: string, seal: Seal | undefined): SavedAccount[] {
   return names.flatMap((name) => {
     try {
       const kept = readFileSync(join(folder, name), "utf8");
-      const found: unknown = JSON.parse(seal ? seal.open(name.slice(0, -".json".length), kept) : kept);
+      const found: unknown = JSON.parse(
+        seal ? seal.open(name.slice(0, -".json".length), kept) : kept,
+      );
       if (isRecord(found) && name === `${found.id}.json`) return [found as unknown as SavedAccount];
     } catch {
       // The log tells of it below: one unreadable account must not take the others along.

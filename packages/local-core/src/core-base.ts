@@ -34,6 +34,10 @@ export interface CoreConfig {
   readonly downloadsDir?: string;
   /** The core serves people at other computers, and nobody sits at this one. */
   readonly isShared?: boolean;
+  /** What members of a shared core may connect though it is not on the public internet. */
+  readonly toolHosts?: readonly string[];
+  /** Where a shared core has the key to its members' accounts. */
+  readonly accountKey?: string;
   /** A newer release was tried and left again. What it made of the store is taken back. */
   readonly failedTry?: FailedTry | undefined;
 }

@@ -2,7 +2,7 @@
 // names by its type what else it touches, and ends them.
 
 import { join } from "node:path";
-import { Connectors } from "@orvane/connectors";
+import { Connectors, publicAddresses, Seal } from "@orvane/connectors";
 import { ModelServers } from "@orvane/model-servers";
 import { type CallerContext, type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { parseLimited } from "@orvane/protocol/limited-json";
@@ -105,8 +105,15 @@ export class LocalCore extends CoreBase {
         isOnline: () => this.#isOnline,
         changed: () => this.#modelsChanged(),
       });
-      this.connectors = new Connectors(join(config.v2DataDir, "connectors"), (owner) =>
-        this.#connectorsChanged(owner),
+      this.connectors = new Connectors(
+        join(config.v2DataDir, "connectors"),
+        (owner) => this.#connectorsChanged(owner),
+        config.isShared
+          ? {
+              find: publicAddresses(config.toolHosts ?? []),
+              seal: new Seal(config.accountKey ?? ""),
+            }
+          : {},
       );
       this.connectPages = new ConnectPages(this);
       this.modelPages = new ModelPages(this);

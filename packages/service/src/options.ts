@@ -3,8 +3,10 @@
 
 import { accessSync, constants } from "node:fs";
 import { isIP } from "node:net";
-import { resolve } from "node:path";
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { readServerAddress } from "@orvane/connectors";
 import { serviceOrigin } from "@orvane/protocol/invitation";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
 import type { CertificateFiles } from "./secure-server.ts";
@@ -18,6 +20,10 @@ export interface ServiceOptions {
   readonly tls?: CertificateFiles;
   /** Alone may connect, when it is not on this computer. */
   readonly proxy?: string;
+  /** Tool servers that members may connect though they are not on the public internet. */
+  readonly toolHosts: readonly string[];
+  /** The key to the accounts that members connected. It is not in the folder that gets copied. */
+  readonly accountKey: string;
   /** Makes a link for this address, and ends. */
   readonly signInLink?: string;
   /** Closes the account of this address, and ends. */
@@ -32,6 +38,8 @@ export const usage = `Usage: npm run serve -- --data FOLDER [options]
   --key FILE
   --origin URL          how applications reach it, when a proxy stands in front
   --proxy ADDRESS       the proxy's own address, when it is on another computer
+  --tool-host HOST:PORT lets members connect this tool server, which only your network reaches
+  --account-key FILE    where the key to the accounts lies that members connected
   --sign-in-link EMAIL  prints a link that signs this person in once, and ends
   --close-account EMAIL shuts this person out, deletes what was theirs alone, and ends
 `;
@@ -48,6 +56,7 @@ export function readOptions(args: readonly string[]): ServiceOptions {
     /^\[?([^\]]*?)\]?:(\d{1,5})$/.exec(given.address ?? "127.0.0.1:8787") ??
     refuse("--address is a host and a port, such as 0.0.0.0:443");
   const { cert, key, proxy } = given;
+  const toolHosts = (given["tool-host"] ?? []).map((host) => toolHost(host));
   if (!cert !== !key) refuse("--cert and --key belong together");
   if (proxy !== undefined && isIP(proxy) === 0) refuse("--proxy is the address of a computer");
   if (!isLoopbackHost(host) && !cert && proxy === undefined)
@@ -65,9 +74,25 @@ export function readOptions(args: readonly string[]): ServiceOptions {
     origin,
     ...(cert && key && { tls: { cert: readable(cert), key: readable(key) } }),
     ...(proxy !== undefined && { proxy }),
+    toolHosts,
+    accountKey: resolve(given["account-key"] ?? ownKey(resolve(dataDir))),
     ...(given["sign-in-link"] !== undefined && { signInLink: given["sign-in-link"] }),
     ...(given["close-account"] !== undefined && { closeAccount: given["close-account"] }),
   };
+}
+
+/** Each folder has a key of its own: a copy that is started elsewhere opens nobody's account. */
+function ownKey(dataDir: string): string {
+  const folder = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
+  return join(folder, "orvane-service", `${encodeURIComponent(dataDir)}.key`);
+}
+
+function toolHost(given: string): string {
+  try {
+    return readServerAddress(given).host;
+  } catch {
+    throw new WrongOptions("--tool-host is a host and a port, such as tools.example.lan:8443");
+  }
 }
 
 function readable(path: string): string {
@@ -91,6 +116,8 @@ function parse(args: readonly string[]) {
         key: text,
         origin: text,
         proxy: text,
+        "tool-host": { ...text, multiple: true },
+        "account-key": text,
         "sign-in-link": text,
         "close-account": text,
       },

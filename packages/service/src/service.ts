@@ -101,13 +101,13 @@ export class Service {
   }
 
   static async open(options: ServiceStart): Promise<Service> {
-    const { dataDir, version, stage } = options;
+    const { dataDir, version, stage, toolHosts, accountKey } = options;
     closeFolder(dataDir);
     const config = { v2DataDir: dataDir, stage, version, build: 100, systemLanguages: ["en"] };
     // An address that is taken is found out before the core touches any data.
     const server = await listen(options);
     try {
-      const core = await createCore({ ...config, isShared: true });
+      const core = await createCore({ ...config, isShared: true, toolHosts, accountKey });
       return new Service(core, server, options);
     } catch (error) {
       server.close();

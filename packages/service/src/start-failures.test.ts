@@ -10,7 +10,14 @@ const folder = mkdtempSync(join(tmpdir(), "orvane-start-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 async function failureOf(place: { dataDir: string; host: string; port: number }) {
-  const options = { ...place, origin: "http://localhost", stage: "dev", version: "0" };
+  const options = {
+    ...place,
+    origin: "http://localhost",
+    stage: "dev",
+    toolHosts: [],
+    accountKey: "",
+    version: "0",
+  };
   const error = await Service.open(options).then(
     () => undefined,
     (reason: unknown) => reason,

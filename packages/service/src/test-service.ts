@@ -22,16 +22,22 @@ export class TestService {
   readonly #port: number;
 
   readonly folder: string;
+  /** Tool servers at this computer that members may connect. */
+  readonly #toolHosts: readonly string[];
   service: Service;
 
-  private constructor(folder: string, service: Service) {
+  private constructor(folder: string, service: Service, toolHosts: readonly string[]) {
     this.folder = folder;
     this.service = service;
+    this.#toolHosts = toolHosts;
     this.#port = service.port;
   }
 
-  static async open(folder = mkdtempSync(join(tmpdir(), "orvane-service-"))): Promise<TestService> {
-    return new TestService(folder, await openIn(folder, 0));
+  static async open(
+    folder = mkdtempSync(join(tmpdir(), "orvane-service-")),
+    toolHosts: readonly string[] = [],
+  ): Promise<TestService> {
+    return new TestService(folder, await openIn(folder, 0, toolHosts), toolHosts);
   }
 
   get origin(): string {
@@ -40,12 +46,13 @@ export class TestService {
 
   /** The service has the address that the applications know. */
   async reopen(): Promise<void> {
-    this.service = await openIn(this.folder, this.#port);
+    this.service = await openIn(this.folder, this.#port, this.#toolHosts);
   }
 
   async discard(): Promise<void> {
     await this.service.close();
     rmSync(this.folder, { recursive: true, force: true });
+    rmSync(keyOf(this.folder), { force: true });
   }
 
   /** The person comes through the browser's page, and goes back with a token. */
@@ -92,7 +99,9 @@ export class TestService {
   }
 }
 
-function openIn(dataDir: string, port: number): Promise<Service> {
+const keyOf = (dataDir: string) => `${dataDir}.key`;
+
+function openIn(dataDir: string, port: number, toolHosts: readonly string[]): Promise<Service> {
   const origin = `http://127.0.0.1:${port}`;
   return Service.open({
     dataDir,
@@ -101,6 +110,8 @@ function openIn(dataDir: string, port: number): Promise<Service> {
     origin,
     version: "1.0.0",
     stage: "dev",
+    toolHosts,
+    accountKey: keyOf(dataDir),
   });
 }
 

@@ -63,7 +63,10 @@ test.each([
   ["a wrong address", modelPage({ ...lending, locale: "es", servers, note: "insecure", typed })],
   ["an unreadable file", modelPage({ ...lending, locale: "ja", servers: [], note: "unreadable" })],
   ["a lent model", modelPage({ ...lending, locale: "pt", servers, note: "lent" })],
-  ["the way to a server", leavingPage("ja", new URL("https://elsewhere.example/"), "n", new URL(address))],
+  [
+    "the way to a server",
+    leavingPage("ja", new URL("https://elsewhere.example/"), "n", new URL(address)),
+  ],
 ])("%s can be read and used by everybody, in light and dark", async (_name, html) => {
   const backgrounds = new Set<string>();
   for (const isDark of [false, true]) {

@@ -23,7 +23,9 @@ afterEach(async () => {
 });
 
 const openPage = (more: object = {}) =>
-  core.addressFor(() => core.run("connectors.openPage", { origin: ACCOUNT_ORIGIN, workspaceId, ...more }));
+  core.addressFor(() =>
+    core.run("connectors.openPage", { origin: ACCOUNT_ORIGIN, workspaceId, ...more }),
+  );
 const submit = async (page: string, fields: Record<string, string>) =>
   (await fetch(page, { method: "POST", body: new URLSearchParams(fields) })).text();
 

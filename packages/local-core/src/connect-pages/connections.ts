@@ -95,9 +95,7 @@ export async function beginConnection(asked: Asked<ConnectionWish>): Promise<Con
     const account = core.connectors
       .accounts(beginner.owner)
       .find(({ id }) => id === optionalText(fields, "account"));
-    const picked = account
-      ? chosenAgain(account, account.id)
-      : chosenFor(asked, beginner.owner);
+    const picked = account ? chosenAgain(account, account.id) : chosenFor(asked, beginner.owner);
     // Addresses change: where one fails, the person can put it right.
     const typed = optionalText(fields, "address");
     const chosen =

@@ -15,8 +15,6 @@ import { type AskNeeds, askApproval } from "./approvals.ts";
 import { askerOf, keeperOf, personOf } from "./asker.ts";
 import { keepUses } from "./minds/tool-uses.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
-import { personLocale } from "./spoken/person-locale.ts";
-import { say } from "./spoken/spoken.ts";
 import type { TeammateTools } from "./tools.ts";
 import type { Turn } from "./turns.ts";
 
@@ -84,11 +82,6 @@ function askWish(
   const { wish } = reply;
   const { conversation, streamId } = place;
   if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
-  // Neither accounts of other services nor the computer that the core runs on are theirs.
-  if (core.config.isShared && wish.kind !== "marketplace")
-    return [
-      { type: "text", text: say(personLocale(core, personOf(place, reply)), "used.at_service") },
-    ];
   const asking = { conversation, agent, personId: personOf(place, reply) };
   const { id, notice, isAllowed } = askApproval(core, asking, wish, streamId, changes);
   if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(id));

@@ -61,7 +61,7 @@ export const account: BroughtUp = {
     { what: text("A known service, other, or an address that they wrote") },
     "what",
   ),
-  isPossible: ({ atService }) => !atService,
+  isPossible: () => true,
   card(wanted, { content, inGroup, locale }) {
     const name = String(wanted).trim();
     const known = knownServers.find(({ title }) => title.toLowerCase() === name.toLowerCase());

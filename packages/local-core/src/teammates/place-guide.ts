@@ -7,8 +7,7 @@ export function ways(locale: string, atService: boolean): string {
   const told = [
     say(locale, atService ? "way.invite_service" : "way.invite_here"),
     say(locale, "way.looks"),
-    // Services keep no accounts of others.
-    ...(atService ? [] : [say(locale, "way.accounts")]),
+    say(locale, "way.accounts"),
     say(locale, atService ? "way.computers_service" : "way.computers_here"),
     reminderText(locale, "where"),
     say(locale, "way.agents"),

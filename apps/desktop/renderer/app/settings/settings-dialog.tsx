@@ -85,7 +85,7 @@ const workspaceEntries: readonly NavEntry[] = [
 ];
 
 /** Nothing of these reaches the workspaces of a service. */
-const onlyHere: readonly Tab[] = ["my-computer", "browsers", "connectors"];
+const onlyHere: readonly Tab[] = ["my-computer", "browsers"];
 const ofWorkspace: readonly Tab[] = ["workspace", "members", "computers", "usage"];
 
 /** Whoever was removed from their last workspace still has an account. */

@@ -286,7 +286,6 @@ A yes, or the reason for a no`,
   "used.beyond": "Done: {title}.",
   "used.beyond_failed": "Not done: {title}. {reason}.",
   "used.left_group": "You aren't in {group} any more.",
-  "used.at_service": "In a workspace that a service keeps, I can't do that.",
 
   "step.about": "{step}: {about}",
   "step.make_document": "Make document",

@@ -289,7 +289,6 @@ export const japanese: Spoken = {
   "used.beyond": "完了しました：{title}",
   "used.beyond_failed": "実行できませんでした：{title}。{reason}。",
   "used.left_group": "{group} のメンバーではなくなっています。",
-  "used.at_service": "サービスが管理するワークスペースでは、それはできません。",
 
   "step.about": "{step}：{about}",
   "step.make_document": "文書を作成",

@@ -283,7 +283,6 @@ export const korean: Spoken = {
   "used.beyond": "완료했어요: {title}",
   "used.beyond_failed": "하지 못했어요: {title}. {reason}.",
   "used.left_group": "이제 {group}에 속해 있지 않으세요.",
-  "used.at_service": "서비스가 보관하는 워크스페이스에서는 할 수 없어요.",
 
   "step.about": "{step}: {about}",
   "step.make_document": "문서 만들기",

@@ -287,7 +287,6 @@ Um sim, ou o motivo de um não`,
   "used.beyond": "Feito: {title}.",
   "used.beyond_failed": "Não foi feito: {title}. {reason}.",
   "used.left_group": "Você não está mais em {group}.",
-  "used.at_service": "Em um espaço de trabalho mantido por um serviço, não posso fazer isso.",
 
   "step.about": "{step}: {about}",
   "step.make_document": "Criar um documento",

@@ -269,7 +269,6 @@ export const simplifiedChinese: Spoken = {
   "used.beyond": "已完成：{title}。",
   "used.beyond_failed": "没有完成：{title}。{reason}。",
   "used.left_group": "你已经不在 {group} 里了。",
-  "used.at_service": "在由服务保管的工作区里，我不能这样做。",
 
   "step.about": "{step}：{about}",
   "step.make_document": "创建文档",

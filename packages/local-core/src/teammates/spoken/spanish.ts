@@ -288,7 +288,6 @@ Un sí, o el motivo de un no`,
   "used.beyond": "Hecho: {title}.",
   "used.beyond_failed": "No se ha hecho: {title}. {reason}.",
   "used.left_group": "Ya no estás en {group}.",
-  "used.at_service": "En un espacio de trabajo que guarda un servicio no puedo hacer eso.",
 
   "step.about": "{step}: {about}",
   "step.make_document": "Crear un documento",

@@ -265,7 +265,6 @@ export const thai: Spoken = {
   "used.beyond": "เสร็จแล้ว: {title}",
   "used.beyond_failed": "ไม่ได้ทำ: {title} ({reason})",
   "used.left_group": "คุณไม่ได้อยู่ใน {group} แล้ว",
-  "used.at_service": "ในพื้นที่ทำงานที่บริการดูแลอยู่ ฉันทำแบบนั้นไม่ได้",
 
   "step.about": "{step}: {about}",
   "step.make_document": "สร้างเอกสาร",

@@ -269,7 +269,6 @@ export const traditionalChinese: Spoken = {
   "used.beyond": "已完成：{title}。",
   "used.beyond_failed": "沒有完成：{title}。{reason}。",
   "used.left_group": "你已經不在 {group} 裏了。",
-  "used.at_service": "在由服務保管的工作區裏，我不能這樣做。",
 
   "step.about": "{step}：{about}",
   "step.make_document": "建立文件",

@@ -1,0 +1,157 @@
+// People at a service connect accounts of theirs, and their teammates there use them: each for
+// its owner, and for others only where the owner said so.
+
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { TestToolServer } from "@orvane/connectors/test-tool-server";
+import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import type { ConnectorApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
+import type { ConnectorAccount, ConnectorCatalogue } from "@orvane/protocol/records/connectors";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { TestService } from "./test-service.ts";
+
+let tools: TestToolServer;
+let house: TestService;
+const applications: TestCore[] = [];
+beforeEach(async () => {
+  tools = await TestToolServer.start();
+  house = await TestService.open(undefined, [new URL(tools.origin).host]);
+});
+afterEach(async () => {
+  for (const application of applications.splice(0)) await application.discard();
+  await house.discard();
+  await tools.stop();
+});
+
+/** Somebody with an application of their own, who comes by a link. */
+async function come(name: string, code = house.service.entrance.makeLink(null)): Promise<TestCore> {
+  const application = new TestCore();
+  applications.push(application);
+  const inviteCode = `${house.origin}/app/join/${code}`;
+  const address = await application.addressFor(() =>
+    application.run("auth.startBrowserSignIn", { inviteCode }),
+  );
+  const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
+  await withoutPrograms(() => fetch(address, { method: "POST", body }));
+  return application;
+}
+
+const workspaceOf = async (application: TestCore) =>
+  (await application.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
+
+async function invited(ann: TestCore, name: string): Promise<TestCore> {
+  const { code } = await ann.invite(await workspaceOf(ann));
+  return come(name, code);
+}
+
+async function openPage(application: TestCore, more: object = {}): Promise<string> {
+  const page = { origin: house.origin, workspaceId: await workspaceOf(application), ...more };
+  return application.addressFor(() => application.run("connectors.openPage", page));
+}
+
+const submit = async (page: string, fields: Record<string, string>) =>
+  (await fetch(page, { method: "POST", body: new URLSearchParams(fields) })).text();
+
+/** The server's own page, to which this person's browser is sent. */
+async function leave(application: TestCore, more: object = {}): Promise<string> {
+  const leaving = await submit(await openPage(application, more), {
+    do: "connect",
+    address: tools.address,
+    name: "",
+  });
+  return /href="([^"]+)/.exec(leaving)?.[1]?.replaceAll("&#38;", "&") ?? leaving;
+}
+
+async function connect(application: TestCore): Promise<ConnectorAccount> {
+  const end = await (await fetch(await leave(application))).text();
+  expect(end).toContain("You can close this page");
+  const [account] = await accountsOf(application);
+  if (!account) throw new Error("Nothing was connected");
+  return account;
+}
+
+const accountsOf = async (application: TestCore) =>
+  (await application.call<{ accounts: ConnectorAccount[] }>("GET", "/api/app/connector-accounts"))
+    .accounts;
+
+type Question = { readonly id: string; readonly kind: string; readonly status: string };
+const latest = () =>
+  house.service.core.store.get<Question>(
+    "SELECT id, kind, status FROM approvals ORDER BY rowid DESC LIMIT 1",
+  );
+
+/** Says it, and gives the question that follows. */
+async function ask(from: TestCore, convStreamId: string, words: string): Promise<string> {
+  const before = latest()?.id;
+  await from.send(await workspaceOf(from), convStreamId, words);
+  await from.until(() => latest()?.id !== before);
+  return `/api/app/connector-approvals/${latest()?.id}`;
+}
+
+const tea = "use create_page title: Tea";
+const isDone = () => latest()?.status === "done";
+
+test("an account that somebody connects at a service works for them there, and for nobody else", async () => {
+  const ann = await come("Ann");
+  const ben = await invited(ann, "Ben");
+  const account = await connect(ann);
+  const catalogue = await ann.call<ConnectorCatalogue>("GET", "/api/app/connectors");
+  expect(catalogue).toMatchObject({ configured: true });
+
+  const session = await ann.session(await workspaceOf(ann));
+  const question = await ask(ann, session, tea);
+  expect(await ann.call<ConnectorApproval>("GET", question)).toMatchObject({ place: null });
+  await expect(ben.call("POST", `${question}/approve`)).rejects.toThrow("not_found");
+  await ann.call("POST", `${question}/approve`);
+  await ann.until(isDone);
+  expect(tools.calls).toHaveLength(1);
+
+  expect(await accountsOf(ben)).toEqual([]);
+  const path = `/api/app/connector-accounts/${account.id}`;
+  await expect(ben.call("DELETE", path)).rejects.toThrow("not_found");
+  const own = await ben.session(await workspaceOf(ben));
+  await ben.send(await workspaceOf(ben), own, "Which tools do you have?");
+  const said = async () =>
+    JSON.stringify(
+      await ben.get("conv.open", { workspaceId: await workspaceOf(ben), convStreamId: own }),
+    );
+  await ben.until(async () => (await said()).includes("None yet"));
+
+  // Neither tokens nor the server's address can be read in the service's folder.
+  const folder = join(house.folder, "connectors");
+  const kept = readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8"));
+  const [token = ""] = tools.accessTokens;
+  expect(kept).toHaveLength(1);
+  expect(Buffer.from(kept[0] ?? "", "base64").includes(token)).toBe(false);
+});
+
+test("who is removed takes their accounts along, and the server hears of it", async () => {
+  const ann = await come("Ann");
+  const ben = await invited(ann, "Ben");
+  await connect(ben);
+  const shell = await ben.get<WorkspaceShell>("workspace.getShell");
+  const path = `/api/app/workspaces/${shell.active_workspace_id}/members/${shell.identity.user_id}`;
+  await ann.call("DELETE", path);
+  await ann.until(() => tools.steps.includes("revoke") && tools.accessTokens.size === 0);
+  expect(house.service.core.connectors.owners()).toEqual([]);
+});
+
+test("an answer of the server's page counts only for who went there, from where they went", async () => {
+  const ann = await come("Ann");
+  const ben = await invited(ann, "Ben");
+  const back = await fetch(await leave(ann), { redirect: "manual" });
+  const answer = new URL(back.headers.get("location") ?? "");
+  // Ben's application knows nothing of it, nor does the service take it from him.
+  const benPage = new URL(await openPage(ben));
+  const there = await fetch(`${benPage.origin}/connected${answer.search}`);
+  expect(there.status).toBe(410);
+  const [state, code] = [answer.searchParams.get("state"), answer.searchParams.get("code")];
+  const finish = { state, code, issuers: [] };
+  const path = "/api/app/connection/finish";
+  await expect(ben.call("POST", path, finish)).rejects.toThrow("connector_failed");
+  expect(await (await fetch(answer)).text()).toContain("You can close this page");
+  expect((await fetch(answer)).status).toBe(410);
+  expect(await accountsOf(ann)).toHaveLength(1);
+  expect(await accountsOf(ben)).toEqual([]);
+});
