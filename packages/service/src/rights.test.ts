@@ -4,6 +4,7 @@
 // with one that nobody has, and both answers have to be the same.
 
 import { randomUUID } from "node:crypto";
+import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import { commands, lastingCommands, queries } from "@orvane/local-core/operations";
 import { sharedCommands, sharedQueries, sharedRoutes } from "@orvane/local-core/reach";
 import { routes } from "@orvane/local-core/routes/find-route";
@@ -36,6 +37,9 @@ interface Things {
   readonly file: string;
   readonly staged: string;
   readonly signIn: string;
+  readonly account: string;
+  readonly grant: string;
+  readonly request: string;
 }
 type Kind = keyof Things;
 
@@ -51,6 +55,9 @@ const notForMembers: readonly Kind[] = [
   "file",
   "staged",
   "signIn",
+  "account",
+  "grant",
+  "request",
 ];
 
 interface Person {
@@ -60,6 +67,7 @@ interface Person {
 }
 
 let house: TestService;
+let tools: TestToolServer;
 const store = () => house.service.core.store;
 const found = (sql: string, id: string) =>
   vi.waitFor(() => store().value<string>(sql, id) ?? Promise.reject(new Error(sql)), 60_000);
@@ -129,6 +137,28 @@ async function settle({ link, id, token }: Person, others: readonly Person[]): P
   const task = await found("SELECT id FROM scheduled_tasks WHERE owner_id = ?", id);
   await link.send(workspaceId, session, "I need a new teammate");
   const computer = await link.call("connectComputer", workspaceId, aboutComputer(known));
+  await link.send(workspaceId, session, "Which tools do you have?");
+  const requested = await found(
+    "SELECT id FROM approvals WHERE kind = 'request' AND account_id = ?",
+    id,
+  );
+  const own = { connector: "mcp_x", address: tools.address, name: secret, port: 9 };
+  await request("POST", "connection", own);
+  const { accounts } = await link.request<{ accounts: readonly [{ id: string }] }>(
+    "GET",
+    "/api/app/connector-accounts",
+    workspaceId,
+  );
+  const account = accounts[0].id;
+  const grant = randomUUID();
+  store().run(
+    `INSERT INTO grants (id, account_id, workspace_id, kind, subject, created_at)
+     VALUES (?, ?, ?, 'connector', ?, 0)`,
+    grant,
+    id,
+    workspaceId,
+    account,
+  );
   return {
     workspace: workspaceId,
     group: group.id,
@@ -139,12 +169,18 @@ async function settle({ link, id, token }: Person, others: readonly Person[]): P
     person: id,
     seat: await found("SELECT member_id FROM group_members WHERE group_id = ?", group.id),
     task,
-    approval: await found("SELECT id FROM approvals WHERE account_id = ?", id),
+    approval: await found(
+      "SELECT id FROM approvals WHERE kind = 'marketplace' AND account_id = ?",
+      id,
+    ),
     invite: await found("SELECT id FROM invites WHERE workspace_id = ?", workspaceId),
     computer: String(computer),
     staged: staged?.local_id ?? "",
     file: await found("SELECT key FROM files WHERE name = 'plan.txt' AND account_id = ?", id),
     signIn: await found("SELECT handle FROM sign_ins WHERE account_id = ?", id),
+    account,
+    grant,
+    request: requested,
   };
 }
 
@@ -185,6 +221,13 @@ const fieldsOf = (things: Things) => ({
   locale: "en",
   timeZone: "UTC",
   monthly_budget_credits: 1,
+  request: things.request,
+  account: things.account,
+  port: 9,
+  state: "x",
+  code: "x",
+  issuers: [],
+  error: "access_denied",
 });
 
 const namedBy: Readonly<Record<string, Kind>> = {
@@ -197,6 +240,9 @@ const namedBy: Readonly<Record<string, Kind>> = {
   "agent-marketplace": "agent",
   "computer-approvals": "approval",
   "connector-approvals": "approval",
+  "connector-accounts": "account",
+  "connector-grants": "grant",
+  "connector-requests": "request",
   "marketplace-approvals": "approval",
   "{userId}": "person",
   "{memberId}": "seat",
@@ -295,7 +341,9 @@ let people: Record<"ann" | "abe" | "mia" | "rob" | "oda" | "eve", Person>;
 let things: Record<"ann" | "abe" | "mia" | "rob" | "oda", Things>;
 
 beforeAll(async () => {
-  house = await TestService.open();
+  tools = await TestToolServer.start();
+  tools.needsSignIn = false;
+  house = await TestService.open(undefined, [new URL(tools.origin).host]);
   vi.spyOn(house.service.core.models, "hears", "get").mockReturnValue(true);
   const ann = await come("Ann");
   const code = await invite(ann);
@@ -338,7 +386,10 @@ beforeAll(async () => {
   const working = () => store().value("SELECT count(*) FROM turns");
   await vi.waitFor(() => expect(working()).toBe(0), 60_000);
 });
-afterAll(() => house.discard());
+afterAll(async () => {
+  await house.discard();
+  await tools.stop();
+});
 
 /** The rows that tell of any of these, without what changes by itself. */
 function rowsWith(ids: readonly string[]): readonly string[] {
@@ -364,6 +415,9 @@ const forAnybody = [
   "conv.close",
   "inbox.loadMore",
   "GET /api/app/models",
+  "GET /api/app/connectors",
+  "GET /api/app/connector-accounts",
+  "GET /api/app/connector-servers",
   "GET /api/app/agent-marketplace",
   "GET /api/app/agent-marketplace/config",
   "GET /api/app/me/deletion",
@@ -393,6 +447,7 @@ const forMembers = [
   "GET /api/app/agents/{id}/learnings",
   "GET /api/app/scheduled-tasks",
   "GET /api/app/computers",
+  "GET /api/app/connection",
 ];
 
 interface Trial {

@@ -58,10 +58,14 @@ export function translateFor(code: string, key: string, values?: MessageValues):
   return translate(pageCatalogs, code, key, values);
 }
 
-/** In a workspace that lives on this computer, some texts have a twin that is true there. */
+/**
+ * In a workspace that lives on this computer, some texts have a twin that is true there. Those of
+ * accounts hold at services as well, which ask about each use, too.
+ */
 function translateHere({ locale, isAtHome }: Place, key: string, values?: MessageValues): string {
   const twin = `at_home.${key}`;
-  return translateFor(locale, isAtHome && hasText(twin) ? twin : key, values);
+  const isMeant = isAtHome || key.startsWith("settings.connectors.");
+  return translateFor(locale, isMeant && hasText(twin) ? twin : key, values);
 }
 
 type Place = Pick<I18n, "locale" | "timeZone" | "isAtHome" | "setLocale">;

@@ -26,7 +26,9 @@ import {
   wholeNumber,
 } from "../input.ts";
 import type { AgentRow } from "../store/rows.ts";
+import { noteTeller } from "../teammates/grants.ts";
 import { learningsOf } from "../teammates/learnings.ts";
+import { isNote } from "../teammates/minds/memory.ts";
 import { deleteNote, readNote, rewriteNote } from "../teammates/note-files.ts";
 import { asksOf } from "../teammates/personas.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
@@ -205,13 +207,17 @@ export const agentRoutes = {
     // Who may ask it hangs on whose it is.
     if (moves && isDistant(agent) && agent.created_by !== call.account.id)
       fail("permission", "computer_not_yours", "Only whoever made this agent can move it");
+    const tagline = optionalText(body, "tagline") ?? agent.tagline;
+    const description = optionalText(body, "description") ?? agent.description;
+    if (tagline !== agent.tagline || description !== agent.description)
+      noteTeller(call.store, agent, call.account.id, request.changes);
     call.store.run(
       `UPDATE agents SET callsign = ?, tagline = ?, description = ?, avatar = ?, model = ?,
          thinking_level = ?, monthly_budget_credits = ?, archived_at = ?, computer_id = ?, program = ?
        WHERE id = ?`,
       callsign,
-      optionalText(body, "tagline") ?? agent.tagline,
-      optionalText(body, "description") ?? agent.description,
+      tagline,
+      description,
       changed("avatar", () => storedPicture(body.avatar), agent.avatar),
       changed("model", () => optionalText(body, "model"), agent.model),
       changed("thinking_level", () => optionalText(body, "thinking_level"), agent.thinking_level),
@@ -311,6 +317,7 @@ export const agentRoutes = {
     const { store, account } = request.call;
     const file = { agentId: agent.id, readerId: account.id, path };
     rewriteNote(store, file, text(request.body, "content"));
+    if (!isNote(file)) noteTeller(store, agent, account.id, request.changes);
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
     return {};
@@ -321,6 +328,7 @@ export const agentRoutes = {
     const { store, account } = request.call;
     const gone = deleteNote(store, { agentId: agent.id, readerId: account.id, path });
     if (gone === 0) notFound("The file");
+    if (!isNote({ path })) noteTeller(store, agent, account.id, request.changes);
     request.changes.deletesForGood = true;
     request.changes.agentFile(agent.id, path);
     return {};

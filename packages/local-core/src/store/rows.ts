@@ -45,6 +45,8 @@ export interface AgentRow {
   readonly folder: string | null;
   readonly system_owned: number;
   readonly created_by: string | null;
+  /** All who changed what it is told, the latest at the end. */
+  readonly told_by: string;
   readonly created_at: number;
   readonly archived_at: number | null;
 }

@@ -917,6 +917,10 @@ export const schemaSteps: readonly string[] = [
   -- Sign-ins that their person ended. All others that nobody knows have only run out.
   CREATE TABLE ended_sign_ins (handle TEXT PRIMARY KEY, secret TEXT NOT NULL UNIQUE);
   `,
+  `
+  -- Who changed what an agent is told has a say in what it does with accounts of others.
+  ALTER TABLE agents ADD COLUMN told_by TEXT NOT NULL DEFAULT '[]';
+  `,
 ];
 
 /**

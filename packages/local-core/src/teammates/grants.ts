@@ -118,12 +118,38 @@ const connectorGrant = (
   subject: accountId,
   tool: allowed?.tool ?? null,
   print: allowed?.print ?? null,
-  agentId: asking.conversation.kind !== "group" && isOthersAgent(asking) ? asking.agent.id : null,
+  agentId:
+    asking.conversation.kind !== "group" && othersBehind(asking).length > 0
+      ? asking.agent.id
+      : null,
   conversationId: asking.conversation.kind === "group" ? asking.conversation.id : null,
 });
 
-const isOthersAgent = ({ agent, ownerId }: Asking) =>
-  agent.created_by !== null && agent.created_by !== ownerId;
+/** Whoever else had a say in what the agent is told, the latest at the end. */
+const othersBehind = ({ agent, ownerId }: Asking): readonly string[] =>
+  [agent.created_by, ...(JSON.parse(agent.told_by) as string[])].filter(
+    (id): id is string => id !== null && id !== ownerId,
+  );
+
+/**
+ * A yes for an agent was one for what it was told by then. Only of what somebody changed themselves
+ * do they know.
+ */
+export function noteTeller(
+  store: Store,
+  agent: AgentRow,
+  accountId: string,
+  changes: Changes,
+): void {
+  const before = (JSON.parse(agent.told_by) as string[]).filter((id) => id !== accountId);
+  store.run(
+    "UPDATE agents SET told_by = ? WHERE id = ?",
+    JSON.stringify([...before, accountId]),
+    agent.id,
+  );
+  store.run("DELETE FROM grants WHERE agent_id = ? AND account_id <> ?", agent.id, accountId);
+  changes.tell("connectors", "connectors_changed");
+}
 
 /** Null where only the account's owner reads what comes of it. */
 export function placeOfAccount(
@@ -137,13 +163,18 @@ export function placeOfAccount(
     const { name } = groupById(store, conversation.group_id ?? "");
     return { kind: "group", name, allowed: isOpen() };
   }
-  if (!isOthersAgent(asking)) return null;
-  const creator = accountById(store, agent.created_by ?? "")?.name;
+  const last = othersBehind(asking).at(-1);
+  if (last === undefined) return null;
+  const nameOf = (id: string | null) =>
+    id === null || id === asking.ownerId ? undefined : accountById(store, id)?.name;
+  const creator = nameOf(agent.created_by);
+  const teller = last === agent.created_by ? undefined : nameOf(last);
   return {
     kind: "agent",
     name: agent.callsign,
     allowed: isOpen(),
     ...(creator && { creator_name: creator }),
+    ...(teller && { changed_by: teller }),
   };
 }
 

@@ -76,6 +76,8 @@ export interface ConnectorApproval {
     /** False: the account may not be used there yet. */
     readonly allowed: boolean;
     readonly creator_name?: string;
+    /** Who last changed what the agent is told, where that is neither its maker nor the reader. */
+    readonly changed_by?: string;
   } | null;
   /** Each is asked about for itself. */
   readonly reach?: "once";

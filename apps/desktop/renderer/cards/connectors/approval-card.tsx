@@ -214,9 +214,10 @@ function Decisions({ restricted, reach, busy, onDecide }: DecisionsProps) {
     ];
     return <DecisionButtons choices={choices} busy={busy} onDecide={onDecide} />;
   }
-  const { kind, name: agent, creator_name: creator } = restricted;
+  const { kind, name: agent, creator_name: creator, changed_by: person } = restricted;
   const isGroup = kind === "group";
-  const hint = isGroup ? "group_hint" : creator ? "agent_hint" : "agent_hint_unknown";
+  const agentHint = person ? "agent_changed_hint" : creator ? "agent_hint" : "agent_hint_unknown";
+  const hint = isGroup ? "group_hint" : agentHint;
   return (
     <DecisionButtons
       choices={[
@@ -224,7 +225,7 @@ function Decisions({ restricted, reach, busy, onDecide }: DecisionsProps) {
         choice("account", isGroup ? "allow_always" : "allow_always_agent", "outline"),
         choice("reject", "reject", "ghost"),
       ]}
-      reach={<p className="text-warning text-xs">{text(hint, { agent, creator })}</p>}
+      reach={<p className="text-warning text-xs">{text(hint, { agent, creator, person })}</p>}
       busy={busy}
       onDecide={onDecide}
     />

@@ -1976,6 +1976,8 @@ export const spanish: PageTranslation = {
   "settings.connectors.approval.allow_always_agent": "Permitir siempre con este agente",
   "settings.connectors.approval.agent_hint":
     "{creator} creó {agent}, así que lo que lea puede verlo {creator} y otros usuarios de este agente; los cambios siguen necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
+  "settings.connectors.approval.agent_changed_hint":
+    "{person} cambió las instrucciones de {agent} y, con ellas, lo que hace con esta cuenta; cada uso sigue necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
   "settings.connectors.approval.agent_hint_unknown":
     "Otro miembro creó {agent}, así que lo que lea pueden verlo su creador y otros usuarios de este agente; los cambios siguen necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
   "settings.connectors.approval.allow_tool": "Permitir siempre",

@@ -1956,6 +1956,8 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.allow_always_agent": "このエージェントには常に許可",
   "settings.connectors.approval.agent_hint":
     "{agent} は {creator} が作成したため、読んだ内容が {creator} やこのエージェントのほかの利用者に見える可能性があります。変更には引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
+  "settings.connectors.approval.agent_changed_hint":
+    "{agent} への指示を {person} が変更したため、このアカウントの使われ方が変わる可能性があります。使用のたびにあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
   "settings.connectors.approval.agent_hint_unknown":
     "{agent} は別のメンバーが作成したため、読んだ内容が作成者やこのエージェントのほかの利用者に見える可能性があります。変更には引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
   "settings.connectors.approval.allow_tool": "常に許可",

@@ -1907,6 +1907,8 @@ export const korean: PageTranslation = {
   "settings.connectors.approval.allow_always_agent": "이 에이전트에게 항상 허용",
   "settings.connectors.approval.agent_hint":
     "{creator}님이 {agent}을(를) 만들었으므로 읽은 내용을 {creator}님과 이 에이전트의 다른 사용자가 볼 수 있어요. 변경에는 여전히 내 승인이 필요하며 설정 → 커넥터에서 되돌릴 수 있어요.",
+  "settings.connectors.approval.agent_changed_hint":
+    "{person}님이 {agent}의 지침을 바꿨으므로 이 계정으로 하는 일도 달라질 수 있어요. 사용할 때마다 여전히 내 승인이 필요하며 설정 → 커넥터에서 되돌릴 수 있어요.",
   "settings.connectors.approval.agent_hint_unknown":
     "다른 멤버가 {agent}을(를) 만들었으므로 읽은 내용을 만든 사람과 이 에이전트의 다른 사용자가 볼 수 있어요. 변경에는 여전히 내 승인이 필요하며 설정 → 커넥터에서 되돌릴 수 있어요.",
   "settings.connectors.approval.allow_tool": "항상 허용",

@@ -1977,6 +1977,8 @@ export const portuguese: PageTranslation = {
   "settings.connectors.approval.allow_always_agent": "Sempre permitir com este agente",
   "settings.connectors.approval.agent_hint":
     "{creator} criou {agent}, então o que ele lê pode ser visto por {creator} e por outros usuários deste agente; alterações ainda precisam da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
+  "settings.connectors.approval.agent_changed_hint":
+    "{person} mudou as instruções de {agent} e, com isso, o que ele faz com esta conta; cada uso ainda precisa da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
   "settings.connectors.approval.agent_hint_unknown":
     "Outro membro criou {agent}, então o que ele lê pode ser visto pelo criador e por outros usuários deste agente; alterações ainda precisam da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
   "settings.connectors.approval.allow_tool": "Sempre permitir",

@@ -1808,6 +1808,8 @@ export const thai: PageTranslation = {
   "settings.connectors.approval.allow_always_agent": "อนุญาตกับเอเจนต์นี้เสมอ",
   "settings.connectors.approval.agent_hint":
     "{creator} สร้าง {agent} สิ่งที่เอเจนต์อ่านจึงอาจเห็นได้โดย {creator} และผู้ใช้คนอื่นของเอเจนต์นี้ การเปลี่ยนแปลงยังต้องให้คุณอนุมัติ และเลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",
+  "settings.connectors.approval.agent_changed_hint":
+    "{person} เปลี่ยนคำสั่งของ {agent} สิ่งที่เอเจนต์ทำกับบัญชีนี้จึงอาจเปลี่ยนไป การใช้แต่ละครั้งยังต้องให้คุณอนุมัติ และเลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",
   "settings.connectors.approval.agent_hint_unknown":
     "สมาชิกอื่นสร้าง {agent} สิ่งที่เอเจนต์อ่านจึงอาจเห็นได้โดยผู้สร้างและผู้ใช้คนอื่นของเอเจนต์นี้ การเปลี่ยนแปลงยังต้องให้คุณอนุมัติ และเลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",
   "settings.connectors.approval.allow_tool": "อนุญาตเสมอ",

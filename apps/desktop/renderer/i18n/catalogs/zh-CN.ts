@@ -1804,6 +1804,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.connectors.approval.allow_always_agent": "对此智能体始终允许",
   "settings.connectors.approval.agent_hint":
     "{agent} 由 {creator} 创建，因此它读取的内容可能被 {creator} 和此智能体的其他用户看到；更改仍需你批准，你可以在「设置 → 连接器」中撤销。",
+  "settings.connectors.approval.agent_changed_hint":
+    "{person} 更改了 {agent} 的指令，它使用此账号的方式也可能随之改变；每次使用仍需你批准，你可以在「设置 → 连接器」中撤销。",
   "settings.connectors.approval.agent_hint_unknown":
     "{agent} 由其他成员创建，因此它读取的内容可能被创建者和此智能体的其他用户看到；更改仍需你批准，你可以在「设置 → 连接器」中撤销。",
   "settings.connectors.approval.allow_tool": "始终允许",

@@ -1806,6 +1806,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.connectors.approval.allow_always_agent": "對此智能體一律允許",
   "settings.connectors.approval.agent_hint":
     "{agent} 由 {creator} 建立，因此它讀取的內容可能被 {creator} 和此智能體的其他用戶看到；更改仍需你批准，你可以在「設定 → 連接器」中撤銷。",
+  "settings.connectors.approval.agent_changed_hint":
+    "{person} 更改了 {agent} 的指令，它使用此帳戶的方式也可能隨之改變；每次使用仍需你批准，你可以在「設定 → 連接器」中撤銷。",
   "settings.connectors.approval.agent_hint_unknown":
     "{agent} 由其他成員建立，因此它讀取的內容可能被建立者和此智能體的其他用戶看到；更改仍需你批准，你可以在「設定 → 連接器」中撤銷。",
   "settings.connectors.approval.allow_tool": "一律允許",

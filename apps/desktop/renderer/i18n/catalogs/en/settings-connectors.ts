@@ -103,6 +103,8 @@ export const settingsConnectors = {
   "settings.connectors.approval.allow_always_agent": "Always allow with this agent",
   "settings.connectors.approval.agent_hint":
     "{creator} created {agent}, so what it reads may be seen by {creator} and other users of this agent; changes still need your approval, and you can undo this in Settings → Connectors.",
+  "settings.connectors.approval.agent_changed_hint":
+    "{person} changed what {agent} is told, and so what it does with this account; each use still needs your approval, and you can undo this in Settings → Connectors.",
   "settings.connectors.approval.agent_hint_unknown":
     "Another member created {agent}, so what it reads may be seen by its creator and other users of this agent; changes still need your approval, and you can undo this in Settings → Connectors.",
   "settings.connectors.approval.allow_tool": "Always allow",
