@@ -1,12 +1,15 @@
 // People at a service connect accounts of theirs, and their teammates there use them: each for
 // its owner, and for others only where the owner said so.
 
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { TestToolServer } from "@orvane/connectors/test-tool-server";
+import { conversationById } from "@orvane/local-core/conversation/access";
+import { accountWords, offeredTools } from "@orvane/local-core/teammates/offered-tools";
 import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
+import { startTestModelServer } from "@orvane/model-servers/test-model-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
+import type { ConnectorApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ConnectorAccount, ConnectorCatalogue } from "@orvane/protocol/records/connectors";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -196,4 +199,68 @@ test("who rewrites what a teammate is told has no say over others' accounts", as
   expect((await accountsOf(ben))[0]?.grants).toMatchObject([{ place: "own" }]);
   await ben.call("PATCH", wren, { tagline: "Writes well" });
   expect(await allow("account")).toEqual({ ...changed, allowed: false });
+});
+
+test("in a group, an account works once its owner allowed it there, and others know whose it is", async () => {
+  const ann = await come("Ann");
+  const ben = await invited(ann, "Ben");
+  for (const one of [ann, ben]) await connect(one);
+  const { groups } = await ann.call<{ groups: { id: string }[] }>("GET", "/api/app/groups");
+  const group = `group:${groups[0]?.id}`;
+  const cards = `/api/app/groups/${groups[0]?.id}/connector-cards`;
+  const question = await ask(ann, group, `@Wren ${tea}`);
+  expect(await ann.call<GroupConnectorCards>("GET", cards)).toMatchObject({
+    approvals: [{ agent_name: "Wren" }],
+  });
+  expect(await ben.call("GET", cards)).toEqual({ approvals: [], requests: [] });
+  await expect(ben.call("POST", `${question}/approve`)).rejects.toThrow("not_found");
+  const place = { kind: "group", allowed: false };
+  expect(await ann.call("GET", question)).toMatchObject({ place });
+  await ann.call("POST", `${question}/approve`, { remember: "account" });
+  await ann.until(isDone);
+
+  const { core } = house.service;
+  const idOf = (name: string) =>
+    core.store.value<string>("SELECT id FROM accounts WHERE name = ?", name) ?? "";
+  const [both, none] = [idOf("Ben"), "somebody"].map((id) =>
+    offeredTools(core, conversationById(core.store, group), id).map(accountWords),
+  );
+  expect(both).toEqual([expect.stringMatching(/of Ben$/), expect.stringMatching(/of Ann$/)]);
+  expect(none).toHaveLength(1);
+
+  // Taken back, it is asked for anew.
+  const grants = (await accountsOf(ann))[0]?.grants ?? [];
+  await ann.call("DELETE", `/api/app/connector-grants/${grants[0]?.id}`);
+  const again = await ask(ann, group, `@Wren ${tea}`);
+  expect(await ann.call("GET", again)).toMatchObject({ place });
+});
+
+test("a scheduled job uses an account that is always allowed while everybody's computer is off", async () => {
+  const models = await startTestModelServer();
+  writeFileSync(join(house.folder, "models.json"), JSON.stringify({ url: models.url }));
+  const { core } = house.service;
+  const ann = await come("Ann");
+  await ann.until(async () => {
+    await core.models.refresh();
+    return core.models.isLent;
+  });
+  await connect(ann);
+  const session = await ann.session(await workspaceOf(ann));
+  const write = { name: "local_create_page", input: { title: "Tea" } };
+  const job = { title: "Tea", prompt: "Write of tea", schedule: "0 9 * * *" };
+  models.answers = [{ tools: [write] }, { text: "There it is." }];
+  const question = await ask(ann, session, "Write of tea");
+  await ann.call("POST", `${question}/approve`, { remember: "tool" });
+  await ann.until(() => isDone() && core.turns.all.length === 0);
+  models.answers = [{ tools: [{ name: "schedule_task", input: job }] }, { text: "Planned." }];
+  await ann.send(await workspaceOf(ann), session, "And each day");
+  const planned = () => core.store.value("SELECT count(*) FROM scheduled_tasks");
+  await ann.until(() => planned() === 1 && core.turns.all.length === 0);
+
+  await ann.core.shutdown();
+  models.answers = [{ tools: [write] }, { text: "There it is." }];
+  core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", Date.now() - 1);
+  core.tasks.lookNow();
+  await ann.until(() => tools.calls.length === 2);
+  await models.close();
 });

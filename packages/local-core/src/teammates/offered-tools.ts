@@ -2,9 +2,10 @@
 // the person it talks with, and in a group those that members opened to it.
 
 import type { Account, Connectors, RemoteTool } from "@orvane/connectors";
+import { accountById } from "../account/accounts.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { ConversationRow } from "../store/rows.ts";
-import { ownerKey } from "../workspace/owner-key.ts";
+import { ownerKey, readOwnerKey } from "../workspace/owner-key.ts";
 import { accountsAllowedIn } from "./grants.ts";
 import type { ToolWish } from "./wish.ts";
 
@@ -12,6 +13,8 @@ export interface OfferedTool {
   /** Unlike that of any other tool offered here, and fit for models. */
   readonly name: string;
   readonly account: Account;
+  /** Whose account it is, where others take part: two may have one at the same service. */
+  readonly owner?: string | undefined;
   readonly tool: RemoteTool;
 }
 
@@ -24,8 +27,17 @@ export function offeredTools(
 ): readonly OfferedTool[] {
   const own = connectors.accounts(ownerKey(conversation.workspace_id, personId));
   const opened = accountsAllowedIn(store, conversation).flatMap((id) => connectors.find(id) ?? []);
-  return toolsOf([...own, ...opened]);
+  const tools = toolsOf([...own, ...opened]);
+  if (conversation.kind !== "group") return tools;
+  return tools.map((one) => {
+    const { personId: ownerId } = readOwnerKey(one.account.owner);
+    return { ...one, owner: accountById(store, ownerId)?.name };
+  });
 }
+
+/** Two accounts of one service have the same tools. */
+export const accountWords = ({ account, owner }: Omit<OfferedTool, "tool">): string =>
+  [account.title, account.name, owner && `of ${owner}`].filter(Boolean).join(", ");
 
 /** All that the person of this computer connected, with whichever account they are signed in. */
 export function ownTools({

@@ -41,7 +41,7 @@ export function groupWork(turns: readonly Turn[]): {
         thread_root_id: turn.place.threadRootId,
         reply_to_id: turn.answersId,
         reading: doing === "reading",
-        ...(doing === "asking" && { asking: true }),
+        ...(doing === "asking" && { asking: true, ...(turn.askedId && { asks: turn.askedId }) }),
       };
     }),
     writing: seen.filter((turn) => doingOf(turn) === "writing").map(({ agent }) => agent.id),

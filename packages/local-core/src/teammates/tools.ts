@@ -29,7 +29,7 @@ import { type BeyondNeeds, goBeyond } from "./beyond.ts";
 import { filesAbove } from "./errands.ts";
 import { type GoOnNeeds, goOnAfterDeed, speakOn } from "./late-answers.ts";
 import { useFor } from "./minds/tool-uses.ts";
-import { type OfferedTool, offeredTools, wishFor } from "./offered-tools.ts";
+import { accountWords, type OfferedTool, offeredTools, wishFor } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
@@ -82,10 +82,10 @@ export class TeammateTools {
     if (offered().length === 0) return [];
     const address = await this.#gateway.open(program, {
       tools: () =>
-        offered().map(({ name, account, tool }) => ({
-          ...tool,
-          name,
-          description: `${account.title}: ${tool.description}`,
+        offered().map((one) => ({
+          ...one.tool,
+          name: one.name,
+          description: `${accountWords(one)}: ${one.tool.description}`,
         })),
       call: async (name, input, givenUp) => {
         const wanted = offered().find((one) => one.name === name);

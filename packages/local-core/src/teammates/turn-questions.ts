@@ -190,6 +190,7 @@ function leaveQuestion(
   if (conversation.kind === "group") {
     const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
     const askedId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);
+    turn.askedId = askedId;
     if (!asked.isAllowed) tellAsked(core, conversation, askedId, agent.callsign, changes);
     return asked;
   }

@@ -36,6 +36,8 @@ export interface Turn extends NewTurn {
   hasWritten: boolean;
   /** It waits for a person's answer. */
   isAsking: boolean;
+  /** The person whom it asked last in a group. */
+  askedId?: string;
   /** What the person said no to. */
   readonly refused: Set<string>;
   /** The latest message that its mind was told of. */

@@ -313,6 +313,8 @@ export interface PendingAgentWork {
   readonly waiting?: boolean;
   /** Somebody has to decide before the agent goes on. */
   readonly asking?: boolean;
+  /** Whose decision that is. */
+  readonly asks?: string;
 }
 
 /** The answer that somebody gave to a card in a message. */

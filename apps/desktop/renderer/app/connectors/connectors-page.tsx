@@ -58,6 +58,9 @@ export function ConnectorsSettings() {
   const { catalogue, configured, accounts, servers } = useConnectors();
   const isMissing = (query: typeof catalogue | typeof accounts) => !query.data && query.isError;
   const body = () => {
+    const notOffered = <p className="text-muted-foreground">{text("not_configured")}</p>;
+    // Services of earlier releases refuse the question.
+    if (catalogue.error?.code === "forbidden") return notOffered;
     if (isMissing(catalogue) || (configured && isMissing(accounts)))
       return (
         <LoadFailure
@@ -67,7 +70,7 @@ export function ConnectorsSettings() {
         />
       );
     if (!catalogue.data || (configured && !accounts.data)) return <Skeleton className="h-40" />;
-    if (!configured) return <p className="text-muted-foreground">{text("not_configured")}</p>;
+    if (!configured) return notOffered;
     return (
       <ConnectorDirectory
         catalog={mergeConnectorCatalog(

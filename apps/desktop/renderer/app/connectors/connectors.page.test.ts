@@ -114,8 +114,11 @@ test("An account is disconnected here, after a question", async () => {
   expect(deletions()).toMatchObject([{ path: `/api/app/connector-accounts/${account.id}` }]);
 });
 
-test("Where connectors are not offered, no accounts are asked for", async () => {
-  answers["/api/app/connectors"] = { configured: false };
+test.each([
+  ["are not offered", { configured: false }],
+  ["are refused by an older service", coreFailure("permission", "forbidden", "Only at home")],
+])("Where connectors %s, no accounts are asked for", async (_name, answer) => {
+  answers["/api/app/connectors"] = answer;
   remove = showApplication(core);
   await page.getByRole("button", { name: /ada@example.com/ }).click();
   await page.getByRole("menuitem", { name: "Account settings" }).click();

@@ -15,6 +15,7 @@ import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { clearName, useUnclearNames } from "../../data/unclear-names.ts";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import { quotableText } from "../../prose/mentions/ranges.ts";
@@ -46,9 +47,18 @@ function PendingAgentRows({
   threadRootId,
   onStop,
 }: PendingAgentRowsProps) {
+  const { t } = useI18n();
+  const viewerId = useWorkspaceIdentity()?.user_id;
+  const waitingFor = (id: string | undefined) => {
+    if (id !== undefined && id === viewerId) return undefined;
+    const name = members.find((member) => member.kind === "user" && member.id === id)?.name;
+    return name
+      ? t("desktop.conversation.waiting_for_person", { name })
+      : t("desktop.conversation.waiting_in_group");
+  };
   return pending
     .filter(({ thread_root_id: root }) => root === threadRootId)
-    .map(({ agent_id: agentId, reply_to_id: replyTo, reading, waiting, asking }) => {
+    .map(({ agent_id: agentId, reply_to_id: replyTo, reading, waiting, asking, asks }) => {
       const member = members.find(({ kind, id }) => kind === "agent" && id === agentId);
       if (!member) return null;
       const stage = writing.includes(agentId)
@@ -66,6 +76,7 @@ function PendingAgentRows({
           agentName={member.name}
           avatar={member.avatar}
           stage={stage}
+          waiting={waitingFor(asks)}
           onStop={() => onStop(agentId)}
           group
         />

@@ -91,6 +91,8 @@ interface AgentProgressRowProps extends AgentLook {
   readonly screen?: readonly ScreenAction[] | undefined;
   /** Several agents may be at work, each with a row like the group's messages. */
   readonly group?: boolean;
+  /** Whose decision it waits for. Without this, it is the viewer's. */
+  readonly waiting?: string | undefined;
   readonly onStop?: (() => void) | undefined;
   /** Leads to the card that waits for a decision: what is typed is none. */
   readonly onShowQuestion?: (() => void) | undefined;
@@ -106,6 +108,7 @@ export function AgentProgressRow({
   stage = "working",
   screen = [],
   group = false,
+  waiting,
   onStop,
   onShowQuestion,
   heardAt,
@@ -119,7 +122,7 @@ export function AgentProgressRow({
       ? t(hasText(key) ? key : "settings.threads.progress_working")
       : onShowQuestion
         ? t("desktop.conversation.waiting_for_decision")
-        : t(`desktop.conversation.${group ? "waiting_in_group" : "waiting_for_answer"}`);
+        : (waiting ?? t("desktop.conversation.waiting_for_answer"));
   const isToldByCard = stage === ASKING && onShowQuestion !== undefined;
   useEffect(() => (isToldByCard ? undefined : say(doing, SETTLED_MS)), [doing, isToldByCard]);
   return (

@@ -6,8 +6,7 @@ import { cutText } from "@orvane/protocol/cut-text";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import type { CoreWith } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
-import type { OfferedTool } from "../offered-tools.ts";
-import { wishFor } from "../offered-tools.ts";
+import { accountWords, type OfferedTool, wishFor } from "../offered-tools.ts";
 import type { TeammateTools } from "../tools.ts";
 import type { AskedWish } from "../wish.ts";
 import type { MadeThings } from "./made-things.ts";
@@ -64,12 +63,10 @@ function toolOf(
   use: (offered: OfferedTool, input: Input) => Promise<Told>,
 ): OwnTool {
   const { name, tool, account } = offered;
-  // Two accounts of one service have the same tools.
-  const of = account.name ? `${account.title}, ${account.name}` : account.title;
   return {
     name,
     title: humanizeToolName(tool.name, account.connector),
-    description: `(${of}) ${cutText(tool.description, MOST_DESCRIPTION)}`,
+    description: `(${accountWords(offered)}) ${cutText(tool.description, MOST_DESCRIPTION)}`,
     parameters: tool.inputSchema,
     run: (input) => use(offered, input),
   };

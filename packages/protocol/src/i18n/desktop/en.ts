@@ -127,6 +127,7 @@ export const desktopEnglish = {
   "desktop.conversation.stop": "Stop",
   "desktop.conversation.waiting_for_answer": "Waiting for your answer",
   "desktop.conversation.waiting_for_decision": "Waiting for your decision on the card above",
+  "desktop.conversation.waiting_for_person": "Waiting for {name} to answer",
   "desktop.conversation.waiting_in_group": "Waiting for an answer",
   "desktop.conversation.step_failed": "Failed",
   "desktop.conversation.step_stopped": "Stopped",

@@ -129,6 +129,7 @@ export const spanish: DesktopTranslation = {
   "desktop.conversation.stop": "Detener",
   "desktop.conversation.waiting_for_answer": "Espera tu respuesta",
   "desktop.conversation.waiting_for_decision": "Espera tu decisión en la tarjeta de arriba",
+  "desktop.conversation.waiting_for_person": "Espera la respuesta de {name}",
   "desktop.conversation.waiting_in_group": "Espera una respuesta",
   "desktop.conversation.step_failed": "Ha fallado",
   "desktop.conversation.step_stopped": "Detenido",

@@ -130,6 +130,7 @@ export const japanese: DesktopTranslation = {
   "desktop.conversation.stop": "停止",
   "desktop.conversation.waiting_for_answer": "あなたの返事を待っています",
   "desktop.conversation.waiting_for_decision": "上のカードでの判断を待っています",
+  "desktop.conversation.waiting_for_person": "{name} の返事を待っています",
   "desktop.conversation.waiting_in_group": "返事を待っています",
   "desktop.conversation.step_failed": "失敗",
   "desktop.conversation.step_stopped": "停止",

@@ -123,6 +123,7 @@ export const korean: DesktopTranslation = {
   "desktop.conversation.stop": "중지",
   "desktop.conversation.waiting_for_answer": "답변을 기다리는 중",
   "desktop.conversation.waiting_for_decision": "위 카드에서 결정해 주시기를 기다리는 중",
+  "desktop.conversation.waiting_for_person": "{name}님의 답변을 기다리고 있어요",
   "desktop.conversation.waiting_in_group": "답변을 기다리고 있어요",
   "desktop.conversation.step_failed": "실패",
   "desktop.conversation.step_stopped": "중지됨",

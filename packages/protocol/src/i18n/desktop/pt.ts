@@ -131,6 +131,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.conversation.stop": "Parar",
   "desktop.conversation.waiting_for_answer": "À espera da sua resposta",
   "desktop.conversation.waiting_for_decision": "À espera da sua decisão no cartão acima",
+  "desktop.conversation.waiting_for_person": "À espera da resposta de {name}",
   "desktop.conversation.waiting_in_group": "À espera de uma resposta",
   "desktop.conversation.step_failed": "Falhou",
   "desktop.conversation.step_stopped": "Parado",

@@ -117,6 +117,7 @@ export const thai: DesktopTranslation = {
   "desktop.conversation.stop": "หยุด",
   "desktop.conversation.waiting_for_answer": "กำลังรอคำตอบของคุณ",
   "desktop.conversation.waiting_for_decision": "กำลังรอการตัดสินใจของคุณบนการ์ดด้านบน",
+  "desktop.conversation.waiting_for_person": "กำลังรอคำตอบจาก {name}",
   "desktop.conversation.waiting_in_group": "กำลังรอคำตอบ",
   "desktop.conversation.step_failed": "ไม่สำเร็จ",
   "desktop.conversation.step_stopped": "หยุดแล้ว",

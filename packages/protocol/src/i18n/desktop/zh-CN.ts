@@ -113,6 +113,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.conversation.stop": "停止",
   "desktop.conversation.waiting_for_answer": "正在等待你的答复",
   "desktop.conversation.waiting_for_decision": "正在等待你在上方卡片中作出决定",
+  "desktop.conversation.waiting_for_person": "正在等待 {name} 答复",
   "desktop.conversation.waiting_in_group": "正在等待答复",
   "desktop.conversation.step_failed": "失败",
   "desktop.conversation.step_stopped": "已停止",

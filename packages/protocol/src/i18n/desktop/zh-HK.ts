@@ -114,6 +114,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.conversation.stop": "停止",
   "desktop.conversation.waiting_for_answer": "正在等待你的答覆",
   "desktop.conversation.waiting_for_decision": "正在等待你在上方卡片作出決定",
+  "desktop.conversation.waiting_for_person": "正在等待 {name} 答覆",
   "desktop.conversation.waiting_in_group": "正在等待答覆",
   "desktop.conversation.step_failed": "失敗",
   "desktop.conversation.step_stopped": "已停止",
