@@ -6,7 +6,6 @@ import { isIP } from "node:net";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { readServerAddress } from "@orvane/connectors";
 import { serviceOrigin } from "@orvane/protocol/invitation";
 import { isLoopbackHost } from "@orvane/protocol/private-address";
 import type { CertificateFiles } from "./secure-server.ts";
@@ -56,7 +55,7 @@ export function readOptions(args: readonly string[]): ServiceOptions {
     /^\[?([^\]]*?)\]?:(\d{1,5})$/.exec(given.address ?? "127.0.0.1:8787") ??
     refuse("--address is a host and a port, such as 0.0.0.0:443");
   const { cert, key, proxy } = given;
-  const toolHosts = (given["tool-host"] ?? []).map((host) => toolHost(host));
+  const toolHosts = (given["tool-host"] ?? []).map(toolHost);
   if (!cert !== !key) refuse("--cert and --key belong together");
   if (proxy !== undefined && isIP(proxy) === 0) refuse("--proxy is the address of a computer");
   if (!isLoopbackHost(host) && !cert && proxy === undefined)
@@ -88,11 +87,10 @@ function ownKey(dataDir: string): string {
 }
 
 function toolHost(given: string): string {
-  try {
-    return readServerAddress(given).host;
-  } catch {
-    throw new WrongOptions("--tool-host is a host and a port, such as tools.example.lan:8443");
-  }
+  const { host, origin, href } = URL.parse(`https://${given}`) ?? {};
+  // The port of https is left out, as in the addresses that are compared with it.
+  if (host && href === `${origin}/`) return host;
+  throw new WrongOptions("--tool-host is a host and a port, such as tools.example.lan:8443");
 }
 
 function readable(path: string): string {

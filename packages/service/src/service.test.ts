@@ -204,6 +204,7 @@ test.each([
     "--origin",
   ],
   ["an origin without TLS", ["--origin", "http://team.example.com"], "https"],
+  ["a tool server with a path", ["--tool-host", "tools.lan/mcp"], "--tool-host"],
   ["no folder", [], "--data"],
 ])("%s: refused", (_name, args, reason) => {
   const data = reason === "--data" ? [] : ["--data", "x"];
