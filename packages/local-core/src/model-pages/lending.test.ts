@@ -6,6 +6,7 @@ import {
   startTestModelServer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
+import type { ModelCatalogue } from "@orvane/protocol/records/agents";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -59,6 +60,36 @@ test("a model that is lent on the page answers the next question, until it is ta
   const name = new URL(server.url).host;
   expect(await submit(page, { do: "take_back", name, url: server.url })).toContain("Taken back");
   expect(await ask()).not.toContain("I think.");
+});
+
+test("who has a new key for a server enters that alone, and is answered once more", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  const workspaceId = await core.signIn();
+  const convStreamId = await core.session(workspaceId, "Milo");
+  const chat = () => core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+  const answered = () => core.until(async () => (await chat()).pending === null);
+  const isOut = async () => {
+    const { models } = await core.call<ModelCatalogue>("GET", "/api/app/models");
+    return models[0]?.is_out === true;
+  };
+  await lend(await openPage());
+  expect(await isOut()).toBe(false);
+  server.limits = { key: "sk-new", listsForAll: true };
+  await core.send(workspaceId, convStreamId, "Hello");
+  await answered();
+  expect((await chat()).messages.at(-1)?.blocks.at(-1)).toMatchObject({
+    code: "model_key_refused",
+  });
+  await core.until(isOut);
+  const page = await openPage();
+  const html = await (await fetch(page)).text();
+  expect(typedIn(html, "address")).toBe(server.url);
+  expect(await lend(page, { address: typedIn(html, "address"), key: "sk-new" })).toContain("works");
+  expect(await isOut()).toBe(false);
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await answered();
+  expect(JSON.stringify((await chat()).messages)).not.toContain("turn_error");
+  expect(inFile().servers).toHaveLength(1);
 });
 
 test.each([

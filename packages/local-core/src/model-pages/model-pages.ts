@@ -7,8 +7,8 @@ import { oneTimeSecret, type PageAnswer, type PageRequest } from "../browser-pag
 import { Visits } from "../browser-pages/visits.ts";
 import type { LastingCommand } from "../call.ts";
 import type { CoreWith } from "../core-base.ts";
-import { expiredPage, type LendingNote, modelPage, type Typed } from "./page.ts";
-import { addressOf, serviceNamed } from "./typed-server.ts";
+import { expiredPage, type LendingNote, modelPage, OWN, type Typed } from "./page.ts";
+import { addressOf, serviceAt, serviceNamed } from "./typed-server.ts";
 
 interface Visit {
   /**
@@ -50,11 +50,21 @@ export class ModelPages {
     if (address.pathname !== "/models" || !visit) return this.#expired();
     if (!form) {
       await this.#core.models.refresh();
-      return this.#show(nonce, {});
+      return { ...this.#show(nonce, this.#toRenew()), status: 200 };
     }
     return form.get("do") === "take_back"
       ? this.#takeBack(nonce, { name: form.get("name") ?? "", url: form.get("url") ?? "" })
       : this.#lend(nonce, visit, form);
+  }
+
+  /** Where a key is refused, a new one is all that is left to enter. */
+  #toRenew(): { readonly note?: LendingNote; readonly typed?: Typed } {
+    const refused = this.#core.models.lent.find(
+      ({ from, trouble }) => from === "file" && trouble === "refused_key",
+    );
+    if (!refused) return {};
+    const service = serviceAt(refused.url)?.name ?? OWN;
+    return { note: "refused_key", typed: { service, address: refused.url, key: "" } };
   }
 
   async #lend(nonce: string, { keys }: Visit, form: URLSearchParams): Promise<PageAnswer> {

@@ -9,7 +9,7 @@ import { modelTexts } from "./texts.ts";
 const textIn = textsOf(modelTexts);
 
 /** Where the service stands in the form for a server that only the person knows. */
-const OWN = "own";
+export const OWN = "own";
 const MOST_NAMES = 8;
 
 export type LendingNote =

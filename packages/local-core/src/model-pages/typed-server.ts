@@ -5,6 +5,8 @@ import { isLoopbackHost } from "@orvane/protocol/private-address";
 
 export const serviceNamed = (name: string) => knownServices.find((one) => one.name === name);
 
+export const serviceAt = (address: string) => knownServices.find(({ url }) => url === address);
+
 /** Guides give the address without its beginning, or with that of one question at its end. */
 export function addressOf(typed: string): string {
   const text = typed.trim().replace(/\/(?:chat\/completions|models)\/?$/, "");
