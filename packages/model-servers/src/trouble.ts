@@ -35,7 +35,7 @@ export function serverTrouble(error: unknown, { name, key }: ServerSettings): un
   const kind = kindOf(error);
   if (!(error instanceof Error) || !kind) return error;
   const told = key === null ? error.message : error.message.replaceAll(key, "…");
-  const hasWords = error instanceof OpenAI.APIError && !isConnection(error);
+  const hasWords = !isConnection(error) && !error.message.endsWith("(no body)");
   const words = hasWords ? told.slice(0, WORDS_LENGTH) : null;
   return new ModelTrouble(kind, `The server "${name}" ${messages[kind] ?? "has failed"}`, words);
 }

@@ -3,6 +3,7 @@
 
 import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import { Check, Cpu } from "lucide-react";
+import type { ReactNode } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
@@ -15,6 +16,8 @@ interface LendModelProps {
   readonly workspaceId: string;
   /** It goes once there is a model: what it stands below remains. */
   readonly isUntilFound?: boolean;
+  /** What to do next, below a failure that has told what is wrong. */
+  readonly next?: ReactNode;
 }
 
 export function ModelSetupCard({ workspaceId }: LendModelProps) {
@@ -39,14 +42,15 @@ export function useModelLending() {
   return isAtService ? undefined : { open, pending };
 }
 
-export function LendModel({ workspaceId, isUntilFound = false }: LendModelProps) {
+export function LendModel({ workspaceId, isUntilFound = false, next }: LendModelProps) {
   const { t } = useI18n();
   const { data: catalogue } = useApiQuery("GET /api/app/models", { workspaceId });
   const search = useCoreCommand("host.findModels");
   const lending = useModelLending();
   // What is below keeps its place while model programs are looked for.
   if (!catalogue) return <div className="h-17" />;
-  const { models, default_model_id: usual, troubles = [] } = catalogue;
+  const { models, default_model_id: usual, troubles: all = [] } = catalogue;
+  const troubles = next ? [] : all;
   const found = models.find(({ id, is_out }) => id === usual && id !== SCRIPTED_MODEL && !is_out);
   if (isUntilFound && found) return null;
   const foundNote = found && (
@@ -55,11 +59,16 @@ export function LendModel({ workspaceId, isUntilFound = false }: LendModelProps)
     </p>
   );
   if (!lending)
-    return foundNote ?? <p className="text-muted-foreground">{t("desktop.models.at_service")}</p>;
+    return (
+      <>
+        {foundNote ?? <p className="text-muted-foreground">{t("desktop.models.at_service")}</p>}
+        {next}
+      </>
+    );
   return (
     <div className="wrap-anywhere flex flex-col gap-2.5">
       {foundNote}
-      {!found && troubles.length === 0 && (
+      {!found && all.length === 0 && (
         <p className="text-muted-foreground">{t("desktop.models.missing")}</p>
       )}
       {troubles.map(({ kind, server }) => (
@@ -76,7 +85,8 @@ export function LendModel({ workspaceId, isUntilFound = false }: LendModelProps)
         >
           {t("desktop.models.lend")}
         </Button>
-        {(!found || troubles.length > 0) && (
+        {next}
+        {!next && (!found || troubles.length > 0) && (
           <Button
             size="sm"
             variant="outline"

@@ -105,26 +105,30 @@ export function NoticeBlockView({
         </p>
       );
     case "turn_error": {
-      const remedy = remedyFor(block.code);
+      const remedy = isLatest ? remedyFor(block.code) : "none";
+      const again = remedy !== "none" && answerAgain && (
+        <Button size="sm" variant="outline" className="w-fit" onClick={answerAgain}>
+          {t("common.error_pages.error_retry")}
+        </Button>
+      );
       return (
-        <div className="flex flex-col gap-2">
+        <div className="flex flex-col gap-2 text-ui">
           <p className={mergeClassNames(line, "flex-nowrap items-start")}>
             <CircleAlert className="mt-0.5 text-warning" />
             {text}
           </p>
-          {isLatest && remedy === "lender" && <LendModel workspaceId={currentWorkspaceId} />}
-          <div className="flex gap-2 empty:hidden">
-            {isLatest && remedy === "profile" && onOpenProfile && (
-              <Button size="sm" onClick={onOpenProfile}>
-                {t("settings.scheduled.view_profile")}
-              </Button>
-            )}
-            {isLatest && remedy !== "none" && answerAgain && (
-              <Button size="sm" variant="outline" onClick={answerAgain}>
-                {t("common.error_pages.error_retry")}
-              </Button>
-            )}
-          </div>
+          {remedy === "lender" ? (
+            <LendModel workspaceId={currentWorkspaceId} next={again} />
+          ) : (
+            <div className="flex gap-2 empty:hidden">
+              {remedy === "profile" && onOpenProfile && (
+                <Button size="sm" onClick={onOpenProfile}>
+                  {t("settings.scheduled.view_profile")}
+                </Button>
+              )}
+              {again}
+            </div>
+          )}
           {block.recoveryHint && <ErrorRecoveryHint surface="direct" />}
         </div>
       );
