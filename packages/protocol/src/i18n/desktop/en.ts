@@ -324,7 +324,7 @@ export const desktopEnglish = {
   "desktop.models.trouble_refused_key":
     "{server} does not accept its key. Lend it again with another one.",
   "desktop.models.trouble_unreachable":
-    "{server} does not answer. Check its address, and whether it runs.",
+    "{server} does not answer. If you are online, check its address, and whether it runs.",
   "desktop.models.trouble_unreadable":
     "models.json can't be read. A comma, a quotation mark or a bracket may be missing.",
   "desktop.models.until_then": "Without a model, answers are written beforehand",

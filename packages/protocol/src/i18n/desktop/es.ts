@@ -330,7 +330,7 @@ export const spanish: DesktopTranslation = {
     "{server} no tiene una dirección válida. Debe parecerse a https://models.example/v1.",
   "desktop.models.trouble_refused_key": "{server} no acepta su clave. Conéctalo de nuevo con otra.",
   "desktop.models.trouble_unreachable":
-    "{server} no responde. Revisa su dirección y si está en marcha.",
+    "{server} no responde. Si tienes conexión, revisa su dirección y si está en marcha.",
   "desktop.models.trouble_unreadable":
     "No se puede leer models.json. Puede que falte una coma, una comilla o un corchete.",
   "desktop.models.until_then": "Sin un modelo, las respuestas están escritas de antemano",

@@ -332,7 +332,7 @@ export const japanese: DesktopTranslation = {
   "desktop.models.trouble_refused_key":
     "{server} がキーを受け付けません。別のキーで接続し直してください。",
   "desktop.models.trouble_unreachable":
-    "{server} が応答しません。アドレスと、起動しているかどうかを確認してください。",
+    "{server} が応答しません。オンラインの場合は、アドレスと、サーバーが動いているかを確認してください。",
   "desktop.models.trouble_unreadable":
     "models.json を読み取れません。カンマ、引用符、かっこのどれかが抜けているかもしれません。",
   "desktop.models.until_then": "モデルがない間は、あらかじめ書かれた回答です",

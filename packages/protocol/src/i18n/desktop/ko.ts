@@ -322,7 +322,7 @@ export const korean: DesktopTranslation = {
   "desktop.models.trouble_refused_key":
     "{server}에서 키를 받아들이지 않아요. 다른 키로 다시 연결하세요.",
   "desktop.models.trouble_unreachable":
-    "{server}이(가) 응답하지 않아요. 주소가 맞는지, 실행 중인지 확인하세요.",
+    "{server}에서 응답이 없어요. 온라인 상태라면 주소와 실행 여부를 확인하세요.",
   "desktop.models.trouble_unreadable":
     "models.json을 읽을 수 없어요. 쉼표나 따옴표, 괄호가 빠졌을 수 있어요.",
   "desktop.models.until_then": "모델이 없으면 미리 작성된 답변이 나와요",

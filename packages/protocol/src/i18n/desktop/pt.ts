@@ -331,7 +331,7 @@ export const portuguese: DesktopTranslation = {
     "{server} não tem um endereço válido. Ele deve se parecer com https://models.example/v1.",
   "desktop.models.trouble_refused_key": "{server} não aceita a chave. Conecte de novo com outra.",
   "desktop.models.trouble_unreachable":
-    "{server} não responde. Confira o endereço e se ele está funcionando.",
+    "{server} não responde. Se você está on-line, confira o endereço e se ele está em execução.",
   "desktop.models.trouble_unreadable":
     "Não é possível ler models.json. Pode faltar uma vírgula, uma aspa ou um colchete.",
   "desktop.models.until_then": "Sem um modelo, as respostas são escritas de antemão",

@@ -305,7 +305,8 @@ export const thai: DesktopTranslation = {
   "desktop.models.trouble_no_address":
     "ที่อยู่ของ {server} ไม่ถูกต้อง ควรมีรูปแบบเช่น https://models.example/v1",
   "desktop.models.trouble_refused_key": "{server} ไม่ยอมรับคีย์ เชื่อมต่ออีกครั้งด้วยคีย์อื่น",
-  "desktop.models.trouble_unreachable": "{server} ไม่ตอบกลับ ตรวจสอบที่อยู่ และดูว่าเซิร์ฟเวอร์ทำงานอยู่หรือไม่",
+  "desktop.models.trouble_unreachable":
+    "{server} ไม่ตอบกลับ หากคุณออนไลน์อยู่ ให้ตรวจสอบที่อยู่ และดูว่าเซิร์ฟเวอร์ทำงานอยู่หรือไม่",
   "desktop.models.trouble_unreadable":
     "อ่าน models.json ไม่ได้ อาจขาดเครื่องหมายจุลภาค เครื่องหมายคำพูด หรือวงเล็บ",
   "desktop.models.until_then": "เมื่อไม่มีโมเดล คำตอบจะเป็นข้อความที่เขียนไว้ล่วงหน้า",

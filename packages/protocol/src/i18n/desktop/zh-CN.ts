@@ -300,7 +300,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.models.trouble_no_address":
     "{server} 的地址无效。地址应类似 https://models.example/v1。",
   "desktop.models.trouble_refused_key": "{server} 不接受所填的密钥。请用另一个密钥重新连接。",
-  "desktop.models.trouble_unreachable": "{server} 没有响应。请检查它的地址，以及它是否在运行。",
+  "desktop.models.trouble_unreachable":
+    "{server} 没有响应。如果你已联网，请检查它的地址，以及它是否在运行。",
   "desktop.models.trouble_unreadable": "无法读取 models.json。可能缺少逗号、引号或括号。",
   "desktop.models.until_then": "没有模型时，回答都是预先写好的",
   "desktop.my_computer.access_hint": "{name} · 关闭后，云端智能体将无法访问这台电脑。",

@@ -301,7 +301,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.models.trouble_no_address":
     "{server} 的地址無效。地址應類似 https://models.example/v1。",
   "desktop.models.trouble_refused_key": "{server} 不接受所填的金鑰。請用另一個金鑰重新連接。",
-  "desktop.models.trouble_unreachable": "{server} 沒有回應。請檢查它的地址，以及它是否在運行。",
+  "desktop.models.trouble_unreachable":
+    "{server} 沒有回應。如果你已連線，請檢查它的地址，以及它是否在運行。",
   "desktop.models.trouble_unreadable": "無法讀取 models.json。可能缺少逗號、引號或括號。",
   "desktop.models.until_then": "沒有模型時，回答都是預先寫好的",
   "desktop.my_computer.access_hint": "{name} · 關閉後，雲端智能體將無法存取這部電腦。",
