@@ -18,16 +18,6 @@ const kinds: Readonly<Record<number, ModelTroubleKind>> = {
   529: "overloaded",
 };
 
-const messages: Readonly<Partial<Record<ModelTroubleKind, string>>> = {
-  model_key_refused: "does not accept its key",
-  model_missing: "does not have this model",
-  model_unreachable: "does not answer",
-  model_used_up: "wants to be paid first",
-  overloaded: "has too much to do",
-  rate_limited: "has too much to do",
-  request_too_large: "says that this is too long",
-};
-
 /** Errors that are not the server's come back as they are. */
 export function serverTrouble(error: unknown, { name, key }: ServerSettings): unknown {
   for (let cause = error; cause instanceof Error; cause = cause.cause)
@@ -37,7 +27,7 @@ export function serverTrouble(error: unknown, { name, key }: ServerSettings): un
   const told = key === null ? error.message : error.message.replaceAll(key, "…");
   const hasWords = !isConnection(error) && !error.message.endsWith("(no body)");
   const words = hasWords ? told.slice(0, WORDS_LENGTH) : null;
-  return new ModelTrouble(kind, `The server "${name}" ${messages[kind] ?? "has failed"}`, words);
+  return new ModelTrouble(kind, `The server "${name}" did not answer: ${kind}`, words);
 }
 
 function kindOf(error: unknown): ModelTroubleKind | undefined {

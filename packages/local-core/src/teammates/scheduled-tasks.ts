@@ -348,9 +348,10 @@ export class ScheduledTasks {
     this.#tell(id, changes);
   }
 
-  /** Somebody wants it now, whatever its time. */
+  /** Somebody wants it now, whatever its time. One that waits for its model asks it again. */
   runNow(id: string, changes: Changes): void {
     this.#endLost(changes);
+    this.#core.models.tellNews();
     if (isBusy(this.#core.store, id))
       fail("conflict", "already_running", "It is at work, or waits for an answer");
     changes.afterwards(() => this.run(id));

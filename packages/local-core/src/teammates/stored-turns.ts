@@ -39,11 +39,12 @@ export function keepTurn(store: Store, turn: NewTurn): void {
   );
 }
 
-/** A draft is written anew every few seconds. Nothing has begun while its model is out of reach. */
+/** A draft is written anew every few seconds. */
 const MOST_BYTES_OF_DRAFT = 2 * 1024 * 1024;
 
 export function keepDraft(store: Store, { id, draft, note, cutOff }: Turn): void {
   const { files = [], ...reply } = cutOff?.() ?? draft?.reply ?? { text: "" };
+  // Whoever has only waited for a model begins anew.
   const hasBegun = draft?.stage !== "retrying" || reply.text !== "" || reply.uses?.length;
   const size = files.reduce((sum, { bytes }) => sum + bytes.length, 0);
   const text = hasBegun
