@@ -144,6 +144,10 @@ export interface AxisCommon {
   readonly lineDash?: string;
   readonly majorTickMark?: TickMark;
   readonly minorTickMark?: TickMark;
+  readonly majorGridlines?: boolean;
+  readonly majorGridlineStyle?: ChartLine;
+  readonly minorGridlines?: boolean;
+  readonly minorGridlineStyle?: ChartLine;
   readonly tickLabelPos?: TickLabelPos;
   /** How the labels are turned. When absent, it depends on the room. */
   readonly labelRotation?: TextTurn;
@@ -188,6 +192,4 @@ export interface SecondaryCatAxis extends AxisCommon {
   readonly dateAxis?: DateAxis;
   /** There for x axes alone, on which points stand by number. */
   readonly scale?: CatAxisFields["catAxisScale"];
-  readonly majorGridlines?: boolean;
-  readonly minorGridlines?: boolean;
 }

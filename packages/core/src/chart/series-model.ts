@@ -1,6 +1,7 @@
 // One series of a chart: its points, and what is drawn of them.
 
 import type { Fill } from "../drawingml/drawing-records.ts";
+import type { ShapeEffects } from "../drawingml/effect-records.ts";
 import type { TextTurn } from "./axis-model.ts";
 import type { BoxStyle, ChartexStyle, ChartLine, ManualLayout, RichRun } from "./look-model.ts";
 
@@ -79,6 +80,8 @@ export interface ChartSeries {
   readonly lineColor?: string;
   readonly lineHidden?: boolean;
   readonly lineWidthEmu?: number;
+  /** Shadows and glows of what stands for the values. */
+  readonly effects?: ShapeEffects;
 
   readonly errBars?: readonly ErrorBars[];
   readonly trendLines?: readonly TrendLine[];
@@ -169,6 +172,7 @@ export interface PointOverride {
   readonly lineColor?: string;
   readonly lineHidden?: boolean;
   readonly lineWidthEmu?: number;
+  readonly effects?: ShapeEffects;
   readonly markerSymbol?: MarkerSymbol;
   readonly markerSize?: number;
   readonly markerFill?: Fill;

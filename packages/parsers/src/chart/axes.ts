@@ -29,6 +29,20 @@ export function readThinLine(owner: XmlElement, { context, colors }: ChartScope)
   return chartLine(readOutline(child(owner, "c:spPr"), context, automatic));
 }
 
+/** The lines across the plot at the ticks of an axis. `read` gives them their looks. */
+export function readGridlines(
+  major: XmlElement | undefined,
+  minor: XmlElement | undefined,
+  read: (gridlines: XmlElement, role: "gridlineMajor" | "gridlineMinor") => ChartLine,
+): AxisCommon {
+  return {
+    majorGridlines: major !== undefined,
+    majorGridlineStyle: major && read(major, "gridlineMajor"),
+    minorGridlines: minor !== undefined,
+    minorGridlineStyle: minor && read(minor, "gridlineMinor"),
+  };
+}
+
 /** `dataFormat` is what the labels follow when the axis has no format of its own. */
 function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: ChartScope): AxisCommon {
   const line = readThinLine(axis, scope);
@@ -43,6 +57,11 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
     lineDash: line.dash,
     majorTickMark: choiceValue(axis, "c:majorTickMark", tickMarks) ?? "out",
     minorTickMark: choiceValue(axis, "c:minorTickMark", tickMarks),
+    ...readGridlines(
+      child(axis, "c:majorGridlines"),
+      child(axis, "c:minorGridlines"),
+      (gridlines) => readThinLine(gridlines, scope),
+    ),
     tickLabelPos: choiceValue(axis, "c:tickLblPos", ["nextTo", "high", "low", "none"]),
     labelRotation: readLabelRotation(child(frame, "a:bodyPr")),
     formatCode: (readFormatCode(axis) ?? dataFormat) || undefined,
@@ -88,8 +107,6 @@ export function readCategoryAxis(
     tickMarkSkip: numberValue(axis, "c:tickMarkSkip"),
     ...(isDate && { dateAxis: readDateAxis(axis) }),
     ...(axis.name === "c:valAx" && { scale: readScale(axis) }),
-    majorGridlines: child(axis, "c:majorGridlines") !== undefined,
-    minorGridlines: child(axis, "c:minorGridlines") !== undefined,
   };
 }
 
@@ -106,11 +123,6 @@ function readDateAxis(axis: XmlElement): DateAxis {
   };
 }
 
-function readGridlines(axis: XmlElement, name: string, scope: ChartScope): ChartLine | undefined {
-  const gridlines = child(axis, name);
-  return gridlines && readThinLine(gridlines, scope);
-}
-
 /** `categoryAxis` says where on the value axis it stands. */
 export function primaryValueAxis(
   element: XmlElement,
@@ -118,17 +130,11 @@ export function primaryValueAxis(
   dataFormat: string | undefined,
   scope: ChartScope,
 ): ValAxisFields {
-  const majorGridlines = readGridlines(element, "c:majorGridlines", scope);
-  const minorGridlines = readGridlines(element, "c:minorGridlines", scope);
   return {
     ...valueAxisMembers(readValueAxis(element, dataFormat, scope)),
     valAxisCrosses: choiceValue(categoryAxis, "c:crosses", ["autoZero", "min", "max"]),
     valAxisCrossesAt: numberValue(categoryAxis, "c:crossesAt"),
     valAxisCrossBetween: choiceValue(element, "c:crossBetween", ["between", "midCat"]),
-    valAxisMajorGridlines: majorGridlines !== undefined,
-    valAxisMajorGridlineStyle: majorGridlines,
-    valAxisMinorGridlines: minorGridlines !== undefined,
-    valAxisMinorGridlineStyle: minorGridlines,
   };
 }
 
@@ -143,8 +149,6 @@ export function primaryCategoryAxis(
     ...categoryAxisMembers(readCategoryAxis(element, isDate, dataFormat, scope)),
     catAxisCrosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
     catAxisCrossesAt: numberValue(valueAxis, "c:crossesAt"),
-    catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),
-    catAxisMinorGridlineStyle: readGridlines(element, "c:minorGridlines", scope),
     catAxisNoMultiLevelLabels: isSwitchedOn(element, "c:noMultiLvlLbl"),
   };
 }

@@ -13,7 +13,7 @@ interface DisplayUnit {
   readonly name: string;
 }
 
-const builtinUnits: ReadonlyMap<string | undefined, DisplayUnit> = new Map([
+export const builtinUnits: ReadonlyMap<string | undefined, DisplayUnit> = new Map([
   ["hundreds", { value: 100, name: "Hundreds" }],
   ["thousands", { value: 1e3, name: "Thousands" }],
   ["tenThousands", { value: 1e4, name: "x 10000" }],
@@ -35,13 +35,21 @@ export function readDisplayUnit(axis: XmlElement): DisplayUnit | undefined {
 }
 
 export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle | undefined {
-  const look = { ...scope.text, bold: true };
-  const element = child(axis, "c:title");
-  const title = element && readTitle(element, scope.automaticText("Axis Title"), look, scope);
   const unitLabel = descendant(axis, "c:dispUnits", "c:dispUnitsLbl");
+  const look = { ...scope.text, bold: true };
+  return axisTitle(child(axis, "c:title"), unitLabel, readDisplayUnit(axis), look, scope);
+}
+
+export function axisTitle(
+  element: XmlElement | undefined,
+  unitLabel: XmlElement | undefined,
+  displayUnit: DisplayUnit | undefined,
+  look: TextStyle,
+  scope: ChartScope,
+): ChartTitle | undefined {
+  const title = element && readTitle(element, scope.automaticText("Axis Title"), look, scope);
   const unit =
-    unitLabel &&
-    readTitle(unitLabel, scope.automaticText(readDisplayUnit(axis)?.name ?? ""), look, scope);
+    unitLabel && readTitle(unitLabel, scope.automaticText(displayUnit?.name ?? ""), look, scope);
   const shown = title ?? unit;
   if (!shown) return undefined;
   if (!title || !unit) return shown;

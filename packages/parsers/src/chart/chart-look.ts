@@ -34,7 +34,7 @@ interface Paint {
   readonly fill?: Fill;
 }
 
-export function paintOf(fill: Fill | undefined): Paint {
+function paintOf(fill: Fill | undefined): Paint {
   switch (fill?.fillType) {
     case undefined:
       return {};
@@ -91,6 +91,26 @@ export function seriesLine(line: Line | undefined): LineMembers {
     lineColor: color,
     lineWidthEmu: line.width,
     chartexStyle: isPlain ? undefined : rest,
+  };
+}
+
+/** Absent if the file lacks the picture, so that the part keeps its automatic colour. */
+export function readPartFill(
+  properties: XmlElement | undefined,
+  context: DrawingContext,
+): Fill | undefined {
+  const fill = readFill(properties, context);
+  return fill?.fillType === "none" && child(properties, "a:blipFill") ? undefined : fill;
+}
+
+/** What series and points look like that are filled. They have a border if they ask for it. */
+export function readAreaLook(owner: XmlElement, context: DrawingContext) {
+  const properties = child(owner, "c:spPr") ?? child(owner, "cx:spPr");
+  const hasBorder = child(properties, "a:ln") !== undefined;
+  return {
+    ...paintOf(readPartFill(properties, context)),
+    ...(hasBorder && seriesLine(readOutline(properties, context))),
+    ...readShapeStyle(properties, context),
   };
 }
 

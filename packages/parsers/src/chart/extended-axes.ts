@@ -9,13 +9,14 @@ import {
   descendant,
   type XmlElement,
 } from "../xml/xml-element.ts";
-import { axisTexts } from "./axis-title.ts";
+import { readGridlines } from "./axes.ts";
+import { axisTexts, axisTitle, builtinUnits } from "./axis-title.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readNumber } from "./chart-values.ts";
 import type { ExtendedLook } from "./extended-look.ts";
 import { readExtendedCode } from "./number-formats.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
-import { readLabelRotation, readTitle } from "./titles.ts";
+import { readLabelRotation } from "./titles.ts";
 
 /** The second value axis is that of the shares in a pareto chart. */
 export function readExtendedAxes(
@@ -28,19 +29,15 @@ export function readExtendedAxes(
   const categories = axes.find((axis) => child(axis, "cx:catScaling"));
   const [values, shares] = axes.filter((axis) => child(axis, "cx:valScaling"));
   const gap = readNumber(attribute(child(categories, "cx:catScaling"), "gapWidth"));
-  const gridlines = child(values, "cx:majorGridlines");
   return {
     ...(gap !== undefined && { barGapWidth: gap * 100 }),
     ...(categories &&
       categoryAxisMembers(readAxis(categories, "categoryAxis", undefined, look, scope))),
-    ...(values && {
-      ...valueAxisMembers({
+    ...(values &&
+      valueAxisMembers({
         ...readAxis(values, "valueAxis", dataFormat, look, scope),
         ...readScale(values),
-      }),
-      valAxisMajorGridlines: gridlines !== undefined,
-      valAxisMajorGridlineStyle: gridlines && look.line(gridlines, "gridlineMajor"),
-    }),
+      })),
     ...(shares && {
       secondaryValAxis: {
         ...readAxis(shares, "valueAxis", "0%", look, scope),
@@ -59,10 +56,16 @@ function readAxis(
 ): AxisCommon {
   const line = look.line(axis, role);
   const text = look.text(axis, role);
-  const element = child(axis, "cx:title");
-  const title =
-    element &&
-    readTitle(element, scope.automaticText("Axis Title"), look.text(undefined, "axisTitle"), scope);
+  const titleLook = look.text(undefined, "axisTitle");
+  const units = child(axis, "cx:units");
+  const unit = builtinUnits.get(attribute(units, "unit"));
+  const title = axisTitle(
+    child(axis, "cx:title"),
+    child(units, "cx:unitsLabel"),
+    unit,
+    titleLook,
+    scope,
+  );
   return {
     hidden: booleanAttribute(axis, "hidden") ?? false,
     lineHidden: line.hidden,
@@ -70,9 +73,11 @@ function readAxis(
     lineWidthEmu: line.widthEmu,
     majorTickMark: readTicks(axis, "cx:majorTickMarks"),
     minorTickMark: readTicks(axis, "cx:minorTickMarks"),
+    ...readGridlines(child(axis, "cx:majorGridlines"), child(axis, "cx:minorGridlines"), look.line),
     tickLabelPos: child(axis, "cx:tickLabels") ? "nextTo" : "none",
     labelRotation: readLabelRotation(descendant(axis, "cx:txPr", "a:bodyPr")),
     formatCode: (readExtendedCode(child(axis, "cx:numFmt")) ?? dataFormat) || undefined,
+    displayUnits: unit?.value,
     ...axisTexts(text, title),
   };
 }

@@ -9,7 +9,7 @@ const level = (values: readonly (string | number)[], format = "") =>
 function readExtended(
   layout: string,
   levels: readonly (readonly string[])[],
-  values: readonly number[],
+  values: readonly (number | "")[],
   settings = "",
   rest = "",
 ) {
@@ -80,15 +80,15 @@ test.each([
     "pareto charts add up the rows of each category",
     readExtended(
       "clusteredColumn",
-      [["a", "b", "a"]],
-      [1, 2, 4],
+      [["a", "b", "a", "without a value"]],
+      [1, 2, 4, ""],
       "<cx:aggregation/>",
       '<cx:series layoutId="paretoLine" ownerIdx="0"/>',
     ),
     {
       chartType: "pareto",
-      categories: ["a", "b"],
-      series: [{ values: [5, 2] }, { seriesType: "line", useSecondaryAxis: true }],
+      categories: ["a", "b", "without a value"],
+      series: [{ values: [5, 2, null] }, { seriesType: "line", useSecondaryAxis: true }],
       plotGroups: [{ seriesCount: 1 }, { seriesStart: 1, seriesCount: 1 }],
     },
   ],
@@ -154,6 +154,19 @@ test.each([
   ],
 ])("%s", (_name, chart, expected) => {
   expect(chart).toMatchObject(expected);
+});
+
+test("the axes of newer charts have gridlines, and units that they name", () => {
+  const axes = `<cx:axis id="0"><cx:catScaling/><cx:majorGridlines/></cx:axis>
+    <cx:axis id="1"><cx:valScaling/><cx:units unit="thousands"><cx:unitsLabel/></cx:units><cx:minorGridlines/></cx:axis>`;
+  const chart = element("cx:chartSpace", `<cx:chart><cx:plotArea>${axes}</cx:plotArea></cx:chart>`);
+  expect(readPart(chart)).toMatchObject({
+    catAxisMajorGridlines: true,
+    valAxisMajorGridlines: false,
+    valAxisMinorGridlines: true,
+    valAxisDisplayUnits: 1000,
+    valAxisTitle: "Thousands",
+  });
 });
 
 test.each([

@@ -5,7 +5,6 @@
 import type { ChartModel, ChartType } from "@orvane/core/chart/chart-model";
 import type { ChartSeries, DataLabels } from "@orvane/core/chart/series-model";
 import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
-import { readFill } from "../drawing/fills.ts";
 import {
   attribute,
   booleanAttribute,
@@ -17,7 +16,7 @@ import {
 } from "../xml/xml-element.ts";
 import type { AutomaticColors } from "./automatic-colors.ts";
 import { readChartArea } from "./chart-area.ts";
-import { paintOf, plainLine, readBoxStyle, readOutline, seriesLine } from "./chart-look.ts";
+import { plainLine, readAreaLook, readBoxStyle, readOutline, seriesLine } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { asIndex, choiceValue, numberValue, readNumber } from "./chart-values.ts";
 import { labelPositions } from "./data-labels.ts";
@@ -149,7 +148,7 @@ function readSeries(
   const data = isSummed ? sumsByCategory(rows) : rows;
   const points = childrenOf(element, "cx:dataPt").flatMap((point) => {
     const idx = asIndex(numberAttribute(point, "idx"));
-    return idx === undefined ? [] : [{ idx, ...readAreaLook(point, scope) }];
+    return idx === undefined ? [] : [{ idx, ...readAreaLook(point, scope.context) }];
   });
   const series: ChartSeries = {
     name: descendant(element, "cx:tx", "cx:txData", "cx:v")?.text,
@@ -157,21 +156,12 @@ function readSeries(
     seriesType: "bar",
     barGroupIndex: 0,
     color,
-    ...readAreaLook(element, scope),
+    ...readAreaLook(element, scope.context),
     ...(points.length > 0 && { dataPointOverrides: points }),
     ...readLabels(child(element, "cx:dataLabels"), look, scope),
     valFormatCode: data.formatCode === "General" ? undefined : data.formatCode,
   };
   return { element, data, series };
-}
-
-function readAreaLook(owner: XmlElement, { context }: ChartScope) {
-  const properties = child(owner, "cx:spPr");
-  const hasBorder = child(properties, "a:ln") !== undefined;
-  return {
-    ...paintOf(readFill(properties, context)),
-    ...(hasBorder && seriesLine(readOutline(properties, context))),
-  };
 }
 
 /** The shares themselves follow from the columns that the line belongs to. */

@@ -89,10 +89,12 @@ function valuesByCategory({ levels: [names], values }: ExtendedData): Map<string
  */
 export function sumsByCategory(data: ExtendedData): ExtendedData {
   const groups = valuesByCategory(data);
+  const named = data.values.map((_, row) => data.levels[0][row] ?? "");
+  const names = [...new Set(named)].filter((name) => name !== "" || groups.has(name));
   return {
     ...data,
-    levels: [[...groups.keys()]],
-    values: Array.from(groups.values(), (group) => group.reduce((sum, value) => sum + value, 0)),
+    levels: [names],
+    values: names.map((name) => groups.get(name)?.reduce((sum, value) => sum + value, 0) ?? null),
   };
 }
 

@@ -2,9 +2,16 @@
 // and markers, everything else with a fill and perhaps a border.
 
 import type { ChartSeries, MarkerSymbol, PointOverride } from "@orvane/core/chart/series-model";
-import { readFill } from "../drawing/fills.ts";
 import { child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
-import { chartLine, paintOf, plainLine, readOutline, seriesLine } from "./chart-look.ts";
+import {
+  chartLine,
+  plainLine,
+  readAreaLook,
+  readOutline,
+  readPartFill,
+  readShapeStyle,
+  seriesLine,
+} from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { asIndex, choiceValue, numberValue, textValue } from "./chart-values.ts";
 import type { SeriesGroup } from "./plot-groups.ts";
@@ -42,7 +49,7 @@ export function isLineGroup({ kind, element, isThreeDimensional }: SeriesGroup):
 
 export function readSeriesLook(series: XmlElement, place: SeriesPlace): Partial<ChartSeries> {
   const { group, scope, index, color } = place;
-  if (!isLineGroup(group)) return readAreaLook(series, place);
+  if (!isLineGroup(group)) return readAreaLook(series, scope.context);
   const line = readLineLook(series, place);
   const marker = readMarker(child(series, "c:marker"), place);
   const hasMarkers = hasAutomaticMarkers(group, scope);
@@ -69,15 +76,10 @@ function hasAutomaticMarkers({ kind, element }: SeriesGroup, { isOn }: ChartScop
 /** The points of stock charts are joined by other means than lines. */
 function readLineLook(owner: XmlElement, { scope, group, color }: SeriesPlace) {
   const automatic = group.kind === "stock" ? undefined : plainLine(color, AUTOMATIC_LINE_WIDTH);
-  return seriesLine(readOutline(child(owner, "c:spPr"), scope.context, automatic));
-}
-
-function readAreaLook(owner: XmlElement, { scope: { context } }: SeriesPlace) {
   const properties = child(owner, "c:spPr");
-  const hasBorder = child(properties, "a:ln") !== undefined;
   return {
-    ...paintOf(readFill(properties, context)),
-    ...(hasBorder && seriesLine(readOutline(properties, context))),
+    ...seriesLine(readOutline(properties, scope.context, automatic)),
+    ...readShapeStyle(properties, scope.context),
   };
 }
 
@@ -91,7 +93,7 @@ function readMarker(marker: XmlElement | undefined, { scope }: SeriesPlace): Mar
   const properties = child(marker, "c:spPr");
   const symbol = choiceValue(marker, "c:symbol", symbols);
   const size = numberValue(marker, "c:size");
-  const fill = readFill(properties, scope.context);
+  const fill = readPartFill(properties, scope.context);
   const hasOutline = child(properties, "a:ln") !== undefined;
   return {
     ...(symbol && { markerSymbol: symbol }),
@@ -113,11 +115,14 @@ export function readPointLooks(
   for (const point of childrenOf(series, "c:dPt")) {
     const idx = asIndex(numberValue(point, "c:idx"));
     if (idx === undefined || idx >= pointCount) continue;
-    const read = isLineGroup(place.group) ? readLineLook : readAreaLook;
+    const look = () =>
+      isLineGroup(place.group)
+        ? readLineLook(point, place)
+        : readAreaLook(point, place.scope.context);
     looks.set(idx, {
       ...looks.get(idx),
       idx,
-      ...(child(point, "c:spPr") && read(point, place)),
+      ...(child(point, "c:spPr") && look()),
       ...readMarker(child(point, "c:marker"), place),
       explosion: numberValue(point, "c:explosion") ?? explosion,
     });

@@ -28,7 +28,7 @@ export interface ChartTitle {
 }
 
 /**
- * Reads a `c:title` or `cx:title`; `automatic` is the text of a title that brings none, or
+ * Reads a title, or the name of an axis's unit. `automatic` is the text of a title that brings none, or
  * is not there.
  */
 export function readTitle(
@@ -37,7 +37,7 @@ export function readTitle(
   look: TextStyle,
   { context }: ChartScope,
 ): ChartTitle {
-  const kind = title?.name === "cx:title" ? "cx" : "c";
+  const kind = title?.name.startsWith("cx:") ? "cx" : "c";
   const text = child(title, `${kind}:tx`);
   const rich = child(text, `${kind}:rich`);
   const frame = child(title, `${kind}:txPr`);

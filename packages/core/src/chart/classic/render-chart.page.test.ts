@@ -109,6 +109,21 @@ test("slices are as large as their shares, and pulled out ones leave the middle"
   expect([...colors]).toEqual(["255,0,0,255"]);
 });
 
+test.each<[string, Partial<ChartModel>]>([
+  ["bars", { series: [testSeries([1, 2])] }],
+  ["slices", { chartType: "pie", series: [testSeries([1, 2])] }],
+  ["lines", { series: [testSeries([1, 2], { seriesType: "line", showMarker: false })] }],
+])("%s cast a shadow, which stays on the plot", (_name, fields) => {
+  const effects = { shadow: { color: "FF0000", alpha: 1, blur: 0, dist: 12_700 * 9, dir: 0 } };
+  const series = fields.series!.map((one) => ({ ...one, color: "0000FF", effects }));
+  const { pixel } = paint({ categories: ["a", "b"], varyColors: false, ...fields, series });
+  const reds = Array.from({ length: 400 }, (_, x) => x).filter((x) =>
+    Array.from({ length: 300 }, (_, y) => pixel(x, y)).some(([r, , b]) => r! > 200 && b! < 60),
+  );
+  expect(reds.length).toBeGreaterThan(8);
+  expect(reds.at(-1)).toBeLessThan(399);
+});
+
 test("a shadow falls behind the chart area, not onto it", () => {
   const shadow = { color: "000000", alpha: 1, blur: 0, dist: 12_700 * 20, dir: 0 };
   const context = new OffscreenCanvas(400, 300).getContext("2d", { willReadFrequently: true })!;

@@ -1,9 +1,11 @@
 // The lines across the plot behind its series, at the ticks of all axes.
 
 import type { ChartLine } from "../../look-model.ts";
+import type { ValueLabels } from "../axes/value-axis.ts";
+import type { CategoryScale } from "../scales/category-scale.ts";
 import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
-import type { CartesianData } from "./cartesian-data.ts";
+import type { CartesianData, NamedAxis } from "./cartesian-data.ts";
 import type { CartesianLayout } from "./cartesian-layout.ts";
 import type { PlotSpace } from "./plot-space.ts";
 
@@ -14,8 +16,8 @@ const zeroColor = "AAAAAA";
 
 export function paintGridlines(
   space: PlotSpace,
-  { chart, roles, secondaryCategories }: CartesianData,
-  { values, categories, secondaryCategories: secondary }: CartesianLayout,
+  data: CartesianData,
+  layout: CartesianLayout,
 ): void {
   const { context, plot, scale } = space;
   const stroke = (
@@ -40,32 +42,30 @@ export function paintGridlines(
     context.restore();
   };
 
-  const { isHorizontal } = roles;
-  if (!chart.valAxisHidden) {
-    const { frac, majorLines, minorLines, step } = values.values;
+  const { isHorizontal } = data.roles;
+  const paintValues = ({ axis, values: { frac, majorLines, minorLines, step } }: ValueLabels) => {
+    if (axis.hidden) return;
     const fractionOf = (value: number) => (isHorizontal ? frac(value) : 1 - frac(value));
-    const style = chart.valAxisMajorGridlineStyle;
-    stroke(minorLines.map(fractionOf), isHorizontal, chart.valAxisMinorGridlineStyle, minorColor);
-    if (chart.valAxisMajorGridlines) {
-      const isZero = (value: number) => !style && Math.abs(value) < step * 1e-9;
-      const lines = majorLines.filter((value) => !isZero(value)).map(fractionOf);
-      const zero = majorLines.filter(isZero).map(fractionOf);
-      stroke(lines, isHorizontal, style, automaticColor);
-      stroke(zero, isHorizontal, undefined, zeroColor, scale);
-    }
-  }
-  const ticks = ({ tickCount, tick }: typeof categories) =>
-    Array.from({ length: tickCount }, (_, index) => tick(index));
-  if (chart.catAxisMinorGridlines && !chart.catAxisHidden) {
-    const { catAxisMinorGridlineStyle: style } = chart;
-    stroke(categories.minorTicks(), !isHorizontal, style, minorColor);
-  }
-  if (chart.catAxisMajorGridlines && !chart.catAxisHidden) {
-    stroke(ticks(categories), !isHorizontal, chart.catAxisMajorGridlineStyle, automaticColor);
-  }
-  if (secondary?.bands) {
-    const { minorGridlines, majorGridlines } = secondaryCategories?.axis ?? {};
-    if (minorGridlines) stroke(secondary.scale.minorTicks(), true, undefined, minorColor);
-    if (majorGridlines) stroke(ticks(secondary.scale), true, undefined, automaticColor);
-  }
+    stroke(minorLines.map(fractionOf), isHorizontal, axis.minorGridlineStyle, minorColor);
+    if (!axis.majorGridlines) return;
+    const style = axis.majorGridlineStyle;
+    const isZero = (value: number) => !style && Math.abs(value) < step * 1e-9;
+    const lines = majorLines.filter((value) => !isZero(value)).map(fractionOf);
+    const zero = majorLines.filter(isZero).map(fractionOf);
+    stroke(lines, isHorizontal, style, automaticColor);
+    stroke(zero, isHorizontal, undefined, zeroColor, scale);
+  };
+  const paintCategories = ({ axis }: NamedAxis, places: CategoryScale) => {
+    if (axis.hidden) return;
+    const { majorGridlineStyle, minorGridlineStyle } = axis;
+    const ticks = Array.from({ length: places.tickCount }, (_, index) => places.tick(index));
+    if (axis.minorGridlines)
+      stroke(places.minorTicks(), !isHorizontal, minorGridlineStyle, minorColor);
+    if (axis.majorGridlines) stroke(ticks, !isHorizontal, majorGridlineStyle, automaticColor);
+  };
+  if (layout.secondaryValues) paintValues(layout.secondaryValues);
+  paintValues(layout.values);
+  paintCategories(data.categories, layout.categories);
+  if (data.secondaryCategories && layout.secondaryCategories)
+    paintCategories(data.secondaryCategories, layout.secondaryCategories.scale);
 }

@@ -46,10 +46,10 @@ export function prepareTrial(
   guess: LayoutGuess,
 ): LayoutTrial {
   const { chart, roles } = data;
-  const labelsOf = ({ axis, extent, isPercent }: MeasuredAxis, hasMinorGridlines?: boolean) => {
+  const labelsOf = ({ axis, extent, isPercent }: MeasuredAxis) => {
     const lengthPt = guess.valueLength / scale;
     const { isHorizontal } = roles;
-    const values = scaleOfAxis(axis, extent, lengthPt, isPercent, isHorizontal, hasMinorGridlines);
+    const values = scaleOfAxis(axis, extent, lengthPt, isPercent, isHorizontal);
     const fontPx =
       axis.fontSizeHpt === undefined
         ? clamp(guess.valueLength / 20, 8 * scale, 11 * scale)
@@ -63,7 +63,7 @@ export function prepareTrial(
     rect,
     scale,
     guess,
-    values: labelsOf(data.values, chart.valAxisMinorGridlines),
+    values: labelsOf(data.values),
     secondaryValues: data.secondaryValues && labelsOf(data.secondaryValues),
   };
 }

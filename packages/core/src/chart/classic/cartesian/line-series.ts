@@ -30,32 +30,33 @@ export function paintLine(space: PlotSpace, line: PlottedSeries, options: LineOp
     indexes,
     points: indexes.map((index) => space.pointAt(xOf(index), ends[index]!)),
   }));
+  const effects = styleEffects(series, chart.chartStyleRoles?.dataPointLine);
   const stroke = (style: ResolvedLineStyle, trace: () => void) => {
     const widthEmu = style.widthEmu ?? (style.semanticFallback ? AUTOMATIC_WIDTH_EMU : undefined);
     context.save();
     if (applyLineStyle(context, { ...style, widthEmu }, scale, plot, rotation)) {
       context.lineJoin = style.join ?? "round";
+      // Shadows fall from outside of the plot.
       clipToPlot(space, context.lineWidth);
-      context.beginPath();
-      trace();
-      context.stroke();
+      paintWithEffects(context, effects, scale, () => {
+        context.beginPath();
+        trace();
+        context.stroke();
+      });
     }
     context.restore();
   };
-  const effects = styleEffects(chart.chartStyleRoles?.dataPointLine);
-  paintWithEffects(context, effects, scale, () => {
-    if (series.dataPointOverrides?.some(changesLine)) {
-      for (const { indexes, points } of runs) {
-        for (let at = 1; at < points.length; at++) {
-          const style = pointLineStyle(space, line, indexes[at]!);
-          stroke(style, () => tracePieces(context, points, isSmooth, at, at + 1));
-        }
+  if (series.dataPointOverrides?.some(changesLine)) {
+    for (const { indexes, points } of runs) {
+      for (let at = 1; at < points.length; at++) {
+        const style = pointLineStyle(space, line, indexes[at]!);
+        stroke(style, () => tracePieces(context, points, isSmooth, at, at + 1));
       }
-      return;
     }
-    stroke(resolveLineStyle(chart.chartexDataPointLineStyle, series, 0, line.color), () => {
-      for (const { points } of runs) tracePieces(context, points, isSmooth);
-    });
+    return;
+  }
+  stroke(resolveLineStyle(chart.chartexDataPointLineStyle, series, 0, line.color), () => {
+    for (const { points } of runs) tracePieces(context, points, isSmooth);
   });
 }
 

@@ -15,6 +15,22 @@ function redMiddle(pixel: ReturnType<typeof paint>["pixel"]): number {
   return (across[0]! + across.at(-1)!) / 2;
 }
 
+test("gridlines stand at the numbers of the second value axis, too", () => {
+  const { texts, pixel } = paint({
+    categories: ["a"],
+    series: [testSeries([1]), testSeries([70], { seriesType: "line", useSecondaryAxis: true })],
+    secondaryValAxis: {
+      min: 0,
+      max: 90,
+      majorUnit: 30,
+      majorGridlines: true,
+      majorGridlineStyle: { color: "FF0000", widthEmu: 38_100 },
+    },
+  });
+  const sixty = texts.find(({ text }) => text === "60")!;
+  expect(pixel(60, Math.round(sixty.canvasY))).toEqual([255, 0, 0, 255]);
+});
+
 test.each<[string, Partial<ChartModel>]>([
   ["points", { chartType: "scatter", categories: [] }],
   ["bars", { categories: ["a", "b"] }],

@@ -113,7 +113,6 @@ export function scaleOfAxis(
   lengthPt: number,
   isPercent: boolean,
   isHorizontal: boolean,
-  hasMinorGridlines = false,
 ): ValueScale {
   const fields = {
     valMin: axis.min,
@@ -123,7 +122,7 @@ export function scaleOfAxis(
     valAxisLogBase: axis.logBase,
     valAxisReversed: axis.orientation === "maxMin",
     valAxisMinorTickMark: axis.minorTickMark,
-    valAxisMinorGridlines: hasMinorGridlines,
+    valAxisMinorGridlines: axis.minorGridlines,
   };
   // A hidden axis has no labels that need room.
   const length = axis.hidden ? undefined : lengthPt;

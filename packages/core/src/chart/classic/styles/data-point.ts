@@ -8,6 +8,7 @@ import { fillArea } from "./area-fill.ts";
 import { resolveDataPointLineStyle } from "./data-point-line.ts";
 import { applyLineStyle } from "./line-style.ts";
 import { pointFill } from "./series-colors.ts";
+import { paintWithEffects } from "./shape-effects.ts";
 
 /** `color` is what the point has when nobody gave it or its series one. */
 export function paintPoint(
@@ -20,16 +21,18 @@ export function paintPoint(
 ): void {
   if (series.sourceHidden?.[index]) return;
   const { context, chart, scale, rotation } = painting;
-  fillArea(painting, pointFill(series, index, color), box, trace);
   const override = pointOverride(series.dataPointOverrides, index);
   const line = resolveDataPointLineStyle(chart, series, override, index, color);
-  // A border is there only when someone asked for it.
-  if (line.semanticFallback) return;
-  context.save();
-  if (applyLineStyle(context, line, scale, box, rotation)) {
-    context.lineJoin = "round";
-    trace();
-    context.stroke();
-  }
-  context.restore();
+  paintWithEffects(context, override?.effects ?? series.effects, scale, () => {
+    fillArea(painting, pointFill(series, index, color), box, trace);
+    // A border is there only when someone asked for it.
+    if (line.semanticFallback) return;
+    context.save();
+    if (applyLineStyle(context, line, scale, box, rotation)) {
+      context.lineJoin = "round";
+      trace();
+      context.stroke();
+    }
+    context.restore();
+  });
 }
