@@ -167,6 +167,8 @@ export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
   /** A picture with an outline, a shadow or a form of its own. */
   readonly isPicture?: true;
   readonly inline?: boolean;
+  /** A rule across the text states no width, but its share of the room between the indents. */
+  readonly lineShare?: number;
   /** The shape takes the room of the objects that are anchored right before it. */
   readonly holdsRoom?: true;
   readonly inlineOffsetYPt?: number;

@@ -1,6 +1,7 @@
 // Shapes that stand in the text like a large letter. Their lines hold only their places.
 
 import { rotationAbout } from "@orvane/core/canvas/affine";
+import { textBandOf } from "../paragraph/lines-request.ts";
 import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
@@ -20,23 +21,17 @@ export interface InlineShapes {
 /** What remembers a paragraph finds the same one as long as its shapes keep their sizes. */
 const latest = new WeakMap<ParagraphAcquisitionInput, ParagraphAcquisitionInput>();
 
-/** Shapes that fit their text are as high as that before any line is broken around them. */
+/** Before any line is broken around them, shapes that fit their text are as high as that. */
 export function withFittedShapes(
   paragraph: ParagraphAcquisitionInput,
   request: ParagraphLayoutRequest,
 ): ParagraphAcquisitionInput {
-  const isFitted = (run: ParagraphRun): run is ParagraphShapeRun =>
-    run.type === "shape" && run.inline === true && run.textAutofit === "sp";
   if (!paragraph.runs.some(isFitted)) return paragraph;
   const known = latest.get(paragraph);
   let isKnown = known !== undefined;
   const runs = paragraph.runs.map((run, index): ParagraphRun => {
     if (!isFitted(run)) return run;
-    const rect = { xPt: 0, yPt: 0, widthPt: run.widthPt, heightPt: run.heightPt };
-    const source = { ...request.source, path: [...request.source.path, index] };
-    const id = `${request.id}:fitted:${index}`;
-    const box = layoutTextBoxStory(run, { rect }, id, source, request);
-    const { widthPt, heightPt } = box?.flowBounds ?? run;
+    const { widthPt, heightPt } = fittedSize(run, index, request);
     const before = known?.runs[index];
     isKnown &&=
       before?.type === "shape" && before.widthPt === widthPt && before.heightPt === heightPt;
@@ -46,6 +41,27 @@ export function withFittedShapes(
   const fitted = { ...paragraph, runs };
   latest.set(paragraph, fitted);
   return fitted;
+}
+
+function isFitted(run: ParagraphRun): run is ParagraphShapeRun {
+  if (run.type !== "shape" || !run.inline) return false;
+  return run.textAutofit === "sp" || run.lineShare !== undefined;
+}
+
+function fittedSize(
+  run: ParagraphShapeRun,
+  index: number,
+  request: ParagraphLayoutRequest,
+): Pick<ParagraphShapeRun, "widthPt" | "heightPt"> {
+  const { widthPt, heightPt, lineShare } = run;
+  if (lineShare !== undefined) {
+    const band = textBandOf(request.context, request.placement);
+    return { widthPt: lineShare * Math.max(0, band.widthPt), heightPt };
+  }
+  const rect = { xPt: 0, yPt: 0, widthPt, heightPt };
+  const source = { ...request.source, path: [...request.source.path, index] };
+  const id = `${request.id}:fitted:${index}`;
+  return layoutTextBoxStory(run, { rect }, id, source, request)?.flowBounds ?? run;
 }
 
 export function inlineShapes(

@@ -2,6 +2,7 @@ import { part, readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
+import { walkPage } from "../paint/walk-page.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import {
   blockText,
@@ -291,6 +292,22 @@ test("the line above notes begins where the lines of its section do", () => {
     noteRules(pagesOf(`${mention}<w:sectPr>${direction}</w:sectPr>`, { footnotes })[0]);
   expect(rulesOf("")).toEqual([[72, 72 + 144]]);
   expect(rulesOf("<w:bidi/>")).toEqual([[540 - 144, 540]]);
+});
+
+test("a rule across the text is as long as its lines, or its share of them", () => {
+  const rule = (share: string) =>
+    `<w:r><w:pict><v:rect style="width:0;height:2pt" o:hr="t" ${share}/></w:pict></w:r>`;
+  const rules = [rule(""), rule('o:hrpct="500"')];
+  const indented = rules.map((one) => `<w:p><w:pPr><w:ind w:left="400"/></w:pPr>${one}</w:p>`);
+  const cell = `<w:tc><w:tcPr><w:tcW w:w="2000" w:type="dxa"/></w:tcPr>${indented.join("")}</w:tc>`;
+  const table = `<w:tbl><w:tblPr><w:tblLayout w:type="fixed"/><w:tblCellMar><w:left w:w="0"/>
+    <w:right w:w="0"/></w:tblCellMar></w:tblPr><w:tblGrid><w:gridCol w:w="2000"/></w:tblGrid>
+    <w:tr>${cell}</w:tr></w:tbl>`;
+  const page = `<w:sectPr><w:pgSz w:w="5000" w:h="9000"/><w:pgMar w:left="500" w:right="500"/></w:sectPr>`;
+  const widths: number[] = [];
+  const [first] = pagesOf(indented.join("") + table + page);
+  walkPage(first!, { drawing: ({ flowBounds }) => widths.push(flowBounds?.widthPt ?? 0) });
+  expect(widths).toEqual([180, 90, 80, 40]);
 });
 
 test("the line above endnotes that go on reaches over all of their columns", () => {

@@ -18,10 +18,7 @@ import { readDrawnText } from "./drawing-text.ts";
 import type { DrawingPlace } from "./graphic.ts";
 import { linkText } from "./linked-boxes.ts";
 
-export interface DrawingSize {
-  readonly widthPt: number;
-  readonly heightPt: number;
-}
+export type DrawingSize = Pick<ShapeRun, "widthPt" | "heightPt" | "lineShare">;
 
 /** Reads a `wps:wsp`. */
 export function readShape(

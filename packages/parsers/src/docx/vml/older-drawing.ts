@@ -52,7 +52,7 @@ function readTopShape(shape: XmlElement, place: DrawingPlace): Run[] {
   const { story } = place;
   const style = styleOf(shape);
   if (style.get("visibility") === "hidden") return [];
-  const size = sizeOf(shape, style, story);
+  const size = sizeOf(shape, style);
   const source = sourceOf(shape, story);
   const whole = {
     x: 0,
@@ -100,13 +100,13 @@ function styleOf(shape: XmlElement): StyleText {
   ]);
 }
 
-function sizeOf(shape: XmlElement, style: StyleText, story: Story): DrawingSize {
+function sizeOf(shape: XmlElement, style: StyleText): DrawingSize {
   const widthPt = Math.max(0, lengthOf(style.get("width")) ?? 0);
   const heightPt = Math.max(0, lengthOf(style.get("height")) ?? 0);
   if (!isTrue(attribute(shape, "o:hr")) || widthPt > 0) return { widthPt, heightPt };
   // A rule across the text states its share of the width, in thousandths.
   const share = Number(attribute(shape, "o:hrpct")) || 1000;
-  return { widthPt: (story.document.textWidth * share) / 1000, heightPt };
+  return { widthPt, heightPt, lineShare: share / 1000 };
 }
 
 /** Members state their place in the coordinates of their group. */
