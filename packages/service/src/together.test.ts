@@ -229,7 +229,12 @@ test("a language that came along is no later choice than the one on its way", as
 
 test("whoever deletes their account at a service hears that it is done", async () => {
   const ann = await begin("Ann");
+  const { active_account_key: accountKey } = await ann.get<BootstrapData>("auth.getBootstrap");
   expect(await ann.call("DELETE", "/api/app/me")).toEqual({});
+  // Its page signs out then, and may be late.
+  await ann.until(async () => (await ann.get<BootstrapData>("auth.getBootstrap")).shell === null);
+  await ann.run("auth.signOut", { accountKey });
+  expect(ann.core.store.values("SELECT key FROM service_accounts")).toEqual([]);
 });
 
 test("a hosted teammate asks its person, who is far away, before it posts for them", async () => {
