@@ -78,6 +78,7 @@ const MOST_FORGOTTEN = 20;
 const TOLD_CHOICE = "told choice";
 const AGENT = /^\/api\/app\/agents\/([^/?]+)(\/resources\/)?/;
 const DELETED_CONVERSATION = /^\/api\/app\/(?:sessions|groups)\/([^/]+)$/;
+
 interface Answered {
   readonly args: Arguments;
   readonly saidAnswer: string;
@@ -125,7 +126,7 @@ export class ServiceAccount {
   readonly #overdue = new Set<NodeJS.Timeout>();
   readonly #toldOf = new ToldConversations(async (place) => {
     const context = JSON.stringify({ windowId: "notices", traceId: randomUUID() });
-    await this.query(context, "conv.open", place, false).catch((error) =>
+    await this.#checkedAnswer(context, "conv.open", place).catch((error) =>
       console.warn("[Core] what a notice told of was not kept:", error),
     );
     return this.link.state === "connected";
@@ -351,7 +352,7 @@ export class ServiceAccount {
    * A connection may hold while nothing comes through it: to people, that is none. They see what is
    * kept, and what is new once it comes. Undefined until then.
    */
-  async #patiently<Answer>(asking: Promise<Answer>): Promise<Answer | undefined> {
+  async #patiently(asking: Promise<string | undefined>): Promise<string | undefined> {
     const overdue = deferred<undefined>();
     const patience = this.#overdue.size > 0 ? SHORT_PATIENCE_MS : PATIENCE_MS;
     const timer = setTimeout(() => {
@@ -368,7 +369,7 @@ export class ServiceAccount {
     return Promise.race([answer, overdue.promise]);
   }
 
-  async query(context: Context, name: string, argsText: string, isShown = true): Promise<string> {
+  async query(context: Context, name: string, argsText: string): Promise<string> {
     const args = record(JSON.parse(argsText));
     const question = this.#questions[name];
     if (question?.answerHere) return this.#success(question.answerHere(args));
@@ -377,7 +378,7 @@ export class ServiceAccount {
     // An answer is as new as its question: pages put in what they hear meanwhile.
     const rev = this.#watch.revision();
     const answer =
-      (await this.#patiently(this.#checkedAnswer(context, name, argsText, isShown))) ??
+      (await this.#patiently(this.#checkedAnswer(context, name, argsText, true))) ??
       this.#keptAnswer(name, argsText);
     if (answer === undefined) return noAnswer(this.link.state);
     this.#noteAnswered(`${name} ${argsText}`);

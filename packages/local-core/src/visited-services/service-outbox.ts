@@ -12,7 +12,6 @@ import { SERVICE_FULL } from "./said.ts";
 import { ConnectionLost } from "./service-link.ts";
 
 interface PostRow {
-  readonly position: number;
   readonly id: string;
   readonly stream_id: string;
   readonly request: string;
@@ -84,8 +83,8 @@ export class ServiceOutbox {
     if (this.#busy.has(streamId)) return;
     this.#busy.add(streamId);
     try {
-      let passed = 0;
-      for (let post = this.#next(streamId); post; post = this.#next(streamId, passed)) {
+      let wordsAlone = false;
+      for (let post = this.#next(streamId); post; post = this.#next(streamId, wordsAlone)) {
         const hasFiles = this.#staged.of(post.id).length > 0;
         const result = await this.#delivery.send(record(JSON.parse(post.request)));
         this.#settle(post, result);
@@ -93,7 +92,7 @@ export class ServiceOutbox {
         this.#deliverAgain();
         if (!hasFiles || result.error.code !== SERVICE_FULL) return;
         // There is always room for words.
-        passed = post.position;
+        wordsAlone = true;
       }
     } catch (error) {
       if (!(error instanceof ConnectionLost || this.#isClosed)) {
@@ -114,17 +113,16 @@ export class ServiceOutbox {
     }, AGAIN_MS).unref();
   }
 
-  /** Undefined also while its files are being copied. Behind one that was passed, words alone go. */
-  #next(streamId: string, passed = 0): PostRow | undefined {
+  /** Undefined also while its files are being copied. */
+  #next(streamId: string, wordsAlone = false): PostRow | undefined {
     for (;;) {
       const post = this.#store.get<PostRow>(
-        `SELECT * FROM posts WHERE account_key = ? AND stream_id = ? AND ${WAITS} AND position > ?
-           AND (? = 0 OR NOT EXISTS (SELECT 1 FROM staged_files WHERE message_id = posts.id))
+        `SELECT * FROM posts WHERE account_key = ? AND stream_id = ? AND ${WAITS}
+           AND (? OR NOT EXISTS (SELECT 1 FROM staged_files WHERE message_id = posts.id))
          ORDER BY position LIMIT 1`,
         this.#accountKey,
         streamId,
-        passed,
-        passed,
+        Number(!wordsAlone),
       );
       const files = post ? this.#staged.of(post.id) : [];
       const states = files.map(({ status }) => status);
@@ -215,26 +213,18 @@ export class ServiceOutbox {
 
   /** Tells whether it was one of these. */
   retry(id: string): boolean {
-    const request = this.#store.value<string>(
-      "UPDATE posts SET error = NULL WHERE id = ? AND account_key = ? RETURNING request",
-      id,
-      this.#accountKey,
-    );
-    if (request === undefined) return false;
-    this.#staged.retryOf(id);
-    this.#tell(request);
-    this.deliver();
-    return true;
+    return this.#change("UPDATE posts SET error = NULL", id, () => this.#staged.retryOf(id));
   }
 
   remove(id: string): boolean {
-    const request = this.#store.value<string>(
-      "DELETE FROM posts WHERE id = ? AND account_key = ? RETURNING request",
-      id,
-      this.#accountKey,
-    );
+    return this.#change("DELETE FROM posts", id, () => this.#staged.drop(id));
+  }
+
+  #change(sql: string, id: string, changeFiles: () => void): boolean {
+    const one = "WHERE id = ? AND account_key = ? RETURNING request";
+    const request = this.#store.value<string>(`${sql} ${one}`, id, this.#accountKey);
     if (request === undefined) return false;
-    this.#staged.drop(id);
+    changeFiles();
     this.#tell(request);
     this.deliver();
     return true;
