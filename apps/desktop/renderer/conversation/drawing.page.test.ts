@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../dev/core-double.ts";
 import { takeDrawn, untilNothingIsDrawn } from "../dev/drawn.ts";
 import { longAnswer } from "../dev/long-answer.ts";
-import { orchardCore } from "../dev/orchard.ts";
+import { orchardCore, orchardShell } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot, workspaceAnswers } from "../dev/workspace-answers.ts";
 
@@ -204,6 +204,21 @@ test("Who listens hears all of a long answer, what came with it, and that it bro
   await expect
     .element(heard)
     .toHaveTextContent(/^Fern: So many .* Up 37.9 % File: apples.xlsx The model call failed/);
+});
+
+test.each([
+  ["At one's own computer, the way to a new key", false, "Lend a model"],
+  ["At a service, where its new key belongs,", true, "models.json"],
+])("%s stands below a failure, with one way to try again", async (_name, isAtService, way) => {
+  const failure = { type: "notice", key: "turn_error", code: "model_key_refused" } as const;
+  const answer = { ...message("m1", "agent", ""), blocks: [failure] };
+  const core = new CoreDouble(workspaceAnswers([message("m0", "human", "Are they ripe?"), answer]));
+  const identity = { ...orchardShell.identity, at_service: isAtService };
+  core.answers["workspace.getShell"] = { ...orchardShell, identity };
+  remove = showApplication(core);
+  await expect.element(page.getByText(way)).toBeVisible();
+  await page.getByRole("button", { name: "Try again" }).click();
+  await expect.poll(() => core.called("conv.answerAgain")).toHaveLength(1);
 });
 
 test("Who listens hears of answers that hold no words of their own", async () => {

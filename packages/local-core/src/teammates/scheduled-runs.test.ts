@@ -14,6 +14,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { pressed } from "../test-reminders.ts";
 import type { TaskRow } from "./scheduled-tasks.ts";
+import { stopUnwanted } from "./stop-unwanted.ts";
 
 const machine = vi.hoisted(() => ({ sleptMs: 0 }));
 vi.mock(import("node:os"), async (load) => {
@@ -465,4 +466,15 @@ test("what waits for a model ends with its job, its person's question, or the ne
   await core.call("DELETE", `${path}/${(await tasks())[0]?.id}`);
   await idle();
   expect(await said()).toEqual(before);
+});
+
+test("what waits for a model is said to nobody who has left", async () => {
+  await comeRoundWithoutModel();
+  const { store } = core.core;
+  const said = () => store.value("SELECT count(*) FROM messages");
+  const before = said();
+  store.run("DELETE FROM members");
+  stopUnwanted(core.core);
+  await idle();
+  expect(said()).toBe(before);
 });
