@@ -58,7 +58,8 @@ async function ask(text: string, ...said: readonly TestAnswer[]): Promise<void> 
 }
 
 async function plan(task: object): Promise<string> {
-  await core.core.models.refresh();
+  // A busy machine may take longer than a program of this computer is waited for.
+  await core.until(() => core.core.models.search().then(() => core.core.models.isLent));
   await ask("Please plan it", using("schedule_task", task), { text: "Planned." });
   return (await tasks())[0]?.id ?? "";
 }
