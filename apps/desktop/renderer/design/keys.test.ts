@@ -49,6 +49,7 @@ test.each([
 
 test("chords are written as people know them", () => {
   expect(formatChord("Mod+Shift+F")).toBe("Ctrl+Shift+F");
+  expect(formatChord("Shift+Mod+Space")).toBe("Ctrl+Shift+Space");
   expect(shortcutLabels("goToSpace")).toEqual(["Ctrl+1 – Ctrl+9"]);
   expect(ariaKeyShortcuts("commandPalette")).toBe("Control+K");
   expect(sameChord("Shift+Mod+k", "Mod+Shift+K")).toBe(true);

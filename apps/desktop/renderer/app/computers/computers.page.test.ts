@@ -137,6 +137,13 @@ test("This very computer, turned off, only has to be turned on again", async () 
   await expect.element(page.getByText("Restore computer connection")).not.toBeInTheDocument();
 });
 
+test("Whoever looks at a computer that runs the application is promised no command", async () => {
+  const client = { name: "orvane-desktop", dev: false, version: "1.1.0" };
+  await openComputer(computer("Alder", { state: "offline", client }));
+  await expect.element(page.getByText(/Open the app on it/)).toBeVisible();
+  expect(page.getByText(/run the command yourself/).elements()).toEqual([]);
+});
+
 test("A computer that left is brought back with a code that is asked for once", async () => {
   service["POST /api/app/computers/oak%2F1/reconnect"] = {
     server_url: "https://orvane.app",
