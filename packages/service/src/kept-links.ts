@@ -2,6 +2,7 @@
 // the code of the link that somebody opened, and the application is only told its name there.
 
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { isLedHere } from "@orvane/local-core/browser-pages/page-server";
 import { hashOf } from "@orvane/local-core/sign-in/entry-codes";
 
 const PREFIX = "browser-";
@@ -21,8 +22,8 @@ export function keepLink(response: ServerResponse, code: string, origin: string)
  * Somebody gives a code, or the name of one. Empty where their browser doesn't keep it, or where
  * another site's page led it here: the way on from here may end at that one's port.
  */
-export function codeFrom({ headers }: IncomingMessage, given: string): string {
+export function codeFrom(request: IncomingMessage, given: string): string {
   if (!given.startsWith(PREFIX)) return given;
-  if (String(headers["sec-fetch-site"]).endsWith("-site")) return "";
-  return new RegExp(`(?:^|; )${given}=([\\w-]+)`).exec(headers.cookie ?? "")?.[1] ?? "";
+  if (isLedHere(request)) return "";
+  return new RegExp(`(?:^|; )${given}=([\\w-]+)`).exec(request.headers.cookie ?? "")?.[1] ?? "";
 }

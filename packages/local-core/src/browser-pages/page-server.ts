@@ -93,7 +93,9 @@ export class PageServer {
     const send = (answer: PageAnswer) =>
       sendPage(response, answer, `script-src 'nonce-${nonce}'; form-action 'self'`);
     // The name under which we were called must be ours: others can point theirs here.
-    if (`http://${request.headers.host}` !== origin || !isOwnConnection(request.socket)) {
+    const isCalledByName = `http://${request.headers.host}` === origin;
+    const isForeignForm = request.method === "POST" && isLedHere(request);
+    if (!isCalledByName || isForeignForm || !isOwnConnection(request.socket)) {
       send({ status: 403, html: this.#refusal() });
       return;
     }
@@ -109,6 +111,10 @@ export function showInBrowser(address: string, whole = address): void {
     process.stderr.write(`[Core] no browser was found. Open this address yourself: ${whole}\n`),
   );
 }
+
+/** Whoever reads our address in the list of processes can write a page that sends people here. */
+export const isLedHere = ({ headers }: IncomingMessage): boolean =>
+  String(headers["sec-fetch-site"]).endsWith("-site");
 
 const originOf = (port: number) => `http://127.0.0.1:${port}`;
 

@@ -140,7 +140,9 @@ export const saveDraft: Command<"conv.saveDraft", Needs> = (call, args, changes)
   const { store, account } = call;
   const workspaceId = text(args, "workspaceId");
   const place = findPlace(store, workspaceId, text(args, "convStreamId"), account.id);
-  const isBegun = () => latestDraft(store, account.id, place.streamId) !== null;
+  // Drafts may be long, and this is asked with each pause in somebody's typing.
+  const begun = `SELECT 1 FROM drafts WHERE account_key = ? AND stream_id = ? AND draft <> '${EMPTIED}'`;
+  const isBegun = () => store.value(begun, account.id, place.streamId) !== undefined;
   const wasBegun = isBegun();
   if (keepDraft(call, place, args)) tellDraft(call, place, changes, wasBegun !== isBegun());
 };

@@ -176,6 +176,14 @@ test("a model program of this computer is named, and nobody else gets to the pag
   await other.discard();
 });
 
+test("a page elsewhere can't lend a model, even if its maker knows the address", async () => {
+  const page = await openPage();
+  const body = new URLSearchParams({ service: "own", address: server.url, key: KEY });
+  const headers = { "sec-fetch-site": "cross-site" };
+  expect((await fetch(page, { method: "POST", body, headers })).status).toBe(403);
+  expect(existsSync(file)).toBe(false);
+});
+
 test("who comes after somebody who lent a model reads where their words go, and gets none of a deleted account", async () => {
   const firstWords = async (workspaceId: string) => {
     const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
