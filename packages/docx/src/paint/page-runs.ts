@@ -18,7 +18,7 @@ import { walkPage } from "./walk-page.ts";
 export interface RunParagraph
   extends Pick<
     ParagraphNode,
-    "id" | "paragraphId" | "source" | "continuation" | "flowDomainId" | "flowBounds"
+    "id" | "paragraphId" | "source" | "continuation" | "flowDomainId" | "flowBounds" | "language"
   > {
   readonly layer: PageLayer;
   /** It stands in the heading of a table, once more on each page. */
@@ -232,14 +232,14 @@ interface ParagraphPlace {
 }
 
 function paragraphRecord(node: ParagraphNode, { layer, cells }: ParagraphPlace): RunParagraph {
-  const { id, paragraphId, source, continuation, flowDomainId, flowBounds } = node;
+  const { id, paragraphId, source, continuation, flowDomainId, flowBounds, language } = node;
   const own = ownParts(node);
   // Most cells hold one plain paragraph, which says no more than the cell.
   const isPlain = cells.length > 0 && own[0]?.role === "paragraph";
   const parts = [...cells.flatMap(cellParts), ...(isPlain ? [] : own)];
   const isRepeated = cells.some((cell) => cell.isRepeated) || undefined;
   const place = { flowDomainId, flowBounds, layer, isRepeated };
-  return { id, paragraphId, source, continuation, ...place, parts };
+  return { id, paragraphId, source, continuation, language, ...place, parts };
 }
 
 function cellParts({ table, row, column, columns, isHeader }: CountedCell): readonly ReadingPart[] {

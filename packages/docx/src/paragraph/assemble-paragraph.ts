@@ -1,6 +1,7 @@
 // The node that a paragraph leaves on its page: lines, label, shading and borders.
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
+import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { AnchorOccurrenceLayout } from "../anchors/drawing-node.ts";
 import { inlineShapes } from "../anchors/inline-shapes.ts";
@@ -57,7 +58,7 @@ export function assembleParagraph(
     heightPt: measured.contentEndYPt - measured.contentStartYPt,
   };
   const { paragraphId, styleId, outlineLevel, numbering, bookmarkStarts, bookmarkRuns } = paragraph;
-  const { descriptions, pictureLinks, typedText } = signsOf(paragraph);
+  const { descriptions, pictureLinks, typedText, language } = signsOf(paragraph);
   const inline = inlineShapes(paragraph, request, lines);
   const diagnostics = anchors.flatMap((anchor) => anchor.diagnostics ?? []);
   return {
@@ -75,6 +76,7 @@ export function assembleParagraph(
     ...(descriptions.size > 0 && { descriptions }),
     ...(pictureLinks.size > 0 && { pictureLinks }),
     ...(typedText !== undefined && { typedText }),
+    ...(language && { language }),
     ...(bookmarkStarts?.length && { bookmarkStarts }),
     ...(bookmarkRuns && { bookmarkRuns }),
     spacing: {
@@ -115,7 +117,7 @@ export function assembleParagraph(
 
 /** What objects in the text say and lead to, by their run. */
 type ObjectSigns = Required<Pick<ParagraphNode, "descriptions" | "pictureLinks">> &
-  Pick<ParagraphNode, "typedText">;
+  Pick<ParagraphNode, "typedText"> & { readonly language: string | undefined };
 
 /** Every page that a paragraph goes on to asks for them again. */
 const knownSigns = new WeakMap<ParagraphAcquisitionInput["runs"], ObjectSigns>();
@@ -134,10 +136,28 @@ function signsOf({ runs }: ParagraphAcquisitionInput): ObjectSigns {
   const signs = {
     descriptions,
     pictureLinks,
+    language: languageOf(runs),
     ...(runs.some(showsCapitals) && { typedText: runs.map(typedTextOf).join("") }),
   };
   knownSigns.set(runs, signs);
   return signs;
+}
+
+/** That of most letters. Runs name one for each kind of script. */
+function languageOf(runs: ParagraphAcquisitionInput["runs"]): string | undefined {
+  const counts = new Map<string, number>();
+  let most: string | undefined;
+  for (const run of runs) {
+    if (run.type !== "text") continue;
+    const { text, lang, langEastAsia, langBidi } = run;
+    const ofScript = hasEastAsianText(text) ? langEastAsia : lang;
+    const language = run.rtl || run.cs ? langBidi : ofScript;
+    if (!language) continue;
+    const count = (counts.get(language) ?? 0) + text.length;
+    counts.set(language, count);
+    if (count > (counts.get(most ?? "") ?? 0)) most = language;
+  }
+  return most;
 }
 
 const showsCapitals = (run: ParagraphRun): boolean =>

@@ -45,6 +45,8 @@ export interface ParagraphNode extends NodeBase {
   readonly pictureLinks?: ReadonlyMap<number, DocumentLink>;
   /** What was typed, where capitals are shown in its place. */
   readonly typedText?: string;
+  /** In which most of it is written, as the web names languages. */
+  readonly language?: string;
   readonly bookmarkStarts?: readonly string[];
   readonly bookmarkRuns?: readonly number[];
   /**

@@ -72,7 +72,8 @@ export function buildDocxTextLayer(
         ...lostLink(run.hyperlink),
       });
     }
-    const { id, continuation, paragraphId, source } = run.paragraph;
+    const { id, continuation, paragraphId, source, language } = run.paragraph;
+    if (language) span.lang = language;
     const aside = asideOf(run);
     Object.assign(span.dataset, {
       runIndex: first,

@@ -83,3 +83,23 @@ test("what a document is made of is heard, and its links are followed with Enter
   viewer.destroy();
   container.remove();
 });
+
+test("paragraphs are read out in the language of most of their letters", async () => {
+  const lang = (own: string) => `<w:lang w:val="${own}" w:eastAsia="ja-JP" w:bidi="he-IL"/>`;
+  const body = [
+    paragraph(run("Auf Wiedersehen", lang("de-DE")) + run(" or bye", lang("en-GB"))),
+    paragraph(run("OK ", lang("en-GB")) + run("そうですね", lang("en-GB"))),
+    paragraph(run("שלום", `<w:rtl/>${lang("en-GB")}`)),
+  ];
+  const container = document.createElement("div");
+  container.style.cssText = "width:632px;height:900px";
+  document.body.append(container);
+  const options = { ...onPage, enableTextSelection: true, dpr: 1 };
+  const viewer = new DocxScrollViewer(container, options);
+  await viewer.load(documentFile(body.join("")).slice().buffer);
+  const spans = container.querySelectorAll<HTMLElement>('[data-overlay="text"] [data-path]');
+  const languages = Array.from(spans, ({ dataset, lang: own }) => `${dataset.path} ${own}`);
+  expect([...new Set(languages)]).toEqual(["0 de-DE", "1 ja-JP", "2 he-IL"]);
+  viewer.destroy();
+  container.remove();
+});
