@@ -22,3 +22,11 @@ test.each<[string, Partial<SegmentEnvironment>, number, number]>([
     ["年", number],
   ]);
 });
+
+test("keeps letters apart from ideographs that are drawn in the font of those", () => {
+  const run = textRun("你nǐ好é", { fontSize: 12, fontHint: "eastAsia", langEastAsia: "zh-CN" });
+  const segments = textSegmentsOf([run]);
+  const gaps = segments.filter(({ autoSpaceBeforePt }) => autoSpaceBeforePt === 3);
+  expect(gaps.map(({ text }) => text)).toEqual(["n", "好", "é"]);
+  expect(segments.map(({ text }) => text)).toContain("ǐ");
+});

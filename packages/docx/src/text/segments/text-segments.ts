@@ -64,11 +64,12 @@ export function cutRunText(cut: CutRun, text: string, offset = 0): TextSegment[]
     for (const { span, style, request } of fontPieces(cut, piece)) {
       const face = segmentFace(span, request, environment);
       const spaceRatios = isReduced ? undefined : spaceWidthRatios(cut, span);
+      const cutsLatin = span.script === "eastAsia";
       let start = 0;
       let last: string | undefined;
       const words = isOnePiece
         ? wholePieces(span.text)
-        : wordPieces(span.text, { cutsNumbers, cutsWideSpaces });
+        : wordPieces(span.text, { cutsNumbers, cutsWideSpaces, cutsLatin });
       for (const word of words) {
         const end = start + word.length;
         // Every member that a line writes to has its place from the start: a record that grows

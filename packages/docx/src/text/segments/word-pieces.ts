@@ -11,6 +11,9 @@ const space = new RegExp(`[${spaces}]`);
 const dash = new RegExp(`[${dashes}]`);
 const words = new RegExp(`(?=[^])[^${spaces}${dashes}]*[${dashes}]*[${spaces}]*`, "g");
 const numbersAndText = /\d+(?:[.,:/]\d+)*|\D+/g;
+/** Latin letters as wide as an ideograph are like one. */
+const latinAndOthers =
+  /(?:(?![\uff00-\uffef])\p{Script=Latin}\p{M}*)+|(?:[\uff00-\uffef]|\P{Script=Latin})+/gu;
 
 /** Words without an end are cut, so that no line looks at all of one. */
 const MOST_AT_ONCE = 120;
@@ -21,6 +24,8 @@ export interface WordOptions {
   readonly cutsNumbers?: boolean;
   /** Spaces as wide as an ideograph are not like the others. */
   readonly cutsWideSpaces?: boolean;
+  /** East Asian fonts have some Latin letters, which keep away from ideographs all the same. */
+  readonly cutsLatin?: boolean;
 }
 
 export function wordPieces(text: string, options: WordOptions): readonly string[] {
@@ -29,6 +34,7 @@ export function wordPieces(text: string, options: WordOptions): readonly string[
     pieces = pieces.flatMap((word) => stretchesOf(word, MOST_AT_ONCE));
   }
   if (options.cutsWideSpaces) pieces = pieces.flatMap((word) => word.match(/\u3000+|[^\u3000]+/g)!);
+  if (options.cutsLatin) pieces = pieces.flatMap((word) => word.match(latinAndOthers)!);
   if (options.cutsNumbers) pieces = pieces.flatMap((word) => word.match(numbersAndText)!);
   return pieces;
 }
