@@ -20,3 +20,10 @@ test("fonts are asked for wherever text stands", () => {
     expect.arrayContaining(["Cell", "Body", "Header", "Note", "Separator"]),
   );
 });
+
+test("fonts are asked for the letters of each day's date, too", () => {
+  const field = `<w:fldSimple w:instr=" DATE \\@ &quot;dddd d MMMM yyyy&quot; ">${run("2021", '<w:lang w:val="fr-FR"/>')}</w:fldSimple>`;
+  const demand = finish(documentFontDemand(readDocument(`<w:p>${field}</w:p>`)));
+  const text = demand.map((entry) => entry.text).join("");
+  expect([..."0123456789vendrediûtéc"].filter((letter) => !text.includes(letter))).toEqual([]);
+});

@@ -93,6 +93,18 @@ function currentText(field: ParagraphFieldRun, environment: FieldEnvironment): s
   }
 }
 
+/** All letters that a date may show, in the field's own language: a day of each month. */
+export function lettersOfDates(field: ParagraphFieldRun): string {
+  const { fieldType, instruction } = field;
+  if (fieldType !== "date" && fieldType !== "time") return "";
+  const language = dateLanguage(field);
+  const days = Array.from(
+    { length: 12 },
+    (_, month) => new Date(2023, month, 10 + month, 2 * month),
+  );
+  return days.map((day) => dateText(day, fieldType, instruction, language)).join("");
+}
+
 function runningHead(field: ParagraphFieldRun, environment: FieldEnvironment): string {
   const { repeatedStyle = "", instruction, fallbackText } = field;
   const { pageIndex } = environment;

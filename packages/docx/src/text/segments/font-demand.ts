@@ -4,6 +4,7 @@
 import type { NoteLayoutSettings } from "@orvane/core/models/word-notes";
 import type { FontFacts, Paragraph, Run } from "@orvane/core/models/word-text";
 import { type Capitals, capitalized } from "../runs/capitals.ts";
+import { lettersOfDates } from "../runs/field-text.ts";
 import { slotFontFamily } from "../shaping/shape-request.ts";
 import { anchorHostLetter } from "./object-segments.ts";
 import { runFonts } from "./run-format.ts";
@@ -56,7 +57,7 @@ function* runFontDemand(run: Run): FontDemand {
       yield* guideFontDemand(run);
       break;
     case "field":
-      yield* textFontDemand(run.fallbackText, run);
+      yield* textFontDemand(run.fallbackText + lettersOfDates(run), run);
       break;
     case "anchorHost":
       for (const entry of textFontDemand("", run))
