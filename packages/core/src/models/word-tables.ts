@@ -79,6 +79,7 @@ export interface TableRow {
   readonly widthAfter?: PreferredWidth;
   /** What the row has in place of its table's. */
   readonly jc?: Table["jc"];
+  readonly tblInd?: number;
   readonly cellSpacingPt?: number;
   readonly borders?: TableBorders;
   readonly height?: number;

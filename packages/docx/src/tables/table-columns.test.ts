@@ -194,7 +194,7 @@ const indented = '<w:tblPrEx><w:tblInd w:w="100"/></w:tblPrEx>';
 test.each<[string, string, (readonly string[])?, number?]>([
   ["20 120", ""],
   ["40 120 | 60 120 | 20 120", "", [aligned("center"), aligned("right"), ""]],
-  ["25 120 | 25 120", "", [indented, ""]],
+  ["25 120 | 25 120 | 35 120", "", [indented, "", indented.replace("100", "300")]],
   ["0 200", `<w:jc w:val="center"/><w:tblW ${points(200)}/>`],
   ["0 200", `<w:jc w:val="center"/><w:tblW ${points(200)}/>`, [""], 12],
   ["10 176", `<w:tblInd w:w="-200"/><w:tblW ${percent(110)}/>`],

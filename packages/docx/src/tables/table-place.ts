@@ -1,6 +1,6 @@
 // Where a table stands beside the text around it, and how wide it may become there.
 
-import type { Table } from "@orvane/core/models/word-tables";
+import type { Table, TableRow } from "@orvane/core/models/word-tables";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import { rowSpacingPt, standsApart } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
@@ -36,14 +36,13 @@ export function tableFrameAt(
   for (const columnPt of columnWidthsPt) columnEdgesPt.push(columnEdgesPt.at(-1)! + columnPt);
   const widthPt = columnEdgesPt.at(-1)!;
   const columns = { columnWidthsPt, columnEdgesPt };
-  const alignments = new Set(table.rows.map(({ jc }) => jc ?? table.jc));
-  const [first = table.jc] = alignments;
-  const offsetPt = tableOffset(table, first, widthPt, band);
-  if (alignments.size <= 1) return { offsetPt, ...columns };
-  const rowShiftsPt = table.rows.map(
-    ({ jc = table.jc }) => tableOffset(table, jc, widthPt, band) - offsetPt,
-  );
-  return { offsetPt, ...columns, rowShiftsPt };
+  const offsetOf = ({ jc = table.jc, tblInd = table.tblInd }: Pick<TableRow, "jc" | "tblInd">) =>
+    tableOffset({ ...table, ...(tblInd !== undefined && { tblInd }) }, jc, widthPt, band);
+  const offsetPt = offsetOf(table.rows[0] ?? {});
+  const isEven = table.rows.every(({ jc, tblInd }) => jc === undefined && tblInd === undefined);
+  const rowShiftsPt = isEven ? [] : table.rows.map((row) => offsetOf(row) - offsetPt);
+  const isShifted = rowShiftsPt.some((shiftPt) => shiftPt !== 0);
+  return { offsetPt, ...columns, ...(isShifted && { rowShiftsPt }) };
 }
 
 function tableOffset(table: Table, jc: Table["jc"], widthPt: number, band: TableBandWidth): number {

@@ -154,6 +154,7 @@ function readRow(
     widthBefore: preferredWidth(look.widthBefore),
     widthAfter: preferredWidth(look.widthAfter),
     jc: look.justification ?? exception.justification,
+    tblInd: pointsOf(exception.indent),
     cellSpacingPt: pointsOf(look.cellSpacing ?? exception.cellSpacing),
     height: look.height || undefined,
     heightRule: look.height ? look.heightRule : undefined,

@@ -110,6 +110,7 @@ test("weighs the measures that a style, a table, a row and a cell state", () => 
         heightRule: "atLeast",
         isHeader: true,
         jc: "right",
+        tblInd: 10,
         cellSpacingPt: 1,
         cells: [{ marginLeft: 2, marginRight: 4, widthPt: 50 }],
       },
