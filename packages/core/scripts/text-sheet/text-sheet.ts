@@ -1,7 +1,7 @@
 // Paragraphs with tabs, mixed directions, East Asian line rules and stacked columns, and
 // symbol-font text as this machine can draw it.
 
-import { cssFamilyName } from "../../src/fonts/css-family.ts";
+import { cssString } from "../../src/fonts/css-family.ts";
 import { releaseRegisteredFaces } from "../../src/fonts/face-registry.ts";
 import { probeInstalledFamilies } from "../../src/fonts/installed-fonts.ts";
 import { createNativeRouteProbe } from "../../src/fonts/native-route-probe.ts";
@@ -115,7 +115,7 @@ async function drawSymbols(x: number, y: number): Promise<void> {
   frame("Wingdings and Symbol on this machine", x, y, 300, 60);
   let pen = x + 8;
   for (const [family, text] of Object.entries(texts)) {
-    const own = font(cssFamilyName(family));
+    const own = font(cssString(family));
     for (const run of probe.segments(text, family, own)) {
       context.font = run.mapped ? font() : own;
       context.fillText(run.text, pen, y + 36);

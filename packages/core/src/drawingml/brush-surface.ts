@@ -4,7 +4,7 @@
 
 import { type Affine, isFiniteAffine } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
-import { createSurface, type Surface } from "../canvas/surfaces.ts";
+import type { Surface } from "../canvas/surfaces.ts";
 import { OoxmlError } from "../errors/coded-errors.ts";
 
 let strictDepth = 0;
@@ -23,11 +23,6 @@ export function brushSurfaceUnavailable(): undefined {
   if (strictDepth > 0) {
     throw new OoxmlError("unsupported-image-effect", "Brush surface unavailable");
   }
-}
-
-/** Device pixels. */
-export function createBrushSurface(width: number, height: number): Surface | undefined {
-  return createSurface(width, height);
 }
 
 /** A pattern of the surface, placed by a transform from its pixels to the context's user space. */

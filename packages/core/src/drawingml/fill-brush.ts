@@ -13,9 +13,9 @@ import {
 } from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { patternTransformOf } from "../canvas/pattern-frame.ts";
-import type { Surface } from "../canvas/surfaces.ts";
+import { createSurface, type Surface } from "../canvas/surfaces.ts";
 import { radians } from "../radians.ts";
-import { brushSurfaceUnavailable, createBrushSurface, surfacePattern } from "./brush-surface.ts";
+import { brushSurfaceUnavailable, surfacePattern } from "./brush-surface.ts";
 import type { OutlineRoutine } from "./captured-outline.ts";
 import { colorToCss } from "./colours.ts";
 import type { Fill, GradientFill, GradientStop, Rect } from "./drawing-records.ts";
@@ -184,7 +184,7 @@ function tiledGradient(
   if (!drawable) return undefined;
 
   const resolution = Math.min(1, LARGEST_TILE / width, LARGEST_TILE / height);
-  const surface = createBrushSurface(
+  const surface = createSurface(
     Math.max(1, Math.ceil(width * resolution)),
     Math.max(1, Math.ceil(height * resolution)),
   );
@@ -215,7 +215,7 @@ function mirrorTile(tile: Surface, flip: GradientFill["flip"]): Surface | undefi
   const { width, height } = tile.canvas;
   const columns = flip.includes("x") ? 2 : 1;
   const rows = flip.includes("y") ? 2 : 1;
-  const surface = createBrushSurface(width * columns, height * rows);
+  const surface = createSurface(width * columns, height * rows);
   for (let row = 0; surface && row < rows; row++) {
     for (let column = 0; column < columns; column++) {
       const [flipX, flipY] = [column === 0 ? 1 : -1, row === 0 ? 1 : -1];

@@ -15,9 +15,9 @@ import {
   translation,
 } from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
-import { releaseSurface } from "../canvas/surfaces.ts";
+import { createSurface, releaseSurface } from "../canvas/surfaces.ts";
 import { radians } from "../radians.ts";
-import { brushSurfaceUnavailable, createBrushSurface, surfacePattern } from "./brush-surface.ts";
+import { brushSurfaceUnavailable, surfacePattern } from "./brush-surface.ts";
 import { captureDrawnOutline, type OutlineRoutine, type Polygon } from "./captured-outline.ts";
 import { colorToCss, parseColor } from "./colours.ts";
 import type { Fill, GradientFill, GradientStop, Rect } from "./drawing-records.ts";
@@ -110,7 +110,7 @@ export function rasterisePathGradient(
   const rasterToUnit = invert(unitToRaster);
   if (!rasterToUnit) return undefined;
 
-  const surface = createBrushSurface(raster.width, raster.height);
+  const surface = createSurface(raster.width, raster.height);
   const stops = fill.stops.toSorted((one, other) => one.position - other.position);
   const shades = surface && sampleStops(stops);
   if (!shades) return brushSurfaceUnavailable();
@@ -207,7 +207,7 @@ function placeRaster(points: readonly Point[], turned: Affine | undefined): Rast
 
 /** RGBA bytes of the gradient at even steps, the first and the last stop at its ends. */
 function sampleStops(stops: readonly GradientStop[]): Uint8ClampedArray | undefined {
-  const strip = createBrushSurface(SHADE_STEPS, 1);
+  const strip = createSurface(SHADE_STEPS, 1);
   if (!strip) return undefined;
   const gradient = strip.context.createLinearGradient(0, 0, SHADE_STEPS, 0);
   for (const { position, color } of stops) {

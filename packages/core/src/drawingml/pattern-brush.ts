@@ -3,8 +3,8 @@
 
 import { type Affine, determinant, identity, multiply, scaling } from "../canvas/affine.ts";
 import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
-import type { Surface } from "../canvas/surfaces.ts";
-import { createBrushSurface, surfacePattern } from "./brush-surface.ts";
+import { createSurface, type Surface } from "../canvas/surfaces.ts";
+import { surfacePattern } from "./brush-surface.ts";
 import { colorToCss, parseColor, type Rgba, rgbaText } from "./colours.ts";
 import type { PatternFill } from "./drawing-records.ts";
 import { presetPatterns } from "./preset-patterns.ts";
@@ -57,7 +57,7 @@ function shrink(tile: Surface | undefined, side: number): Surface | undefined {
   let shrunk = tile;
   while (shrunk && shrunk.canvas.width > side) {
     const half = shrunk.canvas.width / 2;
-    const next = createBrushSurface(half, half);
+    const next = createSurface(half, half);
     next?.context.drawImage(shrunk.canvas, 0, 0, half, half);
     shrunk = next;
   }
@@ -68,7 +68,7 @@ function shrink(tile: Surface | undefined, side: number): Surface | undefined {
 function patternTile(preset: string, fg: string, bg: string): Surface | undefined {
   const pattern = presetPatterns().get(preset);
   const side = DOTS_PER_SIDE * DOT_PIXELS;
-  const surface = pattern && createBrushSurface(side, side);
+  const surface = pattern && createSurface(side, side);
   if (!surface) return undefined;
   const [foreground, background] = [parseColor(fg), parseColor(bg)];
   const styles = {

@@ -14,11 +14,7 @@ export function cssString(text: string): string {
   return `"${escaped}"`;
 }
 
-export function cssFamilyName(family: string): string {
-  return cssString(family);
-}
-
 /** Each name once, in the order given. */
 export function cssFamilyList(families: Iterable<string>): string {
-  return Array.from(new Set(families), cssFamilyName).join(", ");
+  return Array.from(new Set(families), cssString).join(", ");
 }

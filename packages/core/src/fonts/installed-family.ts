@@ -1,7 +1,7 @@
 // Whether the machine has a family, as the browser tells by the widths of its letters.
 
 import { createSurface } from "../canvas/surfaces.ts";
-import { cssFamilyName } from "./css-family.ts";
+import { cssString } from "./css-family.ts";
 import { MEASURING_SIZE_PX } from "./measuring-size.ts";
 
 const installed = new Map<string, boolean>();
@@ -13,7 +13,7 @@ export function isFamilyInstalled(family: string): boolean {
   const context = createSurface(1, 1)?.context;
   const [one, other] = ["monospace", "serif"].map((generic) => {
     if (!context) return 0;
-    context.font = `${MEASURING_SIZE_PX}px ${cssFamilyName(family)}, ${generic}`;
+    context.font = `${MEASURING_SIZE_PX}px ${cssString(family)}, ${generic}`;
     return context.measureText("Will it mix?").width;
   });
   const answer = one === other;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { cssFamilyName } from "./css-family.ts";
+import { cssString } from "./css-family.ts";
 import { loadEmbeddedFace } from "./embedded-face.ts";
 import { releaseRegisteredFaces } from "./face-registry.ts";
 import { InstalledFamilyFilter } from "./installed-family-filter.ts";
@@ -7,7 +7,6 @@ import {
   localFaceRequest,
   probeInstalledFamilies,
   probeInstalledFonts,
-  releaseLocalFontFaces,
 } from "./installed-fonts.ts";
 import { buildSentinelFont, ROUTE_SENTINELS } from "./route-sentinels.ts";
 
@@ -96,7 +95,7 @@ describe("with faces that the test decides on", () => {
     expect(probe.presenceChecked).toEqual(["ms mincho"]);
     expect(probe.installed).toBeUndefined();
     expect(fontSet.size).toBe(1);
-    releaseLocalFontFaces(probe.faces);
+    releaseRegisteredFaces(probe.faces);
     expect(fontSet.size).toBe(0);
   });
 
@@ -142,7 +141,7 @@ test("only missing families reach the web, and an open one is asked for again", 
 
 test("a family name cannot add declarations to the text that holds it", () => {
   const element = document.createElement("span");
-  element.style.cssText = `font-family: ${cssFamilyName('a\n;color:rgb(1,2,3);x:"')}`;
+  element.style.cssText = `font-family: ${cssString('a\n;color:rgb(1,2,3);x:"')}`;
   expect(Array.from(element.style)).toEqual(["font-family"]);
 });
 

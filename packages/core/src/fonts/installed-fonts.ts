@@ -111,10 +111,6 @@ export async function probeInstalledFamilies(
   return { installed, checked };
 }
 
-export function releaseLocalFontFaces(faces: Iterable<FontFace>): void {
-  releaseRegisteredFaces(faces);
-}
-
 type FaceVariantRequest = Required<LocalFaceRequest>;
 
 export async function probeLocalFaceRoutes(

@@ -3,7 +3,7 @@
 // until the sentinels are loaded there are none.
 
 import type { Context2d } from "../canvas/context-2d.ts";
-import { cssFamilyName } from "./css-family.ts";
+import { cssString } from "./css-family.ts";
 import { parseFontFamilyList } from "./family-list.ts";
 import { createMonochromeProbe } from "./monochrome-probe.ts";
 import type { CanvasFactory } from "./probe-context.ts";
@@ -165,7 +165,7 @@ function isDrawnNatively(
     .slice(0, generic < 0 ? undefined : generic)
     .map((item) => `${item.text}, `)
     .join("");
-  const [first, second] = ROUTE_SENTINELS.map(({ family }) => cssFamilyName(family));
+  const [first, second] = ROUTE_SENTINELS.map(({ family }) => cssString(family));
 
   /** The measures when the candidates draw the text themselves. */
   const nativeVector = (text: string): Vector | undefined => {

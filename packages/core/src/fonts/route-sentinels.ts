@@ -4,7 +4,7 @@
 
 import type { Context2d } from "../canvas/context-2d.ts";
 import { joinBytes } from "../join-bytes.ts";
-import { cssFamilyName } from "./css-family.ts";
+import { cssString } from "./css-family.ts";
 import { acquireRegisteredFace, awaitFaceLoad, releaseRegisteredFaces } from "./face-registry.ts";
 import { canCreateFontFaces } from "./font-set.ts";
 import { MEASURING_SIZE_PX } from "./measuring-size.ts";
@@ -73,7 +73,7 @@ function sentinelBytes(sentinel: RouteSentinel): Uint8Array<ArrayBuffer> {
 export function measureRouteSentinels(context: Context2d): boolean {
   try {
     return ROUTE_SENTINELS.every(({ family, advance, ascent, descent, inkUp }) => {
-      context.font = `${MEASURING_SIZE_PX}px ${cssFamilyName(family)}`;
+      context.font = `${MEASURING_SIZE_PX}px ${cssString(family)}`;
       const measured = context.measureText("A");
       return (
         Math.abs(measured.width - advance) <= 0.01 &&

@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import { cssFamilyName } from "./css-family.ts";
+import { cssString } from "./css-family.ts";
 import { loadStandInFonts, standInFamilies, symbolFamily } from "./stand-in-fonts.ts";
 
 test("a check box keeps lines no farther apart than text does", async () => {
   const box = "\u{1f78e}";
   await loadStandInFonts([{ families: [], text: box }]);
-  await document.fonts.load(`16px ${cssFamilyName(symbolFamily)}`, box);
+  await document.fonts.load(`16px ${cssString(symbolFamily)}`, box);
   const line = document.createElement("div");
-  line.style.font = `100px ${cssFamilyName(symbolFamily)}`;
+  line.style.font = `100px ${cssString(symbolFamily)}`;
   line.textContent = box;
   document.body.append(line);
   const { height } = line.getBoundingClientRect();
@@ -22,7 +22,7 @@ test.each([
 ])("a missing %s keeps its width", async (family, text, width) => {
   await loadStandInFonts([{ families: [family], text }]);
   const context = document.createElement("canvas").getContext("2d")!;
-  context.font = `100px ${standInFamilies(family).map(cssFamilyName).join()}`;
+  context.font = `100px ${standInFamilies(family).map(cssString).join()}`;
   expect(context.measureText(text).width / 100).toBeCloseTo(width, 2);
 });
 

@@ -4,7 +4,7 @@
 
 import symbolsSheet from "@fontsource/noto-sans-symbols-2/symbols-400.css?inline";
 import type { CjkLanguage } from "./cjk-language.ts";
-import { cssFamilyName } from "./css-family.ts";
+import { cssString } from "./css-family.ts";
 import { waitForFace } from "./face-registry.ts";
 import { classifyFamily } from "./family-class.ts";
 import { normalizeFamilyKey } from "./family-key.ts";
@@ -255,7 +255,7 @@ async function loadFaces(
   fontSet: FontFaceSet,
 ): Promise<void> {
   declareFaces(font, fontSet);
-  const family = cssFamilyName(font.family);
+  const family = cssString(font.family);
   const load = Promise.all(
     Array.from(faces, ([style, characters]) =>
       fontSet.load(`${style}16px ${family}`, [...characters].join("")),

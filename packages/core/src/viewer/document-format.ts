@@ -10,7 +10,7 @@ import type { OutlineRect } from "./element-layer.ts";
 import type { FindHighlight, FindHooks } from "./find-controller.ts";
 import type { MeasureFactory } from "./find-highlights.ts";
 import type { SlotFeatures, UnitSlot } from "./page-slot.ts";
-import type { RunLooks } from "./selection/copied-html.ts";
+import type { ReadingPart } from "./reading-tree.ts";
 import type { RunBox } from "./selection/text-map.ts";
 import type { TextReading } from "./selection/unit-text.ts";
 import type { TextRun } from "./text-matcher.ts";
@@ -67,6 +67,20 @@ export interface ShownUnit {
   readonly unit: number;
   readonly width: number;
   readonly height: number;
+}
+
+/** What a format knows of a run besides its text. */
+export interface RunLooks {
+  /** The same for all runs of a paragraph, also where it goes on on another unit. */
+  readonly paragraph: string;
+  /** What the paragraph stands in, from the outside in, and at last what it is itself. */
+  readonly parts: readonly ReadingPart[];
+  /** A canvas font. */
+  readonly font: string;
+  readonly link?: DocumentLink | undefined;
+  readonly isRaised?: boolean | undefined;
+  /** The number or sign before the paragraph. */
+  readonly isLabel?: boolean | undefined;
 }
 
 export interface DocumentFormat<Types extends FormatTypes>

@@ -12,6 +12,7 @@ import type {
   DocumentLink,
   FormatTypes,
   LinkTarget,
+  RunLooks,
   SelectionContextOptions,
   ShownUnit,
 } from "@orvane/core/viewer/document-format";
@@ -21,7 +22,6 @@ import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import { whenEnded } from "@orvane/core/viewer/laid-out-units";
 import type { SlotFeatures, UnitSlot } from "@orvane/core/viewer/page-slot";
-import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { TextMatch } from "@orvane/core/viewer/text-matcher";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
 import type { PaintRequest } from "../document/document-calls.ts";

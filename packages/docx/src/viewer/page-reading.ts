@@ -3,7 +3,7 @@
 
 import { invert, transformPoint } from "@orvane/core/canvas/affine";
 import type { TextChange } from "@orvane/core/models/deleted-revision";
-import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
+import type { RunLooks } from "@orvane/core/viewer/document-format";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";

@@ -2,12 +2,12 @@
 // faces, and its lines are as high as office applications make them. The machine is asked
 // once for each face of a deck.
 
+import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import {
   findInstalledFonts,
   type InstalledFontProbe,
   type OfficeFontRequest,
-  releaseLocalFontFaces,
 } from "@orvane/core/fonts/installed-fonts";
 import type { TextBody } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
@@ -36,13 +36,13 @@ export class OfficeFonts {
 
   release(): void {
     this.#isReleased = true;
-    releaseLocalFontFaces(this.#faces.splice(0));
+    releaseRegisteredFaces(this.#faces.splice(0));
   }
 
   /** The faces that are found stay until the release. */
   async find(requests: readonly OfficeFontRequest[]): Promise<OfficeFontAnswer> {
     const { faces, routes, installed } = await findInstalledFonts(requests);
-    if (this.#isReleased) releaseLocalFontFaces(faces);
+    if (this.#isReleased) releaseRegisteredFaces(faces);
     else this.#faces.push(...faces);
     return { routes, ...(installed && { installed }) };
   }

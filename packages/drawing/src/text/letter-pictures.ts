@@ -3,8 +3,8 @@
 
 import { multiply, scaling, translation } from "@orvane/core/canvas/affine";
 import { type Context2d, pixelsToUnit } from "@orvane/core/canvas/context-2d";
-import type { Surface } from "@orvane/core/canvas/surfaces";
-import { createBrushSurface, surfacePattern } from "@orvane/core/drawingml/brush-surface";
+import { createSurface, type Surface } from "@orvane/core/canvas/surfaces";
+import { surfacePattern } from "@orvane/core/drawingml/brush-surface";
 import type { ShapePainting } from "@orvane/core/drawingml/draw-shape";
 import type { ImageFill, Rect } from "@orvane/core/drawingml/drawing-records";
 import type { Brush } from "@orvane/core/drawingml/fill-brush";
@@ -45,7 +45,7 @@ export class LetterPictures {
     const painted = this.#painted.get(fill);
     if (painted?.size === size) return painted.surface;
     const paint = this.#pictureOf?.(fill);
-    const surface = paint && createBrushSurface(across, down);
+    const surface = paint && createSurface(across, down);
     if (!surface) return undefined;
     surface.context.scale(across / w, down / h);
     paint(surface.context, { x: 0, y: 0, w, h }, { rotationDeg: 0, flipH: false, flipV: false });

@@ -2,6 +2,7 @@
 // its bullet. All measuring ends here, so that painting may use the canvas as it likes.
 
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { hasRtlItems } from "@orvane/core/text/bidi/item-order";
 import { resolveTabAdvances } from "@orvane/core/text/body/tab-stops";
 import type { BodyLine } from "./body-lines.ts";
 import type { ResolvedBullet } from "./bullet.ts";
@@ -10,7 +11,7 @@ import { SINGLE_LINE_HEIGHT, USUAL_ASCENT } from "./line-box.ts";
 import type { LineHeights } from "./line-heights.ts";
 import { DEFAULT_TAB_SIZE, showsSpaces, type TextSegment } from "./paragraph-lines.ts";
 import type { TextRuler } from "./text-ruler.ts";
-import { hasRtlSegments, orderFromLeft, shownTextsOf } from "./visual-order.ts";
+import { orderFromLeft, shownTextsOf } from "./visual-order.ts";
 
 export interface PlacedLine {
   readonly top: number;
@@ -82,7 +83,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   const stated = withoutLooseTabs(line);
   const hasTabs = stated.some(({ kind }) => kind === "tab");
   const segments = hasTabs ? resolveTabs(line, rules) : stated;
-  const isBidi = isRtl || hasRtlSegments(segments);
+  const isBidi = isRtl || hasRtlItems(segments);
   const { hangingWidth, endsWithBreak } = line.line;
   const free = room - widthOf(segments) + hangingWidth;
   const [first] = segments;

@@ -1,7 +1,7 @@
 // The segments of a line as they stand from left to right. Segments that hold text of
 // both directions are parted first, since their halves may go to different places.
 
-import { hasRtlItems, reorderBidiItems } from "@orvane/core/text/bidi/item-order";
+import { reorderBidiItems } from "@orvane/core/text/bidi/item-order";
 import { directionCuts } from "@orvane/core/text/bidi/parts-from-left";
 import { shownTexts } from "@orvane/core/text/shown-texts";
 import type { TextSegment } from "./paragraph-lines.ts";
@@ -26,10 +26,6 @@ function orderedItem(segment: TextSegment): {
   readonly text?: string;
 } {
   return segment.kind === "equation" ? { ...segment, text: "x" } : segment;
-}
-
-export function hasRtlSegments(segments: readonly TextSegment[]): boolean {
-  return hasRtlItems(segments);
 }
 
 /** What is drawn for each segment of a line. */

@@ -8,13 +8,13 @@ import type { SlotRender } from "@orvane/core/viewer/canvas-slot-renderer";
 import type {
   DocumentFormat,
   LinkTarget,
+  RunLooks,
   SelectionContextOptions,
   ShownUnit,
 } from "@orvane/core/viewer/document-format";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
-import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
 import type { TableExtents } from "@orvane/drawing/paint/element-hit";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";

@@ -3,11 +3,10 @@
 
 import type { Slide } from "@orvane/core/models/slide";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
-import type { ShownUnit } from "@orvane/core/viewer/document-format";
+import type { RunLooks, ShownUnit } from "@orvane/core/viewer/document-format";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import { measureTextSlice } from "@orvane/core/viewer/layer-measures";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
-import type { RunLooks } from "@orvane/core/viewer/selection/copied-html";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import { type SlideTextRunReport, toTextPlane } from "@orvane/drawing/paint/element-text-run";
 import { shapeBoxKey } from "./shape-boxes.ts";

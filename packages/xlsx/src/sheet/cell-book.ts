@@ -21,7 +21,6 @@ import type {
   WorkbookModel,
 } from "@orvane/core/models/workbook";
 import { numberSeparators } from "@orvane/core/number-symbols/separators";
-import { PaintedTexts } from "./painted-texts.ts";
 
 export interface CellLook {
   readonly format: CellFormat;
@@ -169,4 +168,34 @@ function writtenText(written: RichText, numberFormat: string): CellText {
   const formatted = formatCellText(written.text, numberFormat);
   const hasOwnRuns = formatted.text === written.text && !formatted.fill;
   return { ...(hasOwnRuns && written), ...formatted, side: "left" };
+}
+
+/** More than a window shows. */
+const MOST_TEXTS = 20_000;
+
+/**
+ * The texts of numbers for those who paint them, again and again as a sheet is scrolled. Whoever
+ * reads each cell once asks the cell book itself, which keeps none of them.
+ */
+class PaintedTexts {
+  readonly #cells: Pick<CellBook, "textOf">;
+  /** Formatted once for each format: nearly all cells keep theirs. */
+  readonly #known = new Map<
+    CellValue,
+    { readonly code: string; readonly text: CellText | undefined }
+  >();
+
+  constructor(cells: Pick<CellBook, "textOf">) {
+    this.#cells = cells;
+  }
+
+  textOf(value: CellValue, look: Pick<CellLook, "numberFormat">): CellText | undefined {
+    if (value.type !== "number") return this.#cells.textOf(value, look);
+    const known = this.#known.get(value);
+    if (known?.code === look.numberFormat) return known.text;
+    const text = this.#cells.textOf(value, look);
+    if (this.#known.size >= MOST_TEXTS) this.#known.clear();
+    this.#known.set(value, { code: look.numberFormat, text });
+    return text;
+  }
 }

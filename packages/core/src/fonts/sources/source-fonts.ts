@@ -5,7 +5,7 @@
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
 import { type CjkLanguage, scriptFamilies } from "../cjk-language.ts";
-import { cssFamilyName } from "../css-family.ts";
+import { cssString } from "../css-family.ts";
 import type { FaceNames } from "../face-names.ts";
 import { fontFamilyKey } from "../family-key.ts";
 import { genericFamilyKeywords, parseFontFamilyList } from "../family-list.ts";
@@ -236,9 +236,9 @@ export function nameSourceFaces(
   return (parseFontFamilyList(families) ?? [])
     .flatMap(({ text, name, generic }) => {
       const own = generic ? undefined : names.get(fontFamilyKey(name));
-      return own === undefined ? [text] : [cssFamilyName(own), text];
+      return own === undefined ? [text] : [cssString(own), text];
     })
-    .concat(Array.from(fallbackNames, cssFamilyName))
+    .concat(Array.from(fallbackNames, cssString))
     .join(", ");
 }
 

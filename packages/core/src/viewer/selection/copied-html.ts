@@ -3,23 +3,9 @@
 // since a document may be long.
 
 import { markupText } from "../../text/markup-text.ts";
-import type { DocumentLink } from "../document-format.ts";
+import type { RunLooks } from "../document-format.ts";
 import { canOpenExternally } from "../external-link.ts";
 import type { ReadingPart } from "../reading-tree.ts";
-
-/** What a format knows of a run besides its text. */
-export interface RunLooks {
-  /** The same for all runs of a paragraph, also where it goes on on another unit. */
-  readonly paragraph: string;
-  /** What the paragraph stands in, from the outside in, and at last what it is itself. */
-  readonly parts: readonly ReadingPart[];
-  /** A canvas font. */
-  readonly font: string;
-  readonly link?: DocumentLink | undefined;
-  readonly isRaised?: boolean | undefined;
-  /** The number or sign before the paragraph. */
-  readonly isLabel?: boolean | undefined;
-}
 
 /** A file may have a link of many megabytes, and thousands of words that lead there. */
 const LONGEST_LINK = 8192;

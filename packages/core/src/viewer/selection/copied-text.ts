@@ -1,7 +1,8 @@
 // The marked part of a document as text, put together unit by unit.
 
+import type { RunLooks } from "../document-format.ts";
 import type { TextRun } from "../text-matcher.ts";
-import { CopiedHtml, type RunLooks } from "./copied-html.ts";
+import { CopiedHtml } from "./copied-html.ts";
 import { comparePlaces, type TextPlace, type TextRange } from "./text-place.ts";
 import type { TextReading, UnitText } from "./unit-text.ts";
 

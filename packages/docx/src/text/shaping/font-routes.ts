@@ -3,7 +3,7 @@
 // route is the CSS family list that asks the canvas for that face.
 
 import { type CjkLanguage, regionOfLanguage } from "@orvane/core/fonts/cjk-language";
-import { cssFamilyName } from "@orvane/core/fonts/css-family";
+import { cssString } from "@orvane/core/fonts/css-family";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import { standInWeight } from "@orvane/core/fonts/family-weight";
 import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
@@ -102,7 +102,7 @@ export function createFontRouteResolver({
     const face = closestFace(registered.get(normalizeFamilyKey(family)), weight, style);
     if (face) {
       const { resolvedFamily, source, resourceIdentity } = face;
-      const route = makeFontRoute(`${cssFamilyName(resolvedFamily)}, ${list}`, "registered");
+      const route = makeFontRoute(`${cssString(resolvedFamily)}, ${list}`, "registered");
       return { ...common, face, resolvedFamily, route, source, resourceIdentity };
     }
     if (!requestedFamily) {

@@ -3,7 +3,7 @@
 // behind the list in turn: where they change nothing, no fallback was needed.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import { cssFamilyName } from "@orvane/core/fonts/css-family";
+import { cssString } from "@orvane/core/fonts/css-family";
 import { parseFontFamilyList } from "@orvane/core/fonts/family-list";
 import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
 import { type CanvasFactory, createProbeContext } from "@orvane/core/fonts/probe-context";
@@ -39,7 +39,7 @@ export function createGlyphDrawProbe(
   function draws(grapheme: string, format: string, families: string): boolean {
     if (!first || !second || pictures.test(grapheme)) return false;
     const [one, other] = [first, second].map((context, index) => {
-      const font = `${format} ${families}${cssFamilyName(ROUTE_SENTINELS[index]!.family)}`;
+      const font = `${format} ${families}${cssString(ROUTE_SENTINELS[index]!.family)}`;
       if (fonts[index] !== font) context.font = font;
       fonts[index] = font;
       return context.measureText(withFewerMarks(grapheme));
