@@ -7,7 +7,7 @@ import type { CellFont, RichText, WorkbookModel, Worksheet } from "@orvane/core/
 import type { SentUnit } from "./packed-source.ts";
 
 /** Numbers and headings are written with these in any case. */
-const usualCharacters = String.fromCharCode(...Array.from({ length: 95 }, (_, at) => 32 + at));
+const usualCharacters = Array.from({ length: 95 }, (_, at) => 32 + at);
 
 /** What a rule, a table or a part of a text makes of the font of its cell. */
 type FontChange = Partial<CellFont> | undefined;
@@ -18,7 +18,7 @@ const faceKey = ({ name, bold, italic }: Partial<CellFont>) => `${bold} ${italic
 
 export class CellFaces {
   readonly #fonts: readonly CellFont[];
-  /** Fonts come in parts, for some characters each. */
+  /** By their codes: a sheet may have a million texts. Fonts come in parts, for some each. */
   readonly #characters = new Set(usualCharacters);
   readonly #asked = new Map<string, Omit<FontNeed, "text">>();
   readonly #first: readonly FontChange[];
@@ -61,10 +61,12 @@ export class CellFaces {
   #addCharacters(texts: readonly string[]): string {
     let added = "";
     for (const text of texts) {
-      for (const character of text.match(/[^\x20-\x7e]/gu) ?? []) {
-        if (this.#characters.has(character)) continue;
-        this.#characters.add(character);
-        added += character;
+      for (let at = 0; at < text.length; at++) {
+        const code = text.codePointAt(at)!;
+        if (code > 0xffff) at += 1;
+        if (this.#characters.has(code)) continue;
+        this.#characters.add(code);
+        added += String.fromCodePoint(code);
       }
     }
     return added;
@@ -73,7 +75,7 @@ export class CellFaces {
   /** Those that nobody has asked for yet. */
   #needsFor(changes: readonly FontChange[]): FontNeed[] {
     const needs: FontNeed[] = [];
-    const text = [...this.#characters].join("");
+    const text = Array.from(this.#characters, (code) => String.fromCodePoint(code)).join("");
     const ask = (name: string, bold: Said, italic: Said) => {
       const key = faceKey({ name, bold, italic });
       if (this.#asked.has(key)) return;
