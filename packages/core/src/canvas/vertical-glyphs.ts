@@ -2,7 +2,7 @@
 // in its cell where text runs down the page. A canvas can't be told to draw it, but a face
 // can: families are there a second time, with those glyphs in place of the usual ones.
 
-import { cssFamilyName, cssString } from "../fonts/css-family.ts";
+import { cssString } from "../fonts/css-family.ts";
 import { type FaceSource, sourceOfFace, waitForFace } from "../fonts/face-registry.ts";
 import { normalizeFamilyKey, unquoteFamily } from "../fonts/family-key.ts";
 import { parseFontFamilyList } from "../fonts/family-list.ts";
@@ -66,7 +66,7 @@ function verticalList(list: string): string {
   const known = lists.get(list);
   if (known !== undefined) return known;
   const items = (parseFontFamilyList(list) ?? []).flatMap(({ text, name }) =>
-    found.has(normalizeFamilyKey(name)) ? [cssFamilyName(verticalName(name)), text] : [text],
+    found.has(normalizeFamilyKey(name)) ? [cssString(verticalName(name)), text] : [text],
   );
   const made = items.join(", ") || list;
   lists.set(list, made);
