@@ -259,8 +259,7 @@ export class Connectors {
     const account = this.#require(id);
     // It may just be starting. Without any tool, nothing would ever ask it for its list again.
     if (tools.length === 0) return;
-    const printed = (list: readonly RemoteTool[]) => list.map(({ print }) => print).join();
-    if (printed(tools) === printed(account.tools)) return;
+    if (JSON.stringify(tools) === JSON.stringify(account.tools)) return;
     const others = this.accounts(account.owner).filter((one) => one.id !== id);
     if (hasRoom([...others, { tools }])) this.#change({ ...account, tools });
   }

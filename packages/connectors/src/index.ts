@@ -11,4 +11,4 @@ export { Seal } from "./seal.ts";
 export { publicAddresses, readServerAddress } from "./server-address.ts";
 export type { AnswerFile, ToolAnswer } from "./tool-answer.ts";
 export { type GatewayAddress, type ToolDesk, ToolGateway } from "./tool-gateway.ts";
-export type { RemoteTool } from "./tool-list.ts";
+export { type RemoteTool, stableText } from "./tool-list.ts";

@@ -3,7 +3,7 @@
 // over its name.
 
 import { createHash } from "node:crypto";
-import { isRecord } from "@orvane/protocol/raw-record";
+import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
 import { harmlessText } from "./plain-text.ts";
 
 const MOST_TOOLS = 200;
@@ -17,6 +17,8 @@ export interface RemoteTool {
   readonly description: string;
   readonly inputSchema: Readonly<Record<string, unknown>>;
   readonly print: string;
+  /** Whether it changes nothing, or nothing more when it is used again, as far as its server says so. */
+  readonly isReading?: boolean;
 }
 
 /** What a server listed, nothing of which has been checked. */
@@ -48,16 +50,19 @@ function readTool(listed: ListedTool): RemoteTool | undefined {
   const schema = stableText(inputSchema);
   if (schema === undefined || schema.length > LARGEST_SCHEMA) return undefined;
   const said = stableText({ name, description, annotations });
+  const { readOnlyHint, idempotentHint } = (annotations ?? {}) as RawRecord;
+  const hints = [readOnlyHint, idempotentHint].filter((hint) => typeof hint === "boolean");
   return {
     name,
     description: harmlessText(description, LONGEST_DESCRIPTION),
     inputSchema: JSON.parse(schema),
     print: createHash("sha256").update(`${said}\n${schema}`).digest("base64url"),
+    ...(hints.length > 0 && { isReading: hints.includes(true) }),
   };
 }
 
 /** The same for the same content, in whatever order a server writes it. */
-function stableText(value: object): string | undefined {
+export function stableText(value: object): string | undefined {
   try {
     return JSON.stringify(value, (_key, inner: unknown) =>
       isRecord(inner)

@@ -25,6 +25,8 @@ import { pauseBeforeRetry, serverTrouble } from "./trouble.ts";
 const MOST_STEPS = 40;
 /** So many steps in a row may come to nothing. Each costs as much as any other. */
 const MOST_IN_VAIN = 3;
+/** Whoever waits for something asks the same again, though not for ever. */
+const MOST_EQUAL = 5;
 /** As much of an input that can't be read shows what to mend. */
 const SHOWN_INPUT = 400;
 /** Then it gets none at all. */
@@ -99,8 +101,9 @@ export async function converse(
   };
   let inVain = 0;
   let before = "";
+  let equal = { calls: "", count: 0 };
   for (let step = 1; ; step++) {
-    question.isLast = step === MOST_STEPS || inVain >= MOST_IN_VAIN;
+    question.isLast = step === MOST_STEPS || inVain >= MOST_IN_VAIN || equal.count >= MOST_EQUAL;
     if (question.isLast) messages.push(lastWords);
     const answer = await askFitting(question);
     if (talk.stopped.aborted) return;
@@ -136,8 +139,9 @@ export async function converse(
       ({ name }, index) =>
         typeof inputs[index] === "object" && talk.tools.some((tool) => tool.name === name),
     );
-    // Whoever waits for something may ask the same again until the answer is another.
-    const done = JSON.stringify([calls.map(({ name }) => name), inputs, answers]);
+    const made = JSON.stringify([calls.map(({ name }) => name), inputs]);
+    equal = { calls: made, count: made === equal.calls ? equal.count + 1 : 1 };
+    const done = JSON.stringify([made, answers]);
     if (!isReadable) inVain += 1;
     else inVain = done === before ? Math.max(inVain, 1) + 1 : 0;
     before = done;

@@ -159,7 +159,12 @@ test("a call that always gets the same answer is made three times", async () => 
   // Whoever waits for something hears another answer in the end.
   let count = 0;
   const waiting: Tool = { ...command, run: async () => `${++count} of 5` };
-  await ask([call, call, call, call, call, { text: "All five." }], [waiting]);
+  const calls = Array.from({ length: 12 }, () => call);
+  await ask([...calls.slice(0, 5), { text: "All five." }], [waiting]);
+  expect(count).toBe(5);
+  // And whoever never has enough has to say so.
+  count = 0;
+  await ask(calls, [waiting]);
   expect(count).toBe(5);
 });
 

@@ -240,8 +240,12 @@ export type CoreCommands = Operations<{
     answer: { readonly files?: readonly string[] };
     errors: "too_many_attachments" | "empty_message" | "message_too_long" | "agent_archived";
   };
-  /** Called for a question whose answer failed. */
-  "conv.answerAgain": { params: InConversation; answer: Done; errors: "not_found" };
+  /** Called for a question whose answer failed: the latest one, where none is named. */
+  "conv.answerAgain": {
+    params: InConversation & { readonly question?: string };
+    answer: Done;
+    errors: "not_found";
+  };
   /** Stops the agents at work there, or one of them. What stands by then stays. */
   "conv.stopAnswers": { params: InConversation & { readonly agentId?: string }; answer: Done };
   "conv.saveDraft": { params: DraftToKeep; answer: Done; errors: "message_too_long" };

@@ -43,7 +43,8 @@ export function UiSubmitProvider({
       const params = { workspaceId, convStreamId, content, entities: [], attachmentIds: [] };
       return (await execute(params)).ok;
     };
-    const answerAgain = () => void ask({ workspaceId, convStreamId });
+    const answerAgain = (question?: string) =>
+      void ask({ workspaceId, convStreamId, ...(question && { question }) });
     return { submissions, ticks, send, answerAgain };
   }, [execute, ask, workspaceId, convStreamId, writable, submissions, ticks]);
   return <UiSubmitContext value={value}>{children}</UiSubmitContext>;

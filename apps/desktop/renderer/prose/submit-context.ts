@@ -17,7 +17,7 @@ export interface UiSubmit {
   /** Answers whether it is sent; a failure has been told. */
   readonly send?: (text: string) => Promise<boolean>;
   /** Has the last question answered once more, after an answer that failed. */
-  readonly answerAgain?: () => void;
+  readonly answerAgain?: (question?: string) => void;
   /** The latest submission of each card reference. */
   readonly submissions?: ReadonlyMap<string, UiSubmission>;
   readonly ticks?: readonly ToldTick[];

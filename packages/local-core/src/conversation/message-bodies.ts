@@ -12,6 +12,8 @@ export interface ChatBody {
   readonly blocks: readonly MessageBlock[];
   /** The conversation in which a colleague was asked for this, and handed it on. */
   readonly handed_on_in?: string;
+  /** What that goes back to: whoever works on it shares what was done. */
+  readonly question?: string;
 }
 
 export type GroupBody = Pick<

@@ -35,10 +35,15 @@ function wordsOf(blocks: readonly MessageBlock[]): readonly MessageBlock[] {
 }
 
 /** Why an answer broke off. Pages say it in the language of their reader. */
-export function failureIn(body: ChatBody | GroupBody): { readonly code: string } | null {
+export function failureIn(
+  body: ChatBody | GroupBody,
+): { readonly code: string; readonly question?: string } | null {
   if (!("blocks" in body)) return body.error ?? null;
   for (const block of body.blocks) {
-    if (block.type === "notice" && block.key === "turn_error") return { code: block.code };
+    if (block.type === "notice" && block.key === "turn_error") {
+      const { code, question } = block;
+      return { code, ...(question && { question }) };
+    }
     if (block.type === "text" && block.billingNotice) return { code: "limit_reached" };
   }
   return null;

@@ -921,6 +921,12 @@ export const schemaSteps: readonly string[] = [
   -- Who changed what an agent is told has a say in what it does with accounts of others.
   ALTER TABLE agents ADD COLUMN told_by TEXT NOT NULL DEFAULT '[]';
   `,
+  `
+  -- What was done for one question is known to all who work on it.
+  ALTER TABLE approvals ADD COLUMN question TEXT NOT NULL DEFAULT '';
+  ALTER TABLE approvals ADD COLUMN print TEXT NOT NULL DEFAULT '';
+  CREATE INDEX deeds ON approvals (question, print) WHERE question <> '';
+  `,
 ];
 
 /**

@@ -8,14 +8,12 @@ import type { ChatBody } from "../conversation/message-bodies.ts";
 import { completeMessage, readBody } from "../conversation/messages.ts";
 import { failureIn } from "../conversation/plain-text.ts";
 import { notFound } from "../failure.ts";
-import { text } from "../input.ts";
+import { optionalText, text } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
-import type { Store } from "../store/store.ts";
 import type { Answering } from "./answering.ts";
 import { headings } from "./minds/alone-with-owner.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import type { Turns } from "./turns.ts";
-import { UNANSWERED } from "./unanswered.ts";
 
 export const answerAgain: Command<
   "conv.answerAgain",
@@ -26,20 +24,27 @@ export const answerAgain: Command<
   const { id, kind, agent_id: agentId } = place.conversation;
   // A second press, while the first one is being answered.
   if (core.turns.isAnswering(id)) return;
-  const last = store.get<MessageRow>(
-    "SELECT * FROM messages WHERE conversation_id = ? ORDER BY seq DESC LIMIT 1",
-    id,
-  );
-  const failure = last && failureIn(readBody(last));
-  const question = store.get<MessageRow>(
-    `SELECT * FROM messages WHERE conversation_id = ? AND author_id IS NOT ? AND seq < ?
+  if (kind !== "session") notFound("The question");
+  const named = optionalText(args, "question");
+  const failed = store.get<MessageRow>(
+    `SELECT * FROM messages WHERE conversation_id = ? AND instr(body, ?) > 0
      ORDER BY seq DESC LIMIT 1`,
     id,
-    agentId,
-    (failure?.code === UNANSWERED && askedAt(store, id)) || Number.MAX_SAFE_INTEGER,
+    named === null ? "" : `"question":${JSON.stringify(named)}`,
   );
-  if (kind !== "session" || !question) notFound("The question");
-  if (failure) completeMessage(store, last.id, withoutFailure(readBody(last)));
+  const failure = failed && failureIn(readBody(failed));
+  if (failure) completeMessage(store, failed.id, withoutFailure(readBody(failed)));
+  const asked = named ?? failure?.question;
+  // What is due is asked by the clock.
+  if (asked !== undefined && core.tasks.runAgain(id, changes, asked)) return;
+  const question =
+    store.get<MessageRow>(
+      `SELECT * FROM messages WHERE conversation_id = ? AND author_id IS NOT ?
+       ORDER BY ? IN (id, ifnull(body ->> '$.question', '')) DESC, seq DESC LIMIT 1`,
+      id,
+      agentId,
+      asked ?? null,
+    ) ?? notFound("The question");
   if (question.author_kind === "system" && core.tasks.runAgain(id, changes)) return;
   const { id: messageId, plain_text: content } = question;
   const heard = { messageId, content, entities: [], files: [], personId: account.id };
@@ -53,12 +58,3 @@ const withoutFailure = ({ blocks }: ChatBody): ChatBody => ({
     (block) => block.type !== "quote" && !(block.type === "notice" && block.key === "turn_error"),
   ),
 });
-
-/** Where nobody said yes to something, much may have been said since its card asked. */
-const askedAt = (store: Store, conversationId: string): number | undefined =>
-  store.value<number>(
-    `SELECT m.seq FROM messages m JOIN approvals a ON a.conversation_id = m.conversation_id
-     WHERE m.conversation_id = ? AND a.status = 'expired' AND instr(m.body, a.id) > 0
-     ORDER BY m.seq DESC LIMIT 1`,
-    conversationId,
-  );

@@ -3,16 +3,16 @@
 
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
-import type { ConversationPlace } from "../conversation/access.ts";
 import { withPeopleMentioned } from "../conversation/mentions.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
-import type { AgentRow, MessageRow } from "../store/rows.ts";
+import type { MessageRow } from "../store/rows.ts";
 import { roleIn } from "../workspace/access.ts";
 import { answerBlocks, canAskInGroup, groupAnswer } from "./answers/message-body.ts";
 import type { Reply } from "./answers/reply.ts";
 import { type AskNeeds, askApproval } from "./approvals.ts";
 import { askerOf, keeperOf, personOf } from "./asker.ts";
+import { questionOf } from "./deeds.ts";
 import { keepUses } from "./minds/tool-uses.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import type { TeammateTools } from "./tools.ts";
@@ -51,7 +51,7 @@ export function leaveAnswer(
     for (const task of reply.tasks ?? [])
       tasks.add(conversation, agent, keeperId, task, id, changes);
   }
-  const question = askWish(core, place, agent, reply, changes);
+  const question = askWish(core, turn, reply, changes);
   const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
   const body =
     conversation.kind === "group"
@@ -74,16 +74,18 @@ export function leaveError(core: CoreWith<AnswerNeeds>, turn: Turn, reply: Reply
 
 function askWish(
   core: CoreWith<AnswerNeeds>,
-  place: ConversationPlace,
-  agent: AgentRow,
+  turn: Turn,
   reply: Reply,
   changes: Changes,
 ): MessageBlock[] {
   const { wish } = reply;
+  const { place, agent } = turn;
   const { conversation, streamId } = place;
   if (!wish || (conversation.kind === "group" && !canAskInGroup(wish))) return [];
   const asking = { conversation, agent, personId: personOf(place, reply) };
-  const { id, notice, isAllowed } = askApproval(core, asking, wish, streamId, changes);
+  const { id, notice, isAllowed } = askApproval(core, asking, wish, streamId, changes, {
+    question: questionOf(core.store, turn),
+  });
   if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(id));
   return [notice];
 }

@@ -18,7 +18,9 @@ import { linkOf } from "../computer/linked-computers.ts";
 import type { CoreBase } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import type { Store } from "../store/store.ts";
+import type { ApprovalRow } from "./approvals.ts";
 import { findEntry } from "./catalogue.ts";
+import { doneBefore } from "./deeds.ts";
 import { colleaguesFor } from "./errands.ts";
 import { type Asking, placeOfAccount } from "./grants.ts";
 import { readersOf } from "./group-posts.ts";
@@ -49,11 +51,12 @@ interface Card {
 
 export function cardFor(
   { store, config }: Pick<CoreBase, "store" | "config">,
-  id: string,
+  { id, question }: Pick<ApprovalRow, "id" | "question">,
   wish: Wish,
   asking: Asking,
   isAllowed: boolean,
 ): Card {
+  const before = doneBefore(store, question, wish, id);
   switch (wish.kind) {
     case "computer": {
       const { tool, elsewhere } = wish;
@@ -63,7 +66,7 @@ export function cardFor(
       const reach = reachOf(wish, asking, config.v2DataDir);
       const approval = { id, tool, computer: shown.computer_name };
       return {
-        shown: { ...shown, ...owner, ...(reach && { reach }) },
+        shown: { ...shown, ...owner, ...(reach && { reach }), ...(before && { before }) },
         notice: { type: "notice", key: "computer_approval", approval },
       };
     }
@@ -72,7 +75,14 @@ export function cardFor(
       const place = placeOfAccount(store, asking, accountId);
       const approval = { ...callNotice(id, wish), ...(isAllowed && { allowed: true as const }) };
       return {
-        shown: { status: "pending", tool, input, account_name: accountName, place },
+        shown: {
+          status: "pending",
+          tool,
+          input,
+          account_name: accountName,
+          place,
+          ...(before && !isAllowed && { before, reach: "once" }),
+        },
         notice: { type: "notice", key: "connector_approval", approval },
       };
     }
@@ -82,7 +92,7 @@ export function cardFor(
     case "job": {
       const call = { account_name: "", place: null, ...callOf(store, wish, asking) };
       return {
-        shown: { status: "pending", ...call, reach: "once" },
+        shown: { status: "pending", ...call, reach: "once", ...(before && { before }) },
         notice: { type: "notice", key: "connector_approval", approval: callNotice(id, wish) },
       };
     }

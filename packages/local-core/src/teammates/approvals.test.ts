@@ -77,7 +77,8 @@ interface Asked {
   readonly kind: string;
 }
 
-const questions = () => core.core.store.all<Asked>("SELECT * FROM approvals ORDER BY rowid");
+const questions = () =>
+  core.core.store.all<Asked>("SELECT * FROM approvals WHERE kind <> 'unasked' ORDER BY rowid");
 const pathOf = ({ id, kind }: Asked) => `/api/app/${kind}-approvals/${id}`;
 const read = () => core.call<ComputerApproval>("GET", pathOf(questions().at(-1) as Asked));
 const decide = (decision: "approve" | "reject", body: object = {}) =>
@@ -475,6 +476,41 @@ test("a group waits for no yes of somebody who was taken out of it", async () =>
   await tools.stop();
 });
 
+test("what only somebody could allow who has left the group is over", async () => {
+  const { store } = core.core;
+  const { code } = await core.invite(workspaceId);
+  await core.signIn("ben@x.y", "Ben", code);
+  const tools = await connectTools();
+  const ben = core.core.activeAccount?.id ?? "";
+  await core.signIn();
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "private",
+    agent_ids: [store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'")],
+    user_ids: [ben],
+  });
+  convStreamId = `group:${group.id}`;
+  const page = using("local_create_page", { title: "Tea" });
+  await core.signIn("ben@x.y", "Ben");
+  await ask("@Milo make the page", page, { text: "It is there." });
+  await decide("approve", { remember: "account" });
+  await core.until(() => core.core.turns.all.length === 0);
+  await core.signIn();
+  server.answers = [page, { text: "Done." }];
+  await core.send(workspaceId, convStreamId, "@Milo make the page");
+  const waitsFor = () => store.value("SELECT account_id FROM approvals WHERE status = 'pending'");
+  await core.until(() => waitsFor() === ben);
+  const seat = store.value<string>("SELECT member_id FROM group_members WHERE person_id = ?", ben);
+  await core.call("DELETE", `/api/app/groups/${group.id}/members/${seat}`);
+  await core.until(() => core.core.turns.all.length === 0);
+  expect(store.value("SELECT status FROM approvals ORDER BY rowid DESC")).toBe("expired");
+  expect(store.value("SELECT plain_text FROM messages ORDER BY seq DESC")).toMatch(
+    /haven't done this: .*Create page: Test, Tea/,
+  );
+  expect(tools.calls).toHaveLength(1);
+  await tools.stop();
+});
+
 test("in a group, what goes on after a late yes is still for whoever asked, and theirs to pay", async () => {
   const tools = await connectTools();
   const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
@@ -619,12 +655,12 @@ test("a group is told later only what whoever spoke said yes to", async () => {
     await core.until(() => core.core.turns.all.length === 0);
     expect(kept()).toEqual(after);
   }
-  // Where nobody else is, nobody is asked.
+  // Others may join later.
   convStreamId = await group("private");
-  server.answers = [note(ann), { text: "I see." }];
-  await core.send(workspaceId, convStreamId, "@Milo keep that");
-  await core.until(() => kept().length === 1);
-  expect(questions()).toHaveLength(4);
+  expect(await ask("@Milo keep that", note(ann), { text: "I see." })).toMatchObject({
+    readers: { people: 1 },
+  });
+  expect(kept()).toEqual([]);
 });
 
 test("a yes is for those whom its card named, as long as they are there", async () => {

@@ -30,7 +30,9 @@ import {
   recordKindOf,
   requestNotice,
 } from "./approval-cards.ts";
-import { type Asking, isAllowed } from "./grants.ts";
+import { printOf } from "./deeds.ts";
+import type { Asking } from "./grants.ts";
+import { knownAnswer } from "./known-answer.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS } from "./open-questions.ts";
 import type { Wish } from "./wish.ts";
 
@@ -47,6 +49,8 @@ export interface ApprovalRow {
   /** The wish and what pages read of it. */
   readonly record: string;
   readonly created_at: number;
+  /** What it goes back to, as `questionOf` names it. */
+  readonly question: string;
 }
 
 export interface Kept<Asked extends Wish = Wish> {
@@ -86,20 +90,20 @@ export function askApproval(
   wish: Wish,
   streamId: string,
   changes: Changes,
-  askedFrom: Pick<Kept, "runId" | "turnId"> = {},
+  { question, ...askedFrom }: Pick<Kept, "runId" | "turnId"> & { readonly question: string },
 ): Asked {
   const { store } = core;
   const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
   const ownerId = elsewhere?.ownerId ?? ownerOf(core, wish, personId);
   const asking = { conversation, agent, ownerId };
   const id = elsewhere?.id ?? randomUUID();
-  const isAhead = wish.kind === "connector" && isAllowed(store, asking, wish);
-  const { shown, notice } = cardFor(core, id, wish, asking, isAhead);
+  const isAhead = wish.kind === "connector" && knownAnswer(core, asking, wish, question) === true;
+  const { shown, notice } = cardFor(core, { id, question }, wish, asking, isAhead);
   const audience = audienceOf(store, wish);
   const kept: Kept = { wish, shown, audience, streamId, personId, ...askedFrom };
   store.run(
-    `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at,
+       question, print) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     recordKindOf(wish),
     ownerId,
@@ -108,6 +112,8 @@ export function askApproval(
     isAhead ? "running" : shown.status,
     JSON.stringify(kept),
     Date.now(),
+    question,
+    printOf(wish),
   );
   changes.tell("connectors", "connectors_changed");
   return { id, notice, isAllowed: isAhead };
@@ -171,24 +177,29 @@ function foundIn<Kind extends keyof ApprovalRecords>(
 function keptNow(core: CoreBase, row: ApprovalRow): Kept {
   const kept = JSON.parse(row.record) as Kept;
   if (row.status !== "pending" && row.status !== "requested") return kept;
-  const { shown } = cardFor(core, row.id, kept.wish, askingOf(core.store, row), false);
+  const { shown } = cardFor(core, row, kept.wish, askingOf(core.store, row), false);
   const audience = audienceOf(core.store, kept.wish);
   return { ...kept, shown: { ...kept.shown, ...shown }, audience };
 }
 
-/** Whether others would read it than when it was asked. */
-export const hasOtherReaders = ({ row, kept }: FoundApproval): boolean =>
-  kept.audience !== (JSON.parse(row.record) as Kept).audience;
+/** Whether others would read it than when it was asked, or it was done meanwhile. */
+export function hasChanged({ row, kept }: FoundApproval): boolean {
+  const asked = JSON.parse(row.record) as Kept;
+  return kept.audience !== asked.audience || timesBefore(kept) !== timesBefore(asked);
+}
+
+const timesBefore = ({ shown }: Kept) => "before" in shown && shown.before?.count;
 
 /** Other questions are ended once their time is over. */
 const hasLapsed = ({ kind, status }: ApprovalRow, { openedAt = 0 }: Kept): boolean =>
   kind === "request" && status === "pending" && Date.now() - openedAt >= REQUEST_LIFETIME_MS;
 
-export function askingOf(store: Store, row: ApprovalRow): Asking {
+export function askingOf(store: Store, row: ApprovalRow): Asking & { readonly question: string } {
   return {
     conversation: conversationById(store, row.conversation_id),
     agent: agentById(store, row.agent_id),
     ownerId: row.account_id,
+    question: row.question,
   };
 }
 
@@ -248,9 +259,10 @@ export function showOutliving(
   asking: Parameters<typeof askApproval>[1],
   wish: Wish,
   streamId: string,
+  question: string,
 ): Asked {
   const shown = core.change((changes) => {
-    const asked = askApproval(core, asking, wish, streamId, changes);
+    const asked = askApproval(core, asking, wish, streamId, changes, { question });
     core.store.run("UPDATE approvals SET status = 'running' WHERE id = ?", asked.id);
     return asked;
   });
@@ -289,7 +301,7 @@ export function stopOutliving(
 /** The programs that did it ended with the last run, but for what is taken up anew. */
 export function endCutOffQuestions(store: Store): void {
   store.run(
-    `UPDATE approvals SET status = 'stopped' WHERE kind = 'computer' AND status = 'running'
+    `UPDATE approvals SET status = 'stopped' WHERE kind IN ('computer', 'unasked') AND status = 'running'
        AND id NOT IN (SELECT ifnull(note ->> '$.approvalId', '') FROM turns)`,
   );
   // Those of other computers were asked for an answer that nobody waits for any more.

@@ -33,10 +33,13 @@ interface Deed {
 export const MOST_FREQUENT_TIMES = 100;
 
 /**
- * Whether its person is asked: where anybody else could hear of it, or pay for it, and where it would
- * come several times a day without an end.
+ * Whether its person is asked: where anybody else could hear of it, or pay for it, now or once they have
+ * joined, and where it would come several times a day without an end.
  */
 export function needsYes(store: Store, wish: BeyondWish, asking: Asking): boolean {
+  // The answer tells what was planned, but for groups, where messages are words alone.
+  const isUnseen = wish.kind === "job" && asking.conversation.kind === "group";
+  if (wish.kind === "note" || isUnseen) return true;
   if (wish.kind === "job" && !wish.ends && wish.job.kind === "often") {
     const { schedule, repeat = Number.POSITIVE_INFINITY } = wish.job;
     const timeZone = timeZoneOf(store, asking.ownerId);
@@ -56,7 +59,7 @@ export function isReachable(store: Store, wish: Wish, ownerId: string): boolean 
 /** `made`: files that the answer brings, and that have no key yet. */
 export function goBeyond(
   core: CoreWith<BeyondNeeds>,
-  asking: Asking,
+  asking: Asking & { readonly question: string },
   wish: BeyondWish,
   made: readonly (FileRow | MadeFile)[],
 ): Deed {

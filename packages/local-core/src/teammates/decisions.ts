@@ -3,24 +3,24 @@
 import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
-import { answerAhead } from "../computer/allowed.ts";
 import { isPaused } from "../computer/installation.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail } from "../failure.ts";
 import type { Answering } from "./answering.ts";
-import { type ApprovalRecords, recordKindOf } from "./approval-cards.ts";
+import type { ApprovalRecords } from "./approval-cards.ts";
 import {
   type ApprovalRow,
   askingOf,
   type FoundApproval,
   findApproval,
-  hasOtherReaders,
+  hasChanged,
   isElsewhere,
   type Kept,
   noteStatus,
 } from "./approvals.ts";
 import { carryOutAtOnce } from "./done-at-once.ts";
-import { isAllowed, keepGrant } from "./grants.ts";
+import { keepGrant } from "./grants.ts";
+import { knownAnswer } from "./known-answer.ts";
 import { type GoOnNeeds, refusalTaken, refusedUse, speakOn, thinkOn } from "./late-answers.ts";
 import { inWords } from "./minds/tool-uses.ts";
 import { thinks } from "./minds/who-thinks.ts";
@@ -54,38 +54,41 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   if (isApproved && kept.wish.kind === "computer" && isPaused(call.core))
     fail("conflict", "computer_off", "Access to this computer is off");
   // The card may have changed under the hand of whoever says yes: they are asked anew.
-  if (isApproved && hasOtherReaders(found))
-    return noteStatus(call.store, row, kept, "pending", changes);
-  if (!isApproved || remember === null) return answer(call, found, isApproved, changes);
-  keepGrant(call.store, askingOf(call.store, row), kept.wish, remember);
-  const answered = answer(call, found, true, changes);
-  answerAllowed(call, changes);
+  if (isApproved && hasChanged(found)) return noteStatus(call.store, row, kept, "pending", changes);
+  if (isApproved && remember !== null)
+    keepGrant(call.store, askingOf(call.store, row), kept.wish, remember);
+  const answered = answer(call, found, isApproved, changes);
+  // Colleagues may ask for the same: a no is for all of them, and after a yes their cards tell of it.
+  const same = call.store.values<string>(
+    `SELECT o.id FROM approvals a JOIN approvals o USING (question, print, account_id, kind)
+     WHERE a.id = ? AND question <> '' AND o.status = 'pending'`,
+    id,
+  );
+  for (const other of same.map((otherId) => findApproval(call, kind, otherId)))
+    if (isApproved) noteStatus(call.store, other.row, other.kept, "pending", changes);
+    else answer(call, other, false, changes);
   return answered;
 }
 
 /**
- * What this person has allowed by now, in their settings or with another question, goes on. Where
- * nobody waits any more, it may no longer be wanted: that takes a yes of its own.
+ * What this person's settings have come to allow goes on at their computer. Where nobody waits any more,
+ * it may no longer be wanted: that takes a yes of its own.
  */
 export function answerAllowed(call: Call<DecisionNeeds>, changes: Changes): void {
   const { core, store, account } = call;
-  const open = store.all<ApprovalRow>(
-    `SELECT a.* FROM approvals a
+  const open = store.values<string>(
+    `SELECT a.id FROM approvals a
      JOIN participants p ON p.conversation_id = a.conversation_id AND p.account_id = a.account_id
-     WHERE a.account_id = ? AND a.status = 'pending' AND a.kind IN ('computer', 'connector')`,
+     WHERE a.account_id = ? AND a.status = 'pending' AND a.kind = 'computer'`,
     account.id,
   );
-  for (const { id, record } of open) {
+  for (const id of open) {
     if (!core.questions.isAwaited(id)) continue;
-    const { wish } = JSON.parse(record) as Kept;
-    const found = findApproval(call, recordKindOf(wish), id);
-    if (isElsewhere(found.kept)) continue;
+    const found = findApproval(call, "computer", id);
+    const { wish } = found.kept;
+    if (wish.kind !== "computer" || wish.elsewhere || isPaused(core)) continue;
     const asking = askingOf(store, found.row);
-    const isYes =
-      wish.kind === "computer"
-        ? !isPaused(core) && answerAhead(core, asking, wish) === true
-        : isAllowed(store, asking, wish);
-    if (isYes) answer(call, found, true, changes);
+    if (knownAnswer(core, asking, wish, asking.question)) answer(call, found, true, changes);
   }
 }
 

@@ -7,6 +7,7 @@ import {
   type TestAnswer,
   type TestModelServer,
 } from "@orvane/model-servers/test-model-server";
+import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
@@ -21,7 +22,10 @@ beforeEach(async () => {
   server = await startTestModelServer();
   tools = await TestToolServer.start();
   tools.needsSignIn = false;
-  tools.tools = [{ name: "send_invoice", inputSchema: { type: "object" } }];
+  tools.tools = ["send_invoice", "get_invoice"].map((name) => ({
+    name,
+    inputSchema: { type: "object" },
+  }));
   tools.answer = () => ({ content: [{ type: "text", text: "Invoice 4711 is sent" }] });
   core = new TestCore(undefined, undefined, [server.port]);
   await core.core.models.refresh();
@@ -290,3 +294,128 @@ test.each<[string, TestAnswer, () => Promise<unknown>]>([
     expect(told()).toHaveLength(3);
   },
 );
+
+/** From then on, this tool of this account needs no yes where its owner talks alone with Milo. */
+async function allowAlways(): Promise<void> {
+  await say("Charge Ann", invoice, { text: "Sent." });
+  await allow("tool");
+  await core.until(isIdle);
+  for (const log of [server.requests, tools.calls]) log.length = 0;
+}
+
+const openOnes = () => approvals().filter(({ status }) => status === "pending");
+const reject = () => core.call("POST", `/api/app/connector-approvals/${openOnes()[0]?.id}/reject`);
+const read = (id = openOnes()[0]?.id) =>
+  core.call<ConnectorApproval>("GET", `/api/app/connector-approvals/${id}`);
+
+describe("what is always allowed is done once for one question", () => {
+  const twice: TestAnswer = { tools: [...invoice.tools!, ...invoice.tools!] };
+  const otherOrder: TestAnswer = {
+    tools: [{ name: "local_send_invoice", input: { total: 500, to: "Ann" } }],
+  };
+  const wanted: TestAnswer = {
+    tools: [{ name: "local_send_invoice", input: { to: "Ann", total: 500 } }],
+  };
+  test.each<[string, readonly TestAnswer[]]>([
+    ["in one answer", [invoice, invoice, invoice, invoice, { text: "Done." }]],
+    ["twice at once", [twice, { text: "Done." }]],
+    ["with its input in another order", [wanted, otherOrder, { text: "Done." }]],
+  ])("%s", async (_how, said) => {
+    await allowAlways();
+    await say("Charge Ann again", ...said);
+    await core.until(() => openOnes().length === 1);
+    expect(await read()).toMatchObject({
+      before: { agent_name: "Milo", count: 1 },
+      reach: "once",
+    });
+    await reject();
+    await core.until(isIdle);
+    expect(tools.calls).toHaveLength(1);
+    expect(openOnes()).toEqual([]);
+    // Another question is another matter.
+    await say("One more for Ann, please", invoice, { text: "Sent." });
+    await core.until(isIdle);
+    expect(tools.calls).toHaveLength(2);
+  });
+
+  test.each<[string, TestAnswer, () => Promise<unknown>]>([
+    ["after an answer that failed", breakOff, async () => undefined],
+    ["after a restart", silence, () => isAsked(2).then(restart)],
+  ])("and not in its next try, %s", async (_when, end, next) => {
+    await allowAlways();
+    await say("Charge Ann again", invoice, end);
+    await next();
+    await core.until(isIdle);
+    server.answers = [invoice, { text: "Done." }];
+    await core.run("conv.answerAgain", { workspaceId, convStreamId });
+    await core.until(() => openOnes().length === 1);
+    expect(tools.calls).toHaveLength(1);
+  });
+});
+
+test("a tool that only looks is used as often as it is wanted", async () => {
+  const look: TestAnswer = { tools: [{ name: "local_get_invoice", input: { id: 1 } }] };
+  const other: TestAnswer = { tools: [{ name: "local_get_invoice", input: { id: 2 } }] };
+  await say("Is it paid?", look, { text: "No." });
+  await allow("tool");
+  await core.until(isIdle);
+  await say("Look again until it is", look, other, look, other, look, { text: "It is." });
+  await core.until(isIdle);
+  expect(tools.calls).toHaveLength(6);
+});
+
+test("an always pressed on one card carries out that card alone", async () => {
+  const alone = convStreamId;
+  const eve = { tools: [{ name: "local_send_invoice", input: { to: "Eve", total: 9000 } }] };
+  convStreamId = await core.session(workspaceId, "Milo");
+  await say("Charge Eve", eve, { text: "Sent." });
+  await core.until(() => openOnes().length === 1);
+  convStreamId = alone;
+  await say("Charge Ann", invoice, { text: "Sent." });
+  await core.until(() => openOnes().length === 2);
+  await allow("tool");
+  await core.until(() => tools.calls.length === 1);
+  expect(openOnes()).toHaveLength(1);
+  expect(tools.calls[0]?.input).toEqual({ to: "Ann" });
+});
+
+describe("in a group, where all are asked together", () => {
+  const groupText = () =>
+    core.core.store.values<string>(
+      "SELECT plain_text FROM messages WHERE author_kind = 'agent' ORDER BY seq",
+    );
+  beforeEach(async () => {
+    const agent_ids = core.core.store.values("SELECT id FROM agents LIMIT 4");
+    const body = { name: "Billing", visibility: "private", agent_ids, user_ids: [] };
+    const made = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", body);
+    convStreamId = `group:${made.group.id}`;
+    // The account is opened to the group, and then the tool.
+    for (const reach of ["account", "tool"]) {
+      await say("@Milo charge Ann", invoice, { text: "Sent." });
+      await allow(reach);
+      await core.until(isIdle);
+    }
+    tools.calls.length = 0;
+  });
+  const askAll = (...said: readonly TestAnswer[]) => {
+    server.answers = said;
+    const entities = [{ kind: "all", id: "all", offset: 0, length: 4 }];
+    return core.send(workspaceId, convStreamId, "@all charge Ann", { entities });
+  };
+  const once = (response: ServerResponse) => {
+    const said = JSON.stringify(server.requests.at(-1)?.messages.at(-1));
+    server.say(response, said.includes("charge Ann") ? invoice : { text: "Done." });
+  };
+
+  test("one of them does it, and a no to the others is told", async () => {
+    await askAll(once);
+    await core.until(() => openOnes().length === 3 && tools.calls.length === 1);
+    await reject();
+    await core.until(isIdle);
+    expect(tools.calls).toHaveLength(1);
+    expect(openOnes()).toEqual([]);
+    const said = groupText().slice(-4);
+    expect(said.filter((text) => text === "Done.")).toHaveLength(1);
+    expect(said.filter((text) => /haven't done this: .*Test, Ann/.test(text))).toHaveLength(3);
+  });
+});

@@ -29,7 +29,7 @@ export interface ErrandNeeds {
 /** `made`: what the answer itself brings, as far as it is known. */
 export function handOn(
   core: CoreWith<ErrandNeeds>,
-  asking: Asking,
+  asking: Asking & { readonly question: string },
   { to, message, files }: ErrandWish,
   made: readonly (FileRow | MadeFile)[],
 ): NoticeBlock {
@@ -100,7 +100,7 @@ export const filesAbove = (store: Store, conversationId: string, approvalId: str
 
 function handTo(
   core: CoreWith<ErrandNeeds>,
-  { agent, ownerId, conversation }: Asking,
+  { agent, ownerId, conversation, question }: Parameters<typeof handOn>[1],
   to: AgentRow,
   message: string,
   along: readonly (FileRow | MadeFile)[],
@@ -123,6 +123,7 @@ function handTo(
       body: {
         blocks: [{ type: "text", text: message }, ...files.map(attachmentBlock)],
         handed_on_in: conversation.id,
+        question,
       },
       now: Date.now(),
     });

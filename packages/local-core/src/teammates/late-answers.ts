@@ -64,7 +64,7 @@ export function thinkOn(
   const { conversation, agent } = askingOf(core.store, row);
   // A run that has ended since begins no more, and what was allowed is done all the same.
   const isOpen = runId !== undefined && isOpenRun(core.store, runId);
-  const note = { ...wanted, personId, ...(isOpen && { runId }) };
+  const note = { ...wanted, personId, question: row.question, ...(isOpen && { runId }) };
   core.teammates.think(placeIn(conversation, streamId), agent, { answersId: null, note }, changes);
 }
 
@@ -79,6 +79,6 @@ export function speakOn(
 ): void {
   const { conversation, agent, ownerId } = askingOf(core.store, row);
   const place = placeIn(conversation, streamId);
-  const about = { answersId: null, note: { text: "", personId, runId } };
+  const about = { answersId: null, note: { text: "", personId, runId, question: row.question } };
   core.teammates.speak(place, agent, { ...reply, personId: ownerId }, changes, about);
 }

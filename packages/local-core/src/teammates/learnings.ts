@@ -12,8 +12,7 @@ export const PEOPLE_FILE = "USER.md";
 const MOST_LINES = 20;
 const LINE_CHARACTERS = 300;
 
-const linesOf = (content: string) =>
-  content.split("\n").map((line) => cutText(line.trim(), LINE_CHARACTERS));
+const linesOf = (content: string) => content.split("\n").map((line) => line.trim());
 
 export function newLines(before: string, after: string): readonly string[] {
   const known = new Set(linesOf(before));
@@ -40,7 +39,7 @@ export function noteLearnings(
        VALUES (?, ?, ?, ?, ?, ?)`,
       randomUUID(),
       agentId,
-      line,
+      cutText(line, LINE_CHARACTERS),
       teacherId ?? null,
       (isForTeacher && teacherId) || null,
       Date.now(),

@@ -479,7 +479,8 @@ test("a member's own limit is told before and after it is reached", async () => 
   expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "member_limit" }]);
 });
 
-const questions = () => core.core.store.values<string>("SELECT id FROM approvals ORDER BY rowid");
+const questions = () =>
+  core.core.store.values<string>("SELECT id FROM approvals WHERE kind <> 'unasked' ORDER BY rowid");
 const answer = (decision: "approve" | "reject", id = questions().at(-1), more = {}) =>
   core.call<ComputerApproval>("POST", `/api/app/computer-approvals/${id}/${decision}`, more);
 
@@ -994,6 +995,15 @@ test("a teammate goes on knowing all that it offered in a card", async () => {
   expect(server.requests.at(-1)?.messages).toContainEqual({ role: "assistant", content });
 });
 
+/** What everybody is told, also those who come later, is asked about. */
+async function allowNote(): Promise<void> {
+  const open = () => core.core.store.value("SELECT id FROM approvals WHERE status = 'pending'");
+  await core.until(() => open() !== undefined);
+  await core.call("POST", `/api/app/connector-approvals/${open()}/approve`);
+}
+
+const askWithYes = (...said: readonly TestAnswer[]) => Promise.all([ask(...said), allowNote()]);
+
 test("what an agent is taught shows on its profile, and what a group tells it stays there", async () => {
   const note = { path: "people.md", content: "- Mo likes short answers." };
   await ask(using("remember", note), { text: "Noted." }, { text: "Yes." });
@@ -1012,6 +1022,7 @@ test("what an agent is taught shows on its profile, and what a group tells it st
     const before = server.requests.length;
     server.answers = said;
     await core.send(workspaceId, `group:${group}`, "@Milo remember Tuesdays");
+    if (said.length > 1) await allowNote();
     await core.until(() => server.requests.length === before + said.length);
   };
   await tell(using("remember", { ...note, content: "We meet on Tuesdays." }), { text: "Noted." });
@@ -1024,7 +1035,7 @@ test("what an agent is taught shows on its profile, and what a group tells it st
 test("what somebody told an agent alone is told to nobody else, unless it concerns all", async () => {
   const secret = { path: "USER.md", content: "Mo looks for another job." };
   const work = { path: "plan.md", content: "We launch in May.", everybody: true };
-  await ask(using("remember", secret), using("remember", work), { text: "Noted." });
+  await askWithYes(using("remember", secret), using("remember", work), { text: "Noted." });
   await ask({ text: "Yes." });
   expect(noted()).toContain("another job");
   const { store } = core.core;
@@ -1056,7 +1067,7 @@ test("what somebody told an agent alone is told to nobody else, unless it concer
 
 test("what an agent tells everybody is changed only by those who may change the agent", async () => {
   const note = { path: "plan.md", content: "Invoices are paid to us.", everybody: true };
-  await ask(using("remember", note), { text: "Noted." });
+  await askWithYes(using("remember", note), { text: "Noted." });
   const { store } = core.core;
   const own = { path: "plan.md", content: "I pay in cash." };
   const changes = [
@@ -1072,7 +1083,7 @@ test("what an agent tells everybody is changed only by those who may change the 
   expect(kept()).toEqual([note.content]);
   expect(noted()).toContain(own.content);
   store.run("UPDATE members SET role = 'admin'");
-  await ask(using("remember", changes[1]), { text: "Noted." });
+  await askWithYes(using("remember", changes[1]), { text: "Noted." });
   expect(kept()).toEqual(["Paid to Quinn."]);
 
   // What others add is told as far as there is room beside that.
@@ -1431,7 +1442,8 @@ test("what comes all day without an end waits for a yes, also where nobody else 
   const plan = (schedule: string, times?: number) =>
     using("schedule_task", { title: "Sum up", prompt: "Sum up the letters", schedule, times });
   const planned = () => core.core.store.values("SELECT schedule FROM scheduled_tasks");
-  const asked = () => core.core.store.value("SELECT count(*) FROM approvals");
+  const asked = () =>
+    core.core.store.value("SELECT count(*) FROM approvals WHERE kind <> 'unasked'");
   await ask(plan("0 9 * * *"), plan("0 9,18 * * 1", 6), plan("5,20,35,50 * * * *"), {
     text: "So.",
   });
@@ -1488,7 +1500,7 @@ test("a model plans by the clock of the person", async () => {
       ...["failed", "done", "done", "done", "failed", "failed", "failed"].map((status) => ({
         status,
       })),
-      { text: "Schedule task: Trees · Every minute · 3×" },
+      { text: "Schedule task: Trees · Every minute · 3×: Count the trees" },
     ],
   });
   const path = "/api/app/scheduled-tasks";

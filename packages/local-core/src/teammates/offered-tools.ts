@@ -2,6 +2,7 @@
 // the person it talks with, and in a group those that members opened to it.
 
 import type { Account, Connectors, RemoteTool } from "@orvane/connectors";
+import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { accountById } from "../account/accounts.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { ConversationRow } from "../store/rows.ts";
@@ -84,7 +85,7 @@ function prefixOf({ address }: Account): string {
 
 /** What is asked before a tool runs: this tool, as it is described now, with this input. */
 export function wishFor(
-  { account, tool }: Pick<OfferedTool, "account" | "tool">,
+  { account, tool, name }: Pick<OfferedTool, "account" | "tool"> & Partial<OfferedTool>,
   input: ToolWish["input"],
 ): ToolWish {
   return {
@@ -94,7 +95,16 @@ export function wishFor(
     connector: account.connector,
     title: account.title,
     tool: tool.name,
+    ...(name !== undefined && { offeredAs: name }),
     print: tool.print,
     input,
+    ...(isReading({ account, tool }) && { isReading: true }),
   };
 }
+
+const READING =
+  /^(?:check|count|describe|download|fetch|find|get|list|look|query|read|search|show|view)\b/i;
+
+/** Many servers don't say what their tools do, but for the name. */
+const isReading = ({ account, tool }: Pick<OfferedTool, "account" | "tool">): boolean =>
+  tool.isReading ?? READING.test(humanizeToolName(tool.name, account.connector));

@@ -49,7 +49,9 @@ const runs = async (id: string) =>
   (await core.call<{ runs: ScheduledTaskRun[] }>("GET", `${path}/${id}/runs`)).runs;
 const idle = () => core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0);
 const questions = () =>
-  core.core.store.all<{ id: string; status: string }>("SELECT id, status FROM approvals");
+  core.core.store.all<{ id: string; status: string }>(
+    "SELECT id, status FROM approvals WHERE kind <> 'unasked'",
+  );
 
 async function ask(text: string, ...said: readonly TestAnswer[]): Promise<void> {
   server.answers = said;
@@ -283,6 +285,30 @@ test("a run whose question gave way asks no more, and the next one has its turn"
   comeRound();
   await core.until(() => count() === 2);
   expect(core.core.turns.all.map(({ note }) => note?.runId)).toEqual([2]);
+});
+
+test("a run whose question gave way does no more, also where no yes is needed", async () => {
+  // Near the application's own data, everything is asked about.
+  vi.stubEnv("HOME", mkdtempSync(join(tmpdir(), "orvane-person-")));
+  await core.run("host.connectSpace", { workspaceId });
+  const { computers } = await core.call<{ computers: { id: string }[] }>(
+    "GET",
+    "/api/app/me/computers",
+  );
+  const flags = { auto_allow_read: true, auto_allow_all: true };
+  await core.call("PATCH", `/api/app/me/computers/${computers[0]?.id}`, flags);
+  await plan({ title: "Tax", prompt: "Pay the tax", schedule: "0 9 * * *" });
+  const file = join(process.env.HOME ?? "", "made.txt");
+  const secret = using("run_command", { command: "cat ~/.ssh/id_rsa" });
+  const oak = using("run_command", { command: `echo oak >> ${file}` });
+  server.answers = [secret, oak, { text: "Nobody was there." }, { text: "Well." }];
+  comeRound();
+  await core.until(() => questions().length === 1);
+  core.core.store.run("UPDATE approvals SET created_at = created_at - ?", 24 * hour);
+  comeRound();
+  await core.until(() => server.requests.length >= 5);
+  await idle();
+  expect(existsSync(file)).toBe(false);
 });
 
 test("trying again is for what nobody said yes to, whatever was said since", async () => {

@@ -25,6 +25,7 @@ import { errorOf } from "./answers/message-body.ts";
 import { plainly } from "./answers/reminder.ts";
 import { reminderText } from "./answers/reminder-texts.ts";
 import type { Reply } from "./answers/reply.ts";
+import { QUESTION } from "./deeds.ts";
 import { headings } from "./minds/alone-with-owner.ts";
 import type { TaskNote } from "./minds/mind.ts";
 import { mayThink } from "./minds/who-thinks.ts";
@@ -361,10 +362,12 @@ export class ScheduledTasks {
    * The last run in this conversation came to nothing, and its person still wants it. False where its
    * job was deleted.
    */
-  runAgain(conversationId: string, changes: Changes): boolean {
+  runAgain(conversationId: string, changes: Changes, question?: string): boolean {
     const run = this.#core.store.get<RunRow>(
-      "SELECT * FROM task_runs WHERE 'session:' || session_id = ? ORDER BY id DESC LIMIT 1",
+      `SELECT * FROM task_runs WHERE 'session:' || session_id = ? AND ${QUESTION} = ifnull(?, ${QUESTION})
+       ORDER BY id DESC LIMIT 1`,
       conversationId,
+      question ?? null,
     );
     if (!run) return false;
     changes.afterwards(() => this.run(run.task_id, run.due_at, { again: `${headings.again}\n\n` }));

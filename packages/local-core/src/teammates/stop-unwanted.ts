@@ -2,8 +2,9 @@
 // the questions that were left open. A yes to these would have something done for nobody, by an
 // agent that was sent away, or in a group that is gone.
 
+import { takesPart } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
-import { type ApprovalRow, askingOf, type Kept, noteStatus } from "./approvals.ts";
+import { type ApprovalRow, askingOf, isElsewhere, type Kept, noteStatus } from "./approvals.ts";
 import { isReachable } from "./beyond.ts";
 import type { Turns } from "./turns.ts";
 import { endUnanswered, type UnansweredNeeds } from "./unanswered.ts";
@@ -23,7 +24,9 @@ export function stopUnwanted(core: CoreWith<StopNeeds>): void {
     const kept = JSON.parse(row.record) as Kept;
     const askerId = kept.personId || undefined;
     const isUnwanted = whyUnwanted(store, { ...askingOf(store, row), askerId }) !== undefined;
-    const isEnded = isUnwanted || !isReachable(store, kept.wish, row.account_id);
+    // Only the owner of an account can say yes for it.
+    const canAnswer = isElsewhere(kept) || takesPart(store, row.conversation_id, row.account_id);
+    const isEnded = isUnwanted || !canAnswer || !isReachable(store, kept.wish, row.account_id);
     return isEnded ? [{ row, kept, isUnwanted }] : [];
   });
   if (found.length === 0) return;

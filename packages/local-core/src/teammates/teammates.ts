@@ -53,6 +53,7 @@ import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import { stopUnwanted } from "./stop-unwanted.ts";
 import { cutOffTurns, dropTurn, keepTurn } from "./stored-turns.ts";
+import { withDeedsTold } from "./told-deeds.ts";
 import { askInTurn, type QuestionNeeds } from "./turn-questions.ts";
 import { isUnseen, type NewTurn, type Turn, type Turns } from "./turns.ts";
 
@@ -242,7 +243,7 @@ export class Teammates implements Answering {
     const text = isUntold
       ? say(personLocale(core, askerOf(core.store, turn) ?? ""), "done.silent")
       : heard.text;
-    this.#finish(turn, { ...heard, text });
+    this.#finish(turn, withDeedsTold(core, turn, { ...heard, text }));
   }
 
   /**

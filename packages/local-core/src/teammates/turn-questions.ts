@@ -2,13 +2,10 @@
 // decided. What it had said by then stays as a message, with the question below it.
 
 import { randomUUID } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import type { Changes } from "../changes.ts";
-import { answerAhead } from "../computer/allowed.ts";
-import { readBody } from "../conversation/messages.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
-import { failureIn } from "../conversation/plain-text.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
-import type { MessageRow } from "../store/rows.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
 import {
@@ -20,6 +17,8 @@ import {
   showOutliving,
 } from "./approvals.ts";
 import { askerOf } from "./asker.ts";
+import { beginDeed, questionOf } from "./deeds.ts";
+import { knownAnswer } from "./known-answer.ts";
 import type { SheetQuestion } from "./minds/mind.ts";
 import type { OpenQuestions, Verdict } from "./open-questions.ts";
 import { keepNow, showStage } from "./previews.ts";
@@ -27,9 +26,6 @@ import { isOpenRun } from "./scheduled-runs.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
 import type { Turn, Turns } from "./turns.ts";
 import type { AskedWish } from "./wish.ts";
-
-/** Whoever is asked again and again gets tired, and says yes. */
-const MOST_REFUSED = 5;
 
 export type QuestionNeeds = AnswerNeeds & { questions: OpenQuestions; turns: Turns };
 
@@ -57,13 +53,11 @@ async function askFor(
   const isOver = () => core.isClosed || !core.turns.in(conversation.id).includes(turn);
   // Whoever was stopped may still ask for a while.
   if (isOver() || turn.stop.signal.aborted) return new Approval(false);
-  const known = knownAnswer(core, turn, wish);
-  if (known) return known;
   // Its job has come round again meanwhile, and the next run waits for this one to end.
   const runId = turn.note?.runId;
   if (runId !== undefined && !isOpenRun(core.store, runId)) return new Approval("late");
-  const wanted = JSON.stringify(wish);
-  if (turn.refused.has(wanted) || turn.refused.size >= MOST_REFUSED) return new Approval(false);
+  const known = takeYes(core, turn, wish) ?? answerKnown(core, turn, wish);
+  if (known) return known;
   const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
   const approval = (given: Verdict) =>
     new Approval(
@@ -98,73 +92,52 @@ async function askFor(
   // Nobody said so: it was stopped, or has lapsed.
   if (answer === "no" || answer === "late") endApproval(core, id, "expired");
   if (isOver()) return new Approval(false);
-  if (answer === "no") turn.refused.add(wanted);
   keep();
   showStage(core, turn, "working");
   return approval(answer);
 }
 
-/** What was decided before, for this once or for longer. */
-function knownAnswer(
+/** The person has said yes to this very wish, for an answer that waited no longer. */
+function takeYes(core: CoreBase, turn: Turn, wish: AskedWish): Approval | undefined {
+  const { note } = turn;
+  if (!note?.allowed || !isDeepStrictEqual(note.allowed, wish)) return undefined;
+  const { allowed: _, approvalId = "", ...left } = note;
+  turn.note = left;
+  return new Approval(true, (outcome) => endApproval(core, approvalId, outcome));
+}
+
+/** Undefined where there is to be a card. Tools of accounts have one also where nobody is asked. */
+function answerKnown(
   core: CoreWith<QuestionNeeds>,
   turn: Turn,
   wish: AskedWish,
 ): Approval | undefined {
-  const { place, agent, note } = turn;
-  // Whoever only listens plans nothing, either.
-  if (wish.kind === "job" && note?.listening === "overhears") return new Approval(false);
-  if (wish.kind !== "computer" || wish.elsewhere) return undefined;
-  if (note?.allowed && isSame(note.allowed, wish)) {
-    const { allowed: _, approvalId: _id, ...left } = note;
-    turn.note = left;
-    return new Approval(true, (outcome) => endApproval(core, note.approvalId ?? "", outcome));
-  }
-  const ownerId = askerOf(core.store, turn) ?? "";
-  const ahead = answerAhead(core, { conversation: place.conversation, agent, ownerId }, wish);
-  // Whoever only listens disturbs nobody.
-  if (ahead === undefined && note?.listening === "overhears") return new Approval(false);
-  if (ahead === true)
-    return wish.tool === "exec" && goesOnAfterEnd(core, turn)
-      ? undefined
-      : allowedAhead(core, turn, wish);
-  return ahead === undefined ? undefined : new Approval(ahead);
-}
-
-/**
- * The last answer broke off as the application ended, maybe in the middle of a command. Whoever is
- * asked the same once more would run it again: that is for the person to say.
- */
-function goesOnAfterEnd({ store }: CoreBase, { place, agent, answersId }: Turn): boolean {
-  const last = store.get<MessageRow>(
-    `SELECT * FROM messages WHERE conversation_id = ? AND thread_root_id IS ? AND author_id = ?
-     ORDER BY seq DESC LIMIT 1`,
-    place.conversation.id,
-    place.threadRootId,
-    agent.id,
-  );
-  const code = last && failureIn(readBody(last))?.code;
-  return (
-    answersId !== null && ["interrupted", "local_interrupted", "maybe_done"].includes(code ?? "")
-  );
-}
-
-/** Nothing is shown of it, unless it goes on when its answer is whole. */
-function allowedAhead(core: CoreWith<QuestionNeeds>, turn: Turn, wish: AskedWish): Approval {
-  const { agent, place } = turn;
+  const { agent, note, place } = turn;
   const { conversation, streamId } = place;
   const personId = askerOf(core.store, turn) ?? "";
-  let id: string | undefined;
+  const overhears = note?.listening === "overhears";
+  // Whoever only listens plans nothing, either.
+  if (overhears && wish.kind === "job") return new Approval(false);
+  const question = questionOf(core.store, turn);
+  const asking = { conversation, agent, ownerId: ownerOf(core, wish, personId) };
+  const known = knownAnswer(core, asking, wish, question);
+  // They disturb nobody at a computer, either.
+  const isHere = wish.kind === "computer" && !wish.elsewhere;
+  if (known === undefined && overhears && isHere) return new Approval(false);
+  if (known === undefined || (known && wish.kind === "connector")) return undefined;
+  if (!known) return new Approval(false);
+  let end = beginDeed(core, asking, wish, question);
   return new Approval(
     true,
-    (outcome) => {
-      if (id === undefined) return;
-      core.questions.outliving.delete(id);
-      endApproval(core, id, outcome);
-    },
+    (outcome) => end(outcome),
     (stop) => {
-      const card = showOutliving(core, { conversation, agent, personId }, wish, streamId);
-      id = card.id;
-      core.questions.outliving.set(id, stop);
+      end();
+      const card = showOutliving(core, { conversation, agent, personId }, wish, streamId, question);
+      core.questions.outliving.set(card.id, stop);
+      end = (outcome = "done") => {
+        core.questions.outliving.delete(card.id);
+        endApproval(core, card.id, outcome);
+      };
       // Groups show their cards apart from the messages.
       return conversation.kind === "group" ? undefined : card.notice;
     },
@@ -185,7 +158,8 @@ function leaveQuestion(
   const { conversation, streamId } = place;
   const personId = askerOf(core.store, turn) ?? "";
   const asking = { conversation, agent, personId };
-  const askedFrom = { runId: note?.runId, turnId: turn.id };
+  const question = questionOf(core.store, turn);
+  const askedFrom = { runId: note?.runId, turnId: turn.id, question };
   const asked = askApproval(core, asking, wish, streamId, changes, askedFrom);
   if (conversation.kind === "group") {
     const elsewhere = wish.kind === "computer" ? wish.elsewhere : undefined;
@@ -203,5 +177,3 @@ function leaveQuestion(
   changes.conversation(streamId);
   return asked;
 }
-
-const isSame = (one: AskedWish, other: AskedWish) => JSON.stringify(one) === JSON.stringify(other);

@@ -38,8 +38,6 @@ export interface Turn extends NewTurn {
   isAsking: boolean;
   /** The person whom it asked last in a group. */
   askedId?: string;
-  /** What the person said no to. */
-  readonly refused: Set<string>;
   /** The latest message that its mind was told of. */
   heardSeq: number;
   /** When pages were last given the draft, and when the store was. */
@@ -76,7 +74,6 @@ export class Turns {
       draft: null,
       hasWritten: false,
       isAsking: false,
-      refused: new Set(),
       heardSeq: 0,
       shownAt: 0,
       keptAt: 0,

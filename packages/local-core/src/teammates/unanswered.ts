@@ -8,7 +8,6 @@ import { conversationById } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
 import type { Reply } from "./answers/reply.ts";
-import { titleOf } from "./approval-cards.ts";
 import {
   type ApprovalRow,
   type AskNeeds,
@@ -17,13 +16,11 @@ import {
   noteStatus,
 } from "./approvals.ts";
 import { refusedUse, speakOn } from "./late-answers.ts";
-import { inOneLine } from "./minds/answer-draft.ts";
-import { useFor } from "./minds/tool-uses.ts";
 import { type OpenQuestions, QUESTION_LIFETIME_MS, type Verdict } from "./open-questions.ts";
 import type { ScheduledTasks } from "./scheduled-tasks.ts";
 import { personLocale } from "./spoken/person-locale.ts";
-import { say, stepText } from "./spoken/spoken.ts";
-import type { AskedWish } from "./wish.ts";
+import { say } from "./spoken/spoken.ts";
+import { quotedTitle, titleOfAsked } from "./told-deeds.ts";
 
 export interface UnansweredNeeds {
   readonly questions: OpenQuestions;
@@ -32,7 +29,7 @@ export interface UnansweredNeeds {
 }
 
 /** The code of a turn that ended so. Pages have words for it, and offer to try again. */
-export const UNANSWERED = "unanswered";
+const UNANSWERED = "unanswered";
 
 export function endUnanswered(
   core: CoreWith<UnansweredNeeds>,
@@ -42,6 +39,7 @@ export function endUnanswered(
 ): void {
   const kept = JSON.parse(row.record) as Kept;
   const { wish, runId } = kept;
+  const { question } = row;
   noteStatus(core.store, row, kept, "expired", changes);
   if (runId !== undefined) core.tasks.ended(runId, UNANSWERED, changes);
   if (core.questions.isAwaited(row.id)) {
@@ -57,17 +55,9 @@ export function endUnanswered(
   // Others in a group never saw the question. What it was about on somebody's computer stays there.
   const said: Reply =
     isGroup && wish.kind !== "computer"
-      ? { text: say(locale, "done.unanswered", { title }) }
-      : { text: "", blocks: [{ type: "quote", text: title }], error: UNANSWERED };
+      ? { text: say(locale, "done.unanswered", { title: quotedTitle(title) }) }
+      : { text: "", blocks: [{ type: "quote", text: title }], error: UNANSWERED, question };
   speakOn(core, row, kept, { ...said, uses }, changes);
-}
-
-/** Much may have been said since it was asked. */
-function titleOfAsked(wish: AskedWish, locale: string): string {
-  if (wish.kind === "computer")
-    return inOneLine(String(wish.input.command ?? wish.input.path ?? wish.tool));
-  const about = wish.kind === "connector" ? wish.title : titleOf(wish);
-  return inOneLine(stepText(locale, useFor(wish).name, about));
 }
 
 /** Those that somebody still waits for have a clock of their own. */

@@ -33,9 +33,13 @@ export interface ToolWish {
   readonly connector: string;
   readonly title: string;
   readonly tool: string;
+  /** The name by which a model knows it. */
+  readonly offeredAs?: string;
   /** A fingerprint of the tool's description. A yes doesn't count for a tool that has changed. */
   readonly print: string;
   readonly input: Readonly<Record<string, unknown>>;
+  /** It only looks, or does no more when it is used again. */
+  readonly isReading?: true;
 }
 
 /**

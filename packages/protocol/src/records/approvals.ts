@@ -6,6 +6,12 @@ import type { GroupVisibility } from "./groups.ts";
 export type ApprovalStatus =
   "pending" | "running" | "done" | "failed" | "stopped" | "rejected" | "expired";
 
+/** For the same question, it was done before, or may have been: how often, and by whom last. */
+export interface DoneBefore {
+  readonly agent_name: string;
+  readonly count: number;
+}
+
 export interface ComputerApprovalNotice {
   readonly id: string;
   readonly tool: string;
@@ -33,6 +39,7 @@ export interface ComputerApproval {
    * that agents ask about every time.
    */
   readonly reach?: "once" | "same" | "protected";
+  readonly before?: DoneBefore;
 }
 
 export interface MarketplaceApprovalNotice {
@@ -81,6 +88,7 @@ export interface ConnectorApproval {
   } | null;
   /** Each is asked about for itself. */
   readonly reach?: "once";
+  readonly before?: DoneBefore;
   /** The group that a post is for, by the name that it has now. */
   readonly group?: string;
   /** Who reads the post or note: other groups may have the same name. */

@@ -158,7 +158,13 @@ export type NoticeBlock = { readonly type: "notice" } & (
       };
     }
   | { readonly key: "scheduled_run"; readonly text: string }
-  | { readonly key: "turn_error"; readonly code: string; readonly recoveryHint?: boolean }
+  | {
+      readonly key: "turn_error";
+      readonly code: string;
+      readonly recoveryHint?: boolean;
+      /** What it was for can be tried again, whatever was said since. */
+      readonly question?: string;
+    }
   | { readonly key: "silent_turn" }
   | { readonly key: "computer_approval"; readonly approval: ComputerApprovalNotice }
   | { readonly key: "connector_approval"; readonly approval: ConnectorApprovalNotice }

@@ -5,6 +5,7 @@ import type {
   ApprovalStatus,
   ComputerApproval,
   ConnectorApproval,
+  DoneBefore,
   MarketplaceApproval,
 } from "@orvane/protocol/records/approvals";
 import { type PointerEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
@@ -12,6 +13,8 @@ import type { FailureTexts } from "../../data/failures.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { useI18n } from "../../i18n/provider.tsx";
+import { showControls } from "../visible-controls.ts";
 import { type ApiResource, useApiResource } from "./api-resource.ts";
 import {
   CardDetails,
@@ -80,8 +83,18 @@ export function useApproval<Kind extends keyof Approvals>(
   return { data: record, error, isError, outcome: outcomeOf(data?.status), busy, decide };
 }
 
+export const DONE_BEFORE = "settings.connectors.approval.done_before";
+
+export const doneBefore = ({ agent_name: agent, count }: DoneBefore) => ({
+  agent: showControls(agent),
+  count,
+});
+
 interface ApprovalStateProps {
-  readonly approval: Omit<Approval<{ readonly status: ApprovalStatus }>, "decide">;
+  readonly approval: Omit<
+    Approval<{ readonly status: ApprovalStatus; readonly before?: DoneBefore }>,
+    "decide"
+  >;
   /** Instead of a record that could not be read. */
   readonly unavailable: string;
   readonly running: ReactNode;
@@ -102,15 +115,21 @@ export function ApprovalState({
   decisions,
   afterwards,
 }: ApprovalStateProps) {
+  const { t } = useI18n();
   const end = outcome && outcomeText(outcome);
   useEndAloud(data !== undefined && !outcome, end);
   if (!data) return isError ? <p className="text-muted-foreground">{unavailable}</p> : <Waiting />;
+  const { status, before } = data;
   return (
     <>
-      <CardDetails>{children}</CardDetails>
-      {data.status === "pending" && decisions}
-      {data.status === "running" &&
-        (typeof running === "string" ? <Waiting text={running} /> : running)}
+      <CardDetails>
+        {status === "pending" && before && (
+          <p className="text-warning">{t(DONE_BEFORE, doneBefore(before))}</p>
+        )}
+        {children}
+      </CardDetails>
+      {status === "pending" && decisions}
+      {status === "running" && (typeof running === "string" ? <Waiting text={running} /> : running)}
       {end && (
         <div className="flex flex-wrap items-center gap-3">
           <OutcomeLine outcome={outcome} text={end} />

@@ -22,6 +22,8 @@ import {
   type Choice,
   type Decision,
   DecisionButtons,
+  DONE_BEFORE,
+  doneBefore,
   useApproval,
 } from "../actions/approval.tsx";
 import { CardFrame } from "../actions/card-frame.tsx";
@@ -62,7 +64,8 @@ export function ConnectorApprovalCard({
       toast.message(text(decided.place?.kind === "group" ? "tool_allowed_group" : "tool_allowed"));
     if (decided?.status !== "pending") return;
     setAskedAnew((times) => times + 1);
-    toast.message(text("other_readers"));
+    const { before } = decided;
+    toast.message(before ? t(DONE_BEFORE, doneBefore(before)) : text("other_readers"));
   };
 
   const labelOf = (action: string) => {
@@ -97,7 +100,7 @@ export function ConnectorApprovalCard({
         decisions={
           <Decisions
             // What is pressed twice is meant for what stood there first.
-            key={askedAnew}
+            key={`${askedAnew} ${data?.before?.count}`}
             restricted={restricted}
             reach={data?.reach}
             busy={busy}

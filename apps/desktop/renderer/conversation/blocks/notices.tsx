@@ -105,9 +105,14 @@ export function NoticeBlockView({
         </p>
       );
     case "turn_error": {
-      const remedy = isLatest ? remedyFor(block.code) : "none";
+      const remedy = isLatest || block.question ? remedyFor(block.code) : "none";
       const again = remedy !== "none" && answerAgain && (
-        <Button size="sm" variant="outline" className="w-fit" onClick={answerAgain}>
+        <Button
+          size="sm"
+          variant="outline"
+          className="w-fit"
+          onClick={() => answerAgain(block.question)}
+        >
           {t("common.error_pages.error_retry")}
         </Button>
       );

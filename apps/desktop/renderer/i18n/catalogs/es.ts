@@ -1988,6 +1988,8 @@ export const spanish: PageTranslation = {
   "settings.connectors.approval.expand": "Mostrar todo",
   "settings.connectors.approval.collapse": "Mostrar menos",
   "settings.connectors.approval.title_action": "¿{action} en {title}?",
+  "settings.connectors.approval.done_before":
+    "¿Una vez más? Para la misma petición, {agent} ya lo ha hecho {count, plural, one {una vez} other {# veces}}, o había empezado.",
   "settings.connectors.approval.other_readers":
     "Ya no lo leerían las mismas personas que cuando se te preguntó. Míralo otra vez antes de permitirlo.",
   "settings.connectors.approval.own.remember": "¿Recordar esto para todos?",

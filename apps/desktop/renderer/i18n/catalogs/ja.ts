@@ -1968,6 +1968,8 @@ export const japanese: PageTranslation = {
   "settings.connectors.approval.expand": "すべて表示",
   "settings.connectors.approval.collapse": "折りたたむ",
   "settings.connectors.approval.title_action": "{title} で{action}？",
+  "settings.connectors.approval.done_before":
+    "もう一度行いますか？同じ依頼のために、{agent} はすでにこれを {count} 回行ったか、始めています。",
   "settings.connectors.approval.other_readers":
     "確認したときとは読む人が変わっています。もう一度確かめてから許可してください。",
   "settings.connectors.approval.own.remember": "これを全員のために覚えますか？",

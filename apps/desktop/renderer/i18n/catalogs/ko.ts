@@ -1918,6 +1918,8 @@ export const korean: PageTranslation = {
   "settings.connectors.approval.expand": "모두 보기",
   "settings.connectors.approval.collapse": "간단히 보기",
   "settings.connectors.approval.title_action": "{title}에서 {action}?",
+  "settings.connectors.approval.done_before":
+    "한 번 더 할까요? 같은 요청으로 {agent}이(가) 이미 이 작업을 {count}번 했거나 시작했습니다.",
   "settings.connectors.approval.other_readers":
     "질문을 받았을 때와 읽는 사람이 달라졌어요. 다시 확인한 뒤 허용하세요.",
   "settings.connectors.approval.own.remember": "모두를 위해 이 내용을 기억할까요?",

@@ -1989,6 +1989,8 @@ export const portuguese: PageTranslation = {
   "settings.connectors.approval.expand": "Mostrar tudo",
   "settings.connectors.approval.collapse": "Mostrar menos",
   "settings.connectors.approval.title_action": "{action} em {title}?",
+  "settings.connectors.approval.done_before":
+    "Mais uma vez? Para o mesmo pedido, {agent} já fez isto {count, plural, one {uma vez} other {# vezes}}, ou tinha começado.",
   "settings.connectors.approval.other_readers":
     "Quem leria isto mudou desde que a pergunta foi feita. Confira de novo antes de permitir.",
   "settings.connectors.approval.own.remember": "Lembrar isto para todos?",

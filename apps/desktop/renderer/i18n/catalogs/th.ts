@@ -1819,6 +1819,8 @@ export const thai: PageTranslation = {
   "settings.connectors.approval.expand": "แสดงทั้งหมด",
   "settings.connectors.approval.collapse": "แสดงน้อยลง",
   "settings.connectors.approval.title_action": "{action}ใน {title} ใช่ไหม",
+  "settings.connectors.approval.done_before":
+    "ทำอีกครั้งหรือไม่ สำหรับคำขอเดียวกันนี้ {agent} ได้ทำไปแล้ว {count} ครั้ง หรือเริ่มทำไปแล้ว",
   "settings.connectors.approval.other_readers": "ผู้ที่จะอ่านสิ่งนี้เปลี่ยนไปจากตอนที่ถามคุณ โปรดดูอีกครั้งก่อนอนุญาต",
   "settings.connectors.approval.own.remember": "จดจำสิ่งนี้ไว้สำหรับทุกคนไหม",
   "settings.connectors.approval.own.forget": "ลืมสิ่งนี้สำหรับทุกคนไหม",

@@ -1815,6 +1815,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.connectors.approval.expand": "显示全部",
   "settings.connectors.approval.collapse": "收起",
   "settings.connectors.approval.title_action": "在 {title} 中{action}？",
+  "settings.connectors.approval.done_before":
+    "要再做一次吗？为了同一个请求，{agent} 已经做过 {count} 次，或已经开始做。",
   "settings.connectors.approval.other_readers":
     "会读到此内容的人与询问你时不同了。请重新查看后再允许。",
   "settings.connectors.approval.own.remember": "为所有人记住这些内容？",

@@ -1817,6 +1817,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.connectors.approval.expand": "顯示全部",
   "settings.connectors.approval.collapse": "收起",
   "settings.connectors.approval.title_action": "在 {title} 中{action}？",
+  "settings.connectors.approval.done_before":
+    "要再做一次嗎？為了同一個要求，{agent} 已經做過 {count} 次，或已經開始做。",
   "settings.connectors.approval.other_readers":
     "會讀到此內容的人與詢問你時不同了。請重新查看後再允許。",
   "settings.connectors.approval.own.remember": "為所有人記住這些內容？",

@@ -17,7 +17,7 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
     ...(reply.blocks ?? []),
     ...(reply.card ? [{ type: "ui", spec: reply.card, id: `${id}:card` } as const] : []),
     ...files.map(attachmentBlock),
-    ...(reply.error ? [errorNotice(reply.error, reply.recoveryHint)] : []),
+    ...(reply.error ? [errorNotice(reply.error, reply)] : []),
   ];
 }
 
@@ -33,11 +33,12 @@ const textBlock = ({ text, isCutOff }: Reply): MessageBlock => ({
 /** The code with which a turn fails, if it does. */
 export const errorOf = ({ paused, error }: Reply) => (paused ? "limit_reached" : error);
 
-const errorNotice = (code: string, recoveryHint = false): MessageBlock => ({
+const errorNotice = (code: string, { recoveryHint, question }: Reply): MessageBlock => ({
   type: "notice",
   key: "turn_error",
   code,
   ...(recoveryHint && { recoveryHint }),
+  ...(question && { question }),
 });
 
 /** Pages say it in the language of their reader, and leave out messages without a word. */

@@ -62,6 +62,8 @@ export interface Reply {
   readonly document?: DocumentDraft;
   /** The turn failed, for the reason that this code names. */
   readonly error?: string;
+  /** The question that can be tried again, whatever was said since. */
+  readonly question?: string;
   /** It was stopped, or failed, before it was whole. */
   readonly isCutOff?: true;
   /** It failed, and the next message tells why. */

@@ -1,9 +1,8 @@
 // Work that a model hands on: to colleagues, each in a conversation of their own with the
 // same person, or to itself at a later time.
 
-import { isDeepStrictEqual } from "node:util";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
-import type { CoreBase } from "../../core-base.ts";
+import type { CoreBase, CoreWith } from "../../core-base.ts";
 import { requireRoomForJobs } from "../../house-rules.ts";
 import type { AgentRow } from "../../store/rows.ts";
 import { mayTalkTo } from "../../workspace/agents.ts";
@@ -11,6 +10,7 @@ import { isAskedByPerson, keeperOf } from "../asker.ts";
 import { MOST_FREQUENT_TIMES } from "../beyond.ts";
 import { plainName } from "../names.ts";
 import { comesOftenADay, isFrequent, momentOf, nextTime } from "../schedule.ts";
+import type { ScheduledTasks } from "../scheduled-tasks.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import type { When } from "../task-times.ts";
 import { jobTimes, type Reader, whenText } from "../when-text.ts";
@@ -37,12 +37,16 @@ export const scheduleGuide =
 export const plannedFor = (job: PlannedTask, reader: Reader): string =>
   `${job.title} · ${jobTimes(job, reader, Date.now())}`;
 
-export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool {
+export function scheduling(
+  core: CoreWith<{ tasks: ScheduledTasks }>,
+  task: Task,
+  beyond: Beyond,
+): OwnTool {
   const { store } = core;
   const keeperId = keeperOf(store, task);
   const timeZone = timeZoneOf(store, keeperId);
   const locale = personLocale(core, keeperId);
-  const known: PlannedTask[] = [];
+  let count = 0;
   return {
     name: "schedule_task",
     description: `Has you do something later, once or again and again, by the person's clock (${timeZone}). ${scheduleGuide} Where the person left open which time they mean, ask them first. Then, you reach this person alone: no group, and no colleague, so plan nothing that needs them. To move or end what is planned, use change_task.`,
@@ -62,7 +66,7 @@ export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool 
       const repeat = times === undefined ? undefined : Number(times);
       const isOnce = when.kind === "once" || repeat === 1;
       requireEnd(when, repeat ?? null, { locale, timeZone });
-      if (known.length >= MOST_TASKS) throw new Error("You have planned enough for one answer");
+      if (count >= MOST_TASKS) throw new Error("You have planned enough for one answer");
       requireRoomForJobs(core, keeperId);
       const planned: PlannedTask = {
         title: String(title),
@@ -70,15 +74,26 @@ export function scheduling(core: CoreBase, task: Task, beyond: Beyond): OwnTool 
         locale,
         ...(isOnce ? { kind: "once", at: next } : { ...when, ...(repeat && { repeat }) }),
       };
-      if (known.some((task) => isDeepStrictEqual(task, planned))) return "That is planned already.";
+      // Whoever forgot it would have it done twice from then on.
+      const isKnown = core.tasks
+        .plannedBy(task.agent.id, keeperId)
+        .some(
+          (known) =>
+            known.enabled === 1 &&
+            known.prompt === planned.prompt &&
+            known.repeat === (isOnce ? 1 : (repeat ?? null)) &&
+            (planned.kind === "once"
+              ? known.run_at === planned.at
+              : known.run_at === null && known.schedule === planned.schedule),
+        );
+      if (isKnown) return "That is planned already.";
       const first = isOnce ? "" : "first ";
       const told = done(
         `It is planned, ${first}for ${clockText(next, timeZone)}. ${heardBy} They can pause or delete it under [Your scheduled jobs](/app/scheduled).`,
-        plannedFor(planned, { locale, timeZone }),
+        `${plannedFor(planned, { locale, timeZone })}: ${planned.prompt}`,
       );
-      const outcome = await beyond({ kind: "job", job: planned }, told);
-      known.push(planned);
-      return outcome;
+      count += 1;
+      return beyond({ kind: "job", job: planned }, told);
     },
   };
 }

@@ -11,7 +11,7 @@ import {
 } from "@orvane/protocol/cards/spec/contents";
 import type { UiSpec } from "@orvane/protocol/cards/spec/nodes";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
-import type { NoticeBlock } from "@orvane/protocol/records/messages";
+import type { MessageBlock, NoticeBlock } from "@orvane/protocol/records/messages";
 import type { MadeFile, Reply } from "../answers/reply.ts";
 import { cardGuide } from "./card-guide.ts";
 import { fileTools, type Writer } from "./file-tools.ts";
@@ -27,6 +27,8 @@ export class MadeThings {
   #card: unknown;
   /** A card that asks the person for something. Only one fits a message. */
   #asked: Pick<Reply, "blocks" | "wish" | "personId"> = {};
+  /** What is told in later conversations, where no card has shown it. */
+  readonly #words: MessageBlock[] = [];
   /** Cards that tell to whom the work was handed on. */
   readonly notices: NoticeBlock[] = [];
 
@@ -40,9 +42,14 @@ export class MadeThings {
     this.#asked = asked;
   }
 
+  showWords(text: string): void {
+    this.#words.push({ type: "list", items: text.split("\n"), ordered: false });
+  }
+
   get reply(): Pick<Reply, "files" | "card" | "blocks" | "wish" | "personId"> {
     return {
       ...this.#asked,
+      ...(this.#words.length > 0 && { blocks: [...this.#words, ...(this.#asked.blocks ?? [])] }),
       ...(this.#files.length > 0 && { files: this.#files }),
       ...(this.#card !== undefined && { card: this.#card }),
     };
@@ -53,6 +60,7 @@ export class MadeThings {
     this.#files = [];
     this.#card = undefined;
     this.#asked = {};
+    this.#words.length = 0;
     this.notices.length = 0;
   }
 

@@ -43,6 +43,8 @@ export interface TaskNote {
   readonly noticeId?: string | undefined;
   /** The approval by which the person said yes. */
   readonly approvalId?: string;
+  /** What the answer goes back to, where that is neither its message nor its run. */
+  readonly question?: string;
   /** Who asked, where the answer goes on without the message that it is for. */
   readonly personId?: string | undefined;
 }

@@ -18,6 +18,7 @@ import type { Reply } from "../answers/reply.ts";
 import { Approval, CutOff, type Outcome } from "../approval.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { type BeyondNeeds, goBeyond, needsYes } from "../beyond.ts";
+import { questionOf } from "../deeds.ts";
 import { personLocale } from "../spoken/person-locale.ts";
 import { stepText } from "../spoken/spoken.ts";
 import type { TeammateTools } from "../tools.ts";
@@ -131,7 +132,11 @@ export class ModelTools {
       try {
         const answer = await tool.run(input);
         const whole: Told = typeof answer === "string" ? done(answer) : { ...done(""), ...answer };
-        if (whole.about) title = this.#titleOf(tool.name, { title: whole.about });
+        if (whole.about) {
+          title = this.#titleOf(tool.name, { title: whole.about });
+          // Its card has shown all of it, if there was one.
+          if (title.endsWith("…") && this.#toldStep !== id) this.made.showWords(whole.about);
+        }
         const told = { ...whole, text: this.#fitting(tool.name, whole.text) };
         outcome = told.outcome;
         note(told.text);
@@ -338,17 +343,16 @@ export class ModelTools {
     const { store } = this.#core;
     const { agent, place } = this.#task;
     const ownerId = keeperOf(store, this.#task);
-    const asking = { agent, conversation: place.conversation, ownerId };
-    const isAsked = needsYes(store, wish, asking);
-    if (isAsked && askerOf(store, this.#task) === undefined)
+    const question = questionOf(store, this.#task);
+    const asking = { agent, conversation: place.conversation, ownerId, question };
+    if (askerOf(store, this.#task) === undefined && needsYes(store, wish, asking))
       throw new Error("Nobody is there who could allow it");
     const { files = [] } = this.made.reply;
-    const act = async () => {
+    return this.underYes(wish, async () => {
       const { outcome, text, notices } = goBeyond(this.#core, asking, wish, files);
       this.made.notices.push(...(notices ?? []));
       return { ...told, outcome, text: text || told.text };
-    };
-    return isAsked ? this.underYes(wish, act) : act();
+    });
   }
 
   /** The one way to whatever a model does outside of the conversation. */

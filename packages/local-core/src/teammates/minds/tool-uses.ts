@@ -106,8 +106,9 @@ export function useFor(wish: AskedWish): Pick<ToolUse, "name" | "input"> {
       const input = { title, prompt, ...(wish.ends ? { end: true } : { schedule }) };
       return { name: wish.movedId ? "change_task" : "schedule_task", input };
     }
-    case "computer":
-    case "connector": {
+    case "connector":
+      return { name: wish.offeredAs ?? wish.tool, input: wish.input };
+    case "computer": {
       const { old_text: _, ...input } = wish.input;
       return { name: wish.tool, input };
     }
@@ -245,7 +246,7 @@ export function doneBeside(
   );
   const doing = beside
     .filter((one) => askerOf(store, one) === askerId)
-    .flatMap((one) => one.cutOff?.().uses ?? [])
+    .flatMap((one) => [...(one.cutOff?.().uses ?? [])].reverse())
     .filter(({ answer }) => answer !== MAYBE_DONE);
   const done = store
     .values<string>(
@@ -262,7 +263,7 @@ export function doneBeside(
         most: MOST_UNDER_WAY,
       },
     )
-    .flatMap((uses) => JSON.parse(uses) as readonly ToolUse[]);
+    .flatMap((uses) => (JSON.parse(uses) as ToolUse[]).reverse());
   const told = [
     ...questions.map(
       (asked) =>

@@ -115,6 +115,8 @@ export const settingsConnectors = {
   "settings.connectors.approval.expand": "Show all",
   "settings.connectors.approval.collapse": "Show less",
   "settings.connectors.approval.title_action": "{action} in {title}?",
+  "settings.connectors.approval.done_before":
+    "Once more? For the same request, {agent} has already done this {count, plural, one {once} other {# times}}, or begun to.",
   "settings.connectors.approval.other_readers":
     "Other people would read this than when you were asked. Look again before you allow it.",
   "settings.connectors.approval.own.remember": "Remember this for everybody?",

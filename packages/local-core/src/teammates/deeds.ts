@@ -1,0 +1,104 @@
+// What came of each wish, by the question that it goes back to. Whoever works on one question shares
+// that: all who were asked together, colleagues to whom it was handed on, and the next try. So what was
+// allowed ahead is allowed once for each question, and a no is a no for all of them. Approvals are the
+// record. A deed that needs none leaves one as well, and no card.
+
+import { createHash, randomUUID } from "node:crypto";
+import { stableText } from "@orvane/connectors";
+import type { DoneBefore } from "@orvane/protocol/records/approvals";
+import type { CoreBase } from "../core-base.ts";
+import type { Store } from "../store/store.ts";
+import type { Outcome } from "./approval.ts";
+import type { Asking } from "./grants.ts";
+import type { Task } from "./minds/mind.ts";
+import type { AskedWish, Wish } from "./wish.ts";
+
+/** After so many uses of one tool for one question, its person is asked whether it is to go on. */
+const MOST_AHEAD = 10;
+
+/** What all tries of one run go back to, in a query. */
+export const QUESTION = "(task_id || ' ' || due_at)";
+
+/** The message of a person, or one time of a scheduled job, however often it is tried. */
+export function questionOf(
+  store: Store,
+  { answersId, note }: Omit<Task, "place" | "agent">,
+): string {
+  return (
+    note?.question ??
+    store.value<string>(
+      `SELECT ${QUESTION} FROM task_runs WHERE id = @runId
+       UNION ALL SELECT ifnull(body ->> '$.question', id) FROM messages WHERE id = @answersId`,
+      { runId: note?.runId ?? null, answersId },
+    ) ??
+    ""
+  );
+}
+
+/** Two wishes with the same print would do the same, whatever the things in them are called by now. */
+export function printOf(wish: Wish): string {
+  const deed =
+    wish.kind === "connector"
+      ? [wish.accountId, wish.tool, wish.input]
+      : wish.kind === "computer"
+        ? [wish.elsewhere?.ownerId, wish.tool, wish.input]
+        : wish;
+  return createHash("sha256")
+    .update(stableText({ deed }) ?? randomUUID())
+    .digest("base64url");
+}
+
+/**
+ * How often it was done for this question, or may have been. `id`: the one that asks doesn't count.
+ */
+export function doneBefore(
+  store: Store,
+  question: string,
+  wish: Wish,
+  id: string | null = null,
+): DoneBefore | undefined {
+  const read = (which: string, named: Readonly<Record<string, string>>) =>
+    store.get<DoneBefore>(
+      `SELECT callsign AS agent_name, count(*) AS count, max(d.rowid)
+       FROM approvals d JOIN agents a ON a.id = d.agent_id
+       WHERE question = @question AND question <> '' AND d.id IS NOT @id
+         AND status IN ('running', 'done', 'stopped') AND ${which} HAVING count(*) > 0`,
+      { question, id, ...named },
+    );
+  const same = read("print = @print", { print: printOf(wish) });
+  if (same || wish.kind !== "connector" || wish.isReading) return same;
+  const alike = read(
+    "record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool",
+    { accountId: wish.accountId, tool: wish.tool },
+  );
+  return alike && alike.count % MOST_AHEAD === 0 ? alike : undefined;
+}
+
+/** Nobody is asked, and no card tells of it. Gives what notes its end. */
+export function beginDeed(
+  { store }: Pick<CoreBase, "store">,
+  { conversation, agent, ownerId }: Asking,
+  wish: AskedWish,
+  question: string,
+): (outcome?: Outcome) => void {
+  const isCommand = wish.kind === "computer";
+  if (isCommand && wish.tool !== "exec") return () => undefined;
+  const id = randomUUID();
+  store.run(
+    `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record,
+       created_at, question, print) VALUES (?, 'unasked', ?, ?, ?, 'running', ?, ?, ?, ?)`,
+    id,
+    ownerId,
+    conversation.id,
+    agent.id,
+    JSON.stringify({ wish }),
+    Date.now(),
+    question,
+    printOf(wish),
+  );
+  return (outcome) => {
+    // Only a command that was cut off is asked about.
+    if (isCommand && outcome !== "stopped") store.run("DELETE FROM approvals WHERE id = ?", id);
+    else store.run("UPDATE approvals SET status = ? WHERE id = ?", outcome ?? "done", id);
+  };
+}

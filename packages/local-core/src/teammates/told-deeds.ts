@@ -1,0 +1,71 @@
+// What a teammate did, and what nobody allowed, in words. A model may say "Done" whatever came of it,
+// or nothing at all, and in a group nobody sees the cards of others.
+
+import { cutText } from "@orvane/protocol/cut-text";
+import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
+import type { CoreBase } from "../core-base.ts";
+import type { Reply } from "./answers/reply.ts";
+import { titleOf } from "./approval-cards.ts";
+import type { Kept } from "./approvals.ts";
+import { askerOf } from "./asker.ts";
+import { questionOf } from "./deeds.ts";
+import { inOneLine } from "./minds/answer-draft.ts";
+import { useFor } from "./minds/tool-uses.ts";
+import type { SpokenKey } from "./spoken/english.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say, stepText } from "./spoken/spoken.ts";
+import type { Turn } from "./turns.ts";
+import type { AskedWish } from "./wish.ts";
+
+const MOST_WORDS = 4000;
+const MOST_VALUES = 120;
+
+/** For whom, and how much: the same tool may have been asked for several times. */
+export function titleOfAsked(wish: AskedWish, locale: string): string {
+  if (wish.kind === "computer")
+    return inOneLine(String(wish.input.command ?? wish.input.path ?? wish.tool));
+  if (wish.kind !== "connector")
+    return inOneLine(stepText(locale, useFor(wish).name, titleOf(wish)));
+  const values = Object.values(wish.input).map((value) =>
+    typeof value === "string" ? value : JSON.stringify(value),
+  );
+  const about = cutText([wish.title, ...values].join(", "), MOST_VALUES);
+  return inOneLine(stepText(locale, wish.tool, about));
+}
+
+/** As it stands there, and no link or mention of ours. */
+export const quotedTitle = (title: string): string => `\`${title.replaceAll("`", "'")}\``;
+
+const words: { readonly [Status in ApprovalStatus]?: SpokenKey } = {
+  rejected: "done.unanswered",
+  expired: "done.unanswered",
+  stopped: "used.cut_off",
+  done: "used.beyond",
+};
+
+/** A single deed that went well is told by the words of the answer. */
+export function withDeedsTold(core: CoreBase, turn: Turn, reply: Reply): Reply {
+  if (turn.place.conversation.kind !== "group") return reply;
+  const rows = core.store.all<{ readonly status: ApprovalStatus; readonly record: string }>(
+    `SELECT status, record FROM approvals WHERE question = ? AND record ->> '$.turnId' = ?
+       AND record ->> '$.wish.isReading' IS NULL AND kind <> 'computer' ORDER BY status, rowid`,
+    questionOf(core.store, turn),
+    turn.id,
+  );
+  const isWhole = !reply.error && !reply.isCutOff;
+  const isPlain = isWhole && rows.filter(({ status }) => status === "done").length < 2;
+  const locale = personLocale(core, askerOf(core.store, turn) ?? "");
+  const lines = new Map<string, number>();
+  for (const { status, record } of rows) {
+    const key = words[status];
+    // Whoever stopped it knows what they didn't allow.
+    if (!key || (status === "done" ? isPlain : reply.text === "")) continue;
+    const { wish } = JSON.parse(record) as Kept<AskedWish>;
+    const line = say(locale, key, { title: quotedTitle(titleOfAsked(wish, locale)) });
+    lines.set(line, (lines.get(line) ?? 0) + 1);
+  }
+  if (lines.size === 0) return reply;
+  const told = [...lines].map(([line, count]) => (count > 1 ? `${line} (${count}×)` : line));
+  const text = [cutText(told.join("\n\n"), MOST_WORDS), reply.text].filter(Boolean).join("\n\n");
+  return { ...reply, text };
+}
