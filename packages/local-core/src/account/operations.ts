@@ -14,7 +14,6 @@ import type { Services } from "../visited-services/services.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { shellOf } from "../workspace/shell.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
-import { chooseNext } from "./next-account.ts";
 import { keepLanguage } from "./person-language.ts";
 
 export interface AccountNeeds {
@@ -124,7 +123,7 @@ export const signOut: Command<"auth.signOut", AccountNeeds> = (call, args, chang
       // The spare copy of the store knows it by name.
       changes.deletesForGood = true;
     }
-    chooseNext(core, core.services, leaving, changes);
+    core.services.chooseNext(leaving, changes);
   } else if (isSignedIn(call, leaving)) endSignIns(call, leaving, changes);
   else core.services?.forgetEnded(leaving);
 };
@@ -144,7 +143,7 @@ export function endSignIns(call: Call<AccountNeeds>, accountId: string, changes:
   changes.afterwards(() => core.leaveEnded());
   if (!caller.isHere) return;
   core.files.forgetCopiesOf(accountId);
-  chooseNext(core, core.services, accountId, changes);
+  core.services?.chooseNext(accountId, changes);
 }
 
 /** A service only wants to know in which language it speaks to the person. */

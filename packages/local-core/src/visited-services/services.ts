@@ -11,8 +11,8 @@ import type { TypedText } from "@orvane/protocol/records/typed-texts";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { localTimeZone } from "@orvane/protocol/time-zones";
 import { ACCOUNT_ORIGIN } from "../account/accounts.ts";
-import { chooseNext } from "../account/next-account.ts";
 import { isSameSecret, oneTimeSecret } from "../browser-pages/page-server.ts";
+import type { Changes } from "../changes.ts";
 import type { StagedFiles } from "../conversation/staged-files.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
@@ -426,9 +426,22 @@ export class Services {
         core.store.run("UPDATE service_accounts SET token = ? WHERE key = ?", ENDED, key);
         for (const id of workspace_ids) changes.noticesOver([key], id);
         changes.deletesForGood = true;
-        chooseNext(core, this, key, changes);
+        this.chooseNext(key, changes);
       }),
     );
+  }
+
+  /** Somebody left an account at this computer. Whoever has another one goes on with that. */
+  chooseNext(left: string, changes: Changes): void {
+    const core = this.#core;
+    const active = core.state("active_account");
+    const next =
+      (active === left ? undefined : active) ??
+      core.store.value<string>("SELECT account_id FROM sign_ins ORDER BY seen_at DESC LIMIT 1") ??
+      this.records[0]?.account_key;
+    core.useAccount(next ?? null);
+    changes.afterwards(() => this.show());
+    changes.tell("auth", "auth_state_changed", { state: next ? "signed_in" : "signed_out" });
   }
 
   /** The person deleted their account, and with it went the sign-in. */
