@@ -85,18 +85,19 @@ function readAll(folder: string, seal: Seal | undefined): SavedAccount[] {
     return [];
   }
   return names.flatMap((name) => {
+    let reason = "It is no account";
     try {
       const kept = readFileSync(join(folder, name), "utf8");
       const found: unknown = JSON.parse(
         seal ? seal.open(name.slice(0, -".json".length), kept) : kept,
       );
       if (isRecord(found) && name === `${found.id}.json`) return [found as unknown as SavedAccount];
-    } catch {
-      // The log tells of it below: one unreadable account must not take the others along.
+    } catch (error) {
+      // One unreadable account must not take the others along. What is wrong with an open one may
+      // be told with some of its words.
+      if (seal) reason = (error as Error).message;
     }
-    console.error(
-      `[Connectors] the account in ${name} can't be read, and has to be connected anew`,
-    );
+    console.error(`[Connectors] the account in ${name} can't be used: ${reason}`);
     return [];
   });
 }

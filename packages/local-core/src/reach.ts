@@ -175,6 +175,8 @@ const routes: Readonly<Record<WebRouteName, Reach>> = {
   "DELETE /api/app/connector-accounts/{id}": "shared",
   "GET /api/app/connector-servers": "shared",
   "DELETE /api/app/connector-grants/{id}": "shared",
+  "GET /api/app/connector-tools": "shared",
+  "POST /api/app/connector-accounts/{id}/call": "shared",
   "GET /api/app/connection": "shared",
   "POST /api/app/connection": "shared",
   "POST /api/app/connection/finish": "shared",

@@ -32,6 +32,9 @@ import type {
   UserComputer,
 } from "./records/computers.ts";
 import type {
+  AccountCall,
+  AccountCallAnswer,
+  AccountWithTools,
   ConnectionAnswer,
   ConnectionBeginning,
   ConnectionOffer,
@@ -395,6 +398,16 @@ export type WebRoutes = Routes<{
     answer: { readonly servers: readonly ConnectorServer[] };
   };
   "DELETE /api/app/connector-grants/{id}": { workspace: true; answer: Done };
+  "GET /api/app/connector-tools": {
+    workspace: true;
+    answer: { readonly accounts: readonly AccountWithTools[] };
+  };
+  /** Their own computer has asked the account's owner. */
+  "POST /api/app/connector-accounts/{id}/call": {
+    workspace: true;
+    body: AccountCall;
+    answer: AccountCallAnswer;
+  };
   "GET /api/app/connection": {
     workspace: true;
     query: ConnectionReason;

@@ -38,6 +38,7 @@ import { TestService } from "./test-service.ts";
 
 let home: string;
 let house: TestService;
+let tools: TestToolServer;
 let line: BadLine;
 let ann: TestCore;
 let ben: TestCore;
@@ -61,7 +62,9 @@ const computersOf = async (core: TestCore) =>
 beforeEach(async () => {
   home = mkdtempSync(join(tmpdir(), "orvane-lent-"));
   vi.stubEnv("HOME", home);
-  house = await TestService.open();
+  tools = await TestToolServer.start();
+  tools.needsSignIn = false;
+  house = await TestService.open(undefined, [new URL(tools.origin).host]);
   line = await BadLine.to(house.service.port, { delayMs: 1, lost: 0 });
   const folder = join(home, "application");
   mkdirSync(folder);
@@ -95,6 +98,7 @@ afterEach(async () => {
   for (const core of [ann, ben]) await core.discard();
   line.close();
   await house.discard();
+  await tools.stop();
   rmSync(home, { recursive: true, force: true, maxRetries: 5 });
 });
 
@@ -814,8 +818,6 @@ test("whoever ends the sign-in of a computer from elsewhere ends what its agents
 });
 
 test("it uses its owner's accounts for her alone, and she is asked on her computer", async () => {
-  const tools = await TestToolServer.start();
-  tools.needsSignIn = false;
   const { core } = ann;
   const atService = core.state("active_account") ?? "";
   const own = await ann.signIn("ann@home.x", "Ann");
@@ -882,5 +884,24 @@ test("it uses its owner's accounts for her alone, and she is asked on her comput
     await ben.until(async () => (await answers()).length > before);
   }
   expect(tools.calls).toHaveLength(2);
-  await tools.stop();
+});
+
+test("it has the accounts that its owner connected in the workspace, and she is asked there, too", async () => {
+  const { workspaceId } = place;
+  const wish = { address: tools.address, name: "", port: 9 };
+  expect(await ann.call("POST", "/api/app/connection", wish)).toEqual({});
+  const convStreamId = await ann.session(workspaceId, "Coder");
+  await ann.send(workspaceId, convStreamId, 'tool local_create_page {"title":"Tea"}');
+  await ann.until(async () => (await cardsIn(convStreamId)).length === 1);
+  const [asked = ""] = await cardsIn(convStreamId);
+  expect(await approvalOf(ann, asked)).toMatchObject({
+    input: { tool: "create_page", input: { title: "Tea" } },
+    reach: "once",
+  });
+  expect(tools.calls).toEqual([]);
+  await ann.call("POST", `/api/app/computer-approvals/${asked}/approve`);
+  const said = async () =>
+    JSON.stringify(await ann.get("conv.open", { workspaceId, convStreamId }));
+  await ann.until(async () => (await said()).includes("create_page: "));
+  expect(tools.calls).toHaveLength(1);
 });

@@ -223,6 +223,8 @@ const fieldsOf = (things: Things) => ({
   monthly_budget_credits: 1,
   request: things.request,
   account: things.account,
+  print: "x",
+  input: {},
   port: 9,
   state: "x",
   code: "x",
@@ -418,6 +420,7 @@ const forAnybody = [
   "GET /api/app/connectors",
   "GET /api/app/connector-accounts",
   "GET /api/app/connector-servers",
+  "GET /api/app/connector-tools",
   "GET /api/app/agent-marketplace",
   "GET /api/app/agent-marketplace/config",
   "GET /api/app/me/deletion",
@@ -535,9 +538,9 @@ test("whose sign-in has ended is answered nothing", async () => {
   core.leave(nobody);
 });
 
-/** They need what isn't here: bytes of a file, a failed message, a model that hears, a lent computer. */
+/** They need what isn't here: a tool's print, bytes of a file, a failed message, a model that hears, a lent computer. */
 const lacking =
-  /upload|Outbox|transcribeFile|marketplace\/\{id\}|(?:computer|connector)-approvals|^DELETE|revoke/;
+  /upload|Outbox|transcribeFile|marketplace\/\{id\}|(?:computer|connector)-approvals|\/call$|^DELETE|revoke/;
 
 test("whose things they are reaches them by the same questions, and nobody else hears", async () => {
   const refused = new Set<string>();

@@ -8,7 +8,6 @@ import { longestField } from "../house-rules.ts";
 import { type Arguments, type Given, optionalText, readInput, text } from "../input.ts";
 import { requireReach, sharedRoutes } from "../reach.ts";
 import type { DecisionNeeds } from "../teammates/decisions.ts";
-import type { RequestNeeds } from "../teammates/requests.ts";
 import { requireRole } from "../workspace/access.ts";
 import { type AccountRouteNeeds, accountRoutes } from "./account.ts";
 import { activityRoutes } from "./activity.ts";
@@ -16,7 +15,7 @@ import { type AgentRouteNeeds, agentRoutes } from "./agents.ts";
 import { approvalRoutes } from "./approvals.ts";
 import { billingRoutes } from "./billing.ts";
 import { type ComputerRouteNeeds, computerRoutes } from "./computers.ts";
-import { connectorRoutes } from "./connectors.ts";
+import { type ConnectorRouteNeeds, connectorRoutes } from "./connectors.ts";
 import { findRoute } from "./find-route.ts";
 import { groupRoutes } from "./groups.ts";
 import { marketplaceRoutes } from "./marketplace.ts";
@@ -32,7 +31,7 @@ type Handle = (
 export type WebNeeds = AccountRouteNeeds &
   AgentRouteNeeds &
   ComputerRouteNeeds &
-  RequestNeeds &
+  ConnectorRouteNeeds &
   DecisionNeeds &
   WorkspaceRouteNeeds;
 

@@ -13,19 +13,29 @@ import {
 import { connectTexts } from "../connect-pages/texts.ts";
 import { takesPart } from "../conversation/access.ts";
 import { notFound } from "../failure.ts";
+import { record } from "../input.ts";
 import { findApproval, openQuestions, openRequest } from "../teammates/approvals.ts";
 import { cancelRequest } from "../teammates/decisions.ts";
 import { accountRecords, takeBackGrant } from "../teammates/grants.ts";
+import { wishFor } from "../teammates/offered-tools.ts";
 import type { RequestNeeds } from "../teammates/requests.ts";
 import { personLocale } from "../teammates/spoken/person-locale.ts";
+import type { TeammateTools } from "../teammates/tools.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const readRequest = ({ call, params }: WebRequest<"id">) =>
   findApproval(call, "request", params.id).record;
 
-const accountsOf = ({ call, workspaceId }: WebRequest<never, RequestNeeds>) =>
+const accountsOf = ({ call, workspaceId }: Omit<WebRequest<never, RequestNeeds>, "changes">) =>
   call.core.connectors.accounts(ownerKey(workspaceId, call.account.id));
+
+const ownAccount = (request: Omit<WebRequest<"id", RequestNeeds>, "changes">): Account =>
+  accountsOf(request).find(({ id }) => id === request.params.id) ?? notFound("The account");
+
+export interface ConnectorRouteNeeds extends RequestNeeds {
+  readonly tools: TeammateTools;
+}
 
 export const connectorRoutes = {
   "GET /api/app/connectors": ({ call }) => {
@@ -42,11 +52,29 @@ export const connectorRoutes = {
     accounts: accountRecords(request.call, request.workspaceId, accountsOf(request)),
   }),
   "DELETE /api/app/connector-accounts/{id}": {
-    lasts: async ({ call, workspaceId, params }) => {
-      const { connectors } = call.core;
-      const own = connectors.accounts(ownerKey(workspaceId, call.account.id));
-      const account = own.find(({ id }) => id === params.id) ?? notFound("The account");
-      return { told: await connectors.disconnect(account.id) };
+    lasts: async (request) => ({
+      told: await request.call.core.connectors.disconnect(ownAccount(request).id),
+    }),
+  },
+  "GET /api/app/connector-tools": (request) => ({
+    accounts: accountsOf(request)
+      .filter(({ isExpired }) => !isExpired)
+      .map(({ id, connector, title, name, address, tools }) => {
+        return { id, connector, title, name, url: address, tools };
+      }),
+  }),
+  "POST /api/app/connector-accounts/{id}/call": {
+    lasts: async (request) => {
+      const { body, call } = request;
+      const account = ownAccount(request);
+      const tool = account.tools.find(({ print }) => print === body.print) ?? notFound("The tool");
+      const { outcome, answer } = await call.core.tools.run(
+        wishFor({ account, tool }, record(body.input)),
+      );
+      const files = answer.files.map(({ bytes, ...file }) => {
+        return { ...file, data: Buffer.from(bytes).toString("base64") };
+      });
+      return { outcome, text: answer.text, files };
     },
   },
   "GET /api/app/connector-servers": (request) => ({
@@ -77,7 +105,7 @@ export const connectorRoutes = {
   "POST /api/app/connection/finish": {
     lasts: ({ body: fields, ...request }) => finishConnection({ ...request, fields }),
   },
-} satisfies Partial<WebHandlers<RequestNeeds>>;
+} satisfies Partial<WebHandlers<ConnectorRouteNeeds>>;
 
 /** What a server calls itself could be anybody's name: its host stands below it. */
 function serverRecord({ connector, title, toldName, address }: Account): ConnectorServer {

@@ -41,20 +41,20 @@ export const accountWords = ({ account, owner }: Omit<OfferedTool, "tool">): str
   [account.title, account.name, owner && `of ${owner}`].filter(Boolean).join(", ");
 
 /** All that the person of this computer connected, with whichever account they are signed in. */
-export function ownTools({
+export function accountsHere({
   connectors,
   store,
-}: CoreWith<{ connectors: Connectors }>): readonly OfferedTool[] {
+}: CoreWith<{ connectors: Connectors }>): readonly Account[] {
   const places = store.all<{ readonly workspace_id: string; readonly account_id: string }>(
     `SELECT workspace_id, account_id FROM members
      WHERE account_id IN (SELECT account_id FROM sign_ins) ORDER BY created_at`,
   );
-  return toolsOf(
-    places.flatMap((place) => connectors.accounts(ownerKey(place.workspace_id, place.account_id))),
+  return places.flatMap((place) =>
+    connectors.accounts(ownerKey(place.workspace_id, place.account_id)),
   );
 }
 
-function toolsOf(all: readonly Account[]): readonly OfferedTool[] {
+export function toolsOf(all: readonly Account[]): readonly OfferedTool[] {
   const accounts = new Map(all.map((account) => [account.id, account]));
   const offered = new Map<string, OfferedTool>();
   for (const account of accounts.values()) {

@@ -7,6 +7,7 @@ import { arch, hostname, platform } from "node:os";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import type { HostStatus } from "@orvane/protocol/records/computers";
+import type { RouteAnswer, WebRouteName } from "@orvane/protocol/web-routes";
 import { agentsHome } from "../computer/agents-home.ts";
 import { hostStatusIn } from "../computer/host-status.ts";
 import { installId, isPaused } from "../computer/installation.ts";
@@ -17,6 +18,7 @@ import type { CoreWith } from "../core-base.ts";
 import { deferred } from "../deferred.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { say } from "../teammates/spoken/spoken.ts";
+import { refusal } from "../teammates/tools.ts";
 import { circleOf, ownCircle, privateConversation } from "./lent-circles.ts";
 import { LentQuestions } from "./lent-questions.ts";
 import { type LentNeeds, LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
@@ -86,6 +88,30 @@ export class LentComputer {
         }),
         kept: account.keptWords.keep(words, askedIn),
       }),
+      accountsThere: async (computerId) => {
+        const path = "/api/app/connector-tools";
+        const said = await this.#askThere<"GET /api/app/connector-tools">(computerId, "GET", path);
+        // Services of earlier releases keep no accounts.
+        return (said?.accounts ?? []).map(({ url: address, ...one }) => {
+          return { ...one, address, owner: "", createdAt: 0, isExpired: false };
+        });
+      },
+      callThere: async (computerId, { accountId, print, input }) => {
+        const path = `/api/app/connector-accounts/${accountId}/call`;
+        const called = await this.#askThere<"POST /api/app/connector-accounts/{id}/call">(
+          computerId,
+          "POST",
+          path,
+          { print, input },
+        );
+        if (!called) return { outcome: "stopped", answer: refusal("The service didn't answer.") };
+        const { outcome, text, files } = called;
+        const kept = files.map(({ data, ...file }) => ({
+          ...file,
+          bytes: Buffer.from(data, "base64"),
+        }));
+        return { outcome, answer: { isError: outcome !== "done", text, files: kept } };
+      },
       tellElsewhere: ({ agentName, computerId, askedIn }) => {
         const lent = this.#rows.find(({ id }) => id === computerId);
         if (isInUse() || !lent) return;
@@ -106,6 +132,22 @@ export class LentComputer {
       "SELECT * FROM lent_computers WHERE account_key = ?",
       this.account.row.key,
     );
+  }
+
+  /** Undefined where it refuses, or can't be reached. */
+  async #askThere<Name extends WebRouteName>(
+    computerId: string,
+    method: string,
+    path: string,
+    body?: object,
+  ): Promise<RouteAnswer<Name> | undefined> {
+    const workspaceId = this.#rows.find(({ id }) => id === computerId)?.workspace_id;
+    const request = { method, path, workspaceId, body };
+    const said = await (method === "GET"
+      ? this.account.query(ownContext, "api.request", JSON.stringify(request))
+      : this.account.command(ownContext, "api.request", request));
+    const result = JSON.parse(said) as CoreResult<RouteAnswer<Name>>;
+    return result.ok ? result.data : undefined;
   }
 
   in(workspaceId: string): LentRow | undefined {

@@ -13,7 +13,7 @@ import {
   type Step,
   type ToolServer,
 } from "@orvane/agent-host";
-import type { Connectors, ToolAnswer } from "@orvane/connectors";
+import type { Account, Connectors, ToolAnswer } from "@orvane/connectors";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { AgentFolder } from "../computer/agent-folder.ts";
 import { agreeToSettings, newSettings } from "../computer/folder-settings.ts";
@@ -34,9 +34,9 @@ import { Approval, type Outcome } from "../teammates/approval.ts";
 import { BETWEEN } from "../teammates/minds/briefing.ts";
 import { leftText, tooLargeText } from "../teammates/minds/new-files.ts";
 import { withoutOwnName } from "../teammates/names.ts";
-import { ownTools } from "../teammates/offered-tools.ts";
+import { accountsHere, toolsOf } from "../teammates/offered-tools.ts";
 import { StepApprovals } from "../teammates/step-approvals.ts";
-import { refusal, type TeammateTools } from "../teammates/tools.ts";
+import { type Called, refusal, type TeammateTools } from "../teammates/tools.ts";
 import type { ComputerWish, ToolWish } from "../teammates/wish.ts";
 import { type Circle, OWN_CIRCLE } from "./lent-circles.ts";
 import type { Asker, LentQuestions } from "./lent-questions.ts";
@@ -49,6 +49,8 @@ export interface LentNeeds {
   readonly programs: LocalPrograms;
   readonly tools: TeammateTools;
 }
+
+type ToolResult = Pick<Called, "outcome" | "answer">;
 
 /** For whom an answer is, and where the agent works for them. */
 export interface WorkPlace {
@@ -76,6 +78,9 @@ export interface WorkOffice {
   send(file: MadeFile): Promise<SentFile>;
   /** What a program said of its failure stays here. This is what the service hears instead. */
   keepWords(words: string, order: WorkOrder): { readonly message: string; readonly kept: string };
+  /** What the computer's owner connected in the workspace that it is lent to. */
+  accountsThere(computerId: string): Promise<readonly Account[]>;
+  callThere(computerId: string, wish: ToolWish): Promise<ToolResult>;
   /** The service's notices don't reach a person who uses another account. */
   tellElsewhere(asker: WorkOrder): void;
 }
@@ -101,6 +106,7 @@ export class LentWork {
   /** What the program is asked, from when the answer has begun; null if nobody wants it any more. */
   #asked: Promise<string | null> | undefined;
   readonly #running = new Map<string, Step>();
+  #accountsThere: readonly Account[] = [];
   /** All that the program said and did. */
   #told = "";
   /** What it said since it last asked. */
@@ -286,13 +292,14 @@ export class LentWork {
   async #ownTools({ name }: Circle): Promise<readonly ToolServer[]> {
     const { computerId, agentId, aloneIn } = this.#order;
     if (aloneIn === null || name !== OWN_CIRCLE) return [];
-    const { tools } = this.#core;
-    const titles = new Set(ownTools(this.#core).map(({ account }) => account.title));
-    // Their names alone tell much of a person.
-    if (titles.size === 0 || !(await this.#mayShow([...titles]))) return [];
-    return tools.serve(
+    const core = this.#core;
+    this.#accountsThere = await this.#office.accountsThere(computerId);
+    const titles = new Set(accountsHere(core).map(({ title }) => title));
+    // The names of what they connected elsewhere tell much of a person.
+    const isShown = titles.size > 0 && (await this.#mayShow([...titles]));
+    return core.tools.serve(
       `${computerId} ${agentId} ${aloneIn}`,
-      () => ownTools(this.#core),
+      () => toolsOf([...this.#accountsThere, ...(isShown ? accountsHere(core) : [])]),
       (wish, givenUp) => this.#steps.call(wish, givenUp, () => this.#useTool(wish)),
     );
   }
@@ -330,16 +337,18 @@ export class LentWork {
     let outcome: Outcome = "failed";
     try {
       if (!approval.isAllowed) return refusal(approval.refusal);
-      const called = await approval.carryOut(
-        () => this.#core.tools.run(wish),
-        this.#stopped.signal,
-      );
+      const called = await approval.carryOut(() => this.#run(wish), this.#stopped.signal);
       outcome = called.outcome;
       return called.answer;
     } finally {
       const state = outcome === "done" ? "done" : "failed";
       if (!own) this.#tell({ kind: "step", step: { ...step, state } });
     }
+  }
+
+  #run(wish: ToolWish): Promise<ToolResult> {
+    const isThere = this.#accountsThere.some(({ id }) => id === wish.accountId);
+    return isThere ? this.#office.callThere(this.computerId, wish) : this.#core.tools.run(wish);
   }
 
   async #prompt(session: AgentSession, parts: readonly PromptPart[]): Promise<boolean> {

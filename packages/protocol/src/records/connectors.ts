@@ -101,3 +101,35 @@ export interface ConnectionAnswer {
   /** The teammate's request that waits for it. */
   readonly request?: string;
 }
+
+/** An account with its tools, for agents that work on its owner's own computer. */
+export interface AccountWithTools {
+  readonly id: string;
+  readonly connector: string;
+  readonly title: string;
+  readonly name: string;
+  readonly url: string;
+  readonly tools: readonly {
+    readonly name: string;
+    readonly description: string;
+    readonly inputSchema: Readonly<Record<string, unknown>>;
+    /** Stands for all that the server says of the tool. */
+    readonly print: string;
+  }[];
+}
+
+export interface AccountCall {
+  readonly print: string;
+  readonly input: Readonly<Record<string, unknown>>;
+}
+
+export interface AccountCallAnswer {
+  readonly outcome: "done" | "failed" | "stopped";
+  readonly text: string;
+  /** Their bytes are written in base 64. */
+  readonly files: readonly {
+    readonly name: string;
+    readonly mimeType: string;
+    readonly data: string;
+  }[];
+}
