@@ -2,7 +2,7 @@ import { once } from "node:events";
 import { writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { ContextMenuRequest, HostWindow, MenuItem, MenuRole, PageCall } from "../host.ts";
 import type { HostFile } from "../host-file.ts";
 import { BodyServer } from "./body-server.ts";
@@ -279,6 +279,42 @@ test("under Wayland a hidden window comes back, with its page loaded anew", asyn
   const text = () => page.evaluate("document.body?.textContent");
   await vi.waitFor(async () => expect(await text()).toBe("hello"), 10_000);
   expect(host.windows.all()).toContain(window);
+  window.close();
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 10_000);
+});
+
+test("under Wayland a window that was hidden too soon closes, and comes back when it is wanted", async () => {
+  const { host, open } = running;
+  vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  void open("hello", { show: false });
+  const window = host.windows.all().at(-1) as HostWindow;
+  const page = window.page as ChromiumPage;
+  window.hide();
+  // The browser makes one window after the other.
+  const { page: witness } = await open("witness");
+  const isClosed = async () => {
+    const answer = (await witness.protocol("Target.getTargets")) as {
+      targetInfos: { type: string }[];
+    };
+    const pages = answer.targetInfos.filter(({ type }) => type === "page");
+    expect(pages).toHaveLength(host.windows.all().length - 1);
+  };
+  await vi.waitFor(isClosed, 10_000);
+  const summon = () => window.onReadyToShow(() => window.show());
+  // Its page is there, and has painted nothing.
+  const hidden = new Promise<void>((resolve) => {
+    page.onNewDocument(() => {
+      if (window.isVisible()) window.hide();
+      resolve();
+    });
+  });
+  summon();
+  await hidden;
+  await vi.waitFor(isClosed, 10_000);
+  expect(window.isVisible()).toBe(false);
+  summon();
+  expect(window.isVisible()).toBe(true);
   window.close();
   await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 10_000);
 });

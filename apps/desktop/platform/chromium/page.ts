@@ -184,6 +184,7 @@ export class ChromiumPage implements Page {
       source: `if (window === window.top) {${openByLink}\n${this.#scripts.bridge}}`,
     });
     session.tell("Runtime.runIfWaitingForDebugger");
+    if (!this.isOpen) session.tell("Page.close");
   }
 
   /** The browser shows a notice of its own in place of a dead page, which takes the focus with it. */
@@ -222,16 +223,21 @@ export class ChromiumPage implements Page {
     this.#hooks.open(this.#address || this.#ordered);
   }
 
+  /** Its window is there, or on its way. */
+  get isOpen(): boolean {
+    return this.#stay === "open";
+  }
+
   /** The window goes, and the page's part in the application goes on. */
   putAway(): void {
-    if (this.#stay === "open" && !this.#session) return;
     if (this.#stay === "open") this.#session?.tell("Page.close");
     if (this.#stay !== "away") this.#stay = "leaving";
   }
 
   /** The page loads anew, in a window of the same kind. */
   comeBack(): void {
-    if (this.#stay === "leaving") this.#stay = "returning";
+    // A window that the browser still makes has nothing to come back from.
+    if (this.#stay === "leaving") this.#stay = this.#session ? "returning" : "open";
     if (this.#stay !== "away") return;
     this.#stay = "open";
     this.#hooks.open(this.#address || this.#ordered);

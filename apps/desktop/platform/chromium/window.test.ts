@@ -8,7 +8,7 @@ import { Screens } from "./screens.ts";
 import { ChromiumWindow } from "./window.ts";
 
 const ignore = () => undefined;
-const page = { onDestroyed: ignore, onNewDocument: ignore, isDestroyed: () => false };
+const page = { onDestroyed: ignore, onNewDocument: ignore, isDestroyed: () => false, isOpen: true };
 const hiding = { isX11: true, ask: async () => undefined, byMinimizing: true };
 
 const open = (

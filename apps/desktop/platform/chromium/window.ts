@@ -128,6 +128,7 @@ export class ChromiumWindow implements HostWindow {
 
   /** The browser has made the window; it takes its place before its page loads. */
   async attach(session: DevToolsSession): Promise<void> {
+    if (!this.page.isOpen) return;
     this.#session = session;
     this.#isLeft = false;
     const color = this.#options.background && readColor(this.#options.background);
@@ -285,8 +286,9 @@ export class ChromiumWindow implements HostWindow {
     return this.#painted && this.#options.page.bridgeScript !== null;
   }
 
+  /** A page that was put away comes only once its window is shown. */
   onReadyToShow(callback: () => void): void {
-    if (this.#painted) callback();
+    if (this.#painted || !this.page.isOpen) callback();
     else this.#listeners.readyToShow.push(callback);
   }
 

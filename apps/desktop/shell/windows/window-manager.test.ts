@@ -117,6 +117,19 @@ test("the Quick Ask panel is made unseen, and takes the focus once it can take k
   expect([panel.isVisible(), panel.page.isFocused()]).toEqual([true, true]);
 });
 
+test("a second press on the Quick Ask keys counts before there is anything to see", () => {
+  const { windowManager, host } = createTestShell();
+  const press = () => windowManager.toggleQuickAsk();
+  expect([press(), press()]).toEqual([true, false]);
+  const [panel] = host.opened as [MemoryWindow];
+  panel.readyToShow.fire();
+  expect(panel.isVisible()).toBe(false);
+  expect([press(), press(), press()]).toEqual([true, false, true]);
+  panel.readyToShow.fire();
+  expect(panel.isVisible()).toBe(true);
+  expect(press()).toBe(false);
+});
+
 test("a hidden Quick Ask panel keeps no application alive", () => {
   const shell = createTestShell();
   const main = shell.openMain();

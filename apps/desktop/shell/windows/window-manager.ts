@@ -47,6 +47,8 @@ const QUICK_ASK_SIZE = { width: 640, height: 420 };
 export class WindowManager {
   #mainWindow: HostWindow | null = null;
   #quickAskWindow: HostWindow | null = null;
+  /** The panel while it was asked for, and can't take what is typed yet. */
+  #awaitedPanel: HostWindow | undefined;
   readonly #detachedWindows = new Map<string, HostWindow>();
   readonly #accountKeys = new WeakMap<HostWindow, string>();
   readonly #closeRequests = new CloseRequests();
@@ -159,13 +161,16 @@ export class WindowManager {
   /** True when the panel is visible afterwards. */
   toggleQuickAsk(): boolean {
     const panel = this.#quickAsk ?? this.#createQuickAsk();
-    if (panel.isVisible()) {
-      panel.hide();
-      return false;
-    }
-    // Only a page that is there can take what is typed next.
-    panel.onReadyToShow(() => showCentered(panel));
-    return true;
+    const isWanted = !panel.isVisible() && panel !== this.#awaitedPanel;
+    this.#awaitedPanel = isWanted ? panel : undefined;
+    if (!isWanted) panel.hide();
+    else
+      panel.onReadyToShow(() => {
+        if (panel !== this.#awaitedPanel) return;
+        this.#awaitedPanel = undefined;
+        showCentered(panel);
+      });
+    return isWanted;
   }
 
   /** Whoever summons the panel types on at once: by then it has to be there. */
