@@ -293,7 +293,7 @@ export interface System {
   onScreenLock(callback: () => void): void;
   onScreenUnlock(callback: () => void): void;
   online(): boolean;
-  networkInterfaces(): NetworkAddress[];
+  networkAddresses(): NetworkAddress[];
   clipboardWriteText(text: string): void;
   /** Callers check the address: only https, mailto and addresses of their own. */
   openExternal(url: string): Promise<void>;
@@ -307,7 +307,6 @@ export interface System {
 export interface NetworkAddress {
   readonly name: string;
   readonly address: string;
-  readonly internal: boolean;
 }
 
 /** They are drawn in the windows, and match their accelerators before a page sees the keys. */

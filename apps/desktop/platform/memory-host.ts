@@ -174,7 +174,7 @@ export class MemoryHost implements WindowHost {
     onScreenLock: this.screenLock.on,
     onScreenUnlock: this.screenUnlock.on,
     online: () => this.isOnline,
-    networkInterfaces: () => [],
+    networkAddresses: () => [],
     clipboardWriteText: (text) => {
       this.clipboard = text;
     },

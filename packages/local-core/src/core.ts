@@ -358,12 +358,14 @@ export class LocalCore extends CoreBase {
   }
 
   networkChanged(online: boolean): void {
-    // Another network may reach what the last one didn't.
-    if (online) void this.models.search().then(() => this.models.tellNews());
+    if (online) {
+      // Another network may reach what the last one didn't.
+      void this.models.search().then(() => this.models.tellNews());
+      this.services?.renew();
+    }
     if (online === this.#isOnline) return;
     this.#isOnline = online;
     this.announce((changes) => changes.tell("network", "network_changed", { online }));
-    if (online) this.services?.renew();
   }
 
   setSystemLanguages(tags: readonly string[]): void {

@@ -87,7 +87,8 @@ test("what was said while the line was down is told once it is back, and once", 
     ben.events.length = 0;
     // Ann's words come while Ben isn't there.
     const connect = vi.spyOn(Object.getPrototypeOf(link), "connect").mockReturnValue(undefined);
-    link?.renew();
+    // As online as before, in another network.
+    ben.core.networkChanged(true);
     await ben.until(() => link?.state !== "connected");
     for (const step of meanwhile)
       await (typeof step === "function" ? step() : ann.send(workspaceId, ...step));

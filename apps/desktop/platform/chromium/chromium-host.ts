@@ -32,7 +32,7 @@ import { PageNotices } from "./page-notices.ts";
 import { SaveDialog } from "./save-dialog.ts";
 import { ServedProfile } from "./serving.ts";
 import { Spelling } from "./spelling.ts";
-import { hasDisplay, isOnline, moveToTrash, networkAddresses } from "./system.ts";
+import { hasDisplay, moveToTrash, networkAddresses } from "./system.ts";
 import { serveTests } from "./test-channel.ts";
 import type { ChromiumWindow } from "./window.ts";
 
@@ -171,8 +171,8 @@ class ChromiumHost implements WindowHost {
     onResume: this.#desktop.session.onResume,
     onScreenLock: this.#desktop.session.onLock,
     onScreenUnlock: this.#desktop.session.onUnlock,
-    online: isOnline,
-    networkInterfaces: networkAddresses,
+    online: () => networkAddresses().length > 0,
+    networkAddresses,
     clipboardWriteText: (text) => this.#writeClipboard(text),
     openExternal: openOutside,
     openPath: openOutside,

@@ -5,9 +5,12 @@ import type { NetworkAddress } from "../host.ts";
 
 const run = promisify(execFile);
 
+/** By which others can reach this machine. The ones left out come and go with containers, too. */
 export function networkAddresses(): NetworkAddress[] {
-  return Object.entries(networkInterfaces()).flatMap(([name, addresses]) =>
-    (addresses ?? []).map(({ address, internal }) => ({ name, address, internal })),
+  return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
+    addresses
+      .filter(({ internal, address }) => !internal && !/^(fe80|169\.254)/i.test(address))
+      .map(({ address }) => ({ name, address })),
   );
 }
 
@@ -35,13 +38,6 @@ function tagsOf(names: readonly string[]): string[] {
   return names
     .map((name) => (name.split(/[.@]/, 1)[0] ?? "").replace("_", "-"))
     .filter((name) => /^[a-z]{2,3}(-[a-z\d]{2,8})?$/i.test(name));
-}
-
-/** A machine with an address that others can reach counts as online. */
-export function isOnline(): boolean {
-  return networkAddresses().some(
-    ({ internal, address }) => !internal && !/^(fe80|169\.254)/i.test(address),
-  );
 }
 
 export async function moveToTrash(path: string): Promise<void> {

@@ -17,8 +17,7 @@ export function forwardSystemChanges(
 
   const networkSignature = () =>
     system
-      .networkInterfaces()
-      .filter(({ internal }) => !internal)
+      .networkAddresses()
       .map(({ name, address }) => `${name}=${address}`)
       .sort()
       .join(",");
