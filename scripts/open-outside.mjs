@@ -3,6 +3,7 @@
 
 import { spawn } from "node:child_process";
 import { dirname } from "node:path";
+import { pathToFileURL } from "node:url";
 import { findChromium } from "./chromium.mjs";
 
 /** A program that ends with an error later than this was closed by the person. */
@@ -20,7 +21,16 @@ export async function revealOutside(path) {
   if (process.platform === "darwin") await start(["open", "-R", "--", path]);
   // The file manager reports success as a failure.
   else if (process.platform === "win32") await start(["explorer", `/select,${path}`]);
-  else await openOutside(dirname(path));
+  else if (!(await start(chooseInFolder(path)))) await openOutside(dirname(path));
+}
+
+/** Small desktops have no file manager that answers. @param {string} path */
+function chooseInFolder(path) {
+  const name = "org.freedesktop.FileManager1";
+  const manager = ["--session", "--print-reply", `--dest=${name}`, "/org/freedesktop/FileManager1"];
+  // A comma would begin the next file.
+  const file = pathToFileURL(path).href.replaceAll(",", "%2C");
+  return ["dbus-send", ...manager, `${name}.ShowItems`, `array:string:${file}`, "string:"];
 }
 
 /** @param {string} target @returns {string[][]} The best first. */
