@@ -67,7 +67,11 @@ export class BusNotices implements Notices {
     const text = (await this.#understandsMarkup) ? escapeMarkup(body) : body;
     const { id: entry, name, icon } = this.#sender();
     // KDE lists what nobody has seen in time only for programs that it knows.
-    const hints = [["desktop-entry", ["s", entry]]];
+    const hints = [
+      ["desktop-entry", ["s", entry]],
+      // GNOME is silent unless a notice names its sound.
+      ["sound-name", ["s", "message-new-instant"]],
+    ];
     const id = await this.#bus.call({
       ...service,
       member: "Notify",

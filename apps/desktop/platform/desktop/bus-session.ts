@@ -4,7 +4,9 @@ import type { MessageBus } from "./message-bus.ts";
 
 const sleep = { interface: "org.freedesktop.login1.Manager", member: "PrepareForSleep" };
 /** Desktops name the same signal after themselves. */
-const screenSavers = ["org.freedesktop.ScreenSaver", "org.gnome.ScreenSaver"];
+const screenSavers = ["freedesktop", "gnome", "cinnamon", "mate", "xfce"].map(
+  (desktop) => `org.${desktop}.ScreenSaver`,
+);
 
 export class BusSession implements SessionEvents {
   readonly #session: MessageBus | undefined;

@@ -47,7 +47,8 @@ test.each([
     notice.show();
     const actions = ["default", "Open"];
     const { id: program, icon } = sender;
-    const expected = { icon, summary: "Ada", body: text, actions, program };
+    const sound = "message-new-instant";
+    const expected = { icon, summary: "Ada", body: text, actions, program, sound };
     await vi.waitFor(() => expect(shown).toEqual([expected]));
     await vi.waitFor(() => {
       daemon.emit.ActionInvoked?.(1, "default");
@@ -299,27 +300,35 @@ test.each<[string, KeysDesktop, answer: unknown, keys: string | undefined, asked
   for (const object of offered) await object.remove();
 });
 
-test("a locked screen and sleep are heard", async () => {
-  const session = new BusSession(bus, bus);
-  const heard: string[] = [];
-  session.onLock(() => heard.push("lock"));
-  session.onUnlock(() => heard.push("unlock"));
-  session.onSuspend(() => heard.push("suspend"));
-  session.onResume(() => heard.push("resume"));
-  const tell = (path: string, from: string, member: string, on: boolean) =>
-    desktop.sendSignal(path, from, member, "b", [on]);
-  // Until the bus knows who listens, signals reach nobody.
-  await vi.waitFor(async () => {
-    tell("/org/gnome/ScreenSaver", "org.gnome.ScreenSaver", "ActiveChanged", true);
-    tell("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep", true);
-    await new Promise((resolve) => setTimeout(resolve, 20));
-    expect(heard).toEqual(expect.arrayContaining(["lock", "suspend"]));
-  });
-  heard.length = 0;
-  tell("/org/gnome/ScreenSaver", "org.gnome.ScreenSaver", "ActiveChanged", false);
-  tell("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep", false);
-  await vi.waitFor(() => expect(heard).toEqual(["unlock", "resume"]));
-});
+test.each(["freedesktop", "gnome", "cinnamon", "mate", "xfce"])(
+  "a locked screen and sleep are heard (%s)",
+  async (name) => {
+    const session = new BusSession(bus, bus);
+    const heard: string[] = [];
+    session.onLock(() => heard.push("lock"));
+    session.onUnlock(() => heard.push("unlock"));
+    session.onSuspend(() => heard.push("suspend"));
+    session.onResume(() => heard.push("resume"));
+    const screen = [
+      `/org/${name}/ScreenSaver`,
+      `org.${name}.ScreenSaver`,
+      "ActiveChanged",
+    ] as const;
+    const tell = (path: string, from: string, member: string, on: boolean) =>
+      desktop.sendSignal(path, from, member, "b", [on]);
+    // Until the bus knows who listens, signals reach nobody.
+    await vi.waitFor(async () => {
+      tell(...screen, true);
+      tell("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep", true);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      expect(heard).toEqual(expect.arrayContaining(["lock", "suspend"]));
+    });
+    heard.length = 0;
+    tell(...screen, false);
+    tell("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep", false);
+    await vi.waitFor(() => expect(heard).toEqual(["unlock", "resume"]));
+  },
+);
 
 test("a screen reader is known by what its desktop says, and nobody waits where there is none", async () => {
   expect(await hasScreenReader(bus)).toBe(false);

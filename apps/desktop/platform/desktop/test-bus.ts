@@ -18,6 +18,8 @@ export interface ShownNotice {
   readonly actions: readonly string[];
   /** The entry of the program that it is from. */
   readonly program: unknown;
+  /** The name of its sound. */
+  readonly sound: unknown;
 }
 
 export async function startTestBus() {
@@ -108,14 +110,12 @@ export function noticeService(
           expires: "i",
         },
         out: { id: "u" },
-        handler: ({ icon, summary, body, actions, hints }) =>
-          shown.push({
-            icon,
-            summary,
-            body,
-            actions,
-            program: variantValue(new Map<string, unknown>(hints).get("desktop-entry")),
-          }),
+        handler({ icon, summary, body, actions, hints }) {
+          const told = new Map<string, unknown>(hints);
+          const program = variantValue(told.get("desktop-entry"));
+          const sound = variantValue(told.get("sound-name"));
+          return shown.push({ icon, summary, body, actions, program, sound });
+        },
       },
     },
     signals: {
