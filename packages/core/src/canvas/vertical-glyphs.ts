@@ -43,11 +43,16 @@ export async function prepareVerticalGlyphs(
     for (const { name, generic } of parseFontFamilyList(fontRoute.familyList) ?? [])
       for (const own of generic ? [] : fontWeight < BOLD ? [400] : [400, 700]) {
         const key = `${normalizeFamilyKey(name)} ${own}`;
-        const loading = asked.get(key) ?? load(name, own, key, fontSet);
+        const loading = asked.get(key) ?? load(name, own, key, fontSet).catch(reportLost);
         asked.set(key, loading);
         faces.push(loading);
       }
   await Promise.all(faces);
+}
+
+/** The page is painted with the usual glyphs. */
+function reportLost(error: unknown): void {
+  console.warn("[ooxml] a font's glyphs for vertical lines cannot be had:", error);
 }
 
 /** Draws with the fonts that the context has, and their glyphs for vertical lines. */
