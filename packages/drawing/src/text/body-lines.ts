@@ -158,7 +158,8 @@ function frameParagraph(
   const offset = indent * scale;
   const frame = { left: rtl ? end : start, width: columnWidth - start - end, start };
   if (!look) return { ...frame, firstLineOffset: offset, bullet: undefined };
-  const width = look.kind === "label" ? ruler.width(look.text, look.font) : look.widthPx;
+  const width =
+    look.kind === "label" ? ruler.width(look.text, look.font) : Math.max(look.sizePx, look.widthPx);
   const edge = rtl ? columnWidth - start - offset : start + offset;
   // Text makes way for a bullet that is wider than the room before it.
   return { ...frame, firstLineOffset: Math.max(0, offset + width), bullet: { look, width, edge } };

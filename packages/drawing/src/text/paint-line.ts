@@ -99,13 +99,14 @@ function textOf(piece: PlacedPiece): string {
 }
 
 function paintBullet(
-  { look, x, baseline, isRtl }: PlacedBullet,
+  { look, x, baseline, width, isRtl }: PlacedBullet,
   { pieces, spreadBox }: PlacedLine,
   { context, scale, pictures }: LinePainting,
 ): void {
   if (look.kind === "picture") {
     const { image, sizePx, widthPx } = look;
-    if (image) context.drawImage(image, x, baseline - sizePx, widthPx, sizePx);
+    const left = isRtl ? x + width - widthPx : x;
+    if (image) context.drawImage(image, left, baseline - sizePx, widthPx, sizePx);
     return;
   }
   const style = pieces.find(({ kind }) => kind === "text")?.style;
