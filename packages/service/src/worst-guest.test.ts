@@ -186,5 +186,5 @@ test("teammates from the catalogue count among those that one person makes", asy
     house.people[1]?.id ?? "",
   );
   for (const id of ["researcher", "launch-team"])
-    await expect(use(id)).rejects.toThrow("forbidden");
+    await expect(use(id)).rejects.toThrow("agent_limit_reached");
 });
