@@ -100,6 +100,8 @@ async function askOfTrees(): Promise<void> {
   await expect.poll(begun, patience).toBe("The first tree is");
 }
 
+/** What broke off says what it had done by then. */
+const TOLD = "Done: `Schedule task: Trees`.\n\nThe first tree is";
 const said = async () =>
   (await ann.ask<GroupSnapshot>("query", "conv.open", place)).messages
     .filter(({ sender }) => sender.name === "Milo")
@@ -129,7 +131,7 @@ test.each([
   await go();
   const isOver = () => answer.isOver && house.service.core.turns.all.length === 0;
   await expect.poll(isOver, patience).toBe(true);
-  expect(await said()).toEqual(["The first tree is", "asker_gone"]);
+  expect(await said()).toEqual([TOLD, "asker_gone"]);
   expect(usesOf(benId)).toBe(2);
   expect(models.requests).toHaveLength(2);
   // What it was to do later would run in the name of somebody who is gone, or of another one.
@@ -143,7 +145,7 @@ test("an answer that the end of the service breaks off is charged, and isn't giv
   await house.service.close();
   await house.reopen();
   ann = await house.connect(annToken);
-  await expect.poll(said, patience).toEqual(["The first tree is", "interrupted"]);
+  await expect.poll(said, patience).toEqual([TOLD, "interrupted"]);
   expect(usesOf(benId)).toBe(2);
   expect(models.requests).toHaveLength(2);
 });
