@@ -54,6 +54,8 @@ const longestFields: ReadonlyMap<string, number> = new Map([
   ["tagline", LONGEST_AGENT_TAGLINE],
   ["model", 200],
   ["thinking_level", 100],
+  // With which a server answers. Nobody keeps it.
+  ["code", 16_000],
 ]);
 const LONGEST_FIELD = 3000;
 

@@ -210,3 +210,11 @@ test.each([
   const data = reason === "--data" ? [] : ["--data", "x"];
   expect(() => readOptions([...data, ...args])).toThrow(reason);
 });
+
+test("each folder has a key of its own, which no copy of it takes along", () => {
+  const keys = ["/srv/orvane", "/backup"].map(
+    (folder) => readOptions(["--data", folder]).accountKey,
+  );
+  expect(new Set(keys).size).toBe(2);
+  for (const key of keys) expect(key).not.toMatch(/^\/(?:srv|backup)\//);
+});

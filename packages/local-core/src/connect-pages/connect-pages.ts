@@ -127,13 +127,14 @@ export class ConnectPages {
     if (!begun.ok) return this.#show({ ...visit, ...picked }, wordsFor(begun.error), { typed });
     const { leave } = begun.data;
     if (!leave) return this.#done(visit);
-    const url = URL.parse(leave.url);
+    const [url, server] = [URL.parse(leave.url), URL.parse(leave.server.url)];
+    // A service could name anything.
     const isSafe =
       url?.protocol === "https:" || (url?.protocol === "http:" && isLoopbackHost(url.hostname));
-    if (!url || !isSafe) return this.#end("failed_title", "failed");
+    if (!url || !server || !isSafe) return this.#end("failed_title", "failed");
     this.#leaving.set(leave.state, visit);
     const { locale } = this.#core.preferences;
-    return { status: 200, html: leavingPage(locale, url, nonce, new URL(leave.server.url)) };
+    return { status: 200, html: leavingPage(locale, url, nonce, server) };
   }
 
   async #comeBack(answer: URLSearchParams): Promise<PageAnswer> {
