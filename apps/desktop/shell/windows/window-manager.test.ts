@@ -66,12 +66,22 @@ test("the browser keeps each kind of window apart, and a desktop takes all for o
 });
 
 test.each([
-  { x: 0, y: 0, width: 1e9, height: -5 },
-  { x: "0", y: null, width: "700", height: null },
-])("a window opens in its usual size when the file says %j", (state) => {
+  [
+    { x: 0, y: 0, width: 1e9, height: -5 },
+    { width: 920, height: 720 },
+  ],
+  [
+    { x: "0", y: null, width: "700", height: null },
+    { width: 920, height: 720 },
+  ],
+  [
+    { x: 0, y: 0, width: 324, height: 500 },
+    { width: 560, height: 500 },
+  ],
+])("a window opens in a size that it can have when the file says %j", (state, size) => {
   const dataDir = testFolder();
   writeFileSync(join(dataDir, "window-state.json"), JSON.stringify({ "detached:group:g": state }));
-  expect(detach(createTestShell({ dataDir })).options).toMatchObject({ width: 920, height: 720 });
+  expect(detach(createTestShell({ dataDir })).options).toMatchObject(size);
 });
 
 test("a page that stays silent closes after its time; one that acts stays", async () => {

@@ -38,8 +38,8 @@ const BACKGROUND = "#0f1115";
 const MAIN_PAGE = "**";
 const DETACHED_PAGE = "*:";
 const QUICK_ASK_PAGE = "::";
-const MAIN_SIZE = { width: 1320, height: 840 };
-const DETACHED_SIZE = { width: 920, height: 720 };
+const MAIN_SIZE = { width: 1320, height: 840, minWidth: 960, minHeight: 640 };
+const DETACHED_SIZE = { width: 920, height: 720, minWidth: 560, minHeight: 480 };
 /** Every screen has room for so many lines. */
 const SURE_HEIGHT = 600;
 const QUICK_ASK_SIZE = { width: 640, height: 420 };
@@ -69,7 +69,7 @@ export class WindowManager {
     // Nobody knows the screen yet, but where the main window had room, others have it, too.
     const room = main.x === undefined ? SURE_HEIGHT : main.height;
     // A window that is shown before it has its own size grows downwards.
-    const foresee = (size: WindowBounds, page: string) => {
+    const foresee = (size: Pick<WindowBounds, "width" | "height">, page: string) => {
       const height = Math.min(size.height, room);
       return { x: 0, y: 0, ...size, height, url: this.#pageAddress(page) };
     };
@@ -87,8 +87,6 @@ export class WindowManager {
     const { isMaximized, ...bounds } = this.#parts.stateStore.getBounds("main", MAIN_SIZE);
     const window = this.#create({
       ...bounds,
-      minWidth: 960,
-      minHeight: 640,
       show: false,
       background: BACKGROUND,
     });
@@ -121,8 +119,6 @@ export class WindowManager {
     const { isMaximized: _, ...bounds } = this.#parts.stateStore.getBounds(key, DETACHED_SIZE);
     const window = this.#create({
       ...bounds,
-      minWidth: 560,
-      minHeight: 480,
       show: false,
       background: BACKGROUND,
     });

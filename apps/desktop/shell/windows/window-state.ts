@@ -13,11 +13,16 @@ interface SavedWindowState {
   readonly isMaximized: boolean;
 }
 
-export interface WindowBounds {
-  readonly x?: number;
-  readonly y?: number;
+interface UsualSize {
   readonly width: number;
   readonly height: number;
+  readonly minWidth: number;
+  readonly minHeight: number;
+}
+
+export interface WindowBounds extends UsualSize {
+  readonly x?: number;
+  readonly y?: number;
   readonly isMaximized?: boolean;
 }
 
@@ -36,12 +41,18 @@ export class WindowStateStore {
     this.#cache = this.#load();
   }
 
-  getBounds(key: string, defaults: { width: number; height: number }): WindowBounds {
+  getBounds(key: string, usual: UsualSize): WindowBounds {
     const saved = this.#cache[key];
-    if (!saved) return defaults;
-    const width = isSize(saved.width) ? saved.width : defaults.width;
-    const height = isSize(saved.height) ? saved.height : defaults.height;
-    const size = { width, height, isMaximized: saved.isMaximized };
+    if (!saved) return usual;
+    const width = isSize(saved.width) ? saved.width : usual.width;
+    const height = isSize(saved.height) ? saved.height : usual.height;
+    const size = {
+      ...usual,
+      // Under Wayland, only large text may have left it so little room.
+      width: Math.max(width, usual.minWidth),
+      height: Math.max(height, usual.minHeight),
+      isMaximized: saved.isMaximized,
+    };
     const { x, y } = saved;
     return typeof x === "number" && typeof y === "number" ? { x, y, ...size } : size;
   }
