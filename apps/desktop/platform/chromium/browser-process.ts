@@ -142,10 +142,15 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       const args = [...shared, `--app=${url}`];
       handOver(options.profileDir, [options.executable, ...args]).catch(() => {
         // Windows has another way for it, which only the browser itself goes.
-        const messenger = spawn(options.executable, args, { stdio: "ignore" });
+        // Where the one to tell is gone, it would stay as a browser itself: it ends with that one,
+        // or with us, by its pipe.
+        const messenger = spawn(options.executable, [...args, "--remote-debugging-pipe"], {
+          stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+        });
         messenger.on("error", (error) =>
           console.error("[Windows] no window could be opened:", error),
         );
+        void ended.then(() => messenger.kill());
       });
     },
     takeLeave: (token) =>

@@ -21,12 +21,11 @@ test.skipIf(process.platform === "win32")("a busy browser is asked once", async 
   await vi.waitFor(() => expect(heard.join()).toMatch(/^START\0.*\0--app=https:\/\/example.org/));
 });
 
-// Without a display it takes nothing.
-test.runIf(hasDisplayServer)("the browser that runs opens the window", async () => {
+async function startTestBrowser() {
   const display = await startTestDisplay();
   const profileDir = mkdtempSync(join(tmpdir(), "orvane-hand-over-"));
   const executable = findChromium() ?? "chromium";
-  const { connection, ended, takeLeave } = await startBrowser({
+  const running = await startBrowser({
     executable,
     profileDir,
     headless: false,
@@ -35,13 +34,34 @@ test.runIf(hasDisplayServer)("the browser that runs opens the window", async () 
     bodyOrigins: "http://*.body.localhost:9",
     pageServer: undefined,
   });
-  const { browser } = connection;
-  onTestFinished(async () => {
+  const { browser } = running.connection;
+  const end = async () => {
     browser.tell("Browser.close");
-    await ended;
+    await running.ended;
+  };
+  onTestFinished(async () => {
+    await end();
     display.end();
     rmSync(profileDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   });
+  return { ...running, browser, end, profileDir, executable };
+}
+
+test.runIf(hasDisplayServer)("a window that comes too late leaves no browser behind", async () => {
+  const { openAppWindow, end } = await startTestBrowser();
+  const programs = () =>
+    process.getActiveResourcesInfo().filter((kind) => kind === "ProcessWrap").length;
+  const before = programs();
+  await end();
+  openAppWindow("data:text/html,late");
+  await new Promise(setImmediate);
+  // Only the display is left.
+  await vi.waitFor(() => expect(programs()).toBe(before - 1), 10_000);
+});
+
+// Without a display it takes nothing.
+test.runIf(hasDisplayServer)("the browser that runs opens the window", async () => {
+  const { browser, takeLeave, profileDir, executable } = await startTestBrowser();
   const opened = new Promise((resolve) =>
     browser.on("Target.targetCreated", ({ targetInfo }) => {
       if (targetInfo.type === "page") resolve(targetInfo.url);
