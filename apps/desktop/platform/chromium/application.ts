@@ -91,7 +91,6 @@ export class Application implements App {
         ...(authorities && { NODE_EXTRA_CA_CERTS: resolve(authorities) }),
       },
       icon: this.icon,
-      isInstalled: this.packaged,
       folder: this.#userDataDir,
     }).catch((error) => console.warn("[Main] links won't find the application:", error));
   }

@@ -7,8 +7,6 @@ export interface LinkHandler {
   readonly env: Readonly<Record<string, string>>;
   /** The path of its picture. */
   readonly icon: string;
-  /** Whether people find it among their programs. */
-  readonly isInstalled: boolean;
   /** The folder for what the application keeps. */
   readonly folder: string;
 }

@@ -15,11 +15,11 @@ const handler = {
 };
 
 test.each([
-  ["an installed application, under X11", true, "", "Orvane"],
-  ["a source tree, under Wayland", false, "wayland-0", "chrome-orvane.localhost____-Default"],
-])("the desktop's entry for %s", (_which, isInstalled, wayland, windows) => {
+  ["X11", "", "Orvane"],
+  ["Wayland", "wayland-0", "chrome-orvane.localhost____-Default"],
+])("the desktop's entry under %s", (_which, wayland, windows) => {
   vi.stubEnv("WAYLAND_DISPLAY", wayland);
-  const lines = desktopEntry({ ...handler, isInstalled }).split("\n");
+  const lines = desktopEntry(handler).split("\n");
   expect(lines).toEqual(
     expect.arrayContaining([
       'Exec="/home/ada/My tools/orvane" %u',
@@ -27,7 +27,8 @@ test.each([
       `StartupWMClass=${windows}`,
     ]),
   );
-  expect(lines.includes("NoDisplay=true")).toBe(!isInstalled);
+  // KDE brings back no program at the next login whose entry says so.
+  expect(lines).not.toContain("NoDisplay=true");
 });
 
 /** Stands for the desktop's own programs, which say what they were told. */
@@ -50,8 +51,7 @@ test.runIf(process.platform === "linux")(
       "xdg-mime": "",
     });
     const list = join(folder, "applications", "mimeinfo.cache");
-    const register = () =>
-      registerLinkScheme({ ...handler, isInstalled: true, applicationId: "app.orvane", folder });
+    const register = () => registerLinkScheme({ ...handler, applicationId: "app.orvane", folder });
 
     await register();
     const listed = readFileSync(list, "utf8");
@@ -76,7 +76,7 @@ test.runIf(process.platform === "linux")(
     });
     const icon = join(folder, "icon.svg");
     writeFileSync(icon, "<svg/>");
-    const told = { ...handler, icon, isInstalled: true, applicationId: "app.orvane", folder };
+    const told = { ...handler, icon, applicationId: "app.orvane", folder };
     await registerLinkScheme(told);
     await registerLinkScheme(told);
 

@@ -72,7 +72,7 @@ function keepFile(path: string, text: string): string | undefined {
 const startOf = (entry: string) => /^Exec=.*$/m.exec(entry)?.[0];
 
 export function desktopEntry(handler: Omit<LinkHandler, "applicationId" | "folder">): string {
-  const { scheme, applicationName, command, env, icon, isInstalled } = handler;
+  const { scheme, applicationName, command, env, icon } = handler;
   const variables = Object.entries(env).map(([name, value]) => `${name}=${value}`);
   const words = variables.length > 0 ? ["env", ...variables, ...command] : command;
   return `[Desktop Entry]
@@ -82,7 +82,8 @@ Exec=${words.map(quoted).join(" ")} %u
 Icon=${icon.replaceAll("\\", "\\\\")}
 Categories=Office;Network;
 StartupWMClass=${windowClass()}
-${isInstalled ? "" : "NoDisplay=true\n"}MimeType=x-scheme-handler/${scheme};
+SingleMainWindow=true
+MimeType=x-scheme-handler/${scheme};
 `;
 }
 
