@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { scriptTray } from "./script-tray.ts";
 
-/** So much of a Mac as the script meets there. The person chooses the second item of each menu. */
+/** So much of a Mac as the script meets there. The person chooses the item that names its keys. */
 const mac = `
 const methods = {};
 const ignore = () => undefined;
@@ -22,7 +22,10 @@ const menu = () => {
   return { setAutoenablesItems: ignore, addItem: (entry) => entries.push(entry), entries };
 };
 const button = { setImage: ignore, setToolTip: ignore };
-const setMenu = ({ entries }) => entries[1].isEnabled && methods["choose:"](entries[1]);
+const setMenu = ({ entries }) => {
+  const chosen = entries.find(({ title }) => /^Quit \\(.+Q\\)$/.test(title));
+  if (chosen?.isEnabled) methods["choose:"](chosen);
+};
 globalThis.ObjC = {
   import: ignore,
   registerSubclass: ({ methods: given }) => {
@@ -70,8 +73,9 @@ test("an icon in a Mac's menu bar shows each menu, and its items act until it go
   const tray = scriptTray([process.execPath, join(folder, "mac.cjs"), "menu-bar.js"]);
   const icon = tray.create(join(folder, "icon.png"), true);
   const [first, second] = [vi.fn(), vi.fn()];
-  icon?.setMenu([{ label: "Öffnen 中" }, { label: "Off", enabled: false, click: first }]);
-  icon?.setMenu([{ type: "separator" }, { label: "Quit", click: second }]);
+  const quit = { label: "Quit", accelerator: "CommandOrControl+Q" };
+  icon?.setMenu([{ label: "Öffnen 中" }, { ...quit, enabled: false, click: first }]);
+  icon?.setMenu([{ type: "separator" }, { ...quit, click: second }]);
   await vi.waitFor(() => expect(second).toHaveBeenCalledOnce());
   expect(first).not.toHaveBeenCalled();
   icon?.destroy();

@@ -4,6 +4,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
+import { chordLabel, parseAccelerator } from "../accelerators.ts";
 import type { MenuItem, Tray, TrayIcon } from "../host.ts";
 
 /** What runs the script that lies beside the icon's picture, for each system. */
@@ -14,6 +15,8 @@ const scripts: { readonly [System in NodeJS.Platform]?: readonly string[] } = {
     ...["-File", "notify-icon.ps1"],
   ],
 };
+
+const os = process.platform === "darwin" ? "macos" : "windows";
 
 export function scriptTray(command = scripts[process.platform]): Tray {
   return {
@@ -49,9 +52,11 @@ class ScriptTrayIcon implements TrayIcon {
 
   setMenu(template: readonly MenuItem[]): void {
     this.#items = template;
-    const items = template.map(({ type, label = "", enabled = true }, id) =>
-      type === "separator" ? { id } : { id, label, enabled },
-    );
+    const items = template.map(({ type, label = "", enabled = true, accelerator }, id) => {
+      if (type === "separator") return { id };
+      const keys = accelerator && ` (${chordLabel(parseAccelerator(accelerator, os), os)})`;
+      return { id, label: label + (keys ?? ""), enabled };
+    });
     this.#script.stdin?.write(`${asciiJson({ tooltip: this.#tooltip, items })}\n`);
   }
 
