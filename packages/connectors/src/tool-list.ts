@@ -17,7 +17,7 @@ export interface RemoteTool {
   readonly description: string;
   readonly inputSchema: Readonly<Record<string, unknown>>;
   readonly print: string;
-  /** Whether it changes nothing, or nothing more when it is used again, as far as its server says so. */
+  /** Whether it changes nothing, as far as its server says so. */
   readonly isReading?: boolean;
 }
 
@@ -50,14 +50,13 @@ function readTool(listed: ListedTool): RemoteTool | undefined {
   const schema = stableText(inputSchema);
   if (schema === undefined || schema.length > LARGEST_SCHEMA) return undefined;
   const said = stableText({ name, description, annotations });
-  const { readOnlyHint, idempotentHint } = (annotations ?? {}) as RawRecord;
-  const hints = [readOnlyHint, idempotentHint].filter((hint) => typeof hint === "boolean");
+  const { readOnlyHint: isReading } = (annotations ?? {}) as RawRecord;
   return {
     name,
     description: harmlessText(description, LONGEST_DESCRIPTION),
     inputSchema: JSON.parse(schema),
     print: createHash("sha256").update(`${said}\n${schema}`).digest("base64url"),
-    ...(hints.length > 0 && { isReading: hints.includes(true) }),
+    ...(typeof isReading === "boolean" && { isReading }),
   };
 }
 

@@ -61,6 +61,7 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   // Colleagues may ask for the same: a no is for all of them, and after a yes their cards tell of it.
   const same = call.store.values<string>(
     `SELECT o.id FROM approvals a JOIN approvals o USING (question, print, account_id, kind)
+     JOIN participants p ON p.conversation_id = o.conversation_id AND p.account_id = o.account_id
      WHERE a.id = ? AND question <> '' AND o.status = 'pending'`,
     id,
   );

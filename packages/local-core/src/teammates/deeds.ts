@@ -76,13 +76,14 @@ export function doneBefore(
 
 /** Nobody is asked, and no card tells of it. Gives what notes its end. */
 export function beginDeed(
-  { store }: Pick<CoreBase, "store">,
+  core: Pick<CoreBase, "store" | "attempt">,
   { conversation, agent, ownerId }: Asking,
   wish: AskedWish,
   question: string,
 ): (outcome?: Outcome) => void {
   const isCommand = wish.kind === "computer";
   if (isCommand && wish.tool !== "exec") return () => undefined;
+  const { store } = core;
   const id = randomUUID();
   store.run(
     `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record,
@@ -96,9 +97,16 @@ export function beginDeed(
     question,
     printOf(wish),
   );
-  return (outcome) => {
-    // Only a command that was cut off is asked about.
-    if (isCommand && outcome !== "stopped") store.run("DELETE FROM approvals WHERE id = ?", id);
-    else store.run("UPDATE approvals SET status = ? WHERE id = ?", outcome ?? "done", id);
-  };
+  return (outcome = "done") =>
+    core.attempt(() => {
+      // Of commands, only one that was cut off is asked about.
+      if (isCommand && outcome !== "stopped")
+        store.run("DELETE FROM approvals WHERE status = 'running' AND id = ?", id);
+      else
+        store.run(
+          "UPDATE approvals SET status = ? WHERE status = 'running' AND id = ?",
+          outcome,
+          id,
+        );
+    });
 }

@@ -102,8 +102,7 @@ export function wishFor(
   };
 }
 
-const READING =
-  /^(?:check|count|describe|download|fetch|find|get|list|look|query|read|search|show|view)\b/i;
+const READING = /^(?:count|describe|fetch|find|get|list|read|search|show|view)\b/i;
 
 /** Many servers don't say what their tools do, but for the name. */
 const isReading = ({ account, tool }: Pick<OfferedTool, "account" | "tool">): boolean =>

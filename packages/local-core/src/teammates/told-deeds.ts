@@ -19,6 +19,8 @@ import type { AskedWish } from "./wish.ts";
 
 const MOST_WORDS = 4000;
 const MOST_VALUES = 120;
+/** What is longer is a letter, or the like: its words are for whoever was asked. */
+const LONGEST_VALUE = 40;
 
 /** For whom, and how much: the same tool may have been asked for several times. */
 export function titleOfAsked(wish: AskedWish, locale: string): string {
@@ -26,9 +28,9 @@ export function titleOfAsked(wish: AskedWish, locale: string): string {
     return inOneLine(String(wish.input.command ?? wish.input.path ?? wish.tool));
   if (wish.kind !== "connector")
     return inOneLine(stepText(locale, useFor(wish).name, titleOf(wish)));
-  const values = Object.values(wish.input).map((value) =>
-    typeof value === "string" ? value : JSON.stringify(value),
-  );
+  const values = Object.values(wish.input)
+    .map((value) => (typeof value === "string" ? value : JSON.stringify(value)))
+    .filter(({ length }) => length <= LONGEST_VALUE);
   const about = cutText([wish.title, ...values].join(", "), MOST_VALUES);
   return inOneLine(stepText(locale, wish.tool, about));
 }

@@ -38,7 +38,7 @@ export interface ToolWish {
   /** A fingerprint of the tool's description. A yes doesn't count for a tool that has changed. */
   readonly print: string;
   readonly input: Readonly<Record<string, unknown>>;
-  /** It only looks, or does no more when it is used again. */
+  /** It only looks. */
   readonly isReading?: true;
 }
 
