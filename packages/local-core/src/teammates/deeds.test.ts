@@ -353,6 +353,21 @@ describe("what is always allowed is done once for one question", () => {
   });
 });
 
+test("many different calls for one question are asked about, also where each is allowed", async () => {
+  await allowAlways();
+  const each = Array.from({ length: 12 }, (_, total): TestAnswer => {
+    return { tools: [{ name: "local_send_invoice", input: { to: "Ann", total } }] };
+  });
+  await say("Charge Ann", ...each, { text: "Done." });
+  await core.until(() => openOnes().length === 1);
+  expect(tools.calls).toHaveLength(10);
+  expect(await read()).toMatchObject({ before: { count: 10 } });
+  // What was allowed goes on from there.
+  await allow();
+  await core.until(isIdle);
+  expect(tools.calls).toHaveLength(12);
+});
+
 test("a tool that only looks is used as often as it is wanted", async () => {
   const look: TestAnswer = { tools: [{ name: "local_get_invoice", input: { id: 1 } }] };
   const other: TestAnswer = { tools: [{ name: "local_get_invoice", input: { id: 2 } }] };
