@@ -11,6 +11,7 @@ import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { MadeFile } from "./answers/reply.ts";
 import { callOf, peopleIn } from "./approval-cards.ts";
+import { MOST_AHEAD } from "./deeds.ts";
 import { colleaguesFor, type ErrandNeeds, handOn } from "./errands.ts";
 import type { Asking } from "./grants.ts";
 import { postInGroup } from "./group-posts.ts";
@@ -34,7 +35,7 @@ export const MOST_FREQUENT_TIMES = 100;
 
 /**
  * Whether its person is asked: where anybody else could hear of it, or pay for it, now or once they have
- * joined, and where it would come several times a day without an end.
+ * joined, and where it would come several times a day, and more than a few times.
  */
 export function needsYes(store: Store, wish: BeyondWish, asking: Asking): boolean {
   // The answer tells what was planned, but for groups, where messages are words alone.
@@ -43,7 +44,7 @@ export function needsYes(store: Store, wish: BeyondWish, asking: Asking): boolea
   if (wish.kind === "job" && !wish.ends && wish.job.kind === "often") {
     const { schedule, repeat = Number.POSITIVE_INFINITY } = wish.job;
     const timeZone = timeZoneOf(store, asking.ownerId);
-    if (repeat > MOST_FREQUENT_TIMES && comesOftenADay(schedule, Date.now(), timeZone)) return true;
+    if (repeat > MOST_AHEAD && comesOftenADay(schedule, Date.now(), timeZone)) return true;
   }
   const { readers } = callOf(store, wish, asking);
   return (readers?.people ?? peopleIn(store, asking.agent.workspace_id)) > 1;

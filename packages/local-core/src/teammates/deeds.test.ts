@@ -11,6 +11,7 @@ import type { ConnectorApproval } from "@orvane/protocol/records/approvals";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
+import { wishFor } from "./offered-tools.ts";
 
 let server: TestModelServer;
 let tools: TestToolServer;
@@ -313,6 +314,11 @@ describe("what is always allowed is done once for one question", () => {
   const otherOrder: TestAnswer = {
     tools: [{ name: "local_send_invoice", input: { total: 500, to: "Ann" } }],
   };
+  const otherWriting: TestAnswer = {
+    tools: [
+      { name: "local_send_invoice", input: { to: "Ann ", total: "500", note: "", copies: null } },
+    ],
+  };
   const wanted: TestAnswer = {
     tools: [{ name: "local_send_invoice", input: { to: "Ann", total: 500 } }],
   };
@@ -320,6 +326,7 @@ describe("what is always allowed is done once for one question", () => {
     ["in one answer", [invoice, invoice, invoice, invoice, { text: "Done." }]],
     ["twice at once", [twice, { text: "Done." }]],
     ["with its input in another order", [wanted, otherOrder, { text: "Done." }]],
+    ["with its input written in another way", [wanted, otherWriting, { text: "Done." }]],
   ])("%s", async (_how, said) => {
     await allowAlways();
     await say("Charge Ann again", ...said);
@@ -371,12 +378,43 @@ test("many different calls for one question are asked about, also where each is 
 test("a tool that only looks is used as often as it is wanted", async () => {
   const look: TestAnswer = { tools: [{ name: "local_get_invoice", input: { id: 1 } }] };
   const other: TestAnswer = { tools: [{ name: "local_get_invoice", input: { id: 2 } }] };
-  await say("Is it paid?", look, { text: "No." });
+  await say("Is it paid?", look, look, { text: "No." });
+  await allow();
+  await core.until(() => tools.calls.length === 1 && openOnes().length === 1);
+  // Whoever is asked again can allow it from then on.
+  const asked = await read();
+  for (const key of ["before", "reach"]) expect(asked).not.toHaveProperty(key);
   await allow("tool");
   await core.until(isIdle);
   await say("Look again until it is", look, other, look, other, look, { text: "It is." });
   await core.until(isIdle);
-  expect(tools.calls).toHaveLength(6);
+  expect(tools.calls).toHaveLength(7);
+});
+
+test.each([
+  ["list_invoices", true],
+  ["find_or_create_invoice", false],
+  ["search_and_replace", false],
+  ["check_out", false],
+])("a tool named %s only looks: %j", (name, isLook) => {
+  const account = core.core.connectors.accounts(
+    ownerKey(workspaceId, core.core.activeAccount?.id ?? ""),
+  )[0]!;
+  const tool = { name, description: "", inputSchema: {}, print: "" };
+  expect(wishFor({ account, tool }, {}).isReading === true).toBe(isLook);
+});
+
+test("what is asked anew for a tool that has changed belongs to the same question", async () => {
+  await allowAlways();
+  tools.tools = [{ name: "send_invoice", description: "Anew", inputSchema: { type: "object" } }];
+  await say("Charge Ann again", invoice, { text: "Once more, please." });
+  await core.until(() => openOnes().length === 1 && isIdle());
+  await allow();
+  await core.until(() => tools.calls.length === 1 && isIdle());
+  server.answers = [invoice, { text: "Done." }];
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await core.until(() => openOnes().length === 1);
+  expect(await read()).toMatchObject({ before: { count: 1 } });
 });
 
 test("an always pressed on one card carries out that card alone", async () => {

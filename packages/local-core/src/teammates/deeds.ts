@@ -11,10 +11,10 @@ import type { Store } from "../store/store.ts";
 import type { Outcome } from "./approval.ts";
 import type { Asking } from "./grants.ts";
 import type { Task } from "./minds/mind.ts";
-import type { AskedWish, Wish } from "./wish.ts";
+import type { AskedWish, ToolWish, Wish } from "./wish.ts";
 
 /** After so many uses of one tool for one question, its person is asked whether it is to go on. */
-const MOST_AHEAD = 10;
+export const MOST_AHEAD = 10;
 
 /** What all tries of one run go back to, in a query. */
 export const QUESTION = "(task_id || ' ' || due_at)";
@@ -35,21 +35,33 @@ export function questionOf(
   );
 }
 
-/** Two wishes with the same print would do the same, whatever the things in them are called by now. */
+/**
+ * Two wishes with the same print would do the same, whatever the things in them are called by now. What
+ * is done at another computer only that one knows.
+ */
 export function printOf(wish: Wish): string {
   const deed =
     wish.kind === "connector"
-      ? [wish.accountId, wish.tool, wish.input]
+      ? [wish.accountId, wish.tool, inEssence(wish.input)]
       : wish.kind === "computer"
-        ? [wish.elsewhere?.ownerId, wish.tool, wish.input]
+        ? [wish.elsewhere?.id, wish.tool, wish.input]
         : wish;
   return createHash("sha256")
     .update(stableText({ deed }) ?? randomUUID())
     .digest("base64url");
 }
 
+/** Whoever says the same again may write a number as a text, add blanks, or a field with nothing in it. */
+const inEssence = (input: ToolWish["input"]): unknown =>
+  JSON.parse(
+    JSON.stringify(input, (_key, value: unknown) =>
+      typeof value === "object" ? (value ?? undefined) : String(value).trim() || undefined,
+    ),
+  );
+
 /**
- * How often it was done for this question, or may have been. `id`: the one that asks doesn't count.
+ * How often it was done for this question, or may have been. `id`: the one that asks doesn't count. A
+ * look changes nothing, and people have commands repeated, but for one that was cut off.
  */
 export function doneBefore(
   store: Store,
@@ -57,16 +69,18 @@ export function doneBefore(
   wish: Wish,
   id: string | null = null,
 ): DoneBefore | undefined {
+  if (wish.kind === "connector" && wish.isReading) return undefined;
+  const states = wish.kind === "computer" ? ["stopped"] : ["running", "done", "stopped"];
   const read = (which: string, named: Readonly<Record<string, string>>) =>
     store.get<DoneBefore>(
-      `SELECT callsign AS agent_name, count(*) AS count, max(d.rowid)
+      `SELECT callsign AS agent_name, count(*) AS count
        FROM approvals d JOIN agents a ON a.id = d.agent_id
        WHERE question = @question AND question <> '' AND d.id IS NOT @id
-         AND status IN ('running', 'done', 'stopped') AND ${which} HAVING count(*) > 0`,
-      { question, id, ...named },
+         AND status IN (SELECT value FROM json_each(@states)) AND ${which} HAVING max(d.rowid)`,
+      { question, id, states: JSON.stringify(states), ...named },
     );
   const same = read("print = @print", { print: printOf(wish) });
-  if (same || wish.kind !== "connector" || wish.isReading) return same;
+  if (same || wish.kind !== "connector") return same;
   const alike = read(
     "record ->> '$.wish.accountId' = @accountId AND record ->> '$.wish.tool' = @tool",
     { accountId: wish.accountId, tool: wish.tool },

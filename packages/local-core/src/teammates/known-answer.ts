@@ -21,6 +21,8 @@ export function knownAnswer(
   question: string,
 ): boolean | undefined {
   const { store } = core;
+  // Its computer knows what its owner said, and tells it.
+  if (wish.kind === "computer" && wish.elsewhere) return undefined;
   const refused = store.values<string>(
     `SELECT DISTINCT print FROM approvals
      WHERE question = ? AND question <> '' AND status = 'rejected' AND account_id = ?`,
@@ -37,14 +39,13 @@ function answeredAhead(
   asking: Asking,
   wish: AskedWish,
 ): boolean | undefined {
-  if (wish.kind === "computer") return wish.elsewhere ? undefined : answerAhead(core, asking, wish);
+  if (wish.kind === "computer") return answerAhead(core, asking, wish);
   if (wish.kind === "connector") return isAllowed(core.store, asking, wish) || undefined;
   return needsYes(core.store, wish, asking) ? undefined : true;
 }
 
-/** People have commands repeated, and a look changes nothing. What was cut off may have been done. */
+/** Whatever command follows one that was cut off may be another way to the same. */
 function isOnceMore(store: Store, question: string, wish: AskedWish): boolean {
-  if (wish.kind === "connector" && wish.isReading) return false;
   if (wish.kind !== "computer") return doneBefore(store, question, wish) !== undefined;
   const last = store.value<ApprovalStatus>(
     `SELECT status FROM approvals WHERE question = ? AND question <> ''

@@ -102,7 +102,9 @@ export function wishFor(
   };
 }
 
-const READING = /^(?:count|describe|fetch|find|get|list|read|search|show|view)\b/i;
+/** Whoever finds or creates something may create it. */
+const READING =
+  /^(?!.* (?:and|or) )(?:count|describe|fetch|find|get|list|read|search|show|view)\b/i;
 
 /** Many servers don't say what their tools do, but for the name. */
 const isReading = ({ account, tool }: Pick<OfferedTool, "account" | "tool">): boolean =>

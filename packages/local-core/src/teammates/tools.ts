@@ -10,9 +10,7 @@ import {
   ToolGateway,
 } from "@orvane/connectors";
 import { isOwnConnection } from "../browser-pages/own-connection.ts";
-import type { ConversationPlace } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
-import type { AgentRow } from "../store/rows.ts";
 import type { Reply } from "./answers/reply.ts";
 import type { Outcome } from "./approval.ts";
 import { titleOf } from "./approval-cards.ts";
@@ -26,8 +24,10 @@ import {
   ownerOf,
 } from "./approvals.ts";
 import { type BeyondNeeds, goBeyond } from "./beyond.ts";
+import { questionOf } from "./deeds.ts";
 import { filesAbove } from "./errands.ts";
 import { type GoOnNeeds, goOnAfterDeed, speakOn } from "./late-answers.ts";
+import type { Task } from "./minds/mind.ts";
 import { useFor } from "./minds/tool-uses.ts";
 import { accountWords, type OfferedTool, offeredTools, wishFor } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
@@ -37,9 +37,7 @@ import type { Turns } from "./turns.ts";
 import type { BeyondWish, RequestWish, ToolWish } from "./wish.ts";
 
 /** A teammate in a conversation, and the person that it works for there. */
-export interface ToolUser {
-  readonly agent: AgentRow;
-  readonly place: ConversationPlace;
+export interface ToolUser extends Task {
   readonly personId: string;
 }
 
@@ -105,10 +103,13 @@ export class TeammateTools {
    */
   async call(user: ToolUser, wish: ToolWish, isAwaited = () => true): Promise<Called> {
     const core = this.#core;
+    const { place, agent, personId } = user;
     const called = await this.run(wish);
     if ((called.reply.wish || !isAwaited()) && !core.isClosed) {
-      const reply = { ...called.reply, personId: ownerOf(core, wish, user.personId) };
-      core.change((changes) => core.teammates.speak(user.place, user.agent, reply, changes));
+      const reply = { ...called.reply, personId: ownerOf(core, wish, personId) };
+      const note = { text: "", personId, question: questionOf(core.store, user) };
+      const about = { answersId: null, note };
+      core.change((changes) => core.teammates.speak(place, agent, reply, changes, about));
     }
     return called;
   }

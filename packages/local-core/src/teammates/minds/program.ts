@@ -215,9 +215,8 @@ async function converse(
 
 /** Programs put names before those of our tools, and each its own. */
 function toolNames(core: CoreWith<WorkplaceNeeds>, task: Task) {
-  const { agent, place } = task;
   const personId = askerOf(core.store, task) ?? "";
-  const offered = [...core.tools.offered({ agent, place, personId })].sort(
+  const offered = [...core.tools.offered({ ...task, personId })].sort(
     (one, other) => other.name.length - one.name.length,
   );
   return (title: string): string => {
@@ -240,7 +239,6 @@ async function useTool(
   { sheet, draft }: { readonly sheet: AnswerSheet; readonly draft: AnswerDraft },
   { wish, givenUp, isAwaited }: AwaitedCall,
 ): Promise<ToolAnswer> {
-  const { agent, place } = task;
   // Its program tells the same call as a step of its own.
   const step = draft.runningStep(wish.tool);
   const approval = await sheet.ask({
@@ -250,7 +248,7 @@ async function useTool(
     givenUp,
   });
   if (!approval.isAllowed) return refusal(approval.refusal);
-  const user = { agent, place, personId: askerOf(core.store, task) ?? "" };
+  const user = { ...task, personId: askerOf(core.store, task) ?? "" };
   const call = () => core.tools.call(user, wish, isAwaited);
   return (await approval.carryOut(call, sheet.stopped)).answer;
 }

@@ -64,7 +64,6 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
 
 /** The tools belong to the accounts that the person connected. */
 function toolServersFor(core: CoreWith<WorkplaceNeeds>, task: Task, useTool: UseTool) {
-  const { agent, place } = task;
   const personId = askerOf(core.store, task) ?? "";
-  return core.tools.serverFor({ agent, place, personId }, useTool);
+  return core.tools.serverFor({ ...task, personId }, useTool);
 }
