@@ -22,22 +22,12 @@ export function localTimeZone(): string {
   }
 }
 
-const known = new Map<string, boolean>();
-
 export function isValidTimeZone(name: string): boolean {
-  const zone = name.trim();
-  if (zone === "") return false;
-  let valid = known.get(zone);
-  if (valid === undefined) {
-    try {
-      new Intl.DateTimeFormat("en-US", { timeZone: zone });
-      valid = true;
-    } catch {
-      valid = false;
-    }
-    known.set(zone, valid);
+  try {
+    return zonedPartsFormatter(name.trim()) !== undefined;
+  } catch {
+    return false;
   }
-  return valid;
 }
 
 const formatters = new Map<string, Intl.DateTimeFormat>();
@@ -56,7 +46,8 @@ export function zonedPartsFormatter(zone: string): Intl.DateTimeFormat {
       minute: "2-digit",
       second: "2-digit",
     });
-    formatters.set(zone, formatter);
+    // Anybody may name a zone, and write it in a thousand ways. Platforms have one name for each.
+    if (formatter.resolvedOptions().timeZone === zone) formatters.set(zone, formatter);
   }
   return formatter;
 }

@@ -18,7 +18,7 @@ export interface PlaceNeeds {
 
 export const setTimeZone: Command<"settings.setTimeZone", PlaceNeeds> = (call, args, changes) => {
   const { tasks, services } = call.core;
-  const timeZone = text(args, "timeZone");
+  const timeZone = text(args, "timeZone").trim();
   if (!isValidTimeZone(timeZone)) fail("validation", "invalid_argument", "There is no such zone");
   if (call.caller.isHere) {
     tasks.moveComputer(timeZone, changes);
