@@ -94,7 +94,10 @@ async function converse(
   throw new ModelTrouble("request_too_large", "The question alone is too long for this model");
 }
 
-async function modelFor({ models }: CoreWith<ModelMindNeeds>, { agent }: Task): Promise<Model> {
+async function modelFor(
+  { models }: CoreWith<ModelMindNeeds>,
+  { agent, note }: Task,
+): Promise<Model> {
   const isKnown = models.find(agent.model) !== undefined;
   const search = models.refresh();
   // Servers that don't answer take their time, and this one may be another.
@@ -102,6 +105,8 @@ async function modelFor({ models }: CoreWith<ModelMindNeeds>, { agent }: Task): 
   else await search;
   const model = models.find(agent.model);
   if (model) return model;
+  // The turn comes from an earlier run, in which there was a model. Only what came due waits for it.
+  if (agent.model === null && !models.isLent && !note?.due) throw new TurnEnded("interrupted");
   throw models.whyMissing(agent.model);
 }
 
