@@ -158,9 +158,12 @@ export function focusWhatShows(since = performance.now()): void {
  * is disabled, and tells so by a blur that leads nowhere.
  */
 export function keepFocus(): () => void {
-  const replace = (lost: HTMLElement) => {
+  const replace = (lost: HTMLElement, composer: HTMLElement | null) => {
     if (!isLost()) return;
-    if (!lost.isConnected || !isSeen(lost)) focusWhatShows();
+    if (!lost.isConnected || !isSeen(lost)) {
+      if (composer && isSeen(composer) && !isCovered()) comeBack(composer);
+      else focusWhatShows();
+    }
     if (!lost.matches(":disabled")) return;
     const whenEnabled = new MutationObserver(() => {
       whenEnabled.disconnect();
@@ -170,8 +173,10 @@ export function keepFocus(): () => void {
   };
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget || !(target instanceof HTMLElement)) return;
+    // Nobody can tell any more whose it was once it has gone.
+    const composer = composerOf(target);
     // Whoever took it away may give it to something else in the same frame or the next.
-    requestAnimationFrame(() => requestAnimationFrame(() => replace(target)));
+    requestAnimationFrame(() => requestAnimationFrame(() => replace(target, composer)));
   };
   document.addEventListener("focusout", onFocusOut);
   return () => document.removeEventListener("focusout", onFocusOut);

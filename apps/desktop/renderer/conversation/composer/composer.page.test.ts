@@ -95,6 +95,15 @@ test("A file that can't be had holds the message up by name, and keys take it ou
   }
   await back();
   await expect.element(page.getByRole("grid", { name: "Messages" })).toHaveFocus();
+  // What is around the box has the focus first: only then do screen readers let letters through.
+  const steps: (string | null)[] = [];
+  const note = ({ target }: FocusEvent) => steps.push((target as HTMLElement).ariaLabel);
+  addEventListener("focusin", note);
+  onTestFinished(() => removeEventListener("focusin", note));
+  (page.getByRole("button", { name: "Remove quote" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(composer()).toHaveFocus();
+  expect(steps).toEqual(["Remove quote", "Fern", composer().element().ariaLabel]);
 });
 
 test("A refused message keeps its text and says why", async () => {
