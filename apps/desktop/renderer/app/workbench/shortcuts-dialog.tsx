@@ -61,13 +61,13 @@ export function ShortcutsDialog() {
   const open = useWorkbenchState((state) => state.shortcutsOpen);
   const { setShortcutsOpen } = useWorkbenchActions();
   const { data: quickAsk } = useCoreQuery([], "system.getQuickAskShortcut", {}, { enabled: open });
-  const title = useRef<HTMLHeadingElement>(null);
+  const overview = useRef<HTMLDivElement>(null);
   return (
     <Dialog open={open} onOpenChange={setShortcutsOpen}>
       {/* On the button that closes it, who listens would stand behind all that it shows. */}
-      <DialogContent initialFocus={title} className="sm:max-w-180">
+      <DialogContent ref={overview} initialFocus={overview} className="sm:max-w-180">
         <DialogHeader>
-          <DialogTitle ref={title} tabIndex={-1} className="flex items-center gap-2 outline-none">
+          <DialogTitle className="flex items-center gap-2">
             <Keyboard className="size-4 text-muted-foreground" /> {t("desktop.shortcuts.title")}
           </DialogTitle>
           {/* The menus of other systems can't be searched. */}

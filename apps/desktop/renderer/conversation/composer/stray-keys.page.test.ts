@@ -58,7 +58,7 @@ test("Behind a dialog the focus takes a step that screen readers notice, and no 
   onTestFinished(() => removeEventListener("focusin", note));
   const openDialog = async () => {
     core.emit("navigation", "navigate_to", { workspaceId: "", panel: "shortcuts" });
-    await expect.element(page.getByRole("heading", { name: "Keyboard Shortcuts" })).toHaveFocus();
+    await expect.element(page.getByRole("dialog", { name: "Keyboard Shortcuts" })).toHaveFocus();
   };
   await openDialog();
   await userEvent.keyboard("{Escape}");
