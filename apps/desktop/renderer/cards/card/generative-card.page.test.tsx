@@ -34,6 +34,21 @@ function show(card: ComponentProps<typeof GenerativeUiCard>, submit: UiSubmit = 
 
 const button = (name: string) => page.getByRole("button", { name });
 
+test("What a card works out anew is said once its reader pauses, and nothing else of it", async () => {
+  const said = () =>
+    [...document.querySelectorAll("body > [aria-live] > p")].map(({ textContent }) => textContent);
+  const children = [
+    { type: "text", text: "Trees cost little." },
+    { type: "number", bind: "trees", label: "Trees" },
+    { type: "stat", label: "Price", value: "{{trees * 30}} €" },
+    { type: "text", text: "That's a wood.", when: "trees > 9" },
+  ];
+  show({ spec: { state: { trees: 2 }, children } });
+  await page.getByLabelText("Trees").fill("1");
+  await page.getByLabelText("Trees").fill("12");
+  await expect.poll(said).toEqual(["Price 360 €\nThat's a wood."]);
+});
+
 test("A form is answered once, and then shows what was sent", async () => {
   const send = vi.fn(async (_text: string) => true);
   const spec = {

@@ -8,15 +8,17 @@ import {
   firstUiTitle,
   hasVisibleUiContent,
   numberHtmlNodes,
+  textOfCard,
 } from "@orvane/protocol/cards/spec/contents";
 import { childLists, type UiNode, type UiSpec } from "@orvane/protocol/cards/spec/nodes";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { CircleCheck } from "lucide-react";
-import { type ComponentProps, useContext, useEffect, useMemo, useState } from "react";
+import { type ComponentProps, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FoldArrow, useFold } from "../../design/fold.tsx";
+import { say } from "../../design/spoken.ts";
 import { UiCardErrorBoundary } from "../../prose/error-boundaries.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { UiSubmitContext } from "../../prose/submit-context.ts";
@@ -70,6 +72,7 @@ function LiveCard({ raw, spec, id, streaming, htmlSrc, convStreamId, ...links }:
     useKeptCard(id, convStreamId),
     submitted?.fields,
   );
+  useSpokenResults(spec, scope, streaming);
   const [isAnswering, setAnswering] = useState(false);
   const inputs = useMemo(() => collectUiInputs(spec.children), [spec]);
   const numbers = useMemo(() => numberHtmlNodes(raw, spec.children), [raw, spec]);
@@ -142,6 +145,26 @@ function useCardState(spec: UiSpec, kept: KeptCard, submitted: Fields | undefine
     kept.remember((choices) => ({ ticks: { ...choices.ticks, [item]: isTicked } }));
   };
   return { scope, set, ticks, tick };
+}
+
+/** Whoever types a number or moves a slider hears what comes of it once they pause. */
+const PAUSE_MS = 500;
+
+/** Says the texts of the card that are others since the reader changed something. */
+function useSpokenResults(spec: UiSpec, scope: UiState, streaming: boolean): void {
+  const heard = useRef(scope);
+  useEffect(() => {
+    if (streaming) heard.current = scope;
+    if (heard.current === scope) return undefined;
+    return say(() => {
+      const linesWith = (state: UiState) => textOfCard({ ...spec, state }).split("\n");
+      const before = new Set(linesWith(heard.current));
+      heard.current = scope;
+      return linesWith(scope)
+        .filter((line) => !before.has(line))
+        .join("\n");
+    }, PAUSE_MS);
+  }, [spec, scope, streaming]);
 }
 
 interface SubmittedCardProps {

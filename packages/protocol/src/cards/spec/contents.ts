@@ -1,7 +1,7 @@
 // What is inside a card, asked without drawing it.
 
 import { isRecord } from "../../raw-record.ts";
-import { uiCondition } from "../expression/evaluate.ts";
+import { fillTemplate, uiCondition } from "../expression/evaluate.ts";
 import type { UiState } from "../expression/values.ts";
 import {
   childLists,
@@ -126,28 +126,34 @@ const wordsOfPart = ["title", "label", "time", "detail", "children"];
 /** Tabs lie deepest: each takes four steps, from the node to those within. */
 const DEEPEST = 4 * UI_LIMITS.depth;
 
-/** What a card shows in words as it comes, or also what it may show later; templates left out. */
+interface Shown {
+  readonly state: UiState;
+  /** Also what may show later, as people use the card. */
+  readonly hasLater: boolean;
+}
+
+/** What a card shows in words with the state that it has, or also what it may show later. */
 export function textOfCard(card: unknown, hasLater = false): string {
   const state = isRecord(card) && isRecord(card.state) ? (card.state as UiState) : {};
-  return textOfPart(card, hasLater ? undefined : state, DEEPEST);
+  return textOfPart(card, { state, hasLater }, DEEPEST);
 }
 
-function textOfPart(part: unknown, state: UiState | undefined, depth: number): string {
-  if (typeof part === "string") return part.includes("{{") ? "" : part;
+function textOfPart(part: unknown, shown: Shown, depth: number): string {
+  if (typeof part === "string") return fillTemplate(part, shown.state);
   if (depth === 0) return "";
-  return shownParts(part, state)
-    .map((inner) => textOfPart(inner, state, depth - 1))
+  return shownParts(part, shown)
+    .map((inner) => textOfPart(inner, shown, depth - 1))
     .filter(Boolean)
-    .join("\n");
+    .join(isRecord(part) && part.type === "stat" ? " " : "\n");
 }
 
-function shownParts(part: unknown, state: UiState | undefined): readonly unknown[] {
+function shownParts(part: unknown, { state, hasLater }: Shown): readonly unknown[] {
   if (Array.isArray(part)) return part.map((one) => (typeof one === "number" ? String(one) : one));
   if (!isRecord(part)) return [];
   const { type, when } = part;
-  if (state && typeof when === "string" && !uiCondition(when, state)) return [];
+  if (!hasLater && typeof when === "string" && !uiCondition(when, state)) return [];
   // Its options show only while somebody chooses.
-  if (state && type === "select") return [part.label];
+  if (!hasLater && type === "select") return [part.label];
   const names =
     typeof type === "string" && Object.hasOwn(wordsOf, type)
       ? wordsOf[type as UiNodeKind]

@@ -164,12 +164,16 @@ test("A card tells what it holds", () => {
   ]);
 });
 
-test("A card in words has its tables and lists, and nothing that is computed or out of sight", () => {
+test("A card in words has its tables, lists and results, and nothing that is out of sight", () => {
   const card = {
     state: { rent: 5 },
     children: [
       { type: "progress", label: "Budget", value: "rent" },
-      { type: "grid", columns: 2, children: [{ type: "stat", label: "Sum", value: "{{rent}}" }] },
+      {
+        type: "grid",
+        columns: 2,
+        children: [{ type: "stat", label: "Sum", value: "{{rent * 2}} €" }],
+      },
       { type: "table", columns: ["Tree", "Age"], rows: [["Oak", 90]] },
       { type: "checklist", items: [{ label: "Rake", done: true }] },
       { type: "choice", bind: "day", options: ["Monday", { label: "Later", value: "l" }] },
@@ -181,7 +185,7 @@ test("A card in words has its tables and lists, and nothing that is computed or 
   };
   expect(textOfCard(card).split("\n")).toEqual([
     "Budget",
-    "Sum",
+    "Sum 10 €",
     "Tree",
     "Age",
     "Oak",
