@@ -1,6 +1,6 @@
-import type { InboxRow } from "@orvane/protocol/records/inbox";
 import { expect, test } from "vitest";
 import { missedNotice, readMeanwhile } from "./missed-notices.ts";
+import type { InboxRow } from "./records/inbox.ts";
 
 const row = (id: string, last_activity_at: number, more: object = {}) =>
   ({

@@ -1,15 +1,10 @@
-// Services tell of a message only those who are connected. What was said while the line was down
-// shows where the inbox is newer than the one that was known.
+// What was said shows where an inbox is newer than the one that was known. Services tell of a
+// message only those who are connected; and the marks of a list can't be heard.
 
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import type { NotificationDue } from "@orvane/protocol/core-events";
-import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
-import type {
-  DirectInboxRow,
-  GroupInboxRow,
-  InboxRow,
-  SessionInboxRow,
-} from "@orvane/protocol/records/inbox";
+import type { ConvStreamId } from "./conv-stream-id.ts";
+import type { NotificationDue } from "./core-events.ts";
+import { conversationIdOfRow, inboxRowKey } from "./list-news.ts";
+import type { DirectInboxRow, GroupInboxRow, InboxRow, SessionInboxRow } from "./records/inbox.ts";
 
 /** An inbox before and after, and its workspace. */
 export interface Meanwhile {

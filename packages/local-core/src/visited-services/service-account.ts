@@ -14,6 +14,7 @@ import {
 import type { CoreFailure, CoreResult } from "@orvane/protocol/core-protocol";
 import { parseLimited } from "@orvane/protocol/limited-json";
 import { conversationIdOfRow } from "@orvane/protocol/list-news";
+import { missedNotice, readMeanwhile } from "@orvane/protocol/missed-notices";
 import { type QueryWithNews, withNews } from "@orvane/protocol/news";
 import { readEvent } from "@orvane/protocol/reading";
 import type { ConversationSnapshot } from "@orvane/protocol/records/conversation";
@@ -28,7 +29,6 @@ import type { Store } from "../store/store.ts";
 import { KeptWords } from "./kept-words.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { isPrivate, OwnQuestions } from "./lent-circles.ts";
-import { missedNotice, readMeanwhile } from "./missed-notices.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { OwnWords } from "./own-words.ts";
 import { isGone, readSaid } from "./said.ts";

@@ -1,5 +1,5 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
-import type { DirectInboxRow, GroupInboxRow } from "@orvane/protocol/records/inbox";
+import type { DirectInboxRow, GroupInboxRow, InboxRow } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { emptyGroup } from "../../conversation/rows/group-list.tsx";
@@ -98,6 +98,23 @@ test("The spaces are one stop for Tab and so are the conversations, with arrow k
   await expect.element(row("Tree30")).toBeInViewport();
   await userEvent.keyboard("{ArrowUp}{Enter}");
   await expect.element(page.getByText("Tree29 was here")).toBeVisible();
+});
+
+test("Whoever listens hears where something is new, but for what is open, muted or old", async () => {
+  const said = () =>
+    [...document.querySelectorAll("body > [aria-live] > p")].map(({ textContent }) => textContent);
+  const now = (...rows: InboxRow[]) => {
+    core.answers["inbox.open"] = inboxOf(rows);
+    core.emit("inbox:w1", "inbox_changed");
+  };
+  const [fern, reed, moss] = [agentRow("Fern"), agentRow("Reed"), agentRow("Moss")];
+  const news = { unread: true, last_activity_at: Date.now() + 1000 };
+  core.answers["inbox.open"] = inboxOf([fern, reed, moss, { ...direct, unread: true }]);
+  await open();
+  now({ ...fern, ...news }, { ...reed, ...news, muted: true }, { ...moss, ...news }, direct);
+  await expect.poll(said).toEqual(["Moss: 1 new message"]);
+  now(fern, { ...reed, ...news, asking: true, last_activity_at: Date.now() + 2000 }, moss, direct);
+  await expect.poll(said).toContain("Reed: Asks you something, and waits for your answer.");
 });
 
 test("Rows say what is pinned, muted, unread, a draft, unsent or archived", async () => {

@@ -44,6 +44,7 @@ import {
   orderRows,
   unreadRow,
 } from "./order.ts";
+import { useSpokenMarks } from "./spoken-marks.ts";
 import { useSteadyOrder } from "./steady-order.ts";
 import { TopicSections, useArchivedOpen } from "./topics.tsx";
 
@@ -155,8 +156,10 @@ export function InboxSidebar() {
 /** The keys lead through the list while it is hidden, too. */
 function InboxList({ byTopic }: { readonly byTopic: boolean }) {
   const inbox = useInbox(useWorkspaceId());
-  const rows = useSteadyOrder(useSameRows(inbox.data?.rows ?? noRows));
+  const latest = inbox.data?.rows ?? noRows;
+  const rows = useSteadyOrder(useSameRows(latest));
   const current = useCurrentPlace(rows);
+  useSpokenMarks(latest, current.convStreamId);
   const archivedAgentIds = useArchivedAgentIds();
   const ordered = orderRows(rows, archivedAgentIds);
   const [archivedOpen, setArchivedOpen] = useArchivedOpen(
