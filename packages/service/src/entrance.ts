@@ -18,6 +18,8 @@ import { inviteRefusal, openInvite, workspaceKnownBy } from "@orvane/local-core/
 import type { InviteRefusal, JoinedPlace } from "@orvane/protocol/records/members";
 
 const GRANT_MS = 5 * 60_000;
+/** Whoever has a link may ask again and again. Applications fetch theirs at once. */
+const MOST_GRANTS = 1000;
 const PAUSE_MS = 1000;
 
 interface EntryCode {
@@ -125,7 +127,8 @@ export class Entrance {
 
   grant(entry: string, person: Person, challenge: string): string {
     const now = Date.now();
-    for (const [code, { endsAt }] of this.#grants) if (endsAt < now) this.#grants.delete(code);
+    for (const [code, { endsAt }] of this.#grants)
+      if (endsAt < now || this.#grants.size >= MOST_GRANTS) this.#grants.delete(code);
     const admission = this.look(entry);
     const code = newSecret();
     this.#grants.set(code, {
