@@ -32,6 +32,8 @@ export const mostOfOne = {
   shownBytes: 2 * MEGABYTE,
   agents: 100,
   groups: 500,
+  /** In one workspace. The one that was seen the longest ago gives way. */
+  computers: 20,
   /** Reminders, too. Each may come every minute. */
   jobs: 100,
   /** The files of a message come one after the other. */

@@ -10,6 +10,7 @@ import type { Caller } from "../caller.ts";
 import { takesPart } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import { fail, notFound } from "../failure.ts";
+import { mostOfOne } from "../house-rules.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { askerOf, isAskedByPerson } from "../teammates/asker.ts";
@@ -64,11 +65,12 @@ export class MemberComputers {
     const about = readAbout(JSON.parse(aboutText));
     return this.#core.change((changes) => {
       changes.lists("/api/app/computers");
-      return this.#store.value<string>(
+      const connected = this.#store.value<string>(
         `INSERT INTO member_computers
            (id, workspace_id, account_id, install_id, name, about, created_at, seen_at)
          VALUES (@id, @workspaceId, @accountId, @installId, @name, @about, @now, @now)
-         ON CONFLICT (workspace_id, account_id, install_id) DO UPDATE SET about = excluded.about
+         ON CONFLICT (workspace_id, account_id, install_id)
+           DO UPDATE SET about = excluded.about, seen_at = excluded.seen_at
          RETURNING id`,
         {
           id: randomUUID(),
@@ -80,6 +82,15 @@ export class MemberComputers {
           now: Date.now(),
         },
       ) as string;
+      const former = this.#store.all<MemberComputerRow>(
+        `SELECT * FROM member_computers WHERE workspace_id = ? AND account_id = ?
+         ORDER BY seen_at DESC, rowid DESC LIMIT -1 OFFSET ?`,
+        workspaceId,
+        account.id,
+        mostOfOne.computers,
+      );
+      for (const one of former) this.remove(one);
+      return connected;
     });
   }
 

@@ -91,6 +91,8 @@ export interface Wanted {
 const MOST_PROGRAMS = 50;
 const MOST_MODELS = 300;
 const LONGEST_NAME = 200;
+/** Everybody in a workspace gets it with each look at the computers there. */
+const LARGEST_ABOUT = 300_000;
 
 const list = (value: unknown): readonly Arguments[] =>
   Array.isArray(value) ? value.map(record) : [];
@@ -106,6 +108,8 @@ function oneOf<Kind extends string>(value: unknown, kinds: readonly Kind[]): Kin
 
 export function readAbout(value: unknown): ComputerAbout {
   const about = record(value);
+  if (JSON.stringify(about).length > LARGEST_ABOUT)
+    fail("validation", "invalid_argument", "The computer tells too much of itself");
   return {
     installId: name(about, "installId"),
     name: name(about, "name"),
