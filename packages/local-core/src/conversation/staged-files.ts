@@ -7,7 +7,7 @@ import type { CoreError } from "@orvane/protocol/core-protocol";
 import { ATTACHMENT_LIMIT, type StagedAttachment } from "@orvane/protocol/records/drafts";
 import type { OutboxAttachment } from "@orvane/protocol/records/messages";
 import { fail, notFound } from "../failure.ts";
-import { type FileStore, fileUrl, safeName } from "../files/file-store.ts";
+import { type FileStore, fileUrl, kindFrom, safeName } from "../files/file-store.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
@@ -103,7 +103,7 @@ export class StagedFiles {
       containingConversation(streamId),
       streamId,
       safeName(text(source, "name")),
-      optionalText(source, "mimeType") ?? "application/octet-stream",
+      kindFrom(optionalText(source, "mimeType")),
       size,
       optionalText(source, "localPath"),
     ) as StagedFile;

@@ -11,7 +11,7 @@ import type { Services } from "../visited-services/services.ts";
 import { requireRole } from "../workspace/access.ts";
 import { agentRecord, agentSeenBy } from "../workspace/agents.ts";
 import { groupSeenBy, leadsGroup } from "../workspace/groups.ts";
-import { fileUrl } from "./file-store.ts";
+import { fileUrl, kindFrom } from "./file-store.ts";
 import { keepSource } from "./sources.ts";
 
 /** One of this computer: also for an account at a service, as long as its message hasn't gone. */
@@ -56,7 +56,7 @@ export const upload: LastingCommand<"transfer.upload"> = async (call, args) => {
   if (!caller.isHere && !belongsHere(store, account.id))
     fail("permission", "forbidden", "Only members of a workspace can keep files here");
   const workspaceId = workspaceOfTarget(call, args);
-  const mimeType = optionalText(args, "mimeType") ?? "application/octet-stream";
+  const mimeType = kindFrom(optionalText(args, "mimeType"));
   const file = await keepSource(
     call,
     {

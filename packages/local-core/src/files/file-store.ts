@@ -246,8 +246,13 @@ function requireSize(bytes: number): void {
   if (bytes > ATTACHMENT_BYTES_LIMIT) fail("validation", "file_too_large", "The file is too large");
 }
 
+/** No disk has longer ones, and everybody in a conversation gets them. */
+const LONGEST_NAME = 255;
 /** A sign that turns what follows would show a program as a picture. */
-export const safeName = (name: string) => nameFrom(name) || "_";
+export const safeName = (name: string) => nameFrom(name, LONGEST_NAME) || "_";
+/** The kind of a file, as whoever sends it says. */
+export const kindFrom = (mimeType: string | null) =>
+  mimeType?.slice(0, LONGEST_NAME) ?? "application/octet-stream";
 
 const UNFINISHED = ".part";
 /** Each chunk is asked for by another thread. */
