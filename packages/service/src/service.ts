@@ -239,7 +239,9 @@ export class Service {
     if (invited) {
       const admission = this.entrance.look(invited);
       const link = invitationLink(this.origin, invited);
-      const kept = keepLink(response, invited, this.origin);
+      // Any page may lead here. With too many cookies, the browser's next visit would fail.
+      const isKnown = admission.kind !== "refused" || admission.refusal !== "unknown";
+      const kept = isKnown ? keepLink(response, invited, this.origin) : "";
       const appLink = `${appScheme}://app/join/${kept}?service=${encodeURIComponent(this.origin)}`;
       const status = admission.kind === "refused" ? 410 : 200;
       return show(status, invitationPage({ locale, admission, link, appLink }));
