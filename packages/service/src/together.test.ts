@@ -406,6 +406,7 @@ test("a message is read where its reader is, and at no computer that they left",
   expect(await isUnread()).toBe(false);
 
   // The window at the office stays as it is.
+  office.events.length = 0;
   home.core.windowFocused("main");
   await home.until(() => office.events.some(({ kind }) => kind === "person_moved"));
   await says("URGENT");
@@ -625,6 +626,9 @@ test("the browser keeps a link to itself, and whoever has an account goes on wit
   const asked = await follow(ben, link);
   expect(asked.told).not.toContain(trap);
   expect(asked.html).toMatch(/Sign in as ann@x\.y\?.*you are ben@x\.y here/s);
+  // Pages elsewhere could lead it to a thousand that never were.
+  const made = await fetch(`${house.origin}/app/join/made-up`);
+  expect([made.status, made.headers.getSetCookie()]).toEqual([410, []]);
   // Another browser knows nothing of it.
   expect(await (await fetch(asked.address)).text()).toContain("Which link did you get?");
   // Nor does a page elsewhere get it sent to a port of its own choice.

@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { hashOf } from "@orvane/local-core/sign-in/entry-codes";
 import { remind } from "@orvane/local-core/test-reminders";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fillHouse, type House } from "./test-house.ts";
@@ -69,6 +70,44 @@ test("what a member says of other windows' words is neither kept nor joined", as
   }
   expect(store.values("SELECT draft ->> '$.text' FROM drafts")).toEqual(["From b"]);
   expect(store.value("SELECT count(*) FROM said_drafts")).toBe(0);
+});
+
+test("whoever has a link leaves no more behind the longer they ask", () => {
+  const { entrance } = service.service;
+  const link = entrance.makeLink(null);
+  const person = { name: "Eve", email: "eve@x.y" };
+  const granted = Array.from({ length: 1001 }, () => entrance.grant(link, person, hashOf("mine")));
+  const enter = (code = "") => entrance.exchange(code, "mine", { device: "test" });
+  expect(enter(granted[0])).toBeUndefined();
+  expect(enter(granted.at(-1))).toMatchObject({ token: expect.any(String) });
+});
+
+test("a file's name and kind are no longer than those on a disk", async () => {
+  const [eve, ann] = await Promise.all([come(1), come(2)]);
+  const place = { workspaceId: house.workspaceId, convStreamId: house.everybody };
+  const long = "x".repeat(900_000);
+  const file = { name: long, mimeType: long, fileHandle: randomUUID() };
+  const path = `/api/uploads/${file.fileHandle}`;
+  const arrived = service.fetch(tokenOf(1), path, { method: "PUT", body: "x" });
+  await eve.send(place.workspaceId, place.convStreamId, "Look", { files: [file] });
+  await arrived;
+  const page = JSON.stringify(await ann.ask("query", "conv.open", place));
+  expect(page).toContain("Look");
+  expect(page.length).toBeLessThan(10_000);
+});
+
+test("whoever lends a thousand computers fills nobody's list of them", async () => {
+  const [eve, ann] = await Promise.all([come(1), come(2)]);
+  const { workspaceId } = house;
+  const about = { installId: "0", name: "PC", platform: "linux", arch: "x64", version: "1" };
+  const connect = (more: object) =>
+    eve.call("connectComputer", workspaceId, JSON.stringify({ ...about, ...more }));
+  const program = { id: "p", name: "P", version: "1", default_model_id: "x".repeat(1_000_000) };
+  await expect(connect({ programs: [program] })).rejects.toThrow("failure");
+  for (let count = 0; count < 25; count += 1) await connect({ installId: String(count) });
+  const path = "/api/app/computers";
+  const { computers } = await ann.request<{ computers: unknown[] }>("GET", path, workspaceId);
+  expect(computers).toHaveLength(20);
 });
 
 test("too much in one go, and too many applications, are refused with a reason", async () => {
