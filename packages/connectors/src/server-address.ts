@@ -82,8 +82,10 @@ export const addressesFor: FindAddresses = async (target, home) => {
 export const publicAddresses =
   (opened: readonly string[]): FindAddresses =>
   async (target) => {
-    const isOpened = opened.includes(target.host);
-    if (!isOpened && target.protocol !== "https:") return tooNear(target);
+    const isSecure = target.protocol === "https:";
+    // Without a port, the host is that of https.
+    const isOpened = opened.includes(target.host) && (isSecure || target.port !== "");
+    if (!isOpened && !isSecure) return tooNear(target);
     const found = await resolve(target);
     const own = ownNetworks(networkInterfaces());
     if (!isOpened && found.some(({ address }) => isPrivateAddress(address, own)))
