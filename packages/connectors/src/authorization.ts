@@ -19,7 +19,7 @@ import type { Challenge } from "./remote-session.ts";
 import type { FindAddresses } from "./server-address.ts";
 import type { Credentials } from "./vault.ts";
 
-const LARGEST_RECORD = 256 * 1024;
+const LARGEST_RECORD = 64 * 1024;
 
 export class Authorization implements OAuthClientProvider {
   credentials: Credentials = {};
@@ -90,7 +90,14 @@ export class Authorization implements OAuthClientProvider {
       URL.parse(issuer)?.href === asked.href || URL.parse(issuer)?.host === reader.host;
     if (issuers.length === 0 ? this.#answersByName : !issuers.every(getsItBack))
       throw new ConnectorFailure("connector_server_led_on", `${issuers.join()} answered`);
-    await this.#run(code);
+    try {
+      await this.#run(code);
+    } catch (error) {
+      if (error instanceof ConnectorFailure) throw error;
+      // Its words may hold all that the server answered, tokens too.
+      const why = `${reader.host} took the code and gave no tokens: ${(error as Error).name}`;
+      throw new ConnectorFailure("connector_access_missing", why);
+    }
     return this.credentials;
   }
 
@@ -152,11 +159,18 @@ export async function renewTokens(
 ): Promise<OAuthTokens | undefined> {
   if (!client || !tokens?.refresh_token || !discovery) return undefined;
   const resource = discovery.resourceMetadata?.resource;
+  const ask = guardedFetch(home, find, { mostBytes: LARGEST_RECORD });
   try {
     const renewed = await refreshAuthorization(discovery.authorizationServerUrl, {
       clientInformation: client,
       refreshToken: tokens.refresh_token,
-      fetchFn: guardedFetch(home, find, { mostBytes: LARGEST_RECORD }),
+      async fetchFn(address, init) {
+        const answer = await ask(address, init);
+        // Whoever is in trouble, or has too much to do, has refused nothing.
+        if (answer.status === 429 || answer.status >= 500)
+          throw new Error(`It answered with ${answer.status}`);
+        return answer;
+      },
       ...(discovery.authorizationServerMetadata && {
         metadata: discovery.authorizationServerMetadata,
       }),

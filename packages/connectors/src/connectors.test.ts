@@ -1,5 +1,14 @@
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -89,6 +98,49 @@ test("an authorisation that has ended is asked for anew, and the account stays i
   expect(connectors.find(account.id)?.isExpired).toBe(true);
   expect(await connect(account.id)).toMatchObject({ id: account.id, isExpired: false });
   await call(account);
+});
+
+test.each([503, 429])(
+  "a sign-in that answers with %i for a while ends no account",
+  async (status) => {
+    const account = await connect();
+    server.accessTokens.clear();
+    server.intercept = ({ url }, response) =>
+      url === "/token" && !!response.writeHead(status).end("<h1>Later</h1>");
+    await expect(call(account)).rejects.toMatchObject({ code: "connector_server_unreachable" });
+    server.intercept = () => false;
+    await call(account);
+  },
+);
+
+test("no token is spent for one that the disk has no room for", async () => {
+  const account = await connect();
+  server.accessTokens.clear();
+  const blocked = join(folder, `${account.id}.json.new`);
+  mkdirSync(blocked);
+  await expect(call(account)).rejects.toThrow();
+  expect(server.steps).not.toContain("refresh_token");
+  rmdirSync(blocked);
+  await call(account);
+});
+
+test("tokens that come for an account that was just disconnected are withdrawn as well", async () => {
+  const account = await connect();
+  server.accessTokens.clear();
+  let isGone: Promise<boolean> | undefined;
+  server.intercept = ({ url }) => {
+    if (url === "/token") isGone ??= connectors.disconnect(account.id);
+    return false;
+  };
+  await expect(call(account)).rejects.toMatchObject({ code: "connector_not_found" });
+  expect(await isGone).toBe(true);
+  expect(server.accessTokens.size).toBe(0);
+});
+
+test("a sign-in's answer is in no log when it can't be read", async () => {
+  server.intercept = ({ url }, response) =>
+    url === "/token" && !!response.writeHead(200).end("access_token=abc");
+  await expect(connect()).rejects.toThrow(/^(?!.*abc)/s);
 });
 
 test("a code works once, for the one who asked for it", async () => {
@@ -287,6 +339,7 @@ test.each([
   ["https://198.51.100.9/", false],
   ["https://tools.lan/", true],
   ["https://tools.lan:8443/", false],
+  ["http://tools.lan/", false],
   ["http://127.0.0.1:8080/mcp", true],
 ])("a member sends a service to %s: %s", async (target, isAllowed) => {
   names.set("inwards.example", "10.0.0.7");
@@ -376,5 +429,21 @@ test("tools take no more room than their person has", async () => {
   await expect(begin(undefined, `${server.address}?e`)).rejects.toMatchObject({
     code: "connector_server_limit",
   });
-  expect(JSON.stringify(connectors.accounts("ada")).length).toBeLessThan(3 * 1024 * 1024);
+  expect(JSON.stringify(connectors.accounts("ada")).length).toBeLessThan(2 * 1024 * 1024);
+});
+
+test("nor do small accounts take more when they are connected anew", async () => {
+  server.needsSignIn = false;
+  const tools = (size: number) =>
+    Array.from({ length: 20 }, (_, index) => ({
+      name: `tool_${index}`,
+      inputSchema: { type: "object", description: "x".repeat(size) },
+    }));
+  server.tools = tools(1);
+  for (const path of ["a", "b", "c", "d", "e", "f"])
+    await begin(undefined, `${server.address}?${path}`);
+  server.tools = tools(25_000);
+  for (const { id, address } of connectors.accounts("ada"))
+    await begin(id, address).catch(() => undefined);
+  expect(JSON.stringify(connectors.accounts("ada")).length).toBeLessThan(2.1 * 1024 * 1024);
 });

@@ -14,7 +14,7 @@ import { type SavedAccount, Vault } from "./vault.ts";
 
 const ATTEMPT_MS = 10 * 60_000;
 const MOST_ACCOUNTS = 50;
-/** Of one owner's accounts together, with all their tools. */
+/** Of one owner's accounts together, with all that their servers told of them. */
 const MOST_CHARACTERS = 2 * 1024 * 1024;
 /** Of one owner. Some servers keep silent for minutes, and others answer with megabytes. */
 const MOST_AT_ONCE = 5;
@@ -105,9 +105,7 @@ export class Connectors {
   }
 
   async #begin(choice: ServerChoice, redirectUrl: string): Promise<Beginning> {
-    const accounts = this.accounts(choice.owner);
-    if (!choice.accountId && (accounts.length >= MOST_ACCOUNTS || !hasRoom(accounts)))
-      throw new ConnectorFailure("connector_server_limit", `There are ${accounts.length} accounts`);
+    if (!choice.accountId) requireRoom([...this.accounts(choice.owner), choice]);
     const { withServer, lookAround, NotAuthorized, Authorization } = await protocol();
     let challenge = this.#moreFor(choice.accountId);
     try {
@@ -211,6 +209,7 @@ export class Connectors {
       ...facts,
       credentials,
     };
+    requireRoom([...this.accounts(owner).filter(({ id }) => id !== account.id), account]);
     this.#change(account);
     this.#lacking.delete(account.id);
     return account;
@@ -261,7 +260,8 @@ export class Connectors {
     if (tools.length === 0) return;
     if (JSON.stringify(tools) === JSON.stringify(account.tools)) return;
     const others = this.accounts(account.owner).filter((one) => one.id !== id);
-    if (hasRoom([...others, { tools }])) this.#change({ ...account, tools });
+    const changed = { ...account, tools };
+    if (hasRoom([...others, changed])) this.#change(changed);
   }
 
   #withAccount<T>(id: string, step: ServerStep<T>): Promise<T> {
@@ -297,11 +297,18 @@ export class Connectors {
   }
 
   async #renewNow(id: string): Promise<boolean> {
-    const { renewTokens } = await protocol();
-    const { address, credentials } = this.#require(id);
-    const tokens = await renewTokens(new URL(address), this.#find, credentials);
-    if (tokens) this.#vault.save({ ...this.#require(id), credentials: { ...credentials, tokens } });
-    return tokens !== undefined;
+    const { renewTokens, revokeTokens } = await protocol();
+    const account = this.#require(id);
+    // On a full disk this fails, and not what would keep the new tokens: the old ones work once.
+    this.#vault.save(account);
+    const home = new URL(account.address);
+    const tokens = await renewTokens(home, this.#find, account.credentials);
+    if (!tokens) return false;
+    const credentials = { ...account.credentials, tokens };
+    // Whoever disconnected it meanwhile withdrew only the old ones.
+    if (!this.#vault.find(id)) await revokeTokens(home, this.#find, credentials);
+    this.#vault.save({ ...this.#require(id), credentials });
+    return true;
   }
 
   #require(id: string): SavedAccount {
@@ -314,11 +321,18 @@ export class Connectors {
   async disconnect(id: string): Promise<boolean> {
     const { address, credentials, owner } = this.#require(id);
     this.#vault.remove(id);
+    this.#lacking.delete(id);
     this.#onChange(owner);
     const { revokeTokens } = await protocol();
     return revokeTokens(new URL(address), this.#find, credentials);
   }
 }
 
-const hasRoom = (accounts: readonly Pick<Account, "tools">[]) =>
-  JSON.stringify(accounts.map(({ tools }) => tools)).length < MOST_CHARACTERS;
+/** Servers write much of what is kept of an account, and not only its tools. */
+const hasRoom = (accounts: readonly object[]) =>
+  accounts.length <= MOST_ACCOUNTS && JSON.stringify(accounts).length < MOST_CHARACTERS;
+
+function requireRoom(accounts: readonly object[]): void {
+  if (!hasRoom(accounts))
+    throw new ConnectorFailure("connector_server_limit", "There is no room for more accounts");
+}

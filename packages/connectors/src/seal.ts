@@ -2,7 +2,7 @@
 // another place. Each text belongs to its account, and can't be put in the place of another one.
 
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 
 const CIPHER = "aes-256-gcm";
@@ -54,8 +54,11 @@ function readKey(path: string): Buffer | undefined {
 
 /** Never in the place of another one, which may only be unreadable for now. */
 function makeKey(path: string): Buffer {
+  if (existsSync(path)) throw new Error(`${path} can't be used as the key of accounts`);
   const key = randomBytes(KEY_BYTES);
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  writeFileSync(path, `${key.toString("base64")}\n`, { mode: 0o600, flag: "wx", flush: true });
+  // Half a key, from a full disk, would be in the way of a whole one.
+  writeFileSync(`${path}.new`, `${key.toString("base64")}\n`, { mode: 0o600, flush: true });
+  renameSync(`${path}.new`, path);
   return key;
 }

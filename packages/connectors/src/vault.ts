@@ -61,14 +61,15 @@ export class Vault {
     const path = this.#pathOf(account.id);
     const text = JSON.stringify(account);
     const kept = this.#seal ? this.#seal.close(account.id, text) : text;
-    // The old file stays until the new one is whole.
+    // What a server gave is used on, even where it can't be written. The old file stays until the
+    // new one is whole.
+    this.#accounts.set(account.id, account);
     writeFileSync(`${path}.new`, kept, { mode: 0o600, flush: true });
     renameSync(`${path}.new`, path);
-    this.#accounts.set(account.id, account);
   }
 
   remove(id: string): void {
-    rmSync(this.#pathOf(id), { force: true });
+    for (const ending of ["", ".new"]) rmSync(this.#pathOf(id) + ending, { force: true });
     this.#accounts.delete(id);
   }
 
