@@ -209,7 +209,11 @@ export const agentRoutes = {
       fail("permission", "computer_not_yours", "Only whoever made this agent can move it");
     const tagline = optionalText(body, "tagline") ?? agent.tagline;
     const description = optionalText(body, "description") ?? agent.description;
-    if (tagline !== agent.tagline || description !== agent.description)
+    if (
+      callsign !== agent.callsign ||
+      tagline !== agent.tagline ||
+      description !== agent.description
+    )
       noteTeller(call.store, agent, call.account.id, request.changes);
     call.store.run(
       `UPDATE agents SET callsign = ?, tagline = ?, description = ?, avatar = ?, model = ?,

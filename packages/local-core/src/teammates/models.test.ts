@@ -1250,10 +1250,12 @@ test("teammates know each other, and the first one knows the place", async () =>
   const orvane = await core.session(workspaceId, "Orvane");
   await core.send(workspaceId, orvane, "Who could write this?");
   await core.until(() => server.requests.length > 0);
-  const told = String(server.requests.at(-1)?.messages[0]?.content);
-  expect(told).toMatch(/Your colleagues:\n\n- \w+: .*, a teammate/);
-  expect(told).toContain("- Milo: ");
-  expect(told).toContain("(/app?settings=preferences)");
+  const [rules, facts] = server.requests.at(-1)?.messages ?? [];
+  expect(facts?.content).toMatch(/Your colleagues, .*:\n\n- \w+: .*, a teammate/);
+  expect(facts?.content).toContain("- Milo: ");
+  expect(rules?.content).toContain("(/app?settings=preferences)");
+  // Whoever makes an agent has no say over the others.
+  expect(rules?.content).not.toContain("Milo");
 });
 
 test("work is handed on to a colleague, once, and posted where the person said", async () => {

@@ -15,6 +15,7 @@ import {
   ownFolder,
   saidAlone,
 } from "./alone-with-owner.ts";
+import { othersTold } from "./colleagues.ts";
 import {
   answeredBy,
   daysIn,
@@ -56,7 +57,11 @@ export async function briefingFor(
   const isAlone = isAloneWithOwner(task);
   const instructions = isAlone
     ? ownersTexts(store, task)
-    : [instructionsFor(core, task, ownFolder), notesTold(store, task)].filter(Boolean);
+    : [
+        instructionsFor(core, task, ownFolder),
+        othersTold(store, task),
+        notesTold(store, task),
+      ].filter(Boolean);
   const mark = createHash("sha256").update(instructions.join("\n\n")).digest("hex").slice(0, 16);
   const under = (heading: string, told: readonly string[]): readonly string[] =>
     told.length === 0 ? [] : isAlone ? [heading, ...told] : [[heading, ...told].join("\n\n")];

@@ -4,7 +4,6 @@ import { accountById } from "../../account/accounts.ts";
 import type { CoreBase } from "../../core-base.ts";
 import { groupById } from "../../workspace/groups.ts";
 import { placeGuide } from "../place-guide.ts";
-import { othersTold } from "./colleagues.ts";
 import { isNote, type Note, told } from "./memory.ts";
 import type { Task } from "./mind.ts";
 
@@ -30,7 +29,6 @@ export function instructionsFor({ store, config }: CoreBase, task: Task, manner:
     group
       ? `You answer in the group "${group.name}", where several people and agents read along.`
       : person && `You talk with ${person.name}.`,
-    othersTold(store, task),
     agent.script === "guide" ? placeGuide(config.isShared === true) : "",
     group?.standing_instructions
       ? `# Ground rules of this group\n\n${group.standing_instructions.trim()}`

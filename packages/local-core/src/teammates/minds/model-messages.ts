@@ -12,6 +12,7 @@ import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import type { Turns } from "../turns.ts";
 import { wordsOfFile } from "./attached-words.ts";
+import { othersTold } from "./colleagues.ts";
 import {
   daysIn,
   filesOf,
@@ -133,6 +134,7 @@ export async function messagesFor(
     return [...(day ? [{ role: "user", content: day } as const] : []), ...saidIn(row)];
   });
   const before = [
+    othersTold(store, task),
     notesTold(store, task),
     ledToThread(store, task, memory / 8),
     summary ? `What was said before, summed up:\n\n${summary.text}` : "",
