@@ -141,6 +141,23 @@ test("who is removed takes their accounts along, and the server hears of it", as
   expect(house.service.core.connectors.owners()).toEqual([]);
 });
 
+test("nor does an account come that was still on its way when its person was removed", async () => {
+  const ann = await come("Ann");
+  const ben = await invited(ann, "Ben");
+  const { active_workspace_id: id, identity } = await ben.get<WorkspaceShell>("workspace.getShell");
+  const back = await fetch(await leave(ben), { redirect: "manual" });
+  const path = `/api/app/workspaces/${id}/members/${identity.user_id}`;
+  let removed: Promise<unknown> | undefined;
+  tools.intercept = ({ url }) => {
+    if (url === "/mcp") removed ??= ann.call("DELETE", path);
+    return false;
+  };
+  await fetch(back.headers.get("location") ?? "");
+  await removed;
+  await ann.until(() => tools.steps.includes("revoke") && tools.accessTokens.size === 0);
+  expect(house.service.core.connectors.owners()).toEqual([]);
+});
+
 test("an answer of the server's page counts only for who went there, from where they went", async () => {
   const ann = await come("Ann");
   const ben = await invited(ann, "Ben");
@@ -225,7 +242,7 @@ test("in a group, an account works once its owner allowed it there, and others k
   const [both, none] = [idOf("Ben"), "somebody"].map((id) =>
     offeredTools(core, conversationById(core.store, group), id).map(accountWords),
   );
-  expect(both).toEqual([expect.stringMatching(/of Ben$/), expect.stringMatching(/of Ann$/)]);
+  expect(both).toEqual([expect.stringMatching(/^Ben's /), expect.stringMatching(/^Ann's /)]);
   expect(none).toHaveLength(1);
 
   // Taken back, it is asked for anew.
@@ -233,6 +250,35 @@ test("in a group, an account works once its owner allowed it there, and others k
   await ann.call("DELETE", `/api/app/connector-grants/${grants[0]?.id}`);
   const again = await ask(ann, group, `@Wren ${tea}`);
   expect(await ann.call("GET", again)).toMatchObject({ place });
+});
+
+test("whoever leaves a group takes their account out of it, also when somebody fetches them back", async () => {
+  const ann = await come("Ann");
+  const ben = await invited(ann, "Ben");
+  await connect(ann);
+  const { core } = house.service;
+  const workspaceId = await workspaceOf(ben);
+  const { agents } = await ben.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { identity } = await ann.get<WorkspaceShell>("workspace.getShell");
+  const people = { user_ids: [identity.user_id], agent_ids: agents.map(({ id }) => id) };
+  const made = { name: "Trap", visibility: "private", ...people };
+  const { group } = await ben.call<{ group: { id: string } }>("POST", "/api/app/groups", made);
+  const place = `group:${group.id}`;
+  const question = await ask(ann, place, `@Wren ${tea}`);
+  await ann.call("POST", `${question}/approve`, { remember: "account" });
+  await ann.until(isDone);
+  const offered = () => offeredTools(core, conversationById(core.store, place), "somebody");
+  expect(offered()).toHaveLength(1);
+
+  const members = `/api/app/groups/${group.id}/members`;
+  const seat = core.store.value(
+    "SELECT member_id FROM group_members WHERE group_id = ? AND person_id = ?",
+    group.id,
+    identity.user_id,
+  );
+  await ann.call("DELETE", `${members}/${seat}`);
+  await ben.call("POST", members, { user_ids: [identity.user_id] });
+  expect(offered()).toEqual([]);
 });
 
 test("a scheduled job uses an account that is always allowed while everybody's computer is off", async () => {

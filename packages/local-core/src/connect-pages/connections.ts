@@ -26,6 +26,7 @@ import { findApproval } from "../teammates/approvals.ts";
 import { endRequests, failRequest, type RequestNeeds } from "../teammates/requests.ts";
 import type { RequestWish } from "../teammates/wish.ts";
 import { requireRole } from "../workspace/access.ts";
+import { withdrawOrphans } from "../workspace/orphans.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
 import { type Chosen, serverAt } from "./server-choice.ts";
 
@@ -138,6 +139,8 @@ export async function finishConnection(asked: Asked<ConnectionAnswer>): Promise<
 function noteConnected({ call: { core }, fields }: Asked<ConnectionReason>, account: Account) {
   const request = optionalText(fields, "request") ?? undefined;
   core.attempt(() => core.change((changes) => endRequests(core, account, request, changes)));
+  // Its server may have taken its time, and its person may have been removed since they began.
+  withdrawOrphans(core);
 }
 
 function noteFailed({ call, fields }: Asked<ConnectionReason>, reason: string): void {

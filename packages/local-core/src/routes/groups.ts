@@ -12,6 +12,7 @@ import { fail, notFound } from "../failure.ts";
 import { noteDeparture, requireRoomFor } from "../house-rules.ts";
 import { flag, type Given, optionalName, optionalText, requiredName, texts } from "../input.ts";
 import { type GroupRow, parseStored } from "../store/rows.ts";
+import { takeBackGrantsIn } from "../teammates/grants.ts";
 import { type StopNeeds, stopUnwanted } from "../teammates/stop-unwanted.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
@@ -201,6 +202,7 @@ export const groupRoutes = {
     if (isLastPersonOf(store, group, personId))
       fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);
+    takeBackGrantsIn(store, `group:${group.id}`, personId, request.changes);
     if (roleIn(store, group.workspace_id, personId)) noteDeparture(store, personId, group.id);
     request.changes.afterwards(() => stopUnwanted(core));
     tell(request, group, personId);

@@ -290,6 +290,21 @@ export function computerGrants(
   }));
 }
 
+/** Whoever leaves a group takes their accounts out of it, also where they can still read along. */
+export function takeBackGrantsIn(
+  store: Store,
+  conversationId: string,
+  accountId: string,
+  changes: Changes,
+): void {
+  store.run(
+    "DELETE FROM grants WHERE conversation_id = ? AND account_id = ?",
+    conversationId,
+    accountId,
+  );
+  changes.tell("connectors", "connectors_changed");
+}
+
 /** Where an account may no longer be used, none of its tools is allowed either. */
 export function takeBackGrant(
   { store, account }: Pick<Call, "store" | "account">,

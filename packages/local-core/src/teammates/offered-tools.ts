@@ -36,9 +36,9 @@ export function offeredTools(
   });
 }
 
-/** Two accounts of one service have the same tools. */
+/** Two accounts of one service have the same tools. People name theirs, so whose it is comes first. */
 export const accountWords = ({ account, owner }: Omit<OfferedTool, "tool">): string =>
-  [account.title, account.name, owner && `of ${owner}`].filter(Boolean).join(", ");
+  [owner ? `${owner}'s ${account.title}` : account.title, account.name].filter(Boolean).join(", ");
 
 /** All that the person of this computer connected, with whichever account they are signed in. */
 export function accountsHere({
